@@ -12,6 +12,7 @@
 #include "app/match/setup/match-content.h"
 #include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "windowed-program.h"
 
@@ -27,7 +28,7 @@ struct Battlefield : bench::WindowedProgram {
     app::match_camera(*runtime).zoom = 0.5f;
     app::set_camera(*runtime, {});
     runtime->match->world.sight_rules = 0;
-    runtime->match->reset_sight_buffers(true);
+    reset_sight_buffers(*runtime->match, true);
     for (i32 k = 0; k < units; ++k) place(k);
     app::render_match_surface(*runtime);
   }

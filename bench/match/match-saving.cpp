@@ -6,6 +6,8 @@
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace zq {
 namespace {
@@ -23,7 +25,7 @@ std::unique_ptr<MatchFixture> many_units(u32 units) {
   for (u32 i = 0; i < units; ++i) {
     const i32 x = 100 + static_cast<i32>(i % 125) * 64, z = 100 + static_cast<i32>(i / 125) * 64;
     const u16 unit = match->add(static_cast<u8>(i % 10), type_tank, x, z);
-    if (i % 4 < 2) (*match)->issue_ground_move(unit, {(8000 - x) << 16, 0, (8000 - z) << 16}, false);
+    if (i % 4 < 2) issue_ground_move(*(*match), unit, {(8000 - x) << 16, 0, (8000 - z) << 16}, false);
   }
   match->tick(30);
   return match;

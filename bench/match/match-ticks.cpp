@@ -9,6 +9,8 @@
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq {
 namespace {
@@ -45,7 +47,7 @@ struct Battle {
       // Those who travel start in the west and the east; those who fight stand in two lines in the middle.
       const i32 z = (row * 4 + 6) * plot, x = (player ? plots - 8 - column * 4 : 8 + column * 4) * plot;
       const u16 traveller = match.add(player, type_tank, x, z);
-      match->issue_patrol(traveller, {(plots * plot - x) * 65536, 0, z * 65536}, false);
+      issue_patrol(*match, traveller, {(plots * plot - x) * 65536, 0, z * 65536}, false);
       match.add(player, type_tank, (plots / 2 + (player ? 4 + column * 3 : -4 - column * 3)) * plot, z);
     }
     bytes = allocated() - before;
@@ -119,7 +121,7 @@ std::unique_ptr<MatchFixture> crowd(Scene scene, u16 units_each) {
       const u16 unit = match->add(player, i % 10 ? type_tank : type_builder, left + i % columns * spacing + player * 6,
                                   top + i / columns * spacing + player * 6);
       if (unit != 0 && scene == Scene::march) {
-        (*match)->issue_ground_move(unit, {(8000 - left - i % columns * spacing) << 16, 0, (8000 - top) << 16}, false);
+        issue_ground_move(*(*match), unit, {(8000 - left - i % columns * spacing) << 16, 0, (8000 - top) << 16}, false);
       }
     }
   }

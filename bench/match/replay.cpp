@@ -4,6 +4,8 @@
 #include "netgame/linked-matches.h"
 #include "netgame/recording/playback.h"
 #include "netgame/recording/recording-writer.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "support/places.h"
 
 namespace zq {
@@ -40,7 +42,7 @@ std::vector<u8> record(i32 each) {
     for (u8 other = 0; other < machines; ++other) net_match_send_alliance(all[m].net, m, other, 1);
     for (i32 i = 0; i < each; ++i) {
       const i32 x = (6 + i / 125 * 4 + m * 8) * plot, z = (i % 125 * 4 + 6) * plot;
-      all[m].game->issue_patrol(all.add(m, type_tank, x, z), point_at(plots * plot - x, z), false);
+      issue_patrol(*all[m].game, all.add(m, type_tank, x, z), point_at(plots * plot - x, z), false);
     }
   }
   all.tick(ticks);
@@ -53,7 +55,7 @@ void replay(benchmark::State& state) {
   const auto each = static_cast<i32>(state.range(0) / machines);
   const std::vector<u8> file = record(each);
   MatchFixture game{setup_for(each)};
-  game->disable_scenario();
+  disable_scenario(*game);
   for (u8 i = 0; i < machines; ++i) game->world.players[i].controller = controller::remote;
   for (auto _ : state) {
     std::string error;

@@ -5,6 +5,8 @@
 
 #include "netgame/linked-matches.h"
 #include "netgame/session/packet-frames.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq {
 namespace {
@@ -36,7 +38,7 @@ std::unique_ptr<LinkedMatches> armies(u8 machines, i32 each, u16 type, bool movi
       const i32 x = (6 + i / 125 * 4 + m * 8) * plot, z = (i % 125 * 4 + 6) * plot;
       const u16 unit = all->add(m, type, x, z);
       const i32 goal_z = type == type_aircraft ? (i * 41 % 125 * 4 + 6) * plot : z;
-      if (moving) (*all)[m].game->issue_patrol(unit, point_at(plots * plot - x, goal_z), false);
+      if (moving) issue_patrol(*(*all)[m].game, unit, point_at(plots * plot - x, goal_z), false);
     }
   }
   all->tick(300);
@@ -75,7 +77,7 @@ void set_to_work(LinkedMatches& all, i32 builders) {
   for (i32 i = 0; i < builders; ++i) {
     const i32 x = 20 * plot, z = (i * 7 + 6) * plot;
     const u16 frame = all.add(0, type_factory, x + 6 * plot, z, false);
-    all[0].game->issue_help_build(all.add(0, type_builder, x, z), frame, false);
+    issue_help_build(*all[0].game, all.add(0, type_builder, x, z), frame, false);
   }
 }
 
@@ -138,7 +140,7 @@ void move_shows(benchmark::State& state) {
     all.tick(30 + row % 6);
     const u32 began = all.now_ms;
     const Unit before = all[1].game.unit(tank), &mirror = all[1].game.unit(tank);
-    all[0].game->issue_ground_move(tank, point_at(900, 60 * row), false);
+    issue_ground_move(*all[0].game, tank, point_at(900, 60 * row), false);
     all.run_until([&] { return mirror.x != before.x || mirror.z != before.z; }, 300);
     longest = std::max(longest, all.now_ms - began);
   }

@@ -17,6 +17,7 @@
 #include "data/mods/mod-profile.h"
 #include "quiet-program.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::app {
 

@@ -3,6 +3,7 @@
 
 #include <cmath>
 
+#include "sim/match-runtime/match-teardown.h"
 #include "steered-program.h"
 
 namespace zq::test {
@@ -124,8 +125,8 @@ TEST_F(ControlCommands, ReclaimTakesUnitsAndFeaturesOrRaisesThem) {
   };
   for (const u16 worker : {commander, mender}) {
     const u16 runner = add(0, "ARMPW", 1000, 1104);
-    match().spawn_corpse(match().slots[runner], 1, false);
-    match().teardown_dead_unit(match().slots[runner]);
+    spawn_corpse(match(), match().slots[runner], 1, false);
+    teardown_dead_unit(match(), match().slots[runner]);
     const Node wrecks = features();
     ASSERT_EQ(wrecks.items.size(), 1u) << "once, whatever its size";
     std::strcpy(match().state.feature_defs[integer_at(wrecks, "0.type_id")].name, "ARMPW_dead");  // tells what it was

@@ -1,6 +1,9 @@
 // Observations: what a client is told of a match, and what the fog keeps from it.
 #include <gtest/gtest.h>
 
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "steered-program.h"
 
 namespace zq::test {
@@ -12,8 +15,8 @@ struct ControlObservations : testing::Test, SteeredProgram {
   std::string refusal(const std::string& unit_handle) {
     return client->call("units.get", filled(R"({"handle":%})", unit_handle)).code;
   }
-  void remove(u16 slot) { match().teardown_dead_unit(match().slots[slot]); }
-  void hurt(u16 slot, u16 by) { match().apply_damage_event(match().slots[slot], &match().slots[by], 10, 1, 0); }
+  void remove(u16 slot) { teardown_dead_unit(match(), match().slots[slot]); }
+  void hurt(u16 slot, u16 by) { apply_damage_event(match(), match().slots[slot], &match().slots[by], 10, 1, 0); }
 
   // The answers to all that can be asked of the units, and of the square of 64 cells at `x`, `z`.
   std::string everything(i32 x, i32 z, u16 slot) {
@@ -55,7 +58,7 @@ TEST_F(ControlObservations, DoNotChangeWithWhatHappensOutOfSight) {
     hurt(hidden, commander);
     EXPECT_TRUE(everything(x, z, next_enemy) == before) << "while it stands at " << x;
     const u16 walker = add(1, "CORAK", x * 16 + 416, z * 16 + 512);
-    match().spawn_corpse(match().slots[walker], 1, false);
+    spawn_corpse(match(), match().slots[walker], 1, false);
     remove(walker);
     remove(hidden);
     EXPECT_TRUE(everything(x, z, next_enemy) == before) << "when a wreck lies at " << x;
@@ -89,7 +92,7 @@ TEST_F(ControlObservations, TellOfEnemiesOnlyAsMuchAsIsSeen) {
   ASSERT_FALSE(order("attack", commander, R"("append":true,"target":)" + seen_handle).failed());
   EXPECT_EQ(json_at(about("units.orders", commander), "orders.0.point.y"), "null");
   EXPECT_EQ(json_at(about("units.orders", commander), "orders.1.target"), seen_handle);
-  ASSERT_TRUE(comes_true([&] { return !match().unit_visible(0, unit(seen)); }));
+  ASSERT_TRUE(comes_true([&] { return !unit_visible(match(), 0, unit(seen)); }));
   EXPECT_EQ(refusal(seen_handle), "fog");
   const Node attack = at(about("units.orders", commander), "orders.1");
   EXPECT_EQ(json_at(attack, "target") + json_at(attack, "point") + text_at(attack, "target_reason"), "nullnullfog");
@@ -177,7 +180,7 @@ TEST_F(ControlObservations, DescribeTypesGroundAndObjectives) {
 
 TEST_F(ControlObservations, GiveNamesInTheGamesCodePageAsUtf8) {
   const u16 runner = add(0, "ARMPW", 1000, 1104);
-  match().spawn_corpse(match().slots[runner], 1, false);
+  spawn_corpse(match(), match().slots[runner], 1, false);
   for (UnitDef& definition : match().state.unit_defs) std::strcpy(definition.name, "L\xE4ufer");
   for (FeatureDef& definition : match().state.feature_defs) std::strcpy(definition.name, "\xC9pave");
   EXPECT_EQ(text_at(about("units.get", runner), "name"), "Läufer");

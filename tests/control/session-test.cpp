@@ -4,6 +4,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "steered-program.h"
 #include "support/command.h"
 
@@ -25,7 +26,7 @@ struct ControlSession : testing::Test, SteeredProgram {
     return client->carry_out(method, params).code;
   }
   void finish(u8 loser) {
-    match().destroy_player_units(loser);
+    destroy_player_units(match(), loser);
     ASSERT_TRUE(comes_true([&] { return outcome_title_shown(*runtime); }));
   }
 };

@@ -8,6 +8,12 @@
 #include <set>
 
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "skirmish.h"
 
 namespace zq::test {
@@ -27,7 +33,7 @@ class Quartermaster {
   explicit Quartermaster(Skirmish& skirmish) : skirmish_(skirmish), match_(*skirmish), base_(skirmish.starts[0]) {
     read_build_lists();
     add_products(skirmish.unit(skirmish.commanders[0]).type_index);
-    auto& hooks = match_.event_hooks;
+    auto& hooks = match_.listeners->event_hooks;
     hooks.user = this;
     hooks.unit_finished = [](void* user, zq::World& world, u16 unit, u16) {
       if (world.units[unit].player_id == 0) ++of(user, world, unit).built;
@@ -42,7 +48,7 @@ class Quartermaster {
         of(user, world, source).damage += amount;
     };
   }
-  ~Quartermaster() { match_.event_hooks = {}; }
+  ~Quartermaster() { match_.listeners->event_hooks = {}; }
 
   void look() {
     zq::Player& stores = match_.world.players[0];
@@ -109,7 +115,7 @@ class Quartermaster {
         const Spot at{column * 16 + unit.footprint_x * 8, row * 16 + unit.footprint_z * 8};
         const f64 away = distance(at, middle);
         if (distance(at, base_) < 110 || away >= least) continue;
-        const auto clear = [&](i32 by) { return match_.site_clear_for(type, column + by, row + by, 0, 1, 0); };
+        const auto clear = [&](i32 by) { return site_clear_for(match_, type, column + by, row + by, 0, 1, 0); };
         if (clear(0) && clear(-2) && clear(2)) least = away, best = at;
       }
     }
@@ -124,15 +130,15 @@ class Quartermaster {
     for (const u16 product : products) {
       if (standing(product) || deeds[product].built) continue;
       if (works) {
-        match_.queue_factory_build(unit.index, product, 1);
+        queue_factory_build(match_, unit.index, product, 1);
         return true;
       }
       if (const auto at = place_for(product)) {
-        match_.issue_mobile_build(unit.index, product, at->point(), false, 0);
+        issue_mobile_build(match_, unit.index, product, at->point(), false, 0);
         return true;
       }
     }
-    if (works && standing(products.front()) < 14) match_.queue_factory_build(unit.index, products.front(), 2);
+    if (works && standing(products.front()) < 14) queue_factory_build(match_, unit.index, products.front(), 2);
     return true;
   }
 
@@ -153,15 +159,15 @@ class Quartermaster {
   void fight(const zq::Unit& unit) {
     const UnitDef& own = definition(unit.type_index);
     if (loads_rounds(unit)) {
-      if (idle(unit.index)) match_.change_queued_count(unit.index, kinds::build_weapon, 0, 1);
+      if (idle(unit.index)) change_queued_count(match_, unit.index, kinds::build_weapon, 0, 1);
       if (attacking_ && unit.weapons[0].stockpile)
-        match_.issue_attack_ground(unit.index, skirmish_.starts[1].point(), false);
+        issue_attack_ground(match_, unit.index, skirmish_.starts[1].point(), false);
       return;
     }
     if (!idle(unit.index)) return;
     if (own.transport_capacity > 0) return carry(unit);
     const bool armed = own.ability_flags & unit_ability_attack;
-    if (unit.has_movement && armed && attacking_) match_.issue_attack_command(unit.index, nearest_enemy(unit), false);
+    if (unit.has_movement && armed && attacking_) issue_attack_command(match_, unit.index, nearest_enemy(unit), false);
   }
   void carry(const zq::Unit& unit) {
     for (const zq::Unit& other : match_.state.units) {
@@ -169,8 +175,8 @@ class Quartermaster {
                         !(definition(other.type_index).unit_flags & unit_flag_can_fly) &&
                         other.index != skirmish_.commanders[0] && other.carried_by == no_unit && idle(other.index);
       if (!fits) continue;
-      match_.issue_load(unit.index, other.index, false);
-      match_.issue_unload(unit.index, base_.point(), true);
+      issue_load(match_, unit.index, other.index, false);
+      issue_unload(match_, unit.index, base_.point(), true);
       return;
     }
   }

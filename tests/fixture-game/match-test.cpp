@@ -5,6 +5,10 @@
 #include <cmath>
 
 #include "base/measures.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -62,7 +66,7 @@ TEST_F(Battle, WalkersWalkAndTanksDrive) {
   for (const char* name : {"ARMPW", "ARMCOM", "ARMFAV", "ARMFLASH", "CORMIST"}) {
     const u16 unit = plateau.add(0, type(name), 1024, lane += 60);
     ASSERT_NE(unit, 0) << name;
-    plateau->issue_ground_move(unit, {1500 * whole, 0, lane * whole}, false);
+    issue_ground_move(*plateau, unit, {1500 * whole, 0, lane * whole}, false);
     EXPECT_TRUE(plateau.run_until([&] { return distance(plateau.unit(unit), 1500, lane) < 24; }, 900))
         << name << " is still " << distance(plateau.unit(unit), 1500, lane) << " away";
   }
@@ -74,7 +78,7 @@ TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
   for (const char* name : {"ARMTSHIP", "FXASUB", "FXAHOVR"}) {
     const u16 unit = plateau.add(0, type(name), 3660, lane += 80);
     ASSERT_NE(unit, 0) << name;
-    plateau->issue_ground_move(unit, {3860 * whole, 0, lane * whole}, false);
+    issue_ground_move(*plateau, unit, {3860 * whole, 0, lane * whole}, false);
     EXPECT_TRUE(plateau.run_until([&] { return distance(plateau.unit(unit), 3860, lane) < 32; }, 900))
         << name << " is still " << distance(plateau.unit(unit), 3860, lane) << " away";
   }
@@ -82,9 +86,9 @@ TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
 
 TEST_F(Battle, TransportsCarryAWalkerAndSetItDown) {
   const u16 porter = match.add(0, type("ARMATLAS"), 300, 560), walker = match.add(0, type("ARMPW"), 360, 500);
-  match->issue_load(porter, walker, false);
+  issue_load(*match, porter, walker, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by != no_unit; }, 1200));
-  match->issue_unload(porter, {560 * whole, 0, 520 * whole}, false);
+  issue_unload(*match, porter, {560 * whole, 0, 520 * whole}, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(walker).carried_by == no_unit; }, 1800));
   EXPECT_LT(distance(match.unit(walker), 560, 520), 60);
 }
@@ -110,13 +114,13 @@ TEST_F(Battle, BuildersBuildInReasonableTime) {
         limit);
     EXPECT_TRUE(done) << name;
   };
-  match->queue_factory_build(works, type("ARMPW"), 1);
+  queue_factory_build(*match, works, type("ARMPW"), 1);
   wait("ARMPW", 1, 1200);
-  match->queue_factory_build(works, type("ARMPW"), 2);
+  queue_factory_build(*match, works, type("ARMPW"), 2);
   wait("ARMPW", 3, 2400);
-  match->queue_factory_build(works, type("ARMFLEA"), 1);
+  queue_factory_build(*match, works, type("ARMFLEA"), 1);
   wait("ARMFLEA", 1, 1600);
-  match->issue_mobile_build(commander, type("ARMSOLAR"), {260 * whole, 0, 560 * whole}, false, 0);
+  issue_mobile_build(*match, commander, type("ARMSOLAR"), {260 * whole, 0, 560 * whole}, false, 0);
   wait("ARMSOLAR", 1, 1800);
 }
 
@@ -131,7 +135,7 @@ TEST_F(Battle, EveryWorksSendsOutWhatItBuilds) {
     MatchFixture plateau{small_game().setup("embar plateau")};
     const u16 works = plateau.add(0, type(c.works), c.x, c.z);
     ASSERT_NE(works, 0) << c.works;
-    plateau->queue_factory_build(works, type(c.product), 2);  // the second needs the place of the first
+    queue_factory_build(*plateau, works, type(c.product), 2);  // the second needs the place of the first
     const auto both_are_built = [&] {
       plateau->world.players[0].energy = plateau->world.players[0].metal = 1000;
       return std::ranges::count_if(plateau->state.units, [&](const zq::Unit& unit) {
@@ -160,7 +164,7 @@ TEST_F(Battle, WeaponsHurtWhatTheyAreAimedAt) {
     MatchFixture duel{small_game().setup("knoll")};
     const u16 attacker = duel.add(0, static_cast<u16>(i), 300, 500), target = duel.add(1, type("CORMSTOR"), 420, 500);
     ASSERT_TRUE(attacker && target) << record.unit_name;
-    duel->issue_attack_command(attacker, target, false);
+    issue_attack_command(*duel, attacker, target, false);
     EXPECT_TRUE(duel.run_until([&] { return duel.unit(target).health_percent < 100; }, 1200)) << record.unit_name;
   }
 }

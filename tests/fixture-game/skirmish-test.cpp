@@ -10,6 +10,12 @@
 #include <optional>
 
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::test {
 namespace {
@@ -55,7 +61,7 @@ class Newcomer {
     const UnitDef& unit = match_.world.unit_defs[wanted];
     const bool drills = unit.extracts_metal != 0;
     const i32 reach = drills ? 60 : 40, width = static_cast<i32>(skirmish_.setup.map.width);
-    const auto clear = [&](i32 column, i32 row) { return match_.site_clear_for(wanted, column, row, 0, 1, 0); };
+    const auto clear = [&](i32 column, i32 row) { return site_clear_for(match_, wanted, column, row, 0, 1, 0); };
     std::optional<Spot> best;
     f64 least = 1e9;
     for (i32 row = std::max(2, base_.z / 16 - reach); row < base_.z / 16 + reach; ++row) {
@@ -76,7 +82,7 @@ class Newcomer {
     const u16 commander = skirmish_.commanders[0];
     if (in_danger(commander)) {  // back to the towers
       if (distance(spot_of(skirmish_.unit(commander)), base_) > 150) {
-        match_.issue_ground_move(commander, base_.point(), false);
+        issue_ground_move(match_, commander, base_.point(), false);
       }
       return;
     }
@@ -94,7 +100,7 @@ class Newcomer {
       if (standing >= wish.count || (energy && standing > 1 && stores.energy > 0.8f * stores.energy_storage)) continue;
       const auto at = place_for(wish.name);
       if (!at) continue;
-      match_.issue_mobile_build(commander, type(wish.name), at->point(), false, 0);
+      issue_mobile_build(match_, commander, type(wish.name), at->point(), false, 0);
       return;
     }
   }
@@ -102,7 +108,7 @@ class Newcomer {
   void command_works() {
     for (const u16 works : mine("FXAVEHW")) {
       const bool stands = skirmish_.unit(works).build_remaining == 0;
-      if (stands && !match_.unit_views[works].queue.primary) match_.queue_factory_build(works, type("ARMFLASH"), 2);
+      if (stands && !match_.unit_views[works].queue.primary) queue_factory_build(match_, works, type("ARMFLASH"), 2);
     }
   }
 
@@ -111,7 +117,7 @@ class Newcomer {
     if (army.size() >= 12) attacking_ = true;
     if (army.size() < 4) attacking_ = false;
     for (const u16 tank : army) {
-      if (attacking_ && idle(tank)) match_.issue_attack_command(tank, skirmish_.commanders[1], false);
+      if (attacking_ && idle(tank)) issue_attack_command(match_, tank, skirmish_.commanders[1], false);
     }
   }
 
@@ -193,7 +199,7 @@ TEST(Skirmish, NobodyStandsAboutWithAnOrderToGo) {
   for (const std::string& map : maps_to_play()) {
     Skirmish duel(map, 1, hard, true);
     duel->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
-    duel->reset_sight_buffers(true);
+    reset_sight_buffers(*duel, true);
     std::map<u16, Stay> stays;
     for (u32 i = 0; i < 15 * 60 && !duel.over(); ++i) {
       duel.tick(second);

@@ -7,7 +7,13 @@
 
 #include "data/mission-types.h"
 #include "formats/tdf.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/offline-effects.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/rules/economy/unit-activation.h"
 #include "sim/small-game.h"
 
@@ -85,7 +91,7 @@ struct Trial : MatchFixture, private sim::unit_effects::Sink {
         const Spot spot{column * 16 + width * 8, row * 16 + depth * 8};
         const f64 away = std::hypot(spot.x - from.x, spot.z - from.z);
         const f64 worth = (unit.extracts_metal != 0 ? setup.metal[row * setup.map.width + column] * 1000.0 : 0) - away;
-        if (away < least || worth <= most || !match->site_clear_for(type, column, row, 0, 1, 0)) continue;
+        if (away < least || worth <= most || !site_clear_for(*match, type, column, row, 0, 1, 0)) continue;
         most = worth, best = spot;
       }
     }
@@ -117,11 +123,11 @@ struct Trial : MatchFixture, private sim::unit_effects::Sink {
     const bool swims = record(wanted).min_water_depth > 0;
     const u16 maker = add(0, builder, swims ? lake : meadow);
     if (record(maker_type).bmcode == 0) {
-      match->queue_factory_build(maker, wanted, 1);
+      queue_factory_build(*match, maker, wanted, 1);
     } else {
       const auto place = place_for(wanted, spot(maker), 48);
       if (!place) return 0;
-      match->issue_mobile_build(maker, wanted, place->point(), false, 0);
+      issue_mobile_build(*match, maker, wanted, place->point(), false, 0);
     }
     until([&] { return finished(wanted) != 0; }, 60);
     return finished(wanted);
@@ -137,7 +143,7 @@ using Work = std::function<bool(Trial&, u16 unit)>;
 Work fires_at(const char* target, i32 distance = 120) {
   return [=](Trial& trial, u16 unit) {
     const u16 prey = trial.add(1, target, trial.spot(unit), distance);
-    trial->issue_attack_command(unit, prey, false);
+    issue_attack_command(*trial, unit, prey, false);
     return trial.until([&] { return trial.hurt(prey); }, 20);
   };
 }
@@ -149,7 +155,7 @@ bool stuns(Trial& trial, u16 tower) {
 
 bool blows_up(Trial& trial, u16 keg) {
   const u16 works = trial.add(1, "FXCLAB", trial.spot(keg), 200);
-  trial->issue_attack_command(keg, works, false);
+  issue_attack_command(*trial, keg, works, false);
   return trial.until([&] { return !trial.alive(keg) && trial.hurt(works); }, 20);
 }
 
@@ -158,9 +164,9 @@ bool carries(Trial& trial, u16 transport) {
   const Spot from = trial.spot(transport);
   const u16 walker = trial.add(0, "ARMPW", from);
   const Spot to = *trial.place_for(Trial::type("ARMPW"), from, trial.distance(walker, from) + 60);
-  trial->issue_load(transport, walker, false);
+  issue_load(*trial, transport, walker, false);
   if (!trial.until([&] { return trial.unit(walker).carried_by != no_unit; }, 20)) return false;
-  trial->issue_unload(transport, to.point(), false);
+  issue_unload(*trial, transport, to.point(), false);
   return trial.until([&] { return trial.unit(walker).carried_by == no_unit; }, 20) && trial.distance(walker, to) < 40;
 }
 
@@ -168,9 +174,9 @@ Work builds(const char* name) {
   return [=](Trial& trial, u16 builder) {
     const u16 wanted = Trial::type(name);
     if (trial.record(trial.unit(builder).type_index).bmcode == 0) {
-      trial->queue_factory_build(builder, wanted, 1);
+      queue_factory_build(*trial, builder, wanted, 1);
     } else {
-      trial->issue_mobile_build(builder, wanted, trial.place_for(wanted, trial.spot(builder), 48)->point(), false, 0);
+      issue_mobile_build(*trial, builder, wanted, trial.place_for(wanted, trial.spot(builder), 48)->point(), false, 0);
     }
     return trial.until([&] { return trial.finished(wanted) != 0; }, 60);
   };
@@ -190,22 +196,22 @@ bool stores_energy(Trial& trial, u16) {
 }
 
 bool raises_wrecks_unseen(Trial& trial, u16 mender) {
-  trial->issue_cloak(mender, true);
+  issue_cloak(*trial, mender, true);
   const bool unseen =
       trial.until([&] { return (trial.unit(mender).activation & sim::unit_activation::cloaked) != 0; }, 5);
   const u16 tank = trial.add(1, "FXCTANK", trial.spot(mender), 100), runner = trial.add(0, "ARMPW", meadow);
   trial.unit(tank).health = 5;
-  trial->issue_attack_command(runner, tank, false);
+  issue_attack_command(*trial, runner, tank, false);
   const FixedVec3 wreck = trial.spot(tank).point();
   trial.until([&] { return !trial.alive(tank); }, 20);
-  trial->issue_order(mender, data::mission_types::resurrect, false, 0, &wreck, 0, 0);
+  issue_order(*trial, mender, data::mission_types::resurrect, false, 0, &wreck, 0, 0);
   return unseen && trial.until([&] { return trial.finished(Trial::type("FXCTANK")) != 0; }, 60);
 }
 
 bool repairs_aircraft(Trial& trial, u16) {
   const u16 fighter = trial.add(0, "FXAFIGH", meadow);
   trial.unit(fighter).health /= 2;
-  trial->issue_patrol(fighter, Spot{meadow.x + 300, meadow.z}.point(), false);
+  issue_patrol(*trial, fighter, Spot{meadow.x + 300, meadow.z}.point(), false);
   return trial.until([&] { return trial.unit(fighter).health_percent == 100; }, 60);
 }
 
@@ -217,19 +223,19 @@ Work marks(u32 mark, const char* type, i32 distance) {
 }
 
 bool makes_and_fires_a_great_rocket(Trial& trial, u16 silo) {
-  trial->issue_build_weapon(silo, 0, 1);
+  issue_build_weapon(*trial, silo, 0, 1);
   if (!trial.until([&] { return trial.unit(silo).weapons[0].stockpile != 0; }, 60)) return false;
   const u16 works = trial.add(1, "FXCLAB", trial.spot(silo), 600);
-  trial->issue_attack_ground(silo, trial.spot(works).point(), false);
+  issue_attack_ground(*trial, silo, trial.spot(works).point(), false);
   return trial.until([&] { return !trial.alive(works); }, 20);
 }
 
 bool stops_a_great_rocket(Trial& trial, u16 shield) {
-  trial->issue_build_weapon(shield, 0, 1);
+  issue_build_weapon(*trial, shield, 0, 1);
   if (!trial.until([&] { return trial.unit(shield).weapons[0].stockpile != 0; }, 60)) return false;
   const u16 enemy = trial.add(1, "FXASILO", trial.spot(shield), 600);
   trial.unit(enemy).weapons[0].stockpile = 1;
-  trial->issue_attack_ground(enemy, trial.spot(shield).point(), false);
+  issue_attack_ground(*trial, enemy, trial.spot(shield).point(), false);
   trial.until([&] { return trial.unit(enemy).weapons[0].stockpile == 0; }, 20);
   return trial.until([&] { return trial->world.projectile_count == 0; }, 30) && !trial.hurt(shield);
 }

@@ -2,6 +2,8 @@
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "largest-allocation.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/saved-scene.h"
 #include "support/damaged-files.h"
 
@@ -15,8 +17,8 @@ struct Scene {
     match->world.players[1].controller = controller::computer;
     fight_over_the_ford(match);
     EXPECT_TRUE(match.run_until([&] { return match->world.projectile_count > 0; }, 2000));
-    match->kill_unit(match.add(0, type_tank, 100, 500), sim::match_runtime::DeathKind::weapon);
-    match->issue_ground_move(match.add(0, type_tank, 100, 100), {900 << 16, 0, 100 << 16}, false);
+    kill_unit(*match, match.add(0, type_tank, 100, 500), sim::match_runtime::DeathKind::weapon);
+    issue_ground_move(*match, match.add(0, type_tank, 100, 100), {900 << 16, 0, 100 << 16}, false);
     wait_for_a_search(match);
     bank_open_account(bank, "Summary");
     bank_set_int(bank, "maxunits", match->world.units_per_player);

@@ -8,6 +8,7 @@
 #include "netgame/match/census.h"
 #include "netgame/match/net-match.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/session-records.h"
 
 namespace zq::test {
@@ -107,7 +108,7 @@ class LinkedMatches {
     World& world = machine.game->world;
     world.local_player = own;
     world.session.player_timeout = 30;
-    machine.game->disable_scenario();
+    disable_scenario(*machine.game);
     std::array<Player, player_count> seats{};
     for (u8 i = 0; i < count; ++i) {
       Player& player = world.players[i];

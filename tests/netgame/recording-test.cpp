@@ -6,6 +6,8 @@
 #include "linked-matches.h"
 #include "netgame/recording/playback.h"
 #include "netgame/recording/recording-writer.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "support/places.h"
 
 namespace zq::test {
@@ -47,9 +49,9 @@ struct RecordedBattle {
 
     for (u8 machine = 0; machine < 3; ++machine)
       for (i32 i = 0; i < 5; ++i)
-        all[machine].game->issue_patrol(
-            all.add(machine, i < 4 ? type_tank : type_aircraft, 100 + 400 * machine, 100 + 60 * i), point_at(500, 500),
-            false);
+        issue_patrol(*all[machine].game,
+                     all.add(machine, i < 4 ? type_tank : type_aircraft, 100 + 400 * machine, 100 + 60 * i),
+                     point_at(500, 500), false);
     for (int round = 0; round < rounds; ++round) {
       if (round == 3) {
         all.tick();
@@ -78,7 +80,7 @@ struct Replayed {
     MatchSetup setup = flat_setup();
     setup.players = 3;
     MatchFixture game{setup};
-    game->disable_scenario();
+    disable_scenario(*game);
     for (u8 i = 0; i < 3; ++i) {
       Player& player = game->world.players[i];
       player.controller = controller::remote;

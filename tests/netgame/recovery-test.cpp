@@ -6,6 +6,8 @@
 #include <cstring>
 
 #include "linked-matches.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::test {
@@ -30,12 +32,12 @@ TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
     for (u8 sender = 0; sender < 3; ++sender) hear(machine, sender, net::encode(net::Loading{}));
     all[machine].net.host.observe = std::bind_front(net::recovery_observe, std::ref(recoveries[machine]));
     for (i32 i = 0; i < 5; ++i)
-      all[machine].game->issue_patrol(all.add(machine, type_tank, 100 + 400 * machine, 100 + 60 * i),
-                                      point_at(500, 300), false);
+      issue_patrol(*all[machine].game, all.add(machine, type_tank, 100 + 400 * machine, 100 + 60 * i),
+                   point_at(500, 300), false);
   }
   all[0].game->world.view.chat_mode = 1;
   net_match_say(all[0].net, "to allies");
-  all[2].game->place_saved_feature(3000, 0, nullptr, nullptr);  // of which it asks the judge alone
+  place_saved_feature(*all[2].game, 3000, 0, nullptr, nullptr);  // of which it asks the judge alone
   all.tick(400);
   all.now_ms += all.delay_ms;
   for (all.delay_ms = 0; !all.wire.empty();) all.deliver();

@@ -5,7 +5,15 @@
 
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -55,10 +63,10 @@ TEST(SharedMatch, ABattleEndsAlikeEverywhereWhateverTheWire) {
     for (u8 machine = 0; machine < 3; ++machine) {
       for (i32 i = 0; i < 8; ++i) {
         const u16 unit = all.add(machine, i < 6 ? type_tank : type_aircraft, 100 + 400 * machine, 100 + 60 * i);
-        all[machine].game->issue_patrol(unit, point_at(500, 500), false);
+        issue_patrol(*all[machine].game, unit, point_at(500, 500), false);
       }
       const u16 factory = all.add(machine, type_factory, 150 + 350 * machine, 720);
-      all[machine].game->issue_building_build(factory, type_tank, 5, false);
+      issue_building_build(*all[machine].game, factory, type_tank, 5, false);
     }
     for (int round = 0; round < 5; ++round) {
       all.tick(200);
@@ -73,7 +81,7 @@ TEST(SharedMatch, ABattleEndsAlikeEverywhereWhateverTheWire) {
 TEST(SharedMatch, AMirrorKeepsUpBetweenItsStates) {
   LinkedMatches all{2, ridge_setup()};
   const u16 tank = all.add(0, type_tank, 100, 100);
-  all[0].game->issue_ground_move(tank, point_at(900, 100), false);
+  issue_ground_move(*all[0].game, tank, point_at(900, 100), false);
   i32 farthest = 0;
   for (int tick = 0; tick < 600; ++tick) {
     all.tick();
@@ -92,7 +100,7 @@ TEST(SharedMatch, HelpWithAnAllysFrameCountsAndIsPaidByTheHelper) {
   all.add(1, type_factory, 200, 200);
   all.tick(10);
   all[1].game->world.players[1].metal = all[1].game->world.players[1].energy = 1000;
-  all[1].game->issue_help_build(helper, frame, false);
+  issue_help_build(*all[1].game, helper, frame, false);
   ASSERT_TRUE(all.run_until([&] { return all[0].game.unit(frame).build_remaining == 0; }, 3000));
   EXPECT_TRUE(lives(all[0].game.unit(frame)));
   all.tick(60);
@@ -108,14 +116,14 @@ TEST(SharedMatch, ABuildersSprayIsSeenEverywhereAndEndsWithItsWork) {
   all.add(0, type_factory, 200, 200);
   all.tick(10);
   all[0].game->world.players[0].metal = all[0].game->world.players[0].energy = 1000;
-  const auto drops = [&](u32 machine) { return all[machine].game->effects->nanos.live; };
-  all[0].game->issue_help_build(builder, frame, false);
+  const auto drops = [&](u32 machine) { return all[machine].game->scenery->effects->nanos.live; };
+  issue_help_build(*all[0].game, builder, frame, false);
   ASSERT_TRUE(all.run_until([&] { return drops(0) > 0; }, 1000));
   EXPECT_TRUE(all.run_until([&] { return drops(1) > 0 && drops(2) > 0; }, 15));
-  const auto& drop = all[1].game->effects->nanos.items[0];
+  const auto& drop = all[1].game->scenery->effects->nanos.items[0];
   EXPECT_NEAR(drop.destination.x >> 16, all[0].game.unit(frame).x >> 16, 24);
   EXPECT_NEAR(drop.destination.z >> 16, all[0].game.unit(frame).z >> 16, 24);
-  all[0].game->issue_stop(builder);
+  issue_stop(*all[0].game, builder);
   all.tick(90);
   EXPECT_EQ(drops(0) + drops(1) + drops(2), 0u) << "machines repeat each other";
   EXPECT_EQ(all.disagreement(), "");
@@ -128,9 +136,9 @@ TEST(SharedMatch, UnitsChangeHandsOnce) {
   const u16 thief = all.add(2, type_builder, 900, 900);
   all[0].game.unit(gift).health = 123;
   all.tick(10);
-  all[0].game->transfer_unit(gift, 1, nullptr);
+  transfer_unit(*all[0].game, gift, 1, nullptr);
   for (int twice = 0; twice < 2; ++twice)
-    all[2].game->capture_unit(all[2].game->slots[prey], all[2].game->slots[thief]);
+    capture_unit(*all[2].game, all[2].game->slots[prey], all[2].game->slots[thief]);
   all.tick(30);
   EXPECT_EQ(all.disagreement(), "");
   const World& world = all[0].game->world;
@@ -145,12 +153,12 @@ TEST(SharedMatch, APassengerOfAnotherMachineRidesAndFallsWithItsCarrier) {
   ally(all, 0, 1);
   const u16 carrier = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_builder, 140, 100);
   all.tick(10);
-  all[0].game->set_carry_link(passenger, carrier, 0, 0);
-  all[0].game->issue_patrol(carrier, point_at(900, 100), false);
+  set_carry_link(*all[0].game, passenger, carrier, 0, 0);
+  issue_patrol(*all[0].game, carrier, point_at(900, 100), false);
   all.tick(100);
   EXPECT_GT(all[1].game.unit(passenger).x >> 16, 300);
   EXPECT_EQ(all.disagreement(), "");
-  all[0].game->apply_damage_event(all[0].game->slots[carrier], nullptr, 1000, 1, 0);
+  apply_damage_event(*all[0].game, all[0].game->slots[carrier], nullptr, 1000, 1, 0);
   all.tick(10);
   EXPECT_FALSE(lives(all[2].game.unit(passenger)));
   EXPECT_EQ(all.disagreement(), "");
@@ -161,12 +169,12 @@ TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
   constexpr u32 plot = 32 * 64 + 32;
   for (auto& machine : all.machines) {
     machine->game->world.game_options |= features_take_damage;
-    machine->game->place_saved_feature(plot, 0, nullptr, nullptr);
+    place_saved_feature(*machine->game, plot, 0, nullptr, nullptr);
   }
   const u16 own = all.add(0, type_builder, 480, 480), other = all.add(1, type_builder, 560, 560);
   all.tick(10);
   const auto strike = [&] {
-    all[0].game->launch_meteor(meteor + 1, {520 << 16, 300 << 16, 520 << 16}, {0, -15 * 65536, 0}, true);
+    launch_meteor(*all[0].game, meteor + 1, {520 << 16, 300 << 16, 520 << 16}, {0, -15 * 65536, 0}, true);
     all.tick(40);
   };
   strike();
@@ -180,11 +188,11 @@ TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
 
 TEST(SharedMatch, TheJudgeSaysWhatBecameOfAPlot) {
   LinkedMatches all{2, with_wrecks_and_meteors()};
-  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);  // as if it had grown there
+  place_saved_feature(*all[0].game, 700, 0, nullptr, nullptr);  // as if it had grown there
   all.tick(40);
   EXPECT_EQ(all[1].game->world.plots[700].feature, 0);
   const u16 builder = all.add(1, type_builder, 900, 200);
-  all[1].game->reclaim_feature(all[1].game.unit(builder), point_at(700 % 64 * 16, 700 / 64 * 16));
+  reclaim_feature(*all[1].game, all[1].game.unit(builder), point_at(700 % 64 * 16, 700 / 64 * 16));
   all.tick(40);
   EXPECT_EQ(all[0].game->world.plots[700].feature, feature_word::none);
   EXPECT_EQ(all.disagreement(), "");
@@ -193,10 +201,10 @@ TEST(SharedMatch, TheJudgeSaysWhatBecameOfAPlot) {
 TEST(SharedMatch, APlotThatChangedOnOneMachineAloneIsPutRight) {
   LinkedMatches all{3, with_wrecks_and_meteors()};
   all.delay_ms = 100;
-  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  place_saved_feature(*all[0].game, 700, 0, nullptr, nullptr);
   all.tick(60);
   auto& astray = all[2].game;
-  sim::feature_runtime::place_feature(astray->world, astray->feature_host(), 701, 0, nullptr, nullptr, no_player);
+  sim::feature_runtime::place_feature(astray->world, feature_host(*astray), 701, 0, nullptr, nullptr, no_player);
   ASSERT_EQ(astray->world.plots[700].feature, feature_word::none) << "a wreck a little aside takes the first away";
   all.tick(90);
   EXPECT_EQ(all[2].game->world.plots[700].feature, 0);
@@ -205,10 +213,10 @@ TEST(SharedMatch, APlotThatChangedOnOneMachineAloneIsPutRight) {
 
 TEST(SharedMatch, APlotThatChangesBackRightAfterTheJudgesWordIsPutRight) {
   LinkedMatches all{2, with_wrecks_and_meteors()};
-  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  place_saved_feature(*all[0].game, 700, 0, nullptr, nullptr);
   World& world = all[1].game->world;
   ASSERT_TRUE(all.run_until([&] { return world.plots[700].feature == 0; }, 60));
-  clear_plot_feature(world, all[1].game->feature_host(), 700, false);
+  clear_plot_feature(world, feature_host(*all[1].game), 700, false);
   EXPECT_EQ(all.disagreement(), "");
 }
 
@@ -222,7 +230,7 @@ struct Woods : LinkedMatches {
     burn_for<3000>({0, 1, 2});
     for (auto& machine : machines) {
       for (const u32 plot : plots)
-        place_feature(machine->game->world, machine->game->feature_host(), plot, tree, nullptr, nullptr, no_player);
+        place_feature(machine->game->world, feature_host(*machine->game), plot, tree, nullptr, nullptr, no_player);
     }
     tick(60);
   }
@@ -251,7 +259,7 @@ struct Woods : LinkedMatches {
     }
   }
   void ignite(u32 plot) {
-    ignite_feature(machines[0]->game->world, machines[0]->game->feature_host(), static_cast<i32>(plot % 64),
+    ignite_feature(machines[0]->game->world, feature_host(*machines[0]->game), static_cast<i32>(plot % 64),
                    static_cast<i32>(plot / 64), false);
   }
   u16 feature_at(u32 plot) const { return machines[0]->game->world.plots[plot].feature; }
@@ -262,7 +270,7 @@ TEST(SharedMatch, ATreeThatIsReclaimedWhileTheJudgeSetsItOnFireIsGoneEverywhere)
     Woods all{{700}};
     all.ignite(700);
     const u16 builder = all.add(reclaimer, type_builder, 100, 100);
-    EXPECT_TRUE(reclaim_feature(all[reclaimer].game->world, all[reclaimer].game->feature_host(),
+    EXPECT_TRUE(reclaim_feature(all[reclaimer].game->world, feature_host(*all[reclaimer].game),
                                 all[reclaimer].game.unit(builder), {(700 % 64) << 20, 0, (700 / 64) << 20}));
     all.tick(30);
     EXPECT_EQ(all.disagreement(), "");
@@ -293,7 +301,7 @@ TEST(SharedMatch, NeighboursThatBurnDownSoonerOnOneMachineLeaveTheSameEverywhere
 
 TEST(SharedMatch, ATreeThatBurnsAsSoonAsItHasGrownBurnsEverywhere) {
   Woods all{{}};
-  place_feature(all[0].game->world, all[0].game->feature_host(), 700, Woods::tree, nullptr, nullptr, no_player);
+  place_feature(all[0].game->world, feature_host(*all[0].game), 700, Woods::tree, nullptr, nullptr, no_player);
   all.ignite(700);
   all.tick(60);
   EXPECT_EQ(all.disagreement(), "");
@@ -304,9 +312,9 @@ TEST(SharedMatch, ATreeThatBurnsAsSoonAsItHasGrownBurnsEverywhere) {
 class Viewer {
  public:
   Viewer(LinkedMatches::Machine& seen, const std::vector<u32>& trees) : seen_(seen) {
-    game_->disable_scenario();
+    disable_scenario(*game_);
     game_->inputs.feature_frame = seen.game->inputs.feature_frame;
-    for (const u32 plot : trees) game_->place_saved_feature(plot, Woods::tree, nullptr, nullptr);
+    for (const u32 plot : trees) place_saved_feature(*game_, plot, Woods::tree, nullptr, nullptr);
     std::array<Player, player_count> seats{};
     for (u8 i = 0; i < 3; ++i) {
       seats[i] = game_->world.players[i] = seen.game->world.players[i];
@@ -368,13 +376,13 @@ TEST(SharedMatch, AForestEndsAlikeWhateverCrossesInIt) {
         const i32 column = static_cast<i32>(plot % 64), row = static_cast<i32>(plot / 64);
         MatchFixture& game = all[machine].game;
         if (kind == 0) {
-          ignite_feature(judged, all[judge].game->feature_host(), column, row, false);
+          ignite_feature(judged, feature_host(*all[judge].game), column, row, false);
         } else if (kind == 1) {
-          game->reclaim_feature(game.unit(builders[machine]), point_at(column * 16 + 8, row * 16 + 8));
+          reclaim_feature(*game, game.unit(builders[machine]), point_at(column * 16 + 8, row * 16 + 8));
         } else if (kind == 2) {  // only here, as under a wreck that falls aside
-          place_feature(game->world, game->feature_host(), plot, 0, nullptr, nullptr, no_player);
+          place_feature(game->world, feature_host(*game), plot, 0, nullptr, nullptr, no_player);
         } else if (judged.plots[plot].feature == feature_word::none) {
-          place_feature(judged, all[judge].game->feature_host(), plot, Woods::tree, nullptr, nullptr, no_player);
+          place_feature(judged, feature_host(*all[judge].game), plot, Woods::tree, nullptr, nullptr, no_player);
         }
         all.tick(chance() % 6);
       }
@@ -464,7 +472,7 @@ TEST(SharedMatch, TheNextJudgeSettlesWhatTheLastOneLeftInDoubt) {
   for (const u32 knows : {1, 2}) {
     LinkedMatches all{3, with_wrecks_and_meteors()};
     all[0].stopped = true;
-    all[knows].game->place_saved_feature(700, 0, nullptr, nullptr);
+    place_saved_feature(*all[knows].game, 700, 0, nullptr, nullptr);
     all.tick(60);
     for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
     all.tick(120);
@@ -475,7 +483,7 @@ TEST(SharedMatch, TheNextJudgeSettlesWhatTheLastOneLeftInDoubt) {
 TEST(SharedMatch, WhoIsBeatenAndWatchesOnIsKnownToHavePlayed) {
   LinkedMatches all{2};
   all.tick(30);
-  all[0].game->become_watcher(all[0].game->world.setups[0]);
+  become_watcher(*all[0].game, all[0].game->world.setups[0]);
   all.tick(5);
   for (const u32 machine : {0, 1}) {
     const World& world = all[machine].game->world;
@@ -495,7 +503,7 @@ TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
     EXPECT_TRUE(net_match_cast_vote(all[1].net, all[1].net.vote.id, agreed));
     all.tick(5);
     EXPECT_EQ(all[1].net.seats[2].gone, agreed);
-    EXPECT_EQ(all[2].game->outcome, agreed ? 2 : 0);
+    EXPECT_EQ(all[2].game->contest->outcome, agreed ? 2 : 0);
     EXPECT_FALSE(net_match_cast_vote(all[1].net, all[1].net.vote.id, true));
   }
 }
@@ -599,7 +607,7 @@ TEST(SharedMatch, AnOpponentsGiftsLeaveRoomForOnesOwnUnits) {
   LinkedMatches all{2};
   const auto units_after_gifts = [&] {
     for (i32 i = 0; i < 40; ++i) {
-      all[1].game->transfer_unit(all.add(1, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10)), 0, nullptr);
+      transfer_unit(*all[1].game, all.add(1, type_tank, 100 + 80 * (i % 10), 100 + 80 * (i / 10)), 0, nullptr);
       all.tick(3);
     }
     return all[0].game->world.players[0].units_owned;
@@ -621,7 +629,7 @@ TEST(SharedMatch, UnitsForWhichThereIsNoRoomStayWithTheirGivers) {
   }
   all.tick(10);
   for (const u8 giver : {1, 2}) {
-    for (const u16 unit : gifts[giver]) all[giver].game->transfer_unit(unit, 0, nullptr);
+    for (const u16 unit : gifts[giver]) transfer_unit(*all[giver].game, unit, 0, nullptr);
   }
   all.tick(40);
   EXPECT_EQ(all.disagreement(), "");
@@ -638,7 +646,7 @@ TEST(SharedMatch, UnitsForWhichThereIsNoRoomStayWithTheirGivers) {
 TEST(SharedMatch, NobodysWordMovesHisUnitsFasterThanTimeGoesBy) {
   LinkedMatches all{2, ridge_setup()};
   const u16 tank = all.add(0, type_tank, 100, 100);
-  all[0].game->issue_ground_move(tank, point_at(900, 100), false);
+  issue_ground_move(*all[0].game, tank, point_at(900, 100), false);
   all.tick(90);
   const i32 before = all[1].game.unit(tank).x;
   for (i32 tick = 100; tick < 5000; tick += 30) {
@@ -686,11 +694,11 @@ TEST(SharedMatch, BearsDamagedRecords) {
   for (i32 i = 0; i < 6; ++i) {
     for (const u8 machine : {0, 1}) {
       const u16 unit = all.add(machine, i < 4 ? type_tank : type_aircraft, 300 + 300 * machine, 300 + 50 * i);
-      all[machine].game->issue_patrol(unit, point_at(450, 450), false);
+      issue_patrol(*all[machine].game, unit, point_at(450, 450), false);
     }
   }
-  all[0].game->issue_building_build(all.add(0, type_factory, 150, 720), type_tank, 5, false);
-  all[0].game->place_saved_feature(700, 0, nullptr, nullptr);
+  issue_building_build(*all[0].game, all.add(0, type_factory, 150, 720), type_tank, 5, false);
+  place_saved_feature(*all[0].game, 700, 0, nullptr, nullptr);
   all.tick(300);
   all[0].stopped = true;
 

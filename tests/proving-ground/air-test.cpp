@@ -2,6 +2,9 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -15,7 +18,7 @@ f64 bomber_flies_across(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 works = ground.add(1, "FXCLAB", at), bomber = ground.add(0, "FXABOMB", to_the_side(place, at, 300, 400));
   const i16 whole = ground.unit(works).health;
-  ground->issue_attack_command(bomber, works, false);
+  issue_attack_command(*ground, bomber, works, false);
   i32 fast = 0, all = 0;
   for (u32 i = 0; i < 40 * second / 10; ++i) {
     const Spot before = ground.spot(bomber);
@@ -33,7 +36,7 @@ f64 bombers_come_home(Place& place) {
   const Spot home{200, 200}, at{place.between(700, 850), place.between(700, 850)};
   ground.add(0, "ARMMSTOR", home);
   const u16 store = ground.add(1, "FXARADR", at), bomber = ground.add(0, "FXABOMB", {place.between(250, 300), 250});
-  ground->issue_attack_command(bomber, store, false);
+  issue_attack_command(*ground, bomber, store, false);
   if (!ground.play_until([&] { return !ground.alive(store); }, 90 * second)) return 0;
   ground.play(60 * second);
   const bool landed = ground.layer(bomber) == unit_state::on_ground;
@@ -60,7 +63,7 @@ Trial gunship_strafes_a_store(void (*change)(MatchSetup&)) {
     const Spot at = Ground::somewhere(place);
     const u16 store = ground.add(1, "CORMSTOR", at);
     const u16 gunship = ground.add(0, "FXAFIGH", Ground::away(at, 300, place.between(0, 359)));
-    ground->issue_attack_command(gunship, store, false);
+    issue_attack_command(*ground, gunship, store, false);
     return ground.play_until([&] { return ground.unit(store).health_percent < 90; }, 60 * second);
   };
 }
@@ -74,7 +77,7 @@ f64 bombers_keep_apart(Place& place) {
   const i16 whole = ground.unit(works).health;
   std::vector<u16> bombers;
   for (i32 i = 0; i < 4; ++i) bombers.push_back(ground.add(0, "FXABOMB", {from.x + i % 2 * 60, from.z + i / 2 * 60}));
-  for (const u16 bomber : bombers) ground->issue_attack_command(bomber, works, false);
+  for (const u16 bomber : bombers) issue_attack_command(*ground, bomber, works, false);
   i32 apart = 0, all = 0;
   for (u32 i = 0; i < 60 * second; i += 5) {
     ground.play(5);
@@ -94,9 +97,9 @@ Trial carries(const char* transport, const char* cargo, Land land = Land::flat) 
     Ground ground(land);
     const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 250, 300);
     const u16 unit = ground.add(0, cargo, from), porter = ground.add(0, transport, to_the_side(place, from, 100, 200));
-    ground->issue_load(porter, unit, false);
+    issue_load(*ground, porter, unit, false);
     if (!ground.play_until([&] { return ground.unit(unit).carried_by != no_unit; }, 40 * second)) return 0;
-    ground->issue_unload(porter, Ground::fixed(to), false);
+    issue_unload(*ground, porter, Ground::fixed(to), false);
     const auto there = [&] { return ground.unit(unit).carried_by == no_unit && ground.distance(unit, to) < 100; };
     return ground.play_until(there, 40 * second) ? 1 : 0;
   };
@@ -108,7 +111,7 @@ f64 lands_on_a_pad_for_repairs(Place& place) {
   const u16 pad = ground.add(0, "FXAPAD", at), fighter = ground.add(0, "FXAFIGH", to_the_side(place, at, 200, 300));
   ground.unit(fighter).health /= 2;
   ground.play(second);
-  ground->issue_order(fighter, kinds::vtol_landing, false, pad, nullptr, 0, 0);
+  issue_order(*ground, fighter, kinds::vtol_landing, false, pad, nullptr, 0, 0);
   return ground.play_until([&] { return ground.whole(fighter); }, 90 * second);
 }
 
@@ -116,7 +119,7 @@ f64 lands(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 300);
   const u16 fighter = ground.add(0, "FXAFIGH", from);
-  ground->issue_ground_move(fighter, Ground::fixed(to), false);
+  issue_ground_move(*ground, fighter, Ground::fixed(to), false);
   ground.play(5 * second);
   return ground.play_until([&] { return ground.layer(fighter) == unit_state::on_ground; }, 40 * second);
 }
@@ -127,7 +130,7 @@ f64 teleports(Place& place) {
   const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 200, 300);
   const u16 pad = ground.add(0, "FXAPAD", at), swift = ground.add(0, "FXAFIGH", at);
   const FixedVec3 point{to.x * 65536, ground.unit(pad).y, to.z * 65536};
-  ground->issue_order(pad, kinds::teleport, false, 0, &point, 0, 0);
+  issue_order(*ground, pad, kinds::teleport, false, 0, &point, 0, 0);
   ground.play(2);
   return ground.distance(swift, to) < near;
 }

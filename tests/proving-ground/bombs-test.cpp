@@ -7,6 +7,9 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
@@ -20,7 +23,7 @@ struct Bombs {
   };
 
   explicit Bombs(Ground& ground) {
-    auto& hooks = ground->event_hooks;
+    auto& hooks = ground->listeners->event_hooks;
     hooks.user = this;
     hooks.shot_placed = [](void* user, World&, Projectile& bomb, sim::match_runtime::ShotSource, const FixedVec3*,
                            u16) { of(user).note(bomb); };
@@ -51,7 +54,7 @@ void play_on(Ground& ground, u16 prey) {
 std::vector<Bombs::Bomb> run_of(Ground& ground, u16 bomber, u16 prey) {
   constexpr i32 pause = 90;  // ticks
   Bombs bombs(ground);
-  ground->issue_attack_command(bomber, prey, false);
+  issue_attack_command(*ground, bomber, prey, false);
   for (i32 run = 0, tick = 0; run < 2 && tick < 3600; ++tick) {
     play_on(ground, prey);
     if (bombs.all.empty() || ground->world.game_tick <= bombs.all.back().dropped.created_tick + pause) continue;
@@ -112,12 +115,12 @@ f64 hits_the_ground(Place& place) {
   Ground ground;
   nearest.aim = Ground::somewhere(place);
   const u16 bomber = ground.add(0, "FXABOMB", Ground::away(nearest.aim, 400, place.between(0, 359)));
-  ground->event_hooks.user = &nearest;
-  ground->event_hooks.shot_detonated = [](void* user, World&, Projectile& bomb, sim::unit_spawn::Slot*) {
+  ground->listeners->event_hooks.user = &nearest;
+  ground->listeners->event_hooks.shot_detonated = [](void* user, World&, Projectile& bomb, sim::unit_spawn::Slot*) {
     auto& [aim, missed] = *static_cast<Nearest*>(user);
     missed = std::min(missed, std::hypot(bomb.position.x / 65536.0 - aim.x, bomb.position.z / 65536.0 - aim.z));
   };
-  ground->issue_attack_ground(bomber, Ground::fixed(nearest.aim), false);
+  issue_attack_ground(*ground, bomber, Ground::fixed(nearest.aim), false);
   ground.play(450);
   return nearest.missed <= 30;
 }
@@ -129,7 +132,7 @@ f64 unarmed_one_gives_up(Place& place) {
   const u16 store = ground.add(1, "CORMSTOR", at);
   const u16 builder = ground.add(0, "FXACONA", Ground::away(at, 400, place.between(0, 359)));
   const FixedVec3 there = Ground::fixed(at);
-  ground->issue_order(builder, data::mission_types::air_strike, false, store, &there, 0, 0);
+  issue_order(*ground, builder, data::mission_types::air_strike, false, store, &there, 0, 0);
   return ground.play_until([&] { return ground.at_rest(builder); }, 600);
 }
 

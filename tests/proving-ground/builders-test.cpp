@@ -2,6 +2,8 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::test {
 namespace {
@@ -14,7 +16,7 @@ Trial repairs(const char* builder, const char* patient) {
     const Spot at = Ground::somewhere(place);
     const u16 unit = ground.add(0, patient, at), mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
     ground.unit(unit).health /= 2;
-    ground->issue_repair(mender, unit, false);
+    issue_repair(*ground, mender, unit, false);
     return ground.play_until([&] { return ground.whole(unit); }, 90 * second);
   };
 }
@@ -24,7 +26,7 @@ f64 patrols_and_repairs(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 unit = ground.add(0, "ARMFLASH", at), mender = ground.add(0, "FXAWRIT", to_the_side(place, at, 120, 150));
   ground.unit(unit).health /= 2;
-  ground->issue_repair_patrol(mender, Ground::fixed(at), false);
+  issue_repair_patrol(*ground, mender, Ground::fixed(at), false);
   return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
 }
 
@@ -33,7 +35,7 @@ Trial reclaims_a_unit(const char* builder) {
     Ground ground;
     const Spot at = Ground::somewhere(place);
     const u16 unit = ground.add(0, "ARMMEX", at), mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
-    ground->issue_reclaim(mender, unit, false);
+    issue_reclaim(*ground, mender, unit, false);
     return ground.play_until([&] { return !ground.alive(unit); }, 90 * second);
   };
 }
@@ -55,7 +57,7 @@ Trial reclaims_a_wreck(const char* builder) {
     const Spot at = leave_a_wreck(ground, place);
     const u16 mender = ground.add(0, builder, to_the_side(place, at, 120, 250));
     if (!ground.feature_at(at)) return 0;
-    ground->issue_feature_reclaim(mender, Ground::fixed(at), false);
+    issue_feature_reclaim(*ground, mender, Ground::fixed(at), false);
     return ground.play_until([&] { return !ground.feature_at(at); }, 60 * second) ? 1 : 0;
   };
 }
@@ -65,7 +67,7 @@ f64 raises_a_wreck(Place& place) {
   const Spot at = leave_a_wreck(ground, place);
   const u16 mender = ground.add(0, "FXAREVV", to_the_side(place, at, 120, 250));
   const FixedVec3 point = Ground::fixed(at);
-  ground->issue_order(mender, kinds::resurrect, false, 0, &point, 0, 0);
+  issue_order(*ground, mender, kinds::resurrect, false, 0, &point, 0, 0);
   return ground.play_until([&] { return ground.first_of(0, "ARMFLASH") != 0; }, 90 * second);
 }
 
@@ -75,7 +77,7 @@ f64 captures(Place& place) {
   const u16 tank = ground.add(1, "FXCTANK", at), marshal = ground.add(0, "ARMCOM", to_the_side(place, at, 120, 250));
   ground.calm(tank);
   ground.calm(marshal);
-  ground->issue_capture(marshal, tank, false);
+  issue_capture(*ground, marshal, tank, false);
   return ground.play_until([&] { return ground.first_of(0, "FXCTANK") != 0; }, 90 * second);
 }
 
@@ -84,7 +86,7 @@ Trial builds(const char* builder) {
     Ground ground;
     const Spot site = Ground::somewhere(place);
     const u16 unit = ground.add(0, builder, to_the_side(place, site, 120, 250));
-    ground->issue_mobile_build(unit, type("ARMMEX"), Ground::fixed(site), false, 0);
+    issue_mobile_build(*ground, unit, type("ARMMEX"), Ground::fixed(site), false, 0);
     return ground.play_until([&] { return ground.first_of(0, "ARMMEX") != 0; }, 90 * second);
   };
 }
@@ -98,7 +100,7 @@ Trial helps_to_build(const char* helper) {
             ->index;
     ground.unit(frame).state_flags |= unit_state::in_play;
     const u16 unit = ground.add(0, helper, to_the_side(place, site, 120, 250));
-    ground->issue_help_build(unit, frame, false);
+    issue_help_build(*ground, unit, frame, false);
     return ground.play_until([&] { return ground.unit(frame).build_remaining == 0; }, 60 * second);
   };
 }

@@ -11,6 +11,10 @@
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "data/mods/mod-resolver.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/small-game.h"
@@ -146,13 +150,13 @@ void Ground::put_feature(const char* name, Spot at) {
   const auto def = std::ranges::find_if(defs, [&](const FeatureDef& d) { return base::same_letters(d.name, name); });
   ASSERT_NE(def, defs.end()) << name;
   const u32 plot = static_cast<u32>(at.z / 16 * world.width_cells + at.x / 16);
-  sim::feature_runtime::place_feature(world, (*this)->feature_host(), plot, static_cast<u16>(def - defs.begin()),
+  sim::feature_runtime::place_feature(world, feature_host(*(*this)), plot, static_cast<u16>(def - defs.begin()),
                                       nullptr, nullptr, 0);
   EXPECT_TRUE(feature_at(at)) << name;
 }
 
 bool Ground::feature_at(Spot at) {
-  return sim::feature_runtime::definition_of((*this)->world, (*this)->feature_word_under(fixed(at), nullptr, nullptr));
+  return sim::feature_runtime::definition_of((*this)->world, feature_word_under(*(*this), fixed(at), nullptr, nullptr));
 }
 
 void Ground::calm(u16 unit) {
@@ -180,7 +184,7 @@ f64 Ground::distance(u16 unit, Spot to) {
 }
 
 bool Ground::at_rest(u16 unit) {
-  const auto* const order = (*this)->runtime_order((*this)->unit_views[unit].queue.primary);
+  const auto* const order = runtime_order(*(*this), (*this)->unit_views[unit].queue.primary);
   return !order || (order->order_flags & sim::simulation_state::order_flag::transient);
 }
 

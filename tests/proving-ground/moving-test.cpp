@@ -4,6 +4,8 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::test {
 namespace {
@@ -17,7 +19,7 @@ f64 group_passes(Place& place, i32 side, u32 ticks) {
     const Spot at{60 + i % side * 30, map_middle - side * 16 + i / side * 32 + place.between(-1, 1)};
     tanks.push_back(ground.add(0, "ARMFLASH", at));
   }
-  for (const u16 tank : tanks) ground->issue_ground_move(tank, Ground::fixed({1600, 1000}), false);
+  for (const u16 tank : tanks) issue_ground_move(*ground, tank, Ground::fixed({1600, 1000}), false);
   ground.play(ticks);
   const auto through = std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > map_middle + 48; });
   return static_cast<f64>(through) / static_cast<f64>(tanks.size());
@@ -30,8 +32,8 @@ f64 pair_passes(Place& place) {
   const char* const kind = kinds[place.between(0, 3)];
   const u16 west = ground.add(0, kind, {map_middle - gap, row}), east = ground.add(0, kind, {map_middle + gap, row});
   const Spot to_east = ground.spot(east), to_west = ground.spot(west);
-  ground->issue_ground_move(west, Ground::fixed(to_east), false);
-  ground->issue_ground_move(east, Ground::fixed(to_west), false);
+  issue_ground_move(*ground, west, Ground::fixed(to_east), false);
+  issue_ground_move(*ground, east, Ground::fixed(to_west), false);
   return ground.play_until([&] { return ground.distance(west, to_east) < 24 && ground.distance(east, to_west) < 24; },
                            40 * second);
 }
@@ -43,7 +45,7 @@ f64 group_comes_to_rest(Place& place) {
   std::vector<u16> group;
   for (i32 i = 0; i < 12; ++i)
     group.push_back(ground.add(0, "ARMPW", {from.x + i % 4 * 40 - 60, from.z + i / 4 * 40 - 40}));
-  for (const u16 unit : group) ground->issue_ground_move(unit, Ground::fixed(to), false);
+  for (const u16 unit : group) issue_ground_move(*ground, unit, Ground::fixed(to), false);
   ground.play(30 * second);
   const auto resting =
       std::ranges::count_if(group, [&](u16 unit) { return ground.at_rest(unit) && ground.distance(unit, to) < 160; });
@@ -54,7 +56,7 @@ f64 group_comes_to_rest(Place& place) {
 f64 gives_up_what_it_cannot_reach(Place& place) {
   Ground ground(Land::ridge);
   const u16 tank = ground.add(0, "ARMFLASH", {place.between(100, 400), place.between(150, 850)});
-  ground->issue_ground_move(tank, Ground::fixed({place.between(650, 900), place.between(150, 850)}), false);
+  issue_ground_move(*ground, tank, Ground::fixed({place.between(650, 900), place.between(150, 850)}), false);
   ground.play(60 * second);
   const Spot here = ground.spot(tank);
   ground.play(5 * second);
@@ -65,7 +67,7 @@ f64 gives_up_a_mesa(Place& place) {
   Ground ground(Land::mesa);
   const char* const kind = place.between(0, 1) ? "ARMFLASH" : "ARMPW";
   const u16 tank = ground.add(0, kind, Ground::away({}, place.between(300, 420), place.between(0, 359)));
-  ground->issue_ground_move(tank, Ground::fixed({map_middle + place.between(-60, 60), map_middle}), false);
+  issue_ground_move(*ground, tank, Ground::fixed({map_middle + place.between(-60, 60), map_middle}), false);
   ground.play(60 * second);
   const Spot here = ground.spot(tank);
   ground.play(10 * second);
@@ -78,8 +80,8 @@ f64 runner_catches(Place& place) {
   const u16 hunter = ground.add(0, "ARMPW", {100, row}),
             prey = ground.add(1, "CORCK", {100 + place.between(100, 180), row});
   ground.calm(prey);
-  ground->issue_ground_move(prey, Ground::fixed({960, row}), false);
-  ground->issue_attack_command(hunter, prey, false);
+  issue_ground_move(*ground, prey, Ground::fixed({960, row}), false);
+  issue_attack_command(*ground, hunter, prey, false);
   return ground.play_until([&] { return !ground.alive(prey); }, 25 * second);
 }
 

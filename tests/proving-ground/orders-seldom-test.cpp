@@ -6,6 +6,11 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "sim/small-game.h"
 
@@ -17,7 +22,7 @@ namespace kinds = data::mission_types;
 void hurt(Ground& ground, u16 unit) { ground.unit(unit).health /= 2; }
 
 void order(Ground& ground, u16 unit, u8 kind, u16 target = 0) {
-  ground->issue_order(unit, kind, false, target, nullptr, 0, 0);
+  issue_order(*ground, unit, kind, false, target, nullptr, 0, 0);
 }
 
 // --- Units of missions ---
@@ -35,8 +40,8 @@ f64 mission_unit_follows_its_script(Place& place) {
   const u16 runner = 1;
   ground.play(second);
   const bool damaged = std::abs(ground.unit(runner).health_percent - unit.health_percent) <= 2;
-  const bool withheld = !ground->selectable(runner);
-  return damaged && withheld && ground.play_until([&] { return ground->selectable(runner); }, 30 * second) &&
+  const bool withheld = !selectable(*ground, runner);
+  return damaged && withheld && ground.play_until([&] { return selectable(*ground, runner); }, 30 * second) &&
          ground.distance(runner, to) < 24;
 }
 
@@ -44,8 +49,8 @@ f64 destroys_itself_in_its_turn(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 100, 150);
   const u16 tank = ground.add(0, "ARMFLASH", from);
-  ground->issue_ground_move(tank, Ground::fixed(to), false);
-  ground->issue_order(tank, kinds::self_destruct_fg, true, 0, nullptr, 0, 0);
+  issue_ground_move(*ground, tank, Ground::fixed(to), false);
+  issue_order(*ground, tank, kinds::self_destruct_fg, true, 0, nullptr, 0, 0);
   if (!ground.play_until([&] { return ground.distance(tank, to) < 24; }, 20 * second)) return 0;
   return ground.play_until([&] { return !ground.alive(tank); }, 15 * second);
 }
@@ -71,13 +76,13 @@ f64 finds_somebody_else_to_guard(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 first = ground.add(0, "ARMSAM", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
   const u16 next = ground.add(0, "ARMSAM", to_the_side(place, at, 80, 150));
-  ground->issue_guard(swift, first, false);
+  issue_guard(*ground, swift, first, false);
   ground.play(5 * second);
-  ground->issue_order(first, kinds::self_destruct, false, 0, nullptr, 1, 0);
+  issue_order(*ground, first, kinds::self_destruct, false, 0, nullptr, 1, 0);
   if (!ground.play_until([&] { return !ground.alive(first); }, 5 * second)) return 0;
   return ground.play_until(
       [&] {
-        const auto* const now = ground->runtime_order(ground->unit_views[swift].queue.primary);
+        const auto* const now = runtime_order(*ground, ground->unit_views[swift].queue.primary);
         return now && now->kind == kinds::vtol_follow && now->target && now->target->legacy.index == next;
       },
       20 * second);
@@ -87,9 +92,9 @@ f64 lands_when_nobody_is_left_to_guard(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
   const u16 guarded = ground.add(0, "ARMSAM", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
-  ground->issue_guard(swift, guarded, false);
+  issue_guard(*ground, swift, guarded, false);
   ground.play(5 * second);
-  ground->issue_order(guarded, kinds::self_destruct, false, 0, nullptr, 1, 0);
+  issue_order(*ground, guarded, kinds::self_destruct, false, 0, nullptr, 1, 0);
   return ground.play_until([&] { return !ground.alive(guarded) && ground.layer(swift) == unit_state::on_ground; },
                            60 * second);
 }
@@ -99,8 +104,8 @@ f64 brings_down_a_bomber(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
   const u16 swift = ground.add(0, "FXAFIGH", at), bomber = ground.add(1, "FXCBOMB", to_the_side(place, at, 200, 300));
-  ground->issue_patrol(bomber, Ground::fixed(to_the_side(place, at, 200, 300)), false);
-  ground->issue_attack_command(swift, bomber, false);
+  issue_patrol(*ground, bomber, Ground::fixed(to_the_side(place, at, 200, 300)), false);
+  issue_attack_command(*ground, swift, bomber, false);
   return ground.play_until([&] { return !ground.alive(bomber); }, 120 * second);
 }
 
@@ -111,7 +116,7 @@ f64 swallow_repairs_on_patrol(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 tank = ground.add(0, "ARMFLASH", at), swallow = ground.add(0, "FXACONA", to_the_side(place, at, 120, 150));
   hurt(ground, tank);
-  ground->issue_repair_patrol(swallow, Ground::fixed(at), false);
+  issue_repair_patrol(*ground, swallow, Ground::fixed(at), false);
   return ground.play_until([&] { return ground.whole(tank); }, 120 * second);
 }
 
@@ -123,7 +128,7 @@ Trial goes_to_a_pad(const char* aircraft) {
     ground.add(0, "FXAPAD", at);
     const u16 unit = ground.add(0, aircraft, to_the_side(place, at, 200, 350));
     ground.unit(unit).health /= 4;
-    ground->issue_patrol(unit, Ground::fixed(to_the_side(place, at, 200, 350)), false);
+    issue_patrol(*ground, unit, Ground::fixed(to_the_side(place, at, 200, 350)), false);
     return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
   };
 }
@@ -150,8 +155,8 @@ f64 waits_for_its_repair(Place& place) {
   const u16 swift = ground.add(0, "FXAFIGH", at), wright = ground.add(0, "FXAWRIT", to_the_side(place, at, 60, 100));
   hurt(ground, swift);
   order(ground, swift, kinds::vtol_get_repaired, wright);
-  ground->issue_ground_move(swift, Ground::fixed(to), true);
-  ground->issue_repair(wright, swift, false);
+  issue_ground_move(*ground, swift, Ground::fixed(to), true);
+  issue_repair(*ground, wright, swift, false);
   if (!ground.play_until([&] { return ground.distance(swift, at) > near; }, 120 * second)) return 0;
   return ground.whole(swift) && ground.play_until([&] { return ground.distance(swift, to) < near; }, 30 * second);
 }
@@ -190,7 +195,7 @@ f64 mine_waits_until_somebody_is_beside_it(Place& place) {
     ground.calm(unit);
     const i16 health = ground.unit(unit).health;
     const Spot to = Ground::away(middle, 250, way - 90);
-    ground->issue_ground_move(unit, Ground::fixed(to), false);
+    issue_ground_move(*ground, unit, Ground::fixed(to), false);
     ground.play_until([&] { return !ground.alive(unit) || ground.distance(unit, to) < 24; }, 30 * second);
     return ground.alive(unit) && ground.unit(unit).health == health;
   };
@@ -202,7 +207,7 @@ f64 builds_on_a_wreck(Place& place) {
   const Spot site = Ground::somewhere(place);
   ground.put_feature("FXCTANK_Wreck", site);
   const u16 marshal = ground.add(0, "ARMCOM", to_the_side(place, site, 100, 200));
-  ground->issue_mobile_build(marshal, type("ARMMEX"), Ground::fixed(site), false, 0);
+  issue_mobile_build(*ground, marshal, type("ARMMEX"), Ground::fixed(site), false, 0);
   const auto stands = [&] {
     return std::ranges::any_of(ground->state.units, [](const zq::Unit& unit) {
       return unit.type_index == type("ARMMEX") && unit.build_remaining == 0;

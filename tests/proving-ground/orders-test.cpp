@@ -1,9 +1,13 @@
 // Orders that any unit can be given: to go, to stop, to hold back, to guard, to wait and to switch.
+#include "sim/match-runtime/orders/orders.h"
+
 #include <algorithm>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
 
 namespace zq::test {
 namespace {
@@ -16,7 +20,7 @@ f64 goes_where_its_queue_leads(Place& place) {
   std::vector<Spot> way;
   for (i32 i = 0; i < 3; ++i) {
     way.push_back(Ground::somewhere(place));
-    ground->issue_ground_move(unit, Ground::fixed(way.back()), i > 0);
+    issue_ground_move(*ground, unit, Ground::fixed(way.back()), i > 0);
   }
   const auto comes_to = [&](Spot to) {
     return ground.play_until([&] { return ground.distance(unit, to) < near; }, 15 * second);
@@ -28,9 +32,9 @@ f64 stops(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place);
   const u16 unit = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", from);
-  ground->issue_ground_move(unit, Ground::fixed(to_the_side(place, from, 300, 350)), false);
+  issue_ground_move(*ground, unit, Ground::fixed(to_the_side(place, from, 300, 350)), false);
   ground.play(static_cast<u32>(place.between(30, 60)));
-  ground->issue_stop(unit);
+  issue_stop(*ground, unit);
   ground.play(second);
   const Spot here = ground.spot(unit);
   ground.play(3 * second);
@@ -42,7 +46,7 @@ f64 holds_its_position(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 unit = ground.add(0, "ARMPW", at), enemy = ground.add(1, "CORCK", to_the_side(place, at, 220, 250));
   ground.calm(enemy);
-  ground->issue_state_order(unit, kinds::standing_move_order, 0);
+  issue_state_order(*ground, unit, kinds::standing_move_order, 0);
   ground.play(10 * second);
   return ground.distance(unit, at) < near;
 }
@@ -52,7 +56,7 @@ f64 holds_its_fire(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 unit = ground.add(0, "ARMPW", at);
   ground.calm(ground.add(1, "CORCK", to_the_side(place, at, 60, 150)));
-  ground->issue_state_order(unit, kinds::standing_fire_order, 0);
+  issue_state_order(*ground, unit, kinds::standing_fire_order, 0);
   ground.play(second);
   return !ground.fires_within(unit, 10 * second);
 }
@@ -62,9 +66,9 @@ f64 guard_defends(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 mason = ground.add(1, "CORCK", at), guard = ground.add(1, "CORAK", to_the_side(place, at, 50, 80));
   const u16 enemy = ground.add(0, "ARMPW", to_the_side(place, at, 150, 180));
-  ground->issue_guard(guard, mason, false);
+  issue_guard(*ground, guard, mason, false);
   ground.play(second);
-  ground->issue_attack_command(enemy, mason, false);
+  issue_attack_command(*ground, enemy, mason, false);
   return ground.fires_within(guard, 10 * second);
 }
 
@@ -75,10 +79,10 @@ f64 guards_keep_out_of_the_way(Place& place) {
     Ground ground;
     const u16 marshal = ground.add(0, "ARMCOM", from);
     for (i32 i = 0; i < guards; ++i)
-      ground->issue_guard(ground.add(0, "ARMPW", Ground::away(from, 60, i * 60)), marshal, false);
+      issue_guard(*ground, ground.add(0, "ARMPW", Ground::away(from, 60, i * 60)), marshal, false);
     ground.play(5 * second);
     const auto begin = ground->world.game_tick;
-    ground->issue_ground_move(marshal, Ground::fixed(to), false);
+    issue_ground_move(*ground, marshal, Ground::fixed(to), false);
     ground.play_until([&] { return ground.distance(marshal, to) < near; }, 60 * second);
     return static_cast<f64>(ground->world.game_tick - begin);
   };
@@ -91,9 +95,9 @@ f64 switches(Place& place) {
   const auto active = [&] { return (ground.unit(tower).activation & 1) != 0; };
   ground.play(2);
   if (!active()) return 0;
-  ground->issue_order(tower, kinds::deactivate, false, 0, nullptr, 0, 0);
+  issue_order(*ground, tower, kinds::deactivate, false, 0, nullptr, 0, 0);
   if (!ground.play_until([&] { return !active(); }, second)) return 0;
-  ground->issue_order(tower, kinds::activate, false, 0, nullptr, 0, 0);
+  issue_order(*ground, tower, kinds::activate, false, 0, nullptr, 0, 0);
   return ground.play_until(active, second);
 }
 
@@ -102,16 +106,16 @@ f64 cloaks(Place& place) {
   const u16 marshal = ground.add(0, "ARMCOM", Ground::somewhere(place));
   ground.add(1, "CORMSTOR", {60, 60});  // without anybody else the match would be over
   const auto hidden = [&] { return (ground.unit(marshal).activation & activation_bit::cloaked) != 0; };
-  ground->issue_cloak(marshal, true);
+  issue_cloak(*ground, marshal, true);
   if (!ground.play_until(hidden, 3 * second)) return 0;
-  ground->issue_cloak(marshal, false);
+  issue_cloak(*ground, marshal, false);
   return ground.play_until([&] { return !hidden(); }, 3 * second);
 }
 
 f64 destroys_itself(Place& place) {
   Ground ground;
   const u16 tank = ground.add(0, "ARMFLASH", Ground::somewhere(place));
-  ground->issue_order(tank, kinds::self_destruct, false, 0, nullptr, 0, 0);
+  issue_order(*ground, tank, kinds::self_destruct, false, 0, nullptr, 0, 0);
   return ground.play_until([&] { return !ground.alive(tank); }, 15 * second);
 }
 
@@ -121,7 +125,7 @@ f64 hunts_a_kind(Place& place) {
   const u16 runner = ground.add(0, "ARMPW", at), mason = ground.add(1, "CORCK", to_the_side(place, at, 300, 350));
   ground.add(1, "CORMSTOR", to_the_side(place, at, 80, 120));
   ground.calm(mason);
-  ground->issue_order(runner, kinds::attack_unit_type, false, 0, nullptr, type("CORCK"), 0);
+  issue_order(*ground, runner, kinds::attack_unit_type, false, 0, nullptr, type("CORCK"), 0);
   return ground.play_until([&] { return !ground.alive(mason); }, 60 * second);
 }
 
@@ -131,11 +135,11 @@ f64 waits_for_an_attack(Place& place) {
   const u16 unit = ground.add(0, "ARMWAR", from), enemy = ground.add(1, "CORAK", to_the_side(place, from, 300, 320));
   ground.calm(unit);
   ground.calm(enemy);
-  ground->issue_order(unit, kinds::wait_for_attack, false, unit, nullptr, 0, 0);
-  ground->issue_ground_move(unit, Ground::fixed(to), true);
+  issue_order(*ground, unit, kinds::wait_for_attack, false, unit, nullptr, 0, 0);
+  issue_ground_move(*ground, unit, Ground::fixed(to), true);
   ground.play(5 * second);
   if (ground.distance(unit, from) > near) return 0;
-  ground->issue_attack_command(enemy, unit, false);
+  issue_attack_command(*ground, enemy, unit, false);
   return ground.play_until([&] { return ground.distance(unit, to) < near; }, 40 * second);
 }
 
@@ -146,7 +150,7 @@ f64 shield_catches_a_great_rocket(Place& place) {
   const u16 shield = ground.add(1, "FXCSILO", {780, 860 - place.between(0, 300)});
   ground.unit(silo).weapons[0].stockpile = ground.unit(shield).weapons[0].stockpile = 1;
   const zq::Unit& target = ground.unit(works);
-  ground->issue_attack_ground(silo, {target.x, target.y, target.z}, false);
+  issue_attack_ground(*ground, silo, {target.x, target.y, target.z}, false);
   ground.play(100 * second);
   return ground.unit(silo).weapons[0].stockpile == 0 && ground.alive(works);
 }
@@ -155,8 +159,8 @@ f64 waits_and_goes_on(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 150, 200);
   const u16 unit = ground.add(0, "ARMFAV", from);
-  ground->issue_order(unit, kinds::wait, false, 0, nullptr, 5 * second, 0);
-  ground->issue_ground_move(unit, Ground::fixed(to), true);
+  issue_order(*ground, unit, kinds::wait, false, 0, nullptr, 5 * second, 0);
+  issue_ground_move(*ground, unit, Ground::fixed(to), true);
   ground.play(4 * second);
   if (ground.distance(unit, from) > near) return 0;
   return ground.play_until([&] { return ground.distance(unit, to) < near; }, 20 * second);

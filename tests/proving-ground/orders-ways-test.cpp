@@ -5,6 +5,9 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "sim/small-game.h"
 
@@ -14,7 +17,7 @@ namespace {
 // Players begin with a black map.
 void hide(Ground& ground) {
   ground->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
-  ground->reset_sight_buffers(true);
+  reset_sight_buffers(*ground, true);
 }
 
 struct Drive {
@@ -24,7 +27,7 @@ struct Drive {
 };
 Drive drive(Ground& ground, u16 unit, Spot to, u32 limit) {
   Drive driven;
-  ground->issue_ground_move(unit, Ground::fixed(to), false);
+  issue_ground_move(*ground, unit, Ground::fixed(to), false);
   for (; driven.ticks < limit && !driven.ends; driven.ticks += 10) {
     const Spot before = ground.spot(unit);
     ground.play(10);
@@ -74,7 +77,7 @@ Trial is_there_at_once(Land land, const char* obstacle) {
     const Spot from = Ground::away({}, place.between(300, 400), place.between(0, 359));
     if (obstacle) ground.put_feature(obstacle, {});
     const u16 unit = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", from);
-    ground->issue_ground_move(unit, Ground::fixed({}), false);
+    issue_ground_move(*ground, unit, Ground::fixed({}), false);
     ground.play(second);
     const auto stands = [&] {
       const Spot here = ground.spot(unit);
@@ -95,11 +98,11 @@ Trial leaves_its_crowd(const char* kind) {
     std::vector<u16> crowd;
     for (i32 i = 0; i < 20; ++i)
       crowd.push_back(ground.add(0, kind, {from.x + i % 5 * 44 - 88, from.z + i / 5 * 44 - 66}));
-    for (const u16 unit : crowd) ground->issue_ground_move(unit, Ground::fixed(middle), false);
+    for (const u16 unit : crowd) issue_ground_move(*ground, unit, Ground::fixed(middle), false);
     ground.play(40 * second);
     const u16 innermost = *std::ranges::min_element(crowd, {}, [&](u16 unit) { return ground.distance(unit, middle); });
     const Spot to = to_the_side(place, middle, 250, 300);
-    ground->issue_ground_move(innermost, Ground::fixed(to), false);
+    issue_ground_move(*ground, innermost, Ground::fixed(to), false);
     return ground.play_until([&] { return ground.distance(innermost, to) < near; }, 60 * second);
   };
 }
@@ -110,7 +113,7 @@ f64 tanks_in_a_gate_let_another_through(Place& place) {
   const u16 tank = ground.add(0, "ARMFLASH", {place.between(200, 400), place.between(400, 620)});
   const Spot to{place.between(700, 900), place.between(400, 620)};
   ground.play(2 * second);
-  ground->issue_ground_move(tank, Ground::fixed(to), false);
+  issue_ground_move(*ground, tank, Ground::fixed(to), false);
   return ground.play_until([&] { return ground.distance(tank, to) < near; }, 60 * second);
 }
 
@@ -121,7 +124,7 @@ f64 leaves_a_crowd_to_build(Place& place) {
   for (i32 i = 0; i < 25; ++i) {
     if (i != 12) ground.add(0, "ARMFLASH", {middle.x + i % 5 * 33 - 66, middle.z + i / 5 * 33 - 66});
   }
-  ground->issue_mobile_build(wright, type("ARMMEX"), Ground::fixed(to_the_side(place, middle, 220, 280)), false, 0);
+  issue_mobile_build(*ground, wright, type("ARMMEX"), Ground::fixed(to_the_side(place, middle, 220, 280)), false, 0);
   return ground.play_until([&] { return ground.first_of(0, "ARMMEX") != 0; }, 120 * second);
 }
 
@@ -134,8 +137,8 @@ Trial pass_each_other(const char* kind, Land land = Land::flat) {
     for (i32 others = place.between(0, 7); others > 0; --others) ground.add(0, kind, {200 + others * 80, 100});
     const u16 east = ground.add(0, kind, {map_middle + gap, row + 4 * place.between(0, 3)});
     const Spot to_east = ground.spot(east), to_west = ground.spot(west);
-    ground->issue_ground_move(west, Ground::fixed(to_east), false);
-    ground->issue_ground_move(east, Ground::fixed(to_west), false);
+    issue_ground_move(*ground, west, Ground::fixed(to_east), false);
+    issue_ground_move(*ground, east, Ground::fixed(to_west), false);
     return ground.play_until([&] { return ground.distance(west, to_east) < 24 && ground.distance(east, to_west) < 24; },
                              60 * second);
   };

@@ -1,5 +1,7 @@
 // Where ships go: to sea, round an island and among reefs.
 #include "proving-ground/trials.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -10,7 +12,7 @@ f64 goes_round_an_island(Place& place) {
   const Spot from{place.between(100, 250), place.between(300, 700)},
       to{place.between(770, 920), place.between(300, 700)};
   const u16 ship = ground.add(0, place.between(0, 1) ? "ARMTSHIP" : "FXASUB", from);
-  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  issue_ground_move(*ground, ship, Ground::fixed(to), false);
   return ground.play_until([&] { return ground.distance(ship, to) < 2 * near; }, 60 * second);
 }
 
@@ -19,7 +21,7 @@ f64 leaves_the_shore(Place& place) {
   const i32 row = place.between(400, 600);
   const u16 ship = ground.add(0, place.between(0, 1) ? "ARMTSHIP" : "FXASUB", {384 - 32 - place.between(0, 40), row});
   const Spot to{place.between(100, 200), place.between(300, 700)};
-  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  issue_ground_move(*ground, ship, Ground::fixed(to), false);
   return ground.play_until([&] { return ground.distance(ship, to) < 2 * near; }, 40 * second);
 }
 
@@ -36,12 +38,12 @@ f64 sails_among_reefs(Place& place) {
     for (;;) {
       const Spot at{around.x + place.between(-away, away), around.z + place.between(-away, away)};
       const bool inside = at.x > 200 && at.z > 200 && at.x < 3900 && at.z < 3900;
-      if (inside && ground->site_clear_for(type(kind), at.x / 16 - 2, at.z / 16 - 2, 0, 1, 0)) return at;
+      if (inside && site_clear_for(*ground, type(kind), at.x / 16 - 2, at.z / 16 - 2, 0, 1, 0)) return at;
     }
   };
   const Spot from = somewhere({2000, 2000}, 1800), to = somewhere(from, 500);
   const u16 ship = ground.add(0, kind, from);
-  ground->issue_ground_move(ship, Ground::fixed(to), false);
+  issue_ground_move(*ground, ship, Ground::fixed(to), false);
   return ground.play_until([&] { return ground.distance(ship, to) < 3 * near; }, 90 * second);
 }
 

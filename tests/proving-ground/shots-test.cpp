@@ -4,6 +4,10 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/commands.h"
 
 namespace zq::test {
 namespace {
@@ -13,7 +17,7 @@ constexpr u32 time_to_fire = 450;  // ticks
 // What the shots of player 0 could do, and what they did.
 struct Tally {
   explicit Tally(Ground& ground) {
-    auto& hooks = ground->event_hooks;
+    auto& hooks = ground->listeners->event_hooks;
     hooks.user = this;
     hooks.shot_placed = [](void* user, World& world, Projectile& shot, sim::match_runtime::ShotSource, const FixedVec3*,
                            u16) { of(user).possible += damage_of(world, shot); };
@@ -45,11 +49,11 @@ f64 damage_done(Ground& ground, u16 gun, u16 prey, i32 height = 0) {
   const i16 whole = target.health;
   const auto hold = [&] {
     ground.unit(prey).health = whole;
-    if (height != 0) ground->place_unit(ground->slots[prey], x, y, z, unit_state::in_air);
+    if (height != 0) place_unit(*ground, ground->slots[prey], x, y, z, unit_state::in_air);
   };
   hold();
   const Tally tally(ground);
-  ground->issue_attack_command(gun, prey, false);
+  issue_attack_command(*ground, gun, prey, false);
   for (u32 tick = 0; tick < time_to_fire; ++tick) {
     ground.play(1);
     hold();
@@ -61,8 +65,8 @@ f64 damage_done(Ground& ground, u16 gun, u16 prey, i32 height = 0) {
 void float_up(Ground& ground, u16 unit) {
   const zq::Unit& ship = ground.unit(unit);
   const i32 line = ground->world.unit_defs[ship.def_index - 1].waterline;
-  ground->place_unit(ground->slots[unit], ship.x, (static_cast<u8>(ground->world.sea_level) - line) * 65536, ship.z,
-                     ship.state_flags & unit_state::layer_mask);
+  place_unit(*ground, ground->slots[unit], ship.x, (static_cast<u8>(ground->world.sea_level) - line) * 65536, ship.z,
+             ship.state_flags & unit_state::layer_mask);
 }
 
 // An aircraft hangs in the air at `height`.
@@ -109,7 +113,7 @@ Trial hits_on_the_move(const char* gun, const char* target, Distance distance) {
     const i32 way = place.between(0, 359), far = place.between(distance.least, distance.most);
     const u16 shooter = ground.add(0, gun, at), prey = ground.add(1, target, Ground::away(at, far, way));
     const Spot to = Ground::away(ground.spot(prey), 150, way + 90);
-    ground->issue_patrol(prey, {to.x * 65536, 0, to.z * 65536}, false);
+    issue_patrol(*ground, prey, {to.x * 65536, 0, to.z * 65536}, false);
     return damage_done(ground, shooter, prey);
   };
 }
@@ -125,14 +129,15 @@ Trial hits_the_ground(const char* gun, Distance distance) {
     const Spot at = Ground::somewhere(place);
     const u16 shooter = ground.add(0, gun, at);
     blasts.aim = to_the_side(place, at, distance.least, distance.most);
-    ground->event_hooks.user = &blasts;
-    ground->event_hooks.shot_detonated = [](void* user, World& world, Projectile& shot, sim::unit_spawn::Slot*) {
+    ground->listeners->event_hooks.user = &blasts;
+    ground->listeners->event_hooks.shot_detonated = [](void* user, World& world, Projectile& shot,
+                                                       sim::unit_spawn::Slot*) {
       Blasts& seen = *static_cast<Blasts*>(user);
       const f64 missed = std::hypot(shot.position.x / 65536.0 - seen.aim.x, shot.position.z / 65536.0 - seen.aim.z);
       ++seen.all;
       seen.near += missed <= std::max<f64>(16, world.weapon_defs[shot.weapon - 1].area_of_effect / 2.0);
     };
-    ground->issue_attack_ground(shooter, {blasts.aim.x * 65536, 0, blasts.aim.z * 65536}, false);
+    issue_attack_ground(*ground, shooter, {blasts.aim.x * 65536, 0, blasts.aim.z * 65536}, false);
     ground.play(time_to_fire);
     return blasts.all == 0 ? 0 : blasts.near / blasts.all;
   };
@@ -147,7 +152,7 @@ Trial shoots_through(const char* obstacle, const char* gun) {
     const u16 shooter = ground.add(0, gun, at), prey = ground.add(1, "CORMSTOR", Ground::away(at, far, way));
     ground.put_feature(obstacle, Ground::away(at, far / 2, way));
     const i16 whole = ground.unit(prey).health;
-    ground->issue_attack_command(shooter, prey, false);
+    issue_attack_command(*ground, shooter, prey, false);
     return ground.play_until([&] { return ground.unit(prey).health < whole; }, 2700);
   };
 }
@@ -158,7 +163,7 @@ Trial destroys(const char* obstacle, const char* gun) {
     const Spot at = Ground::somewhere(place), to = to_the_side(place, at, 80, 140);
     const u16 shooter = ground.add(0, gun, at);
     ground.put_feature(obstacle, to);
-    ground->issue_attack_ground(shooter, Ground::fixed({to.x / 16 * 16 + 8, to.z / 16 * 16 + 8}), false);
+    issue_attack_ground(*ground, shooter, Ground::fixed({to.x / 16 * 16 + 8, to.z / 16 * 16 + 8}), false);
     return ground.play_until([&] { return !ground.feature_at(to); }, 2700);
   };
 }
@@ -171,7 +176,7 @@ f64 great_gun_destroys_a_tower(Place& place) {
   const u16 tower = ground.add(1, "FXCTOWR", to_the_side(place, at, 60, 200));
   ground.calm(tower);
   const zq::Unit& target = ground.unit(tower);
-  ground->issue_attack_special(marshal, {target.x, target.y, target.z}, false, tower);
+  issue_attack_special(*ground, marshal, {target.x, target.y, target.z}, false, tower);
   return ground.play_until([&] { return !ground.alive(tower); }, 90) ? 1 : 0;
 }
 
@@ -181,7 +186,7 @@ f64 great_rocket_destroys_a_works(Place& place) {
   const u16 works = ground.add(1, "FXCLAB", {860, 860 - place.between(0, 300)});
   ground.unit(silo).weapons[0].stockpile = 1;
   const zq::Unit& target = ground.unit(works);
-  ground->issue_attack_ground(silo, {target.x, target.y, target.z}, false);
+  issue_attack_ground(*ground, silo, {target.x, target.y, target.z}, false);
   return ground.play_until([&] { return !ground.alive(works); }, 3000) ? 1 : 0;
 }
 

@@ -4,6 +4,11 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 
 namespace zq::test {
 namespace {
@@ -36,14 +41,14 @@ Trial fires_when_told(const char* attacker, const char* target, Distance distanc
     const i32 way = place.between(0, 359);
     if (moving == Moving::attacker) {
       const Spot to = Ground::away(duel.ground.spot(duel.gun), 250, way);
-      duel.ground->issue_ground_move(duel.gun, Ground::fixed(to), false);
+      issue_ground_move(*duel.ground, duel.gun, Ground::fixed(to), false);
     }
     if (moving == Moving::prey) {
       const Spot to = Ground::away(duel.ground.spot(duel.prey), 150, way);
-      duel.ground->issue_patrol(duel.prey, Ground::fixed(to), false);
+      issue_patrol(*duel.ground, duel.prey, Ground::fixed(to), false);
     }
     duel.ground.play(static_cast<u32>(place.between(1, 60)));
-    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    issue_attack_command(*duel.ground, duel.gun, duel.prey, false);
     return duel.fires_within(moving == Moving::nobody && distance.most < 200 ? five_seconds : twenty_seconds);
   };
 }
@@ -63,12 +68,12 @@ Trial follows_what_leaves(const char* attacker, const char* target, Land land) {
   return [=](Place& place) {
     Duel duel(place, attacker, target, beside, land);
     Ground& ground = duel.ground;
-    ground->issue_attack_command(duel.gun, duel.prey, false);
+    issue_attack_command(*ground, duel.gun, duel.prey, false);
     ground.play(static_cast<u32>(place.between(1, 60)));
     const i16 whole = ground.unit(duel.prey).health;
     for (i32 i = 0; i < 4; ++i) {
       const Spot to = Ground::away({}, 420, place.between(0, 359));
-      ground->issue_ground_move(duel.prey, Ground::fixed(to), false);
+      issue_ground_move(*ground, duel.prey, Ground::fixed(to), false);
       ground.play_until([&] { return ground.unit(duel.prey).health = whole, ground.distance(duel.prey, to) < 32; },
                         2 * twenty_seconds);
       if (!duel.fires_within(five_seconds)) return 0;
@@ -84,7 +89,7 @@ Trial fires_at_the_ground(const char* attacker, Distance distance, Land land) {
     const u16 gun = ground.add(0, attacker, at);
     const Spot to = to_the_side(place, at, distance.least, distance.most);
     ground.play(10);
-    ground->issue_attack_ground(gun, {to.x * 65536, 0, to.z * 65536}, false);
+    issue_attack_ground(*ground, gun, {to.x * 65536, 0, to.z * 65536}, false);
     return ground.fires_within(gun, twenty_seconds);
   };
 }
@@ -93,7 +98,7 @@ Trial blows_up_at(const char* target) {
   return [=](Place& place) {
     Duel duel(place, "FXABLOW", target, far);
     const i16 health = duel.ground.unit(duel.prey).health;
-    duel.ground->issue_attack_command(duel.gun, duel.prey, false);
+    issue_attack_command(*duel.ground, duel.gun, duel.prey, false);
     return duel.ground.play_until([&] { return !duel.ground.alive(duel.gun); }, twenty_seconds) &&
            duel.ground.unit(duel.prey).health < health;
   };
@@ -136,8 +141,9 @@ f64 tower_spares_what_flies_too_high(Place& place) {
   const i32 way = place.between(0, 359), aside = place.between(200, 255);
   const Spot passes = Ground::away(at, aside, way);
   const u16 bomber = ground.add(1, "FXCBOMB", Ground::away(passes, 220, way + 90));
-  ground->issue_patrol(
-      bomber, {Ground::away(passes, 220, way - 90).x * 65536, 0, Ground::away(passes, 220, way - 90).z * 65536}, false);
+  issue_patrol(*ground, bomber,
+               {Ground::away(passes, 220, way - 90).x * 65536, 0, Ground::away(passes, 220, way - 90).z * 65536},
+               false);
   i32 shots = 0, wasted = 0;
   u16 reload = 0;
   for (u32 tick = 0; tick < 900 && ground.alive(bomber); ++tick) {
@@ -162,7 +168,7 @@ Trial behind_a_ridge(const char* gun, bool fires) {
     const u16 store = ground.add(1, "CORMSTOR", {map_middle + 24 + far, row + place.between(-30, 30)});
     const i16 whole = ground.unit(store).health;
     if (fires) {
-      ground->issue_attack_command(shooter, store, false);
+      issue_attack_command(*ground, shooter, store, false);
       return ground.play_until([&] { return ground.unit(store).health < whole; }, 3 * twenty_seconds);
     }
     ground.play(five_seconds);
@@ -173,7 +179,7 @@ Trial behind_a_ridge(const char* gun, bool fires) {
 Trial refuses_to_attack(const char* attacker, const char* target, Land land) {
   return [=](Place& place) {
     Duel duel(place, attacker, target, far, land);
-    return duel.ground->issue_attack_command(duel.gun, duel.prey, false) ? 0.0 : 1.0;
+    return issue_attack_command(*duel.ground, duel.gun, duel.prey, false) ? 0.0 : 1.0;
   };
 }
 
@@ -187,8 +193,8 @@ f64 bomber_spares_its_own_base(Place& place) {
   }
   const u16 bomber = ground.add(0, "FXABOMB", Ground::away(middle, 110, place.between(0, 359)));
   const u16 fighter = ground.add(1, "FXCFIGH", Ground::away(middle, 300, place.between(0, 359)));
-  ground->issue_ground_move(bomber, {middle.x * 65536, 0, middle.z * 65536}, false);
-  ground->issue_attack_command(fighter, bomber, false);
+  issue_ground_move(*ground, bomber, {middle.x * 65536, 0, middle.z * 65536}, false);
+  issue_attack_command(*ground, fighter, bomber, false);
   ground.play(600);
   const auto whole = std::ranges::count_if(base, [&](u16 store) { return ground.unit(store).health_percent == 100; });
   return static_cast<f64>(whole) / 9;
@@ -205,11 +211,11 @@ f64 runner_fires_at_whom_it_passes(Place& place) {
     others.push_back(ground.add(1, "CORCK", {x, map_middle + place.between(40, 130) * (place.between(0, 1) ? 1 : -1)}));
     ground.calm(others.back());
   }
-  ground->issue_ground_move(runner, {940 * 65536, 0, map_middle * 65536}, false);
+  issue_ground_move(*ground, runner, {940 * 65536, 0, map_middle * 65536}, false);
   i32 could = 0, does = 0;
   for (u32 tick = 0; tick < 450; ++tick) {
     ground.play(1);
-    const auto reaches = [&](u16 other) { return ground.alive(other) && ground->weapon_can_reach(runner, other, 0); };
+    const auto reaches = [&](u16 other) { return ground.alive(other) && weapon_can_reach(*ground, runner, other, 0); };
     if (std::ranges::none_of(others, reaches)) continue;
     ++could;
     const auto aim = static_cast<u16>(ground.unit(runner).weapons[0].target_unit);
@@ -223,9 +229,9 @@ f64 stunned_vehicle_halts_and_goes_on(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = Ground::away(from, 350, place.between(0, 359));
   const u16 dasher = ground.add(0, "ARMFAV", from);
-  ground->issue_ground_move(dasher, {to.x * 65536, 0, to.z * 65536}, false);
+  issue_ground_move(*ground, dasher, {to.x * 65536, 0, to.z * 65536}, false);
   ground.play(static_cast<u32>(place.between(30, 60)));
-  ground->paralyze(ground->slots[dasher], 120);
+  paralyze(*ground, ground->slots[dasher], 120);
   ground.play(40);
   const Spot here = ground.spot(dasher);
   ground.play(60);
@@ -242,16 +248,16 @@ f64 stun_tower_stops_a_runner(Place& place) {
   const u16 runner = ground.add(0, "ARMPW", Ground::away(at, 330, way));
   const Spot to = Ground::away(at, 330, way + 180 + place.between(-20, 20));
   ground.calm(runner);
-  ground->issue_ground_move(runner, {to.x * 65536, 0, to.z * 65536}, false);
+  issue_ground_move(*ground, runner, {to.x * 65536, 0, to.z * 65536}, false);
   return ground.play_until([&] { return ground.distance(runner, to) < 24; }, 450) ? 0.0 : 1.0;
 }
 
 f64 stunned_attacker_attacks_again(Place& place) {
   Duel duel(place, "ARMPW", "FXCLAB", far);
   Ground& ground = duel.ground;
-  ground->issue_attack_command(duel.gun, duel.prey, false);
+  issue_attack_command(*ground, duel.gun, duel.prey, false);
   ground.play(static_cast<u32>(place.between(30, 90)));
-  ground->paralyze(ground->slots[duel.gun], 60);
+  paralyze(*ground, ground->slots[duel.gun], 60);
   ground.play(60);
   ground.unit(duel.gun).state_flags &= ~(3u << unit_state::fire_order_shift);  // nothing but the order makes it fire
   ground.play(60);

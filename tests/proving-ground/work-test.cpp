@@ -4,6 +4,10 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::test {
 namespace {
@@ -17,7 +21,8 @@ f64 all_builders_build(Place& place) {
     builders.push_back(
         ground.add(0, "CORCK", Ground::away(site, place.between(150, 260), i * 60 + place.between(0, 20))));
   }
-  for (const u16 builder : builders) ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
+  for (const u16 builder : builders)
+    issue_mobile_build(*ground, builder, type("CORMEX"), Ground::fixed(site), false, 0);
   const auto half_built = [&] {
     const auto begun = ground.all_of(0, "CORMEX", false);
     return !begun.empty() && ground.unit(begun.front()).build_remaining < 0.3f;
@@ -40,7 +45,7 @@ f64 mine_explodes(Place& place) {
   const u16 mine = ground.add(0, "FXATOWR", at);
   const i32 way = place.between(0, 359);
   const u16 walker = ground.add(1, "CORAK", Ground::away(at, 300, way));
-  ground->issue_ground_move(walker, Ground::fixed(Ground::away(at, 300, way + 180)), false);
+  issue_ground_move(*ground, walker, Ground::fixed(Ground::away(at, 300, way + 180)), false);
   return ground.play_until([&] { return !ground.alive(mine); }, 20 * second);
 }
 
@@ -52,11 +57,11 @@ f64 wall_becomes_a_feature(Place& place) {
   Ground ground(Land::flat, with_walls);
   const Spot site = Ground::somewhere(place);
   const u16 builder = ground.add(0, "CORCK", Ground::away(site, 100, place.between(0, 359)));
-  ground->issue_mobile_build(builder, type("CORMEX"), Ground::fixed(site), false, 0);
+  issue_mobile_build(*ground, builder, type("CORMEX"), Ground::fixed(site), false, 0);
   if (!ground.play_until([&] { return !ground.all_of(0, "CORMEX", false).empty(); }, 20 * second)) return 0;
   ground.play_until([&] { return ground.all_of(0, "CORMEX", false).empty(); }, 60 * second);
   return ground.all_of(0, "CORMEX", false).empty() &&
-         ground->feature_word_under(Ground::fixed(site), nullptr, nullptr) < 0xFFF0;
+         feature_word_under(*ground, Ground::fixed(site), nullptr, nullptr) < 0xFFF0;
 }
 
 void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
@@ -65,7 +70,7 @@ f64 works_goes_on(Place& place) {
   Ground ground(Land::flat, room_for_many);
   const u16 works = ground.add(0, "FXCLAB", Ground::somewhere(place));
   constexpr u32 wanted = 60;
-  ground->queue_factory_build(works, type("CORAK"), static_cast<i32>(wanted));
+  queue_factory_build(*ground, works, type("CORAK"), static_cast<i32>(wanted));
   for (i32 i = 0; i < 360 && ground.all_of(0, "CORAK").size() < wanted; ++i) {
     ground.play(10);
     for (const u16 frame : ground.all_of(0, "CORAK", false))
@@ -79,15 +84,15 @@ f64 captured_works_keeps_its_yard(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 works = ground.add(1, "FXCLAB", at),
             marshal = ground.add(0, "ARMCOM", Ground::away(at, 150, place.between(-90, 90)));
-  ground->issue_capture(marshal, works, false);
+  issue_capture(*ground, marshal, works, false);
   if (!ground.play_until([&] { return !ground.all_of(0, "FXCLAB").empty(); }, 120 * second)) return 0;
   const u16 taken = ground.all_of(0, "FXCLAB").front();
-  ground->queue_factory_build(taken, type("CORAK"), 2);
+  queue_factory_build(*ground, taken, type("CORAK"), 2);
   const zq::Unit& yard = ground.unit(taken);
   if (!ground.play_until([&] { return (yard.activation_extra & script_mark::yard_open) != 0; }, 10 * second)) return 0;
   for (i32 z = 0; z < 6; ++z) {
     for (i32 x = 0; x < 6; ++x) {
-      if (ground->site_clear_for(type("FXATOWR"), yard.footprint_x + x, yard.footprint_z + z, 0, 1, 0)) return 0;
+      if (site_clear_for(*ground, type("FXATOWR"), yard.footprint_x + x, yard.footprint_z + z, 0, 1, 0)) return 0;
     }
   }
   return ground.play_until([&] { return ground.all_of(0, "CORAK").size() == 2; }, 90 * second);
@@ -98,8 +103,8 @@ f64 rallies_on_patrol(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place), to = Ground::away(at, 250, place.between(0, 359));
   const u16 works = ground.add(0, "ARMLAB", at);
-  ground->issue_patrol(works, Ground::fixed(to), false);
-  ground->queue_factory_build(works, type("ARMPW"), 1);
+  issue_patrol(*ground, works, Ground::fixed(to), false);
+  queue_factory_build(*ground, works, type("ARMPW"), 1);
   const auto comes_to = [&](Spot end) {
     return ground.play_until(
         [&] {
@@ -116,8 +121,8 @@ f64 rallies(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place), to = Ground::away(at, 250, place.between(0, 359));
   const u16 works = ground.add(0, "ARMLAB", at);
-  ground->issue_ground_move(works, Ground::fixed(to), false);
-  ground->queue_factory_build(works, type("ARMPW"), 1);
+  issue_ground_move(*ground, works, Ground::fixed(to), false);
+  queue_factory_build(*ground, works, type("ARMPW"), 1);
   return ground.play_until(
       [&] {
         const u16 runner = ground.first_of(0, "ARMPW");
@@ -129,7 +134,7 @@ f64 rallies(Place& place) {
 f64 makes_rounds(Place& place) {
   Ground ground;
   const u16 silo = ground.add(0, "FXASILO", Ground::somewhere(place));
-  ground->issue_build_weapon(silo, 0, 1);
+  issue_build_weapon(*ground, silo, 0, 1);
   return ground.play_until([&] { return ground.unit(silo).weapons[0].stockpile == 1; }, 300 * second);
 }
 

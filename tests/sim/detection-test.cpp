@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::test {
 namespace {
@@ -17,7 +21,7 @@ MatchSetup with_radar() {
 }
 
 u32 marks(MatchFixture& match, u16 unit) {
-  match->scan_contacts();
+  scan_contacts(*match);
   return match.unit(unit).state_flags & (radar | sonar | jammed);
 }
 
@@ -59,7 +63,7 @@ TEST(Detection, EnemiesNearbyBreakACloak) {
   const u16 spy = match.add(1, type_builder, 400, 400), guard = match.add(0, type_tank, 520, 400);
   match.tick(30);
   EXPECT_EQ(match.unit(spy).exposed_until, 0u);
-  match->place_unit(match->slots[guard], 490 << 16, match.unit(guard).y, 400 << 16, unit_state::on_ground);
+  place_unit(*match, match->slots[guard], 490 << 16, match.unit(guard).y, 400 << 16, unit_state::on_ground);
   match.tick(31);
   EXPECT_GT(match.unit(spy).exposed_until, 90u);
 }
@@ -73,7 +77,7 @@ TEST(Detection, PlayersKnowTheEnemiesTheySee) {
   match.unit(hidden).activation = 4;  // cloaked
   match.unit(hidden).state_flags |= unit_state::cloak_wanted;
   match.tick(31);
-  const auto known = match->sightings[0].sighted_units();
+  const auto known = match->knowledge->sightings[0].sighted_units();
   ASSERT_EQ(known.size(), 1u);
   EXPECT_EQ(known[0], seen);
 }
@@ -84,39 +88,39 @@ TEST(MatchSight, FollowsUnitsAndForgetsThem) {
   MatchFixture match(with_radar());
   const FixedVec3 here{400 << 16, 20 << 16, 400 << 16}, there{1000 << 16, 20 << 16, 1000 << 16};
   const u16 scout = match.add(0, type_tank, 400, 400);
-  EXPECT_TRUE(match->point_visible(0, here));
-  EXPECT_FALSE(match->point_visible(1, here));
-  EXPECT_FALSE(match->point_visible(0, there));
-  match->place_unit(match->slots[scout], there.x, there.y, there.z, unit_state::on_ground);
-  EXPECT_FALSE(match->point_visible(0, here));
-  EXPECT_TRUE(match->point_visible(0, there));
-  match->kill_unit(scout, sim::match_runtime::DeathKind::reclaimed);
+  EXPECT_TRUE(point_visible(*match, 0, here));
+  EXPECT_FALSE(point_visible(*match, 1, here));
+  EXPECT_FALSE(point_visible(*match, 0, there));
+  place_unit(*match, match->slots[scout], there.x, there.y, there.z, unit_state::on_ground);
+  EXPECT_FALSE(point_visible(*match, 0, here));
+  EXPECT_TRUE(point_visible(*match, 0, there));
+  kill_unit(*match, scout, sim::match_runtime::DeathKind::reclaimed);
   match.tick(2);
-  EXPECT_TRUE(match->point_visible(0, there));  // for two seconds
+  EXPECT_TRUE(point_visible(*match, 0, there));  // for two seconds
   match.tick(60);
-  EXPECT_FALSE(match->point_visible(0, there));
-  EXPECT_FALSE(match->point_visible(0, {-1, 0, 0}));
-  EXPECT_FALSE(match->point_visible(0, {0, 200 << 16, 0}));
+  EXPECT_FALSE(point_visible(*match, 0, there));
+  EXPECT_FALSE(point_visible(*match, 0, {-1, 0, 0}));
+  EXPECT_FALSE(point_visible(*match, 0, {0, 200 << 16, 0}));
 }
 
 TEST(MatchSight, CanBeCountedAfresh) {
   MatchFixture match(with_radar());
   for (i32 i = 0; i < 5; ++i) match.add(i % 2, type_tank, 200 + i * 300, 300 + i * 200);
   match.tick(3);
-  const auto before = match->coverage_grids;
-  match->reset_sight_buffers(false);
-  EXPECT_EQ(match->coverage_grids, before);
+  const auto before = match->knowledge->coverage_grids;
+  reset_sight_buffers(*match, false);
+  EXPECT_EQ(match->knowledge->coverage_grids, before);
 }
 
 TEST(MatchSight, UnitsAreSeenFromTheirCorners) {
   MatchFixture match(with_radar());
   match.add(0, type_tank, 400, 400);
   const u16 enemy = match.add(1, type_tank, 480, 400), own = match.add(0, type_tank, 1500, 400);
-  EXPECT_TRUE(match->unit_visible(0, match.unit(enemy)));
-  EXPECT_FALSE(match->unit_visible(1, match.unit(own)));
+  EXPECT_TRUE(unit_visible(*match, 0, match.unit(enemy)));
+  EXPECT_FALSE(unit_visible(*match, 1, match.unit(own)));
   match.unit(enemy).activation = match.unit(own).activation = 4;  // cloaked
-  EXPECT_FALSE(match->unit_visible(0, match.unit(enemy)));
-  EXPECT_TRUE(match->unit_visible(0, match.unit(own)));
+  EXPECT_FALSE(unit_visible(*match, 0, match.unit(enemy)));
+  EXPECT_TRUE(unit_visible(*match, 0, match.unit(own)));
 }
 
 }  // namespace

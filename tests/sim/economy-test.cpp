@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "sim/match-fixture.h"
+#include "sim/rules/economy/match-economy.h"
 
 namespace zq::test {
 namespace {
@@ -12,7 +13,7 @@ struct Household : MatchFixture {
   explicit Household(MatchSetup given = flat_setup()) : MatchFixture(std::move(given)) {
     player.energy = player.metal = 0;
   }
-  void settle() { match->update_player_economy(0); }
+  void settle() { update_player_economy(*match, 0); }
 
   zq::Player& player = match->world.players[0];
   EconomyRecord& staging = match->world.staging_blocks[0];

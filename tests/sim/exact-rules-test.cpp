@@ -6,14 +6,29 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/map/map-runtime.h"
 #include "sim/paying-match.h"
 #include "sim/rules/economy/unit-limits.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 #include "support/places.h"
 
@@ -44,7 +59,7 @@ const MapPlot& plot(MatchFixture& match, i32 column, i32 row) {
 }
 
 // A tank of player 0 that stood on the plots from 24, 24 on.
-void leave_wreck(MatchFixture& match) { match->kill_unit(match.add(0, type_tank, 400, 400), DeathKind::left_wreck); }
+void leave_wreck(MatchFixture& match) { kill_unit(*match, match.add(0, type_tank, 400, 400), DeathKind::left_wreck); }
 
 TEST(ExactRules, WrecksLieOnThePlotsOfTheirUnit) {
   MatchFixture match(with_wrecks());
@@ -72,7 +87,7 @@ TEST(ExactRules, ComputersReclaimByTheirOwnTable) {
   match->world.players[1].controller = controller::computer;
   leave_wreck(match);
   zq::Unit& builder = match.unit(match.add(1, type_builder, 500, 400));
-  ASSERT_TRUE(match->reclaim_feature(builder, at(400, 400)));
+  ASSERT_TRUE(reclaim_feature(*match, builder, at(400, 400)));
   EXPECT_EQ(builder.economy.metal.produced, 300);
 }
 
@@ -129,7 +144,7 @@ TEST(ExactRules, LimitsHoldForEachType) {
 // --- Shots ---
 
 Projectile& launch(MatchFixture& match, i32 height, const FixedVec3& velocity) {
-  match->launch_meteor(cannon + 1, {400 << 16, height << 16, 400 << 16}, velocity, false);
+  launch_meteor(*match, cannon + 1, {400 << 16, height << 16, 400 << 16}, velocity, false);
   return match->world.projectiles[0];
 }
 
@@ -139,8 +154,8 @@ TEST(ExactRules, ShotsSplashOnceWhereTheyEnterTheSea) {
   MatchFixture match(std::move(setup));
   launch(match, 66, {0, -4 << 16, 0});
   for (const u32 splashes : {0, 1, 1}) {
-    match->update_projectiles();
-    EXPECT_EQ(match->effects->explosion_count, splashes);
+    update_projectiles(*match);
+    EXPECT_EQ(match->scenery->effects->explosion_count, splashes);
   }
 }
 
@@ -155,7 +170,7 @@ TEST(ExactRules, ShotsWearDownWhatShieldsTheirTarget) {
     MatchFixture match(std::move(setup));
     leave_wreck(match);
     const u16 shooter = match.add(0, type_tank, 330, 400), target = match.add(1, type_factory, 500, 400);
-    ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
+    ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
     match->world.game_options |= features_take_damage;
     EXPECT_TRUE(match.run_until([&] { return plot(match, 24, 24).feature == feature_word::none; }, 100)) << area;
   }
@@ -183,7 +198,7 @@ TEST(ExactRules, TargetsAreAskedForTheirSweetSpotInEveryTickOfAReload) {
   setup.kinds[type_builder].script = std::make_shared<formats::cob::CobProgram>(counter.program);
   MatchFixture match(std::move(setup));
   const u16 tank = match.add(0, type_tank, 400, 400), prey = match.add(1, type_builder, 500, 400);
-  ASSERT_TRUE(match->issue_attack_command(tank, prey, false));
+  ASSERT_TRUE(issue_attack_command(*match, tank, prey, false));
   ASSERT_TRUE(match.run_until([&] { return match.unit(tank).weapons[0].reload_left > 20; }, 300));
   const auto asked = [&] { return *match->instance(prey)->script->vm.static_value(0); };
   const i32 before = asked();
@@ -195,10 +210,10 @@ TEST(ExactRules, SearchesFindWhoWasSetDownInTheSameTick) {
   MatchFixture match;
   match.add(0, type_builder, 400, 400);
   const u16 enemy = match.add(1, type_builder, 550, 400);
-  ASSERT_TRUE(match.run_until([&] { return !match->sightings[0].sighted_units().empty(); }, 100));
+  ASSERT_TRUE(match.run_until([&] { return !match->knowledge->sightings[0].sighted_units().empty(); }, 100));
   match_runtime::TargetHost host(*match);
   EXPECT_TRUE(host.gather_nearby(0, at(200, 400), 100).empty());
-  match->place_unit(match->slots[enemy], 250 << 16, 20 << 16, 400 << 16, unit_state::on_ground);
+  place_unit(*match, match->slots[enemy], 250 << 16, 20 << 16, 400 << 16, unit_state::on_ground);
   EXPECT_EQ(host.gather_nearby(0, at(200, 400), 100).size(), 1u);
 }
 
@@ -208,7 +223,7 @@ TEST(ExactRules, WhoGetsItsPlotsBackWaitsNoLonger) {
   MatchFixture match;
   const u16 first = match.add(0, type_builder, 400, 400), second = match.add(0, type_builder, 400, 400);
   ASSERT_TRUE(match.unit(second).state_flags & spatial_state::pending);
-  match->place_unit(match->slots[first], 800 << 16, 20 << 16, 800 << 16, unit_state::on_ground);
+  place_unit(*match, match->slots[first], 800 << 16, 20 << 16, 800 << 16, unit_state::on_ground);
   EXPECT_FALSE(match.unit(second).state_flags & spatial_state::pending);
 }
 
@@ -216,15 +231,15 @@ TEST(ExactRules, PassengersThatChangedPlacesFormNoRing) {
   MatchFixture match;
   const u16 carrier = match.add(0, type_builder, 400, 400);
   const u16 a = match.add(0, type_aircraft, 440, 400), b = match.add(0, type_aircraft, 480, 400);
-  for (const u16 plane : {a, b}) match->set_carry_link(plane, carrier, 0, 0);
-  match->issue_ground_move(carrier, at(460, 400), false);
+  for (const u16 plane : {a, b}) set_carry_link(*match, plane, carrier, 0, 0);
+  issue_ground_move(*match, carrier, at(460, 400), false);
   match.tick(150);
-  match->set_carry_link(a, 0, -1, 1);
-  match->set_carry_link(a, carrier, 0, unit_state::in_air);  // another layer, so that its record is made anew
+  set_carry_link(*match, a, 0, -1, 1);
+  set_carry_link(*match, a, carrier, 0, unit_state::in_air);  // another layer, so that its record is made anew
   match.tick();
   const u16 leaving = match.add(0, type_aircraft, 520, 440);
   match.add(0, type_aircraft, 520, 440);
-  match->issue_ground_move(leaving, at(900, 900), false);
+  issue_ground_move(*match, leaving, at(900, 900), false);
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(leaving), 900, 900); }, 600));
 }
 
@@ -232,29 +247,29 @@ TEST(ExactRules, TheOrderOfNeighboursBelongsToTheFuture) {
   MatchFixture match;
   const u16 first = match.add(0, type_builder, 400, 400);
   match.add(0, type_builder, 440, 400);
-  const std::vector<u32> before = match->future_state_words();
-  spatial_state::Unit& record = match->spatial_world.units[first];
-  spatial_state::Bucket& bucket = spatial_state::unit_bucket(match->spatial_world, record);
-  ASSERT_EQ(spatial_state::bucket_unlink(bucket, record, match->spatial_world), spatial_state::Error::none);
+  const std::vector<u32> before = future_state_words(*match);
+  spatial_state::Unit& record = match->land->spatial_world.units[first];
+  spatial_state::Bucket& bucket = spatial_state::unit_bucket(match->land->spatial_world, record);
+  ASSERT_EQ(spatial_state::bucket_unlink(bucket, record, match->land->spatial_world), spatial_state::Error::none);
   spatial_state::bucket_push_front(bucket, record);
-  EXPECT_NE(match->future_state_words(), before);
+  EXPECT_NE(future_state_words(*match), before);
 }
 
 TEST(ExactRules, SightOfTheDeadIsNotTakenBackFromEmptiedGrids) {
   MatchFixture match;
   match.add(0, type_builder, 900, 900);
-  match->kill_unit(match.add(0, type_tank, 300, 300), DeathKind::weapon);
-  ASSERT_EQ(match->remembered_sight.count, 1);
-  match->reset_sight_buffers(false);
+  kill_unit(*match, match.add(0, type_tank, 300, 300), DeathKind::weapon);
+  ASSERT_EQ(match->knowledge->remembered_sight.count, 1);
+  reset_sight_buffers(*match, false);
   match.tick(70);
-  EXPECT_EQ(std::ranges::min(match->player_coverage(0)), 0);
+  EXPECT_EQ(std::ranges::min(player_coverage(*match, 0)), 0);
 }
 
 TEST(ExactRules, ATraceThatRunsOutOfRoomIsAFault) {
   const TemporaryFolder folder;
   MatchFixture match;
   match.add(0, type_tank, 300, 300);
-  ASSERT_TRUE(match->record_trace(folder / "digests", "/dev/full"));
+  ASSERT_TRUE(record_trace(*match, folder / "digests", "/dev/full"));
   match->tick();
   EXPECT_TRUE(match->fault.set && match->trace->cut_short());
 }
@@ -274,9 +289,9 @@ MatchSetup with_unarmed_aircraft() {
 TEST(ExactRules, UnarmedGuardsStayWhereTheirChargeDied) {
   PayingMatch match(with_unarmed_aircraft());
   const u16 plane = match.add(0, type_aircraft, 1000, 1000), tank = match.add(0, type_tank, 1060, 1000);
-  match->issue_guard(plane, tank, false);
+  issue_guard(*match, plane, tank, false);
   match.tick(100);
-  match->kill_unit(tank, DeathKind::reclaimed);
+  kill_unit(*match, tank, DeathKind::reclaimed);
   EXPECT_FALSE(match.run_until([&] { return !stands_near(match.unit(plane), 1060, 1000, 500); }, 900));
 }
 
@@ -284,14 +299,14 @@ TEST(ExactRules, IdleOrdersAndTheLandingThatFollowsGiveWayAtOnce) {
   PayingMatch match(with_unarmed_aircraft());
   const u16 plane = match.add(0, type_aircraft, 400, 400), tank = match.add(0, type_tank, 900, 900);
   match.tick(5);
-  const auto* idle = match->runtime_order(match->unit_views[tank].queue.primary);
+  const auto* idle = runtime_order(*match, match->unit_views[tank].queue.primary);
   ASSERT_TRUE(idle);
   EXPECT_EQ(idle->queue_flags, 0);
   EXPECT_EQ(idle->order_flags, simulation_state::order_flag::transient);
 
-  match->issue_ground_move(plane, at(600, 400), false);
+  issue_ground_move(*match, plane, at(600, 400), false);
   ASSERT_TRUE(match.run_until([&] { return match.order_of(plane) == kinds::vtol_land_if_can; }, 900));
-  match->issue_ground_move(plane, at(400, 400), true);
+  issue_ground_move(*match, plane, at(400, 400), true);
   EXPECT_EQ(match.order_of(plane), kinds::vtol_move);
 }
 
@@ -299,7 +314,7 @@ TEST(ExactRules, CommandersAreKnownInAnyCase) {
   MatchSetup setup = flat_setup();
   setup.keys["KillEnemyCommander"] = "1";
   MatchFixture match(std::move(setup));
-  match->outcome_settings.campaign = true;
+  match->contest->outcome_settings.campaign = true;
   std::strcpy(match->world.sides[0].commander, "Tank");
   match->world.side_count = 1;
   match->world.players[1].setup_index = 2;
@@ -307,9 +322,9 @@ TEST(ExactRules, CommandersAreKnownInAnyCase) {
   match.add(1, type_builder, 900, 100);
   const u16 commander = match.add(1, type_tank, 900, 900);
   match.tick(200);
-  ASSERT_EQ(match->outcome, 0);
-  match->kill_unit(commander, DeathKind::weapon);
-  EXPECT_TRUE(match.run_until([&] { return match->outcome == 1; }, 600));
+  ASSERT_EQ(match->contest->outcome, 0);
+  kill_unit(*match, commander, DeathKind::weapon);
+  EXPECT_TRUE(match.run_until([&] { return match->contest->outcome == 1; }, 600));
 }
 
 }  // namespace

@@ -1,6 +1,9 @@
+#include "sim/match-runtime/units/gifts.h"
+
 #include <gtest/gtest.h>
 
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/damage.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -19,9 +22,9 @@ struct Gifts : test::MatchFixture {
     tick(2);
   }
   SharedGift give(std::initializer_list<int> which) {
-    match->begin_share_gift();
-    for (const int i : which) match->share_gift_unit(factories[static_cast<std::size_t>(i)], 1);
-    return match->end_share_gift();
+    begin_share_gift(*match);
+    for (const int i : which) share_gift_unit(*match, factories[static_cast<std::size_t>(i)], 1);
+    return end_share_gift(*match);
   }
   int given() {
     int count = 0;
@@ -52,12 +55,12 @@ TEST(Gifts, UnitsAreGivenAtOnceAndWhatIsLostInTheMeantimeStaysLost) {
   Gifts match;
   const u16 tank = match.add(0, test::type_tank, 300, 700);
   match.tick(1);
-  match->begin_share_gift();
-  match->share_gift_unit(tank, 1);
-  EXPECT_EQ(match->end_share_gift().given, 0);
+  begin_share_gift(*match);
+  share_gift_unit(*match, tank, 1);
+  EXPECT_EQ(end_share_gift(*match).given, 0);
   EXPECT_EQ(match.given(), 1);
   ASSERT_EQ(match.give({0, 1, 2, 3}).deferred, 4);
-  match->transfer_unit(match.factories[2], 1, nullptr);
+  transfer_unit(*match, match.factories[2], 1, nullptr);
   match.tick(delay);
   EXPECT_EQ(match.given(), 5);
 }

@@ -10,6 +10,8 @@
 #include "base/measures.h"
 #include "data/definitions/weapons.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/scenario/scenario.h"
 
@@ -389,15 +391,15 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   for (u8 player = 0; player < setup.players; ++player) {
     match->world.players[player].active = 1;
     match->world.players[player].controller = 1;
-    Match::AllianceRow row{};
+    sim::match_runtime::AllianceRow row{};
     row[player] = 1;
     if (player == 0) {
-      match->configure_outcomes(0, row, true, false, false);
+      configure_outcomes(*match, 0, row, true, false, false);
     } else {
-      match->configure_player_alliances(player, row);
+      configure_player_alliances(*match, player, row);
     }
   }
-  match->reset_sight_buffers(true);
+  reset_sight_buffers(*match, true);
 }
 
 MatchFixture::~MatchFixture() = default;
@@ -410,7 +412,7 @@ u16 MatchFixture::add(u8 player, u16 type, i32 x, i32 z, bool finished) {
   request.z = z * whole;
   request.y = match->sample_terrain_height(request.x, request.z) * whole;
   request.finished = finished;
-  const Match::Slot* slot = match->create(request);
+  const sim::unit_spawn::Slot* slot = match->create(request);
   EXPECT_FALSE(match->fault.set) << match->fault.text;
   return slot ? slot->index : u16{0};
 }

@@ -14,7 +14,10 @@
 #include "formats/cob.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::test {
 

@@ -7,7 +7,12 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "support/places.h"
 
 namespace zq::sim::match_runtime {
@@ -63,10 +68,10 @@ TEST(Match, AnOrderTakesAUnitRoundTheRidge) {
     test::MatchFixture match(idle(test::ridge_setup()));
     if (unknown) {
       match->world.sight_rules |= map_starts_unmapped;
-      match->reset_sight_buffers(true);
+      reset_sight_buffers(*match, true);
     }
     const u16 tank = match.add(0, test::type_tank, 100, 100);
-    match->issue_ground_move(tank, {900 * 65536, 0, 200 * 65536}, false);
+    issue_ground_move(*match, tank, {900 * 65536, 0, 200 * 65536}, false);
     EXPECT_TRUE(match.run_until([&] { return match->unit_views[tank].queue.primary == nullptr; }, 3000));
     EXPECT_NEAR(match.unit(tank).x >> 16, 900, 16);
     EXPECT_NEAR(match.unit(tank).z >> 16, 200, 16);
@@ -75,7 +80,7 @@ TEST(Match, AnOrderTakesAUnitRoundTheRidge) {
 
 TEST(Match, AskedForNothingItSaysThatItIsNotConfigured) {
   test::MatchFixture match;
-  match->outcome_settings.configured = false;
+  match->contest->outcome_settings.configured = false;
   match->tick();
   EXPECT_STREQ(match->fault.text, "offline tick requires configured outcome identity and alliances");
   match->fault.clear();
@@ -86,13 +91,17 @@ TEST(Match, UnitsAreReportedOnce) {
   struct Heard {
     int created = 0, finished = 0;
   } heard;
-  match->event_hooks.user = &heard;
-  match->event_hooks.unit_created = [](void* user, zq::World&, u16) { ++static_cast<Heard*>(user)->created; };
-  match->event_hooks.unit_finished = [](void* user, zq::World&, u16, u16) { ++static_cast<Heard*>(user)->finished; };
+  match->listeners->event_hooks.user = &heard;
+  match->listeners->event_hooks.unit_created = [](void* user, zq::World&, u16) {
+    ++static_cast<Heard*>(user)->created;
+  };
+  match->listeners->event_hooks.unit_finished = [](void* user, zq::World&, u16, u16) {
+    ++static_cast<Heard*>(user)->finished;
+  };
   const u16 frame = match.add(0, test::type_factory, 500, 500, false);
   EXPECT_EQ(heard.finished, 0);
-  match->report_finished(frame, frame);
-  match->report_finished(frame, frame);
+  report_finished(*match, frame, frame);
+  report_finished(*match, frame, frame);
   match.add(0, test::type_tank, 200, 200);
   EXPECT_EQ(heard.created, 2);
   EXPECT_EQ(heard.finished, 1) << "a unit that leaves a factory is reported by whoever builds it";
@@ -105,7 +114,7 @@ TEST(Match, AReplacedDefinitionKeepsItsCategories) {
   ASSERT_NE(category, 0u);
   replacement.max_damage = 77;
   replacement.category_masks[2] = 0;
-  match->replace_unit_def(test::type_tank, replacement);
+  replace_unit_def(*match, test::type_tank, replacement);
   EXPECT_EQ(match->state.unit_defs[test::type_tank].max_damage, 77u);
   EXPECT_EQ(match->state.unit_defs[test::type_tank].category_masks[2], category);
 }
@@ -115,11 +124,11 @@ TEST(Match, ATraceHoldsEveryTick) {
   const std::string digests = folder.path() / "digests", units = folder.path() / "units";
   {
     test::MatchFixture match(idle(test::flat_setup()));
-    ASSERT_TRUE(match->record_trace(digests, units));
-    EXPECT_FALSE(match->record_trace(folder.path() / "nowhere" / "digests", ""));
-    EXPECT_FALSE(match->record_trace("/dev/full", ""));
+    ASSERT_TRUE(record_trace(*match, digests, units));
+    EXPECT_FALSE(record_trace(*match, folder.path() / "nowhere" / "digests", ""));
+    EXPECT_FALSE(record_trace(*match, "/dev/full", ""));
     const u16 tank = match.add(0, test::type_tank, 200, 200);
-    match->issue_ground_move(tank, {500 * 65536, 0, 200 * 65536}, false);
+    issue_ground_move(*match, tank, {500 * 65536, 0, 200 * 65536}, false);
     match.tick(3);
   }
   std::ifstream file(digests, std::ios::binary);

@@ -7,8 +7,11 @@
 #include "base/game-loop.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::sim::match_runtime {
 
@@ -25,11 +28,11 @@ Played play(u32 ticks) {
   test::MatchFixture match(test::ridge_setup());
   const u16 builder = match.add(0, test::type_builder, 200, 200);
   const u16 factory = match.add(1, test::type_factory, 800, 700);
-  match->issue_mobile_build(builder, test::type_factory, {320 * 65536, 20 * 65536, 320 * 65536}, false, 0);
-  match->queue_factory_build(factory, test::type_tank, 3);
+  issue_mobile_build(*match, builder, test::type_factory, {320 * 65536, 20 * 65536, 320 * 65536}, false, 0);
+  queue_factory_build(*match, factory, test::type_tank, 3);
   for (i32 i = 0; i < 6; ++i) {
     const u16 tank = match.add(0, test::type_tank, 100 + 48 * i, 120);
-    match->issue_patrol(tank, {880 * 65536, 0, (600 + 40 * i) * 65536}, false);
+    issue_patrol(*match, tank, {880 * 65536, 0, (600 + 40 * i) * 65536}, false);
     match.add(1, i % 2 ? test::type_aircraft : test::type_tank, 700 + 40 * i, 600);
   }
   Played run;
@@ -38,7 +41,7 @@ Played play(u32 ticks) {
     match.tick();
     run.ticks.push_back(match_tick_digest(*match, sides));
   }
-  run.future = match->future_state_words();
+  run.future = future_state_words(*match);
   run.hash = trace::match_state_hash(*match, {}, 0, 0, nullptr);
   return run;
 }

@@ -10,7 +10,11 @@
 #include "saves/saved-orders.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/digests/trace.h"
+#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/saved-scene.h"
 
@@ -56,18 +60,18 @@ TEST(SavedMatch, ASearchForAWayGoesOnWhereItStood) {
   test::fight_over_the_ford(first);
   test::wait_for_a_search(first);
   EXPECT_EQ(save_and_load(*first, *second), 0u);
-  ASSERT_TRUE(second->search_jobs.controller.unit);
+  ASSERT_TRUE(second->routes->search_jobs.controller.unit);
   expect_same_future(*first, *second, 400);
 }
 
 TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
   test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
   const u16 tank = first.add(0, test::type_tank, 100, 100);
-  first->issue_patrol(tank, {400 << 16, 0, 800 << 16}, false);
+  issue_patrol(*first, tank, {400 << 16, 0, 800 << 16}, false);
   first.tick(20);
-  first->insert_ground_order(tank, mission_types::wait, nullptr, 100, 0);
+  insert_ground_order(*first, tank, mission_types::wait, nullptr, 100, 0);
   EXPECT_EQ(save_and_load(*first, *second), 0u);
-  const auto* goal = second->ground_runtimes[tank]->navigation.goal;
+  const auto* goal = second->movement->ground_runtimes[tank]->navigation.goal;
   ASSERT_TRUE(goal);
   EXPECT_EQ(goal->order, second->unit_views[tank].queue.primary->next);
   expect_same_future(*first, *second, 400);

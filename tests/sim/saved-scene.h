@@ -7,6 +7,12 @@
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace zq::test {
 
@@ -28,22 +34,22 @@ inline MatchSetup ford_setup() {
 inline void fight_over_the_ford(MatchFixture& match) {
   const u16 builder = match.add(0, type_builder, 200, 200);
   const u16 factory = match.add(1, type_factory, 800, 700);
-  match->issue_mobile_build(builder, type_factory, {320 * whole, 20 * whole, 320 * whole}, false, 0);
-  match->queue_factory_build(factory, type_tank, 3);
+  issue_mobile_build(*match, builder, type_factory, {320 * whole, 20 * whole, 320 * whole}, false, 0);
+  queue_factory_build(*match, factory, type_tank, 3);
   for (i32 i = 0; i < 6; ++i) {
     const u16 tank = match.add(0, type_tank, 100 + 48 * i, 120);
-    match->issue_patrol(tank, {880 * whole, 0, (600 + 40 * i) * whole}, false);
+    issue_patrol(*match, tank, {880 * whole, 0, (600 + 40 * i) * whole}, false);
     match.add(1, i % 2 ? type_aircraft : type_tank, 700 + 40 * i, 600);
   }
   const u16 first = match.add(0, type_builder, 100, 300), second = match.add(0, type_builder, 150, 300);
-  for (const u16 passenger : {second, first}) match->set_carry_link(passenger, builder, -1, 0);
-  match->kill_unit(match.add(0, type_tank, 100, 400), sim::match_runtime::DeathKind::left_wreck);
+  for (const u16 passenger : {second, first}) set_carry_link(*match, passenger, builder, -1, 0);
+  kill_unit(*match, match.add(0, type_tank, 100, 400), sim::match_runtime::DeathKind::left_wreck);
 }
 
 // Ends between two ticks of a search for a way.
 inline void wait_for_a_search(MatchFixture& match) {
-  match->search_jobs.jobs.budget = 200;
-  const auto& jobs = match->search_jobs;
+  match->routes->search_jobs.jobs.budget = 200;
+  const auto& jobs = match->routes->search_jobs;
   EXPECT_TRUE(match.run_until([&] { return jobs.controller.unit && jobs.worker.heap.heap.size() > 20; }, 600));
 }
 

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/paying-match.h"
 
 namespace zq::test {
@@ -20,7 +23,7 @@ TEST(WholeMatch, IsBuiltFoughtAndLost) {
   for (u8 player = 0; player < 2; ++player) {
     const i32 x = camps[player].x >> 16, side = player ? -80 : 80;
     const u16 builder = match.add(player, type_builder, x, x);
-    match->issue_mobile_build(builder, type_factory, at(x + side, x + side), false, 0);
+    issue_mobile_build(*match, builder, type_factory, at(x + side, x + side), false, 0);
   }
   const auto factory_of = [&](u8 player) {
     for (const zq::Unit& unit : match->state.units) {
@@ -31,7 +34,7 @@ TEST(WholeMatch, IsBuiltFoughtAndLost) {
   ASSERT_TRUE(match.run_until([&] { return factory_of(0) != 0 && factory_of(1) != 0; }, 3000));
   for (u8 player = 0; player < 2; ++player) {
     factories[player] = factory_of(player);
-    match->queue_factory_build(factories[player], type_tank, player == 0 ? 8 : 2);
+    queue_factory_build(*match, factories[player], type_tank, player == 0 ? 8 : 2);
   }
   ASSERT_TRUE(match.run_until([&] { return count(match, 0, type_tank) >= 8; }, 9000));
 
@@ -41,7 +44,7 @@ TEST(WholeMatch, IsBuiltFoughtAndLost) {
       if (unit.type_index != type_tank || unit.player_id != player || match.order_of(unit.index) == 6) continue;
       for (const zq::Unit& enemy : match->state.units) {
         if (enemy.type_index == 0 || enemy.player_id == player) continue;
-        match->issue_attack_command(unit.index, enemy.index, false);
+        issue_attack_command(*match, unit.index, enemy.index, false);
         break;
       }
     }

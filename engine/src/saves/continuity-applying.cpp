@@ -2,6 +2,9 @@
 #include <algorithm>
 
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/wind.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::data::persist {
 namespace {
@@ -22,7 +25,7 @@ void apply_unit_totals(World& world, const PlayerUnitTotals& totals) {
 }
 
 void apply_sightings(Match& match, const SavedSightings& saved) {
-  auto& seen = match.sightings[saved.player];
+  auto& seen = match.knowledge->sightings[saved.player];
   const auto unit_exists = [&](u16 unit) { return unit && unit < match.world.unit_count; };
   need(saved.sighted.size() <= seen.capacity && saved.contacts.size() <= seen.capacity &&
            std::ranges::all_of(saved.sighted, unit_exists) && std::ranges::all_of(saved.contacts, unit_exists),
@@ -36,14 +39,14 @@ void apply_sightings(Match& match, const SavedSightings& saved) {
 }
 
 void apply_wind(Match& match, const sim::world_environment::WindState& wind) {
-  match.wind = wind;
+  match.weather->wind = wind;
   sim::world_environment::store_wind_state(match.world, wind);
-  match.wind_summary = {wind.changed != 0, wind.heading, wind.strength};
-  match.environment = {wind.max_speed, match.inputs.tidal_strength, wind.strength};
+  match.weather->wind_summary = {wind.changed != 0, wind.heading, wind.strength};
+  match.weather->environment = {wind.max_speed, match.inputs.tidal_strength, wind.strength};
 }
 
 void apply_movement_map(Match& match, const SavedMovementMap& saved) {
-  auto* kept = match.movement_class_map(saved.key);
+  auto* kept = movement_class_map(match, saved.key);
   const bool fits = kept && kept->map && kept->map->width == saved.width && kept->map->height == saved.height &&
                     kept->map->cells.size() == saved.cells.size();
   need(fits, "the saved movement-map projection does not fit this match");

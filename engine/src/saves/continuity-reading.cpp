@@ -4,6 +4,7 @@
 
 #include "data/persist/bank.h"
 #include "saves/continuity/blocks.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::data::persist {

@@ -6,9 +6,15 @@
 #include "data/persist/persist-records.h"
 #include "formats/cob.h"
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/land/wind.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::data::persist {
 namespace {
@@ -44,7 +50,7 @@ RuntimeBytesWriter order_issue_ticks(const Match& match) {
   };
   for (u32 unit = 1; unit < match.world.unit_count; ++unit) {
     ticks.place = 0;
-    if (match.world.units[unit].type_index) match.visit_saved_orders(static_cast<u16>(unit), visit, &ticks);
+    if (match.world.units[unit].type_index) visit_saved_orders(match, static_cast<u16>(unit), visit, &ticks);
   }
   RuntimeBytesWriter out;
   out.add(ticks.total);
@@ -68,7 +74,7 @@ RuntimeBytesWriter navigation_routes(const Match& match) {
   RuntimeBytesWriter routes;
   u32 count = 0;
   for (u32 unit = 1; unit < match.world.unit_count; ++unit) {
-    const auto& runtime = match.ground_runtimes[unit];
+    const auto& runtime = match.movement->ground_runtimes[unit];
     if (!runtime || runtime->mirrored) continue;
     const auto& way = runtime->navigation;
     if (way.point_count > way.points.size()) throw std::runtime_error("the match's navigation route cannot be saved");
@@ -86,7 +92,7 @@ RuntimeBytesWriter player_sightings(const Match& match) {
   RuntimeBytesWriter out;
   out.add(player_count);
   for (u32 player = 0; player < player_count; ++player) {
-    const auto& seen = match.sightings[player];
+    const auto& seen = match.knowledge->sightings[player];
     if (seen.sighted_count > 0xFFFF || seen.contact_count > 0xFFFF) {
       throw std::runtime_error("the match's player sighting count cannot be saved");
     }
@@ -100,18 +106,18 @@ RuntimeBytesWriter player_sightings(const Match& match) {
 
 RuntimeBytesWriter movement_maps(const Match& match) {
   std::vector<u64> keys;
-  for (const auto& runtime : match.ground_runtimes) {
+  for (const auto& runtime : match.movement->ground_runtimes) {
     const u64 key = runtime ? runtime->movement_class : 0;
     if (key && std::ranges::find(keys, key) == keys.end()) keys.push_back(key);
   }
   // The maps of classes that nobody uses yet have their history, too.
-  for (const auto& kept : match.movement_class_maps) {
+  for (const auto& kept : match.routes->movement_class_maps) {
     if (kept.map && std::ranges::find(keys, kept.key) == keys.end()) keys.push_back(kept.key);
   }
   RuntimeBytesWriter out;
   out.add(stream_version, static_cast<u32>(keys.size()));
   for (const u64 key : keys) {
-    const auto* map = match.movement_map(key);
+    const auto* map = movement_map(match, key);
     if (!map) throw std::runtime_error("a saved movement class has no occupancy map");
     out.add(static_cast<u32>(key), map->threshold, map->width, map->height, static_cast<u32>(map->cells.size()));
     for (const u32 cells : map->cells) out.add(cells);
@@ -181,7 +187,7 @@ void save_write_continuity(const Match& match, Bank& bank) {
   bank_open_account(bank, "RuntimeContinuity");
   bank_set_int(bank, "Version", 1);
   put(bank, "Random Streams", random_streams(match));
-  put(bank, "Wind Scheduler", wind(match.wind));
+  put(bank, "Wind Scheduler", wind(match.weather->wind));
   put(bank, "Order Issue Ticks", order_issue_ticks(match));
   put(bank, "Player Unit Totals", player_unit_totals(match.world));
   put(bank, "Navigation Routes", navigation_routes(match));

@@ -7,6 +7,8 @@
 #include "saves/saved-map.h"
 #include "saves/saved-units.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/rule-memory.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::data::persist {
 namespace {
@@ -106,7 +108,7 @@ void save_write_profile(Bank& bank, const SavedProfile& profile, const Match* ma
   bank_set_text(bank, "Sim Hash", profile.simulation_hash);
   bank_set_text(bank, "Full Hash", profile.full_hash);
   if (!match) return;
-  const auto& rules = match->rule_state;
+  const auto& rules = match->rule_memory->rule_state;
   for (const auto& rule : std::span{rules.entries}.first(rules.count)) {
     bank_put_blob(bank, rule.name, rule.bytes ? rule.bytes(rule.user) : std::span<const u8>{});
   }
@@ -120,7 +122,7 @@ std::optional<SavedProfile> save_read_profile(Bank& bank) {
 
 void save_read_rule_states(Bank& bank, Match& match) {
   if (!bank_select_account(bank, "ModProfile")) return;
-  const auto& rules = match.rule_state;
+  const auto& rules = match.rule_memory->rule_state;
   for (const auto& rule : std::span{rules.entries}.first(rules.count)) {
     const auto saved = bank_find_blob(bank, rule.name);
     if (!saved || !rule.restore || rule.restore(rule.user, *saved)) continue;

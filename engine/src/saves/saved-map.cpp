@@ -9,9 +9,13 @@
 #include "data/legacy-defs.h"
 #include "data/persist/bank.h"
 #include "data/persist/byte-stream.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::data::persist {
 namespace {
@@ -147,7 +151,7 @@ class FeatureReader {
     MapPlot* plot = plot_at(x, z);
     // The hidden edges of a map are closed, but for what stood there before.
     if (plot && plot->feature == feature_word::blocked) plot->feature = feature_word::none;
-    if (plot) match_.place_saved_feature(static_cast<u32>(z * world_.width_cells + x), type, position, angles);
+    if (plot) place_saved_feature(match_, static_cast<u32>(z * world_.width_cells + x), type, position, angles);
     return plot;
   }
 
@@ -156,8 +160,8 @@ class FeatureReader {
     const u8 burn_ticks = in.get<u8>(), last = in.get<u8>();
     place(x, z, type, nullptr, nullptr);
     const u8 sequence = last & 0xF;
-    if (sequence == 0) match_.ignite_saved_feature(x, z);
-    if (sequence == 1 || sequence == 2) match_.restart_saved_feature_sequence(x, z, sequence == 2);
+    if (sequence == 0) ignite_saved_feature(match_, x, z);
+    if (sequence == 1 || sequence == 2) restart_saved_feature_sequence(match_, x, z, sequence == 2);
     if (PlacedFeature* record = record_at(x, z)) {
       record->damage_taken = damage;
       record->burn_ticks = burn_ticks;
@@ -186,7 +190,7 @@ void save_read_metal_plotmap(Match& match, Bank& bank) {
   const auto saved = bank_select_account(bank, "Metal") ? bank_find_blob(bank, "Plotmap") : std::nullopt;
   if (!saved || saved->size() != all.size()) return;
   for (std::size_t i = 0; i < all.size(); ++i) all[i].metal = (*saved)[i];
-  match.adopt_plot_metal();
+  adopt_plot_metal(match);
 }
 
 // Two plots to the byte.
@@ -206,23 +210,23 @@ void save_read_player_features(Match& match, Bank& bank) {
   for (std::size_t i = 0; i < saved->size() * 2; ++i) {
     const int owner = i % 2 ? (*saved)[i / 2] & 0xF : (*saved)[i / 2] >> 4;
     all[i].flags = static_cast<u8>((all[i].flags & ~owner_bits) | owner << owner_shift);
-    u8& mirrored = match.spatial_world.plots[i].plot_flags;
+    u8& mirrored = match.land->spatial_world.plots[i].plot_flags;
     mirrored = static_cast<u8>((mirrored & ~owner_bits) | owner << owner_shift);
   }
 }
 
 void save_write_terrain_mapping(const Match& match, Bank& bank) {
   RuntimeBytesWriter out;
-  for (const u16 cell : match.sight_grid.mapped) out.add(cell);
+  for (const u16 cell : match.knowledge->sight_grid.mapped) out.add(cell);
   bank_open_account(bank, "Mapping");
   bank_put_blob(bank, "Data", out.bytes);
 }
 
 void save_read_terrain_mapping(Match& match, Bank& bank) {
   const auto saved = bank_select_account(bank, "Mapping") ? bank_find_blob(bank, "Data") : std::nullopt;
-  if (!saved || saved->size() != match.sight_grid.mapped.size() * sizeof(u16)) return;
+  if (!saved || saved->size() != match.knowledge->sight_grid.mapped.size() * sizeof(u16)) return;
   RuntimeBytesReader in{*saved, cut_short};
-  for (u16& cell : match.sight_grid.mapped) cell = in.get<u16>();
+  for (u16& cell : match.knowledge->sight_grid.mapped) cell = in.get<u16>();
 }
 
 void save_write_features(const World& world, Bank& bank) {

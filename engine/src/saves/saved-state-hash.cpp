@@ -10,11 +10,18 @@
 #include "saves/saved-orders.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/scripts/script-state.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/environment/world-environment.h"
 #include "sim/rules/features/feature-plots.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::trace {
 
@@ -82,8 +89,8 @@ void add_units(Bytes& out, const Match& match) {
     if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) continue;
     add_unit(out, world, unit);
     add_script(out, match, unit.index);
-    if (const auto& runtime = match.ground_runtimes.at(unit.index)) out.add_bytes(runtime->save_mobility());
-    match.visit_saved_orders(unit.index, mix_saved_order, &out);
+    if (const auto& runtime = match.movement->ground_runtimes.at(unit.index)) out.add_bytes(runtime->save_mobility());
+    visit_saved_orders(match, unit.index, mix_saved_order, &out);
   }
 }
 
@@ -106,13 +113,13 @@ u64 match_state_hash(const Match& match, const base::game_loop::Timing& timing, 
   for (const MapPlot& plot : match.state.plot_records) {
     state.add(plot.height, static_cast<u8>(plot.flags & feature_runtime::owner_bits));
   }
-  for (u16 mask : match.sight_grid.mapped) state.add(mask);
+  for (u16 mask : match.knowledge->sight_grid.mapped) state.add(mask);
   state.add(view_x, view_y);
   if (meteors) state.add_bytes(std::bit_cast<std::array<u8, sizeof *meteors>>(*meteors));
-  const u64 hash = match.fold_rule_state(fold_all(digest_basis, state));
+  const u64 hash = fold_rule_state(match, fold_all(digest_basis, state));
   if (!match.dynamics || !match.dynamics->world) return hash;
 
-  const std::vector<u8> encoded = match.modern_dynamics_state();
+  const std::vector<u8> encoded = modern_dynamics_state(match);
   if (encoded.empty()) throw std::runtime_error("the modern dynamics state cannot be digested");
   constexpr u8 version = 1;
   Bytes bodies;

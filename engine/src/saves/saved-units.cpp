@@ -11,10 +11,21 @@
 #include "data/persist/byte-stream.h"
 #include "formats/cob.h"
 #include "saves/saved-orders.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/scripts/script-state.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/rules/sight/restored-sight.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -224,7 +235,7 @@ class UnitReader {
     read_script(unit.index, place);
     copy_weapons(record, unit);
     read_callbacks(unit.index);
-    if (unit.activation_extra & yard_open) match_.refresh_restored_footprint(unit);
+    if (unit.activation_extra & yard_open) refresh_restored_footprint(match_, unit);
   }
 
   // 0 for a unit that did not come back.
@@ -239,7 +250,7 @@ class UnitReader {
     request.finished = 1;
     request.life_stage = unpack_flags(record.flags) & unit_state::layer_mask;
     request.slot = record.unit;
-    request.quarter_turns = match_.build_facing_of_heading(request.type, record.heading);
+    request.quarter_turns = build_facing_of_heading(match_, request.type, record.heading);
     return request.type && match_.create(request);
   }
 
@@ -262,7 +273,7 @@ class UnitReader {
   // A new unit sees from where it stands; the saved one saw from where it last looked, and takes that back later.
   void move_sight(const UnitRecord& record, Unit& unit) {
     namespace sight = sim::visibility_state;
-    const sight::SightContext context = match_.sight_context();
+    const sight::SightContext context = sight_context(match_);
     const bool counted = context.flags & sight::sight_flag::line_of_sight;
     const UnitDef& def = world_.unit_defs[unit.type_index];
     const Player& owner = world_.players[unit.player_id];
@@ -273,11 +284,11 @@ class UnitReader {
 
   void link(const UnitRecord& record, Unit& unit) {
     if (const u16 carrier = known(record.carrier)) {
-      match_.set_carry_link(unit.index, carrier, static_cast<i8>(record.carried_piece),
-                            static_cast<u8>(unpack_flags(record.flags) & unit_state::layer_mask));
+      set_carry_link(match_, unit.index, carrier, static_cast<i8>(record.carried_piece),
+                     static_cast<u8>(unpack_flags(record.flags) & unit_state::layer_mask));
     }
     unit.last_attacker = UnitRef::to(known(record.attacker));
-    match_.set_unit_squad(unit.index, record.squad);
+    set_unit_squad(match_, unit.index, record.squad);
   }
 
   void copy_weapons(const UnitRecord& record, Unit& unit) {
@@ -288,8 +299,8 @@ class UnitReader {
       to.aim_ready = from.aim_ready, to.muzzle_offset = from.muzzle_offset, to.reload_left = from.reload_left;
       to.aim_heading = from.aim_heading, to.aim_pitch = from.aim_pitch, to.stockpile = from.stockpile;
       to.weapon_flags = static_cast<u8>((to.weapon_flags & ~saved_weapon_flags) | (from.flags & saved_weapon_flags));
-      match_.unit_weapons[unit.index].slots[i].flags = to.weapon_flags;
-      match_.unit_weapons[unit.index].slots[i].muzzle_offset = to.muzzle_offset;
+      match_.arms->unit_weapons[unit.index].slots[i].flags = to.weapon_flags;
+      match_.arms->unit_weapons[unit.index].slots[i].muzzle_offset = to.muzzle_offset;
     }
   }
 
@@ -307,7 +318,7 @@ class UnitReader {
 
   void read_mobility(u16 unit) {
     const auto bytes = bank_find_blob(bank_, unit_blob(unit, "mob"));
-    auto& runtime = match_.ground_runtimes[unit];
+    auto& runtime = match_.movement->ground_runtimes[unit];
     if (!runtime || !bytes || bytes->size() < sim::ground_orders::mobility_bytes) {
       ++failures_;
       return;
@@ -321,14 +332,14 @@ class UnitReader {
     for (auto** head : {&queue.primary, &queue.secondary}) {
       while (auto* order = *head) {
         *head = order->next;
-        match_.free_order(*order);
+        free_order(match_, *order);
       }
     }
   }
 
   void read_orders(u16 unit, u32 count) {
     drop_orders(unit);
-    auto tails = match_.saved_order_tails(unit);
+    auto tails = saved_order_tails(match_, unit);
     count = std::min(count, static_cast<u32>(bank_.account()->blobs.size()));
     for (u32 i = 0; i < count; ++i) {
       auto saved = save_read_order(world_, bank_, order_blob(unit, i), unit);
@@ -341,13 +352,13 @@ class UnitReader {
       goal.air_target.owner = known(goal.air_target.owner);
       goal.air_target.target = known(goal.air_target.target);
       goal.air_seek.owner = known(goal.air_seek.owner);
-      auto& restored = match_.restore_saved_order(unit, order, goal, tails);
+      auto& restored = restore_saved_order(match_, unit, order, goal, tails);
       const auto tick = continuity_.issue_ticks.find({unit, i});
       if (tick != continuity_.issue_ticks.end()) restored.issue_tick = tick->second;
     }
-    match_.install_head_goal(unit);
+    install_head_goal(match_, unit);
     const auto way = continuity_.navigation.find(unit);
-    auto& runtime = match_.ground_runtimes[unit];
+    auto& runtime = match_.movement->ground_runtimes[unit];
     if (way == continuity_.navigation.end() || !runtime || runtime->mirrored) return;
     sim::ground_orders::Goal* goal = runtime->navigation.goal;
     runtime->navigation = way->second;
@@ -403,11 +414,11 @@ u32 save_write_units(const Match& match, Bank& bank) {
     if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
     if (!write_script(match, unit.index, bank, script_blob(place))) ++failures;
     OrderWriter orders{world, bank, unit.index};
-    match.visit_saved_orders(unit.index, OrderWriter::write, &orders);
+    visit_saved_orders(match, unit.index, OrderWriter::write, &orders);
 
     UnitRecord record = record_of(world, unit);
     record.orders = orders.count;
-    if (const auto& runtime = match.ground_runtimes[index]) {
+    if (const auto& runtime = match.movement->ground_runtimes[index]) {
       bank_put_blob(bank, unit_blob(unit.index, "mob"), runtime->save_mobility());
       record.mobile = 1;
     }

@@ -14,6 +14,11 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/synthetic-clicks.h"
 #include "formats/pictures/pcx.h"
+#include "sim/match-runtime/digests/future-state.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -76,19 +81,19 @@ TEST_F(MatchMouse, EachFilmHasItsFolderAndEndsWhenItCannotBeSaved) {
 
 TEST_F(MatchMouse, APosterLeavesWhatThePlayersKnow) {
   world().sight_rules |= 3;
-  runtime->match->reset_sight_buffers(true);
-  runtime->match->issue_ground_move(commander, {unit().x + (200 << 16), unit().y, unit().z}, false);
+  reset_sight_buffers(*runtime->match, true);
+  issue_ground_move(*runtime->match, commander, {unit().x + (200 << 16), unit().y, unit().z}, false);
   ticks(200);
   rebuild_surface(*runtime);
   world().sight_rules &= 7;
-  const auto state = runtime->match->future_state_words();
-  const auto mapped = runtime->match->sight_grid.mapped;
+  const auto state = future_state_words(*runtime->match);
+  const auto mapped = runtime->match->knowledge->sight_grid.mapped;
   const auto radar = runtime->radar.make().known_before;
   console_execute(*match_console(*runtime), "makeposter 900 900", ui::console::cheat_group);
-  EXPECT_TRUE(runtime->match->sight_grid.mapped == mapped);
+  EXPECT_TRUE(runtime->match->knowledge->sight_grid.mapped == mapped);
   EXPECT_TRUE(runtime->radar.make().known_before == radar);
   world().sight_rules &= 7;
-  EXPECT_TRUE(runtime->match->future_state_words() == state);
+  EXPECT_TRUE(future_state_words(*runtime->match) == state);
 }
 
 TEST_F(MatchMouse, APosterShowsNothingButTheMap) {

@@ -9,6 +9,7 @@
 #include "app/screens/campaign/mission-start.h"
 #include "checks/navigation/navigation-check.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/world-view.h"
 
 using namespace zq;
@@ -56,7 +57,7 @@ TEST_F(ConsoleChecks, PassInAMission) {
       console_execute(*match_console(*runtime), "armpw 0", ui::console::developer_group);
     }
   }
-  runtime->match->reset_sight_buffers(true);
+  reset_sight_buffers(*runtime->match, true);
   check_console_campaign_cheats(*runtime);
 }
 

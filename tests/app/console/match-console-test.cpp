@@ -25,6 +25,9 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/settings-state.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
@@ -255,7 +258,7 @@ TEST_F(MatchConsoleTest, KillEndsEveryUnitButNotTheMatch) {
   say("+kill");
   ticks(150);
   EXPECT_EQ(living("*"), 0u);
-  EXPECT_EQ(runtime->match->outcome, 0);
+  EXPECT_EQ(runtime->match->contest->outcome, 0);
 }
 
 TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
@@ -263,7 +266,7 @@ TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
   say("+kill 7");  // after which no rule ends the match
   say("+iwin");
   present_match_outcome(*runtime);
-  EXPECT_EQ(runtime->match->outcome, 1);
+  EXPECT_EQ(runtime->match->contest->outcome, 1);
 }
 
 TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
@@ -287,9 +290,9 @@ TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
 TEST_F(MatchConsoleTest, ABackslashRepeatsTheLastLine) {
   unlock();
   say("+sfx");
-  EXPECT_TRUE(runtime->match->effects->particles_off);
+  EXPECT_TRUE(runtime->match->scenery->effects->particles_off);
   key(SDLK_BACKSLASH, SDL_SCANCODE_BACKSLASH);
-  EXPECT_FALSE(runtime->match->effects->particles_off);
+  EXPECT_FALSE(runtime->match->scenery->effects->particles_off);
 }
 
 TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
@@ -320,7 +323,7 @@ TEST_F(MatchConsoleTest, TheGridOfContentsShowsWhereAYardIsSolid) {
   for (int mode = 1; mode <= 2; ++mode) key(SDLK_M, SDL_SCANCODE_M);
   render_match_surface(*runtime);
   const std::vector<u8> plain = match_pictures(*runtime).battlefield.pixels;
-  for (auto& plot : runtime->match->spatial_world.plots) plot.plot_flags |= sim::spatial_state::yard_solid_mark;
+  for (auto& plot : runtime->match->land->spatial_world.plots) plot.plot_flags |= sim::spatial_state::yard_solid_mark;
   render_match_surface(*runtime);
   EXPECT_FALSE(match_pictures(*runtime).battlefield.pixels == plain);
 }

@@ -13,6 +13,7 @@
 #include "checks/touch/touch-check.h"
 #include "checks/touch/touch-run.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "windowed-game.h"
@@ -208,8 +209,8 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
   run.match().state.units[walker].z += 48 << 16;
   run.step();
   run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::guard)->rect));
-  sim::match_runtime::Match::OrderRecordView order[1];
-  ASSERT_EQ(run.match().queue_records(guard, false, order), 1u);
+  sim::match_runtime::OrderRecordView order[1];
+  ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
   EXPECT_EQ(order[0].target, walker);
 }
 

@@ -9,6 +9,7 @@
 #include "app/outside/director/replays.h"
 #include "checks/benchmark/combat-armies.h"
 #include "director/planning/recorder.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::app {
 namespace {
@@ -26,7 +27,7 @@ struct DirectorMode : MatchMouse {
 TEST_F(DirectorMode, ThePlayersViewIsOutOfReachAndComesBack) {
   begin_match_tracking(*runtime, commander);
   const MatchCamera before = match_camera(*runtime);
-  const auto sound_hook = runtime->match->sound_hook.play;
+  const auto sound_hook = runtime->match->listeners->sound_hook.play;
   EXPECT_THROW(enter_director_mode(*runtime, {16385, 1080}), std::invalid_argument);
   enter_director_mode(*runtime, {320, 180});
   EXPECT_THROW(enter_director_mode(*runtime, {640, 360}), std::logic_error);
@@ -51,7 +52,7 @@ TEST_F(DirectorMode, ThePlayersViewIsOutOfReachAndComesBack) {
   EXPECT_EQ(std::tuple(after.position, after.zoom, after.tracked_unit),
             std::tuple(before.position, before.zoom, commander));
   EXPECT_EQ(runtime->layout.side_width, 128);
-  EXPECT_EQ(runtime->match->sound_hook.play, sound_hook);
+  EXPECT_EQ(runtime->match->listeners->sound_hook.play, sound_hook);
 
   enter_director_mode(*runtime, {320, 180});
   leave_match(*runtime);
@@ -91,13 +92,13 @@ TEST_F(DirectorMode, TheTimelineOfABattleNamesWhoKilledWhom) {
   spawn_combat_armies(*runtime, 8);
   director::TimelineRecorder recorder;
   recorder.begin(world(), 12, "plateau");
-  runtime->match->event_hooks = recorder.event_hooks();
+  runtime->match->listeners->event_hooks = recorder.event_hooks();
   while (world().game_tick < 600) {
     step_match_simulation(*runtime);
     recorder.after_tick(world(), {});
     recorder.after_tick(world(), {});
   }
-  runtime->match->event_hooks = {};
+  runtime->match->listeners->event_hooks = {};
   director::ReplayVerdict verdict;
   verdict.failed_tick = 500;
   recorder.finish(world(), verdict);

@@ -10,6 +10,9 @@
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
 
 using namespace zq;
@@ -43,7 +46,7 @@ TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   world().view.panel_unit = world().view.hover_unit = 0;
   const FixedVec3 start{unit().x, unit().y, unit().z};
   const auto order = [&](i32 dx, bool queued) {
-    runtime->match->issue_ground_move(commander, {start.x + dx * 65536, start.y, start.z}, queued);
+    issue_ground_move(*runtime->match, commander, {start.x + dx * 65536, start.y, start.z}, queued);
   };
   order(100, false);
   EXPECT_EQ(draw().markers, 0u) << "nobody looks at the unit";
@@ -63,7 +66,7 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
   const UnitDef& builder = *definition_of(world(), unit());
   ASSERT_GT(builder.build_list_count, 0);
   const FixedVec3 site{unit().x + 150 * 65536, unit().y, unit().z};
-  runtime->match->issue_mobile_build(commander, builder.build_list[0], site, false, 0);
+  issue_mobile_build(*runtime->match, commander, builder.build_list[0], site, false, 0);
   clear_local_selection(*runtime);
   world().view.panel_unit = world().view.hover_unit = 0;
   EXPECT_EQ(draw().lines, 0u);
@@ -73,7 +76,7 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
 
 TEST_F(OrderOverlays, NameRangesWhenAskedFor) {
   picture(SDL_KMOD_NONE);
-  runtime->match->issue_ground_move(commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
+  issue_ground_move(*runtime->match, commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
   EXPECT_TRUE(draw().labels.empty());
   world().view.show_ranges = true;
   const auto labels = draw().labels;

@@ -25,6 +25,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 using namespace zq;
@@ -99,9 +101,9 @@ TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   Unit& commander = world.units[view.index];
   commander.x = place % world.width_cells * 16 * one, commander.z = (place / world.width_cells + 6) * 16 * one;
   center_camera_on_unit(*view.runtime, view.index);
-  std::ranges::fill(view.runtime->match->sight_grid.mapped, 0xFFFF);
+  std::ranges::fill(view.runtime->match->knowledge->sight_grid.mapped, 0xFFFF);
   const auto shows = [&](bool in_sight) {
-    std::ranges::fill(view.runtime->match->coverage_grids[0], in_sight);
+    std::ranges::fill(view.runtime->match->knowledge->coverage_grids[0], in_sight);
     const std::vector<u8> with = view.picture();
     const u16 feature = std::exchange(wall->feature, feature_word::none);
     const bool differs = view.picture() != with;

@@ -4,6 +4,9 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/digests/future-state.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/orders/units/unit-spawn.h"
 
 using namespace zq;
@@ -33,11 +36,11 @@ struct Burst : MatchMouse {
     for (int i = 0; i < 60; ++i) {
       if (i == 5) {
         world().units[tank].health = -30'000;  // nothing is left of it
-        runtime->match->kill_unit(tank, sim::match_runtime::DeathKind::weapon);
+        kill_unit(*runtime->match, tank, sim::match_runtime::DeathKind::weapon);
       }
       ticks(1);
       if (drawn) render_match_surface(*runtime);
-      const auto& effects = *runtime->match->effects;
+      const auto& effects = *runtime->match->scenery->effects;
       flying += fragments(effects);
       // Each splinter is drawn inside the part of the picture that is opened for it.
       for (const FragmentDraw& draw : match_models(*runtime).draws.fragments)
@@ -59,5 +62,5 @@ TEST_F(Burst, FragmentsFlyAndDrawingChangesNothing) {
   EXPECT_GT(shown_flying, 0);
   SecondBurst other;
   other.run(false);
-  EXPECT_TRUE(other.runtime->match->future_state_words() == runtime->match->future_state_words());
+  EXPECT_TRUE(future_state_words(*other.runtime->match) == future_state_words(*runtime->match));
 }

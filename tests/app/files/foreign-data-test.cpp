@@ -19,6 +19,7 @@
 #include "checks/headless/headless-match.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/pcx.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -124,7 +125,7 @@ TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
   campaign_state(*runtime).selected_mission = 1;
   start_campaign_mission(*runtime);
   ASSERT_TRUE(runtime->match);
-  runtime->match->outcome = 1;
+  runtime->match->contest->outcome = 1;
   runtime->endgame.make().pinned_clock = 1000;
   for (int frame = 0; frame < 200 && runtime->endgame.make().step != EndgameStep::glamour; ++frame) {
     ++*runtime->endgame.make().pinned_clock;

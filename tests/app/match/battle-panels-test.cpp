@@ -21,6 +21,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
@@ -230,7 +231,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
   point_at(on_map(unit().x >> 16, unit().z >> 16));
   EXPECT_EQ(world().view.hover_unit, commander);
 
-  runtime->match->begin_commander_placement();
+  begin_commander_placement(*runtime->match);
   const i32 x = world().map_width / 2;
   click(on_map(x, world().map_height / 2), SDL_BUTTON_LEFT);
   EXPECT_NEAR(unit().x >> 16, x, 16);

@@ -13,6 +13,8 @@
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-profile.h"
 
 using namespace zq;
@@ -124,7 +126,7 @@ struct BuildTool : MatchMouse {
     for (i32 i = 0; i < builder.build_list_count; ++i) {
       const u16 type = builder.build_list[i];
       const UnitDef& def = world().unit_defs[type];
-      if (def.min_water_depth > 0 || def.extracts_metal != 0 || (turns && runtime->match->build_facings(type) == 1)) {
+      if (def.min_water_depth > 0 || def.extracts_metal != 0 || (turns && build_facings(*runtime->match, type) == 1)) {
         continue;
       }
       arm_command(*runtime, OrderCommand::build_site);
@@ -134,10 +136,10 @@ struct BuildTool : MatchMouse {
     return 0;
   }
   std::size_t builds_queued() {
-    std::vector<sim::match_runtime::Match::OrderRecordView> orders(64);
-    orders.resize(runtime->match->queue_records(commander, false, orders));
-    return static_cast<std::size_t>(std::ranges::count(orders, data::mission_types::mobile_build,
-                                                       &sim::match_runtime::Match::OrderRecordView::kind));
+    std::vector<sim::match_runtime::OrderRecordView> orders(64);
+    orders.resize(queue_records(*runtime->match, commander, false, orders));
+    return static_cast<std::size_t>(
+        std::ranges::count(orders, data::mission_types::mobile_build, &sim::match_runtime::OrderRecordView::kind));
   }
 };
 

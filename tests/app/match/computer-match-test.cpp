@@ -11,6 +11,7 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 using namespace zq;
@@ -67,8 +68,8 @@ TEST_F(ComputerMatch, AComputerPlayerCrossesSeaRiverAndRidge) {
   constexpr i32 defeat = 2;
   for (const char* map : {"hundred reefs", "riverford", "sickle bay", "twin passes"}) {
     const auto& match = start(7, map);
-    for (u32 tick = 0; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
-    EXPECT_EQ(match.outcome, defeat) << map;
+    for (u32 tick = 0; tick < longest_match && match.contest->outcome == 0; ++tick) step_match_simulation(*runtime);
+    EXPECT_EQ(match.contest->outcome, defeat) << map;
   }
 }
 
@@ -78,8 +79,8 @@ TEST_F(ComputerMatch, AComputerPlayerBeatsWhoeverDoesNothing) {
   for (u32 seed = 1; seed <= seeds; ++seed) {
     const auto& match = start(seed);
     u32 tick = 0;
-    for (; tick < longest_match && match.outcome == 0; ++tick) step_match_simulation(*runtime);
-    EXPECT_EQ(match.outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
+    for (; tick < longest_match && match.contest->outcome == 0; ++tick) step_match_simulation(*runtime);
+    EXPECT_EQ(match.contest->outcome, defeat) << "seed " << seed << " after " << tick << " ticks";
   }
 }
 

@@ -29,9 +29,16 @@
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "saves/saved-game.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/scenario/scenario.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -132,12 +139,12 @@ TEST_F(LoadedMatches, ALateMatchWithWrecksFireAndParalysisGoesOnTickForTick) {
   for (int i = 0; i < 12'000; ++i) step_match_simulation(*runtime);
   World& world = match().world;
   for (i32 place = 0; place < world.width_cells * world.height_cells; place += 7) {
-    match().ignite_saved_feature(place % world.width_cells, place / world.width_cells);
+    ignite_saved_feature(match(), place % world.width_cells, place / world.width_cells);
   }
   for (Unit& unit : match().state.units) {
-    if (unit.type_index && unit.index % 3 == 0) match().paralyze(match().slots[unit.index], 300);
+    if (unit.type_index && unit.index % 3 == 0) paralyze(match(), match().slots[unit.index], 300);
     if (unit.type_index && unit.index % 7 == 0)
-      match().kill_unit(unit.index, sim::match_runtime::DeathKind::left_wreck);
+      kill_unit(match(), unit.index, sim::match_runtime::DeathKind::left_wreck);
   }
   play(10);
   const auto [active, settled, unused] = feature_lists();
@@ -176,8 +183,8 @@ TEST_F(LoadedMatches, TheGamesOwnSectionsAloneGiveBackStoresStatesAndOrders) {
   EXPECT_GE(match().world.players[0].metal, 5000) << "the mission's own storage holds them";
   for (Unit& unit : match().state.units) {
     if (!unit.type_index || unit.player_id != 0) continue;
-    if (unit.has_movement) match().issue_patrol(unit.index, {unit.x, 0, unit.z + (300 << 16)}, false);
-    if (!unit.has_movement) match().toggle_activation(unit.index, 1);
+    if (unit.has_movement) issue_patrol(match(), unit.index, {unit.x, 0, unit.z + (300 << 16)}, false);
+    if (!unit.has_movement) toggle_activation(match(), unit.index, 1);
   }
   play(5);
   save();
@@ -208,7 +215,7 @@ TEST_F(LoadedMatches, AGameThatWouldBeRefusedReplacesNoOlderOne) {
   start_program();
   start_benchmark_skirmish(*runtime);
   save();
-  match().search_jobs.jobs.budget = 1u << 30;  // a command of developers sets it
+  match().routes->search_jobs.jobs.budget = 1u << 30;  // a command of developers sets it
   EXPECT_FALSE(save_match_game(*runtime, file, "", 1));
   EXPECT_EQ(runtime->state.status_text, "Save: the saved path-search scheduler budget is invalid");
   EXPECT_TRUE(load());

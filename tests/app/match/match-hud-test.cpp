@@ -21,6 +21,11 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 using namespace zq;
@@ -116,7 +121,7 @@ TEST_F(MatchHud, ArmsCommandsOneAtATime) {
 }
 
 TEST_F(MatchHud, ThePageGoesWithItsUnit) {
-  runtime->match->kill_unit(commander, sim::match_runtime::DeathKind::weapon);
+  kill_unit(*runtime->match, commander, sim::match_runtime::DeathKind::weapon);
   ticks(60);
   pick_cursor_unit(*runtime, false);
   EXPECT_EQ(hud_page(*runtime).build_page, 0);
@@ -134,7 +139,7 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   drag({at.x - 90, at.y - 90}, {at.x + 90, at.y + 90}, SDL_BUTTON_LEFT);
   ASSERT_EQ(selected_local_ids(*runtime).size(), 2U);
   ASSERT_EQ(hud_page(*runtime).build_page, 0);
-  runtime->match->kill_unit(other, sim::match_runtime::DeathKind::weapon);
+  kill_unit(*runtime->match, other, sim::match_runtime::DeathKind::weapon);
   ticks(60);
   pick_cursor_unit(*runtime, false);
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
@@ -170,7 +175,7 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   drop_command_of_lost_unit(*runtime);
   ASSERT_EQ(armed_command(*runtime), OrderCommand::move);
   ASSERT_EQ(world().view.panel_unit, commander);
-  runtime->match->destroy_player_units(0);
+  destroy_player_units(*runtime->match, 0);
   for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
   ASSERT_EQ(unit().type_index, 0);
   drop_command_of_lost_unit(*runtime);
@@ -249,7 +254,7 @@ TEST_F(MatchHud, ABarShowsHowFarAStockpiledRoundIs) {
   };
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit(), 100, 100), 0, 0);
   const auto before = bar_pixels();
-  runtime->match->issue_build_weapon(commander, 0, 1);
+  issue_build_weapon(*runtime->match, commander, 0, 1);
   ticks(world().weapon_defs[unit().weapons[0].weapon_type - 1].reload_ticks / 2);
   EXPECT_NE(bar_pixels(), before);
 }
@@ -279,7 +284,7 @@ TEST_F(MatchHud, TheRadarShowsGroundOutOfSightAsLightAsItIs) {
 
 TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
   world().sight_rules |= 1;
-  runtime->match->reset_sight_buffers(true);
+  reset_sight_buffers(*runtime->match, true);
   reset_sight_presentation(*runtime, true);
   const auto before = explored();
   match_fog(*runtime).forced = FogOverride::off;
@@ -294,13 +299,13 @@ TEST_F(MatchHud, TheRadarFollowsNewRulesOfSightWhileNoTimePasses) {
 
 TEST_F(MatchHud, TheRadarForgetsWhatWasExploredWhenANewCommanderBegins) {
   world().sight_rules |= 1;
-  runtime->match->reset_sight_buffers(true);
+  reset_sight_buffers(*runtime->match, true);
   reset_sight_presentation(*runtime, true);
   explored();
   std::ranges::fill(runtime->radar.get()->known_before, u8{1});
   reset_sight_presentation(*runtime, false);
   const auto all = explored();
-  runtime->match->respawn_local_commander();
+  respawn_local_commander(*runtime->match);
   EXPECT_LT(explored(), all / 2);
 }
 
@@ -321,9 +326,9 @@ TEST_F(MatchHud, ArmedCommandsEndWhenOtherUnitsAreSelectedByKey) {
 }
 
 TEST_F(MatchHud, GivesAnyKindOfOrderToTheSelection) {
-  sim::match_runtime::Match::OrderRecordView head[1];
+  sim::match_runtime::OrderRecordView head[1];
   issue_group_mission(*runtime, data::mission_types::mission_type_count, 0, 0);
   issue_group_mission(*runtime, data::mission_types::index_for_name("Wait"), 300, 0);
-  ASSERT_GE(runtime->match->queue_records(commander, false, head), 1u);
+  ASSERT_GE(queue_records(*runtime->match, commander, false, head), 1u);
   EXPECT_EQ(head[0].kind, data::mission_types::index_for_name("Wait"));
 }

@@ -10,6 +10,8 @@
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/queues.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -94,7 +96,7 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
 
   click(on_canvas(on_rock(-100, -100)), SDL_BUTTON_LEFT);
   EXPECT_EQ(runtime->state.status_text, "Move");
-  for (int i = 0; i < 60 && !runtime->match->point_mapped(on_rock(24, 24)); ++i) ticks(60);
+  for (int i = 0; i < 60 && !point_mapped(*runtime->match, on_rock(24, 24)); ++i) ticks(60);
 
   // Beside the rock there is nothing, unless the mod lets clicks snap to what is near.
   for (const bool snaps : {false, true}) {
@@ -105,7 +107,7 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
     click(on_canvas(on_rock(-12, 20)), SDL_BUTTON_LEFT);
     EXPECT_EQ(runtime->state.status_text, snaps ? "Reclaim" : "Nothing to reclaim.");
   }
-  runtime->match->stop_orders(commander);
+  stop_orders(*runtime->match, commander);
   runtime->options.mod_profile = nullptr;
   load_profile_layers(*runtime);
   runtime->state.status_text.clear();

@@ -16,6 +16,10 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 using namespace zq;
@@ -25,8 +29,8 @@ struct MatchOrders : MatchMouse {
   ~MatchOrders() override { SDL_SetModState(SDL_KMOD_NONE); }
 
   u8 first_order() {
-    sim::match_runtime::Match::OrderRecordView order;
-    return runtime->match->queue_records(commander, false, {&order, 1}) ? order.kind : u8{0};
+    sim::match_runtime::OrderRecordView order;
+    return queue_records(*runtime->match, commander, false, {&order, 1}) ? order.kind : u8{0};
   }
   // A point of the radar in the part that stands for the view, beside the unit in its middle.
   MapPoint on_radar_frame() {
@@ -51,7 +55,7 @@ TEST_F(MatchOrders, ArmedCommandsActAtTheGround) {
                {"ATTACK", "Attack ground", data::mission_types::suppress}};
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   for (const auto& c : cases) {
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
     for (const u8 clicks : {1, 2}) click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT, clicks);
     EXPECT_EQ(first_order(), c.order) << c.button;
@@ -98,7 +102,7 @@ TEST_F(MatchOrders, ACommandGoesWithThoseWhoCouldCarryItOut) {
 
 TEST_F(MatchOrders, BuildersPlaceOnlyWhatTheyBuild) {
   const auto place = [&](const char* name) {
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     CommandState& command = command_state(*runtime);
     arm_command(*runtime, OrderCommand::build_site);
     command.build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
@@ -131,8 +135,8 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   SDL_PushEvent(&shift);
   bool running = true;
   run_frame(*runtime, running);
-  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
-  EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+  std::vector<sim::match_runtime::OrderRecordView> orders(8);
+  EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
 TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
@@ -146,7 +150,7 @@ TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
   const u16 type = victim.type_index;
   ticks(30);
   const MapPoint grave = on_canvas(victim);
-  runtime->match->kill_unit(victim.index, sim::match_runtime::DeathKind::left_wreck);
+  kill_unit(*runtime->match, victim.index, sim::match_runtime::DeathKind::left_wreck);
   ticks(60);
   const auto troopers = [&] {
     return std::ranges::count_if(std::span{world().units, world().unit_count},
@@ -168,9 +172,9 @@ TEST_F(MatchOrders, OnTheSmallMapsOnlyEnemiesAreAttacked) {
   });
   const FixedVec3 there{enemy->x, enemy->y, enemy->z};
   for (const u8 allied : {u8{0}, u8{1}}) {
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     world().players[0].allies[1] = allied;
-    runtime->match->follow_player_alliances(0);
+    follow_player_alliances(*runtime->match, 0);
     ASSERT_TRUE(issue_map_orders(*runtime, there, enemy->index));
     EXPECT_EQ(first_order(), allied ? data::mission_types::move_ground : data::mission_types::attack_chase);
   }
@@ -198,7 +202,7 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
                {"CAPTURE", enemy, data::mission_types::capture},
                {"MOVE", enemy, data::mission_types::move_ground}};
   for (const auto& c : cases) {
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     ASSERT_TRUE(arm_match_command(*runtime, c.button, false)) << c.button;
     issue_map_orders(*runtime, FixedVec3{c.target.x, c.target.y, c.target.z}, c.target.index);
     EXPECT_EQ(first_order(), c.order) << c.button;
@@ -221,8 +225,8 @@ TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
   ASSERT_TRUE(arm_match_command(*runtime, "ATTACK", false));
   drag(on_canvas(unit(), 80, -80), on_canvas(unit(), 180, 80), SDL_BUTTON_LEFT);
   EXPECT_EQ(runtime->state.status_text, "attack 2");
-  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
-  EXPECT_EQ(runtime->match->queue_records(commander, false, orders), 2u);
+  std::vector<sim::match_runtime::OrderRecordView> orders(8);
+  EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
 TEST_F(MatchOrders, ControlAttacksWhateverIsThere) {
@@ -250,7 +254,7 @@ TEST_F(MatchOrders, MouseLookMovesTheViewWhileTheButtonIsHeld) {
 
 TEST_F(MatchOrders, CommandersArePlacedBeforeTheGameBegins) {
   auto& match = *runtime->match;
-  match.begin_commander_placement();
+  begin_commander_placement(match);
   const i32 x = unit().x >> 16, z = unit().z >> 16;
   click(on_canvas(unit(), 96, 0), SDL_BUTTON_LEFT);
   EXPECT_NEAR(unit().x >> 16, x + 96, 2);
@@ -284,7 +288,7 @@ TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {
   const MapPoint view = view_camera(*runtime);
 
   key(SDLK_F2, SDL_SCANCODE_F2);
-  runtime->match->stop_orders(commander);
+  stop_orders(*runtime->match, commander);
   drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(view_camera(*runtime), view);
@@ -337,14 +341,14 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
     world().view.interface_mode = c.interface_mode;
     center_camera_on_unit(*runtime, commander);
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     idle_tick(*runtime);
     const MapPoint at = on_radar_frame(), view = view_camera(*runtime);
     click(at, c.orders);
     EXPECT_EQ(first_order(), data::mission_types::move_ground) << c.interface_mode;
     EXPECT_EQ(view_camera(*runtime), view) << c.interface_mode;
 
-    runtime->match->stop_orders(commander);
+    stop_orders(*runtime->match, commander);
     for (const u8 button : {c.orders, c.other}) {
       center_camera_on_unit(*runtime, commander);
       idle_tick(*runtime);
@@ -364,8 +368,8 @@ TEST_F(MatchOrders, WorksSendWhatTheyBuildWhereTheGroundIsClicked) {
   click(on_canvas(works), SDL_BUTTON_LEFT);
   ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{works.index});
   for (const i32 dz : {90, 120}) click(on_canvas(works, 0, dz), SDL_BUTTON_LEFT);
-  std::vector<sim::match_runtime::Match::OrderRecordView> orders(8);
-  ASSERT_EQ(runtime->match->queue_records(works.index, false, orders), 1u)
+  std::vector<sim::match_runtime::OrderRecordView> orders(8);
+  ASSERT_EQ(queue_records(*runtime->match, works.index, false, orders), 1u)
       << "the second point takes the first's place";
   EXPECT_EQ(orders[0].kind, data::mission_types::queued_move);
   EXPECT_NEAR(orders[0].point.z >> 16, (works.z >> 16) + 120, 40);

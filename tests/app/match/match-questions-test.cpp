@@ -9,6 +9,8 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/engine-settings/dialog/pages.h"
 
@@ -20,7 +22,7 @@ namespace {
 struct MatchQuestions : MatchMouse {
   // As the match does when its only player at this machine has lost.
   void lose() {
-    const auto& hook = runtime->match->watcher_hook;
+    const auto& hook = runtime->match->listeners->watcher_hook;
     hook.watches(hook.user, sim::match_runtime::WatchNotice::ask);
   }
 
@@ -45,10 +47,10 @@ TEST_F(MatchQuestions, TheDefeatedMayGoOnWatching) {
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::continue_watching);
   answer("CHOICE1");
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
-  EXPECT_EQ(runtime->match->outcome, 0);
+  EXPECT_EQ(runtime->match->contest->outcome, 0);
   lose();
   answer("CHOICE2");
-  EXPECT_NE(runtime->match->outcome, 0) << "declined, which ends the match";
+  EXPECT_NE(runtime->match->contest->outcome, 0) << "declined, which ends the match";
 }
 
 TEST_F(MatchQuestions, TheWindowIsNotClosedOnAMatchWithoutAsking) {

@@ -20,7 +20,10 @@
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/units/legacy-views.h"
 
@@ -63,7 +66,7 @@ TEST_F(MatchStart, CommandersStandWhereTheMapSays) {
     EXPECT_EQ(unit->z >> 16, marker.z);
     EXPECT_EQ(world().players[player].metal, 1000);
   }
-  EXPECT_FALSE(runtime->match->allied(0, 1));
+  EXPECT_FALSE(allied(*runtime->match, 0, 1));
 }
 
 TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {
@@ -130,8 +133,8 @@ TEST_F(MatchStart, AllianceGroupsHoldBothWays) {
     select_map(*runtime, roster().map_name.empty() ? "knoll" : roster().map_name);
     map_player_capacity(*runtime, 2);
     start_skirmish(*runtime, 100);
-    EXPECT_EQ(runtime->match->allied(0, 1), c.allied) << c.first << " and " << c.second;
-    EXPECT_EQ(runtime->match->allied(1, 0), c.allied) << c.first << " and " << c.second;
+    EXPECT_EQ(zq::sim::match_runtime::allied(*runtime->match, 0, 1), c.allied) << c.first << " and " << c.second;
+    EXPECT_EQ(zq::sim::match_runtime::allied(*runtime->match, 1, 0), c.allied) << c.first << " and " << c.second;
   }
 }
 

@@ -4,6 +4,8 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
 
 using namespace zq;
@@ -28,7 +30,7 @@ TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
 
 TEST_F(MatchMouse, AFollowedUnitStaysInTheMiddleBetweenTheTicks) {
   begin_match_tracking(*runtime, commander);
-  runtime->match->issue_ground_move(commander, {unit().x + 200 * 65536, unit().y, unit().z}, false);
+  issue_ground_move(*runtime->match, commander, {unit().x + 200 * 65536, unit().y, unit().z}, false);
   for (int i = 0; i < 40; ++i) {
     ticks(1);
     render_match_surface(*runtime);

@@ -9,6 +9,8 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -77,14 +79,15 @@ TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   ASSERT_GT(selected_local_ids(*runtime).size(), 3u);
   constexpr i32 longest = 20'000, between_orders = 150;
   i32 tick = 0;
-  for (; tick < longest && !runtime->match->outcome; ++tick) {
+  for (; tick < longest && !runtime->match->contest->outcome; ++tick) {
     // The enemy comes by himself, until he is the weaker one.
     const bool stronger = units_of(0) > units_of(1);
     const Unit* enemy = tick % between_orders || !stronger ? nullptr : nearest_enemy();
     if (enemy) send_group(*enemy);
     step_match_simulation(*runtime);
   }
-  const i32 outcome = runtime->match->outcome;  // a victory, as things are; small changes of the rules may turn it
+  const i32 outcome =
+      runtime->match->contest->outcome;  // a victory, as things are; small changes of the rules may turn it
   ASSERT_NE(outcome, 0);
 
   EndgameState& endgame = runtime->endgame.make();

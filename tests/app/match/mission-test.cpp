@@ -18,6 +18,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "ui/campaign/unit-availability.h"
 
@@ -79,12 +81,12 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
   EXPECT_FALSE(ended());
   for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
-  EXPECT_EQ(runtime->match->outcome, 0);
+  EXPECT_EQ(runtime->match->contest->outcome, 0);
   for (auto& slot : runtime->match->slots) {
-    if (slot.legacy.type_index && slot.legacy.player_id == 1) runtime->match->teardown_dead_unit(slot);
+    if (slot.legacy.type_index && slot.legacy.player_id == 1) teardown_dead_unit(*runtime->match, slot);
   }
-  for (int i = 0; i < 900 && !runtime->match->outcome; ++i) step_match_simulation(*runtime);
-  EXPECT_EQ(runtime->match->outcome, 1);
+  for (int i = 0; i < 900 && !runtime->match->contest->outcome; ++i) step_match_simulation(*runtime);
+  EXPECT_EQ(runtime->match->contest->outcome, 1);
 
   runtime->endgame.make().outcome = 1;
   keep_finished_match(*runtime);

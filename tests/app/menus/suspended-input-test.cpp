@@ -5,6 +5,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "menu-match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -15,8 +16,8 @@ struct SuspendedInput : MenuMatch {
   SuspendedInput() { session = network_session | network_match | input_suspended; }
   void recover() { session &= ~input_suspended; }
   bool has_order() {
-    sim::match_runtime::Match::OrderRecordView order;
-    return runtime->match->queue_records(commander, false, {&order, 1}) != 0;
+    sim::match_runtime::OrderRecordView order;
+    return queue_records(*runtime->match, commander, false, {&order, 1}) != 0;
   }
 };
 

@@ -13,6 +13,7 @@
 #include "checks/motion/exact-words.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "support/programs/control-client.h"
 #include "support/programs/started-program.h"
 #include "support/virtual-display.h"
@@ -83,7 +84,7 @@ struct MotionCheck : CheckedProgram {
     seat_duel(*runtime, map, {0, 1});
     start_skirmish(*runtime, unit_limit);
     const Unit& commander = runtime->match->slots[1].legacy;
-    const i32 middle = runtime->match->sight_grid.width * 16;
+    const i32 middle = runtime->match->knowledge->sight_grid.width * 16;
     x = (commander.x >> 16) + ((commander.x >> 16) < middle ? 200 : -200);
     z = (commander.z >> 16) + ((commander.z >> 16) < middle ? 200 : -200);
     std::ofstream{folder / "pinned.txt"} << "as reviewed";

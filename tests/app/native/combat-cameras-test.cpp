@@ -10,6 +10,7 @@
 #include "native-match.h"
 #include "platform/forms/loop.h"
 #include "render/panel/panel-window.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/world-view.h"
 #include "support/hand.h"
 #include "support/virtual-display.h"
@@ -26,7 +27,7 @@ struct CombatMatch : NativeMatch {
 
   CombatCameras& combat() { return state().combat.make(); }
   void strike(u16 target, u16 source, i16 damage) {
-    runtime->match->apply_damage_event(runtime->match->slots[target], &runtime->match->slots[source], damage, 1, 0);
+    apply_damage_event(*runtime->match, runtime->match->slots[target], &runtime->match->slots[source], damage, 1, 0);
   }
   bool looks_at(const render::Camera& camera, render::Vec3 foot) {
     return std::hypot(camera.target.x - foot.x, camera.target.z - foot.z) < 16;

@@ -14,6 +14,7 @@
 #include "app/output-window.h"
 #include "render/scene/quality.h"
 #include "render/scene/terrain.h"
+#include "sim/match-runtime/land/sight.h"
 
 namespace zq::app {
 
@@ -54,7 +55,7 @@ struct NativeMatch : MatchMouse {
 
   void reveal_map() {
     world().sight_rules &= static_cast<u8>(~3);
-    runtime->match->reset_sight_buffers(true);
+    reset_sight_buffers(*runtime->match, true);
   }
   kry::render::Vec3 place_of(u16 number) {
     const Unit& shown = world().units[number];

@@ -4,6 +4,7 @@
 #include "checks/benchmark/combat-armies.h"
 #include "native-match.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -71,7 +72,7 @@ TEST_F(NativeMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
 
 TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
-  runtime->match->issue_load(carrier, load, false);
+  issue_load(*runtime->match, carrier, load, false);
   for (int tick = 0; tick < 600 && world().units[load].carried_by == no_unit; ++tick) ticks(1);
   ASSERT_NE(world().units[load].carried_by, no_unit);
   ticks(30);

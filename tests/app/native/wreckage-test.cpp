@@ -5,6 +5,8 @@
 #include "app/drawing/scene/match-models.h"
 #include "data/legacy-defs.h"
 #include "native-match.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/orders/routes/unit-movement.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -22,7 +24,7 @@ struct NativeWreckage : NativeMatch {
   void blow_up_a_tank() {
     const u16 tank = spawn("ARMFLASH", 0, 90, 0);
     play(2);
-    runtime->match->apply_damage_event(runtime->match->slots[tank], nullptr, 3000, 1, 0);
+    apply_damage_event(*runtime->match, runtime->match->slots[tank], nullptr, 3000, 1, 0);
     for (int tick = 0; tick < 60 && draws().fragments.empty(); ++tick) play(1);
     ASSERT_FALSE(draws().fragments.empty());
     play(8);
@@ -118,7 +120,7 @@ TEST_F(NativeWreckage, EveryKindOfUnitHasAFinishForItsFragments) {
     const u16 victim = spawn(type.c_str(), 1, 600, 300);
     center_camera_on_unit(*runtime, victim);
     play(1);
-    runtime->match->apply_damage_event(runtime->match->slots[victim], nullptr, 20000, 1, 0);
+    apply_damage_event(*runtime->match, runtime->match->slots[victim], nullptr, 20000, 1, 0);
     ASSERT_NO_THROW(play(3)) << type;
     ticks(20);
   }

@@ -28,6 +28,7 @@
 #include "checks/benchmark/combat-armies.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/screens/screen-registry.h"
@@ -167,7 +168,7 @@ TEST(AcceleratedMatch, ItsLastPictureIsDarkenedOnTheEndScreen) {
   Battle battle;
   Runtime& runtime = *battle.program;
   battle.frame_at(4);
-  runtime.match->outcome = 2;
+  runtime.match->contest->outcome = 2;
   present_match_outcome(runtime);
   const FramePicture last = presented_frame(runtime);
   const Area field = battlefield_area(runtime);

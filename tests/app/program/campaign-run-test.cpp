@@ -8,6 +8,8 @@
 #include "app/core/runtime/runtime.h"
 #include "assets/store/asset-store.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -62,8 +64,8 @@ struct CampaignRun : testing::Test {
   }
 };
 
-void win(Match& match) { match.destroy_player_units(1); }
-void lose(Match& match) { match.destroy_player_units(0); }
+void win(Match& match) { destroy_player_units(match, 1); }
+void lose(Match& match) { destroy_player_units(match, 0); }
 void break_next_tick(Match& match) {
   match.fault.raise(match.world.game_tick == 300 ? "Out of gears" : "out of gears");
   CampaignRun::rig = break_next_tick;
@@ -144,10 +146,10 @@ TEST_F(CampaignRun, TheEscortMissionIsWonByArriving) {
   options.mission = 1;
   options.match_ticks = 4000;
   rig = [](Match& match) {
-    match.destroy_player_units(1);
+    destroy_player_units(match, 1);
     for (const Unit& unit : match.state.units)
       if (unit.type_index && unit.player_id == 0)
-        match.issue_ground_move(unit.index, {1620 << 16, 0, 520 << 16}, false);
+        issue_ground_move(match, unit.index, {1620 << 16, 0, 520 << 16}, false);
   };
   EXPECT_THAT(run(), ContainsRegex("outcome victory at tick [0-9]{4}"));
 }

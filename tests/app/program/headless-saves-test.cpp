@@ -19,6 +19,8 @@
 #include "data/persist/bank.h"
 #include "saves/saved-game.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/scenario.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -217,7 +219,7 @@ TEST_F(HeadlessSaves, TheMatchGoesOnWhenAFileIsRefused) {
 
 TEST_F(HeadlessSaves, AMatchThatCannotBeSavedLeavesTheOlderFile) {
   const std::string saved = run(saving);
-  runtime->match->sightings[0].sighted_count = 0x10000;
+  runtime->match->knowledge->sightings[0].sighted_count = 0x10000;
   EXPECT_FALSE(save_match_game(*runtime, file, "game", 1));
   EXPECT_EQ(runtime->state.status_text, "Save: the match's player sighting count cannot be saved");
   EXPECT_EQ(listings(run(loading)), listings(saved));

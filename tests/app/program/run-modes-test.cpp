@@ -15,6 +15,7 @@
 #include "checks/between-ticks/frame-run.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "ui/console/console.h"
 #include "ui/engine-settings/dialog/dialog.h"
 
@@ -204,7 +205,7 @@ TEST_F(RunModes, TheReclaimCheckSeesAFeaturePaidForAndOneLeftStanding) {
   for (const bool stopped : {false, true}) {
     runtime.reset();
     ReclaimCheck check = *prepare_headless_match(start());
-    if (stopped) runtime->match->issue_stop(check.builder);
+    if (stopped) issue_stop(*runtime->match, check.builder);
     for (int tick = 0; tick < 3000 && !check.gone_tick && !check.given_up; ++tick) {
       step_match_simulation(*runtime);
       tick_reclaim_check(*runtime, check);

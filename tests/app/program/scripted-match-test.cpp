@@ -31,7 +31,14 @@
 #include "assets/store/asset-store.h"
 #include "checks/between-ticks/frame-run.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "support/places.h"
 #include "support/virtual-display.h"
@@ -44,7 +51,7 @@ namespace {
 
 using sim::gameplay_input::unit_order_kind;
 using sim::gameplay_input::UnitOrder;
-using Order = sim::match_runtime::Match::OrderRecordView;
+using Order = sim::match_runtime::OrderRecordView;
 
 constexpr const char* orders_button = "ARMORDERS";
 constexpr const char* map = "Lowland";
@@ -108,18 +115,18 @@ class Player {
     sim::match_runtime::Match& match = *runtime.match;
     const World& world = match.world;
     const u32 tick = match_clock(runtime).timing.tick;
-    record.outcome = match.outcome;
+    record.outcome = match.contest->outcome;
     const Unit *own = commander(world, 0), *enemy = commander(world, 1);
     if (own) note_order(match, tick, own->index);
     if (!record.orders.empty()) record.digests[tick] = frame_run_digest(runtime);
-    if (match.outcome || !own || !enemy || tick > longest_match) return;
+    if (match.contest->outcome || !own || !enemy || tick > longest_match) return;
 
     if (!orders_open_) {
       orders_open_ = true;
       return click_panel(runtime, orders_button);
     }
     // Walk to where the enemy began, and blast him once he is near.
-    const bool near = match.unit_visible(0, *enemy) && distance(*own, *enemy) < 220;
+    const bool near = unit_visible(match, 0, *enemy) && distance(*own, *enemy) < 220;
     if (near != near_) near_ = near, step_ = 0;
     const auto& start = selected_map(runtime).start_markers[1];
     const MapPoint aim =
@@ -135,7 +142,7 @@ class Player {
     if (!expects_order_) return;
     expects_order_ = false;
     Order order[1];
-    if (match.queue_records(unit, false, order) && order[0].issue_tick == tick)
+    if (queue_records(match, unit, false, order) && order[0].issue_tick == tick)
       record.orders.emplace_back(tick, order[0]);
   }
 
@@ -259,11 +266,11 @@ struct ScriptedMatch : testing::Test {
 
   static void give(sim::match_runtime::Match& match, u16 unit, const Order& order) {
     if (order.kind == unit_order_kind(UnitOrder::attack_special)) {
-      match.issue_attack_special(unit, order.point, false, order.target);
+      issue_attack_special(match, unit, order.point, false, order.target);
     } else if (order.target) {  // someone stood where the way leads
-      match.issue_attack_command(unit, order.target, false, &order.point);
+      issue_attack_command(match, unit, order.target, false, &order.point);
     } else {
-      match.issue_ground_move(unit, order.point, false);
+      issue_ground_move(match, unit, order.point, false);
     }
   }
 
@@ -298,7 +305,7 @@ struct ScriptedMatch : testing::Test {
       }
       ASSERT_EQ(frame_run_digest(runtime), digest) << "tick " << tick;
     }
-    EXPECT_EQ(match.outcome, record.outcome);
+    EXPECT_EQ(match.contest->outcome, record.outcome);
   }
 };
 

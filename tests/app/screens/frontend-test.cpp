@@ -41,6 +41,7 @@
 #include "checks/front-end/dialog-check.h"
 #include "checks/front-end/game-font-requirement.h"
 #include "formats/pictures/png.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-input.h"
@@ -535,7 +536,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
     EXPECT_GT(world.players[player].units_owned, 0) << "the mission's units of " << world.players[player].name;
   }
   idle_tick(*runtime);
-  EXPECT_EQ(runtime->match->outcome, 0);
+  EXPECT_EQ(runtime->match->contest->outcome, 0);
   EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign_state(*runtime).mission_files[0]);
   leave_match(*runtime);
   EXPECT_FALSE(campaign_state(*runtime).session_active);
@@ -624,7 +625,7 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   EXPECT_EQ(runtime->match.get(), match);
   EXPECT_TRUE(match_clock_steps(*runtime));
 
-  runtime->match->outcome = 1;
+  runtime->match->contest->outcome = 1;
   runtime->endgame.make().pinned_clock = 1000;
   const auto frames = [&](u32 ticks) {
     for (u32 i = 0; i < ticks; ++i) {
@@ -703,7 +704,7 @@ TEST_F(Menus, TheEndPanelLoadsWithThePicturesOfAPack) {
   for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
   ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / "one.SAV", "one", 1));
   runtime->endgame.make().pinned_clock = 1000;
-  runtime->match->outcome = 2;
+  runtime->match->contest->outcome = 2;
   for (i32 i = 0; i < 260; ++i) {
     ++*runtime->endgame.make().pinned_clock;
     idle_tick(*runtime);
@@ -732,7 +733,7 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   click("Start");
   key(SDLK_RETURN);
   ASSERT_NE(runtime->match, nullptr);
-  runtime->match->outcome = 1;
+  runtime->match->contest->outcome = 1;
   const auto frames = [&](u32 ticks) {
     for (u32 i = 0; i < ticks; ++i) {
       ++*runtime->endgame.make().pinned_clock;
@@ -768,7 +769,7 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(1);
   EXPECT_FALSE(outcome_title_shown(*runtime)) << "of the match before";
 
-  runtime->match->outcome = 2;
+  runtime->match->contest->outcome = 2;
   frames(250);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[1], 'L');
@@ -787,7 +788,7 @@ TEST_F(Menus, TheLastMissionEndsTheCampaign) {
     key(SDLK_RETURN);
     ASSERT_NE(runtime->match, nullptr);
     runtime->endgame.make().pinned_clock = 1000;
-    runtime->match->outcome = 1;
+    runtime->match->contest->outcome = 1;
   };
   const auto frames = [&](bool without_movies) {
     for (i32 i = 0; i < 90 && screen() != Screen::main_menu; ++i) {
@@ -818,7 +819,7 @@ TEST_F(Menus, TheEndOfAMissionIsTakenUpAtAStepAndForgottenWhenLeft) {
     click("Start");
     key(SDLK_RETURN);
     ASSERT_NE(runtime->match, nullptr);
-    runtime->match->outcome = 2;
+    runtime->match->contest->outcome = 2;
     runtime->endgame.make().pinned_clock = 1000;
     for (i32 i = 0; i < 60 && screen() == Screen::match; ++i) {
       ++*runtime->endgame.make().pinned_clock;
@@ -852,7 +853,7 @@ TEST_F(Menus, TheEndOfASkirmishHasTheEmblemOfTheSideThatWasPlayed) {
     open_skirmish();
     while (session().skirmish.slots[0].side != side) click("Side0");
     click("Start");
-    runtime->match->outcome = 2;
+    runtime->match->contest->outcome = 2;
     runtime->endgame.make().pinned_clock = 1000;
     for (i32 i = 0; i < 300 && (screen() != Screen::campaign_end || !shown_width()); ++i) {
       ++*runtime->endgame.make().pinned_clock;

@@ -27,6 +27,7 @@
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -139,7 +140,8 @@ TEST_F(SavedGamesOfTheFjord, ALoadedSkirmishIsPlayedTickForTickAsTheSavedOneWas)
   ASSERT_EQ(selected_map(*runtime).name, "fjord");
   const auto play = [&](int ticks) {
     for (int i = 0; i < ticks; ++i) step_match_simulation(*runtime);
-    return std::tuple{match_world_digest(*runtime), runtime->match->random.word, runtime->match->coverage_grids};
+    return std::tuple{match_world_digest(*runtime), runtime->match->random.word,
+                      runtime->match->knowledge->coverage_grids};
   };
   std::vector<decltype(play(0))> played;
   for (int i = 0; i < saves; ++i) {

@@ -11,6 +11,8 @@
 #include "audio/test-output.h"
 #include "checks/headless/headless-match.h"
 #include "checks/sound/briefing-narration-check.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 
@@ -43,9 +45,9 @@ TEST_F(MatchSounds, FightsOfThePlayerStirTheMusic) {
     if (slot.legacy.type_index && slot.legacy.player_id < 2) units[slot.legacy.player_id] = &slot;
   }
   ASSERT_TRUE(units[0] && units[1]);
-  match.apply_damage_event(*units[0], units[1], 1, 0, 0);
+  apply_damage_event(match, *units[0], units[1], 1, 0, 0);
   EXPECT_EQ(mood.activity[mood.slot], 1);
-  match.apply_damage_event(*units[1], units[1], 1, 0, 0);
+  apply_damage_event(match, *units[1], units[1], 1, 0, 0);
   EXPECT_EQ(mood.activity[mood.slot], 1) << "a quarrel among others";
 
   leave_match(*runtime);

@@ -10,6 +10,18 @@
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
@@ -68,7 +80,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
     Match& match = field.match;
     effects.bind(match);
     field.fixture->services.effects = &effects;
-    match.event_hooks = {
+    match.listeners->event_hooks = {
         this,
         [](void* user, World&, u16 unit) { hear(user, 1, unit); },
         [](void* user, World&, u16 unit, u16 builder) { hear(user, 2, unit, builder); },
@@ -82,24 +94,26 @@ struct Field::Listener final : sim::unit_effects::Sink {
         [](void* user, World&, u16 unit, const sim::match_runtime::KillOutcome& kill, bool) {
           hear(user, 6, unit, kill.severity, kill.corpse_level, static_cast<i32>(kill.kind));
         }};
-    match.statistics_hooks = {this, [](void* user, u8 source, u8 target) { hear(user, 7, source, target); },
-                              [](void* user, u8 attacker) { hear(user, 8, attacker); }};
-    match.sound_hook = {this, [](void*, const char*) { return true; },
-                        [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
-                          for (const char letter : std::string_view(name)) hear(user, letter);
-                          hear(user, 9, sound.position.x, sound.volume);
-                        }};
-    match.scenario_hooks = {this, [](void* user, const char* text) { hear(user, 10, text[0]); },
-                            [](void*, const char* event, const FixedVec3&) { return event; }};
-    match.announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char*) {
-                                 hear(user, 11, unit.index, static_cast<i32>(event));
-                               }};
-    match.kill_board_hooks = {this, [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); },
-                              [](void* user, u8 attacker, u8 owner) { hear(user, 14, attacker, owner); }};
-    match.death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};
-    match.respawn_hooks = {this, [](void* user) { hear(user, 16); }, [](void* user) { hear(user, 17); }};
-    match.replication_hooks = replication_hooks();
-    match.tick_hook = {this, [](void* user) { static_cast<Listener*>(user)->step_meteors(); }};
+    match.listeners->statistics_hooks = {this, [](void* user, u8 source, u8 target) { hear(user, 7, source, target); },
+                                         [](void* user, u8 attacker) { hear(user, 8, attacker); }};
+    match.listeners->sound_hook = {
+        this, [](void*, const char*) { return true; },
+        [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
+          for (const char letter : std::string_view(name)) hear(user, letter);
+          hear(user, 9, sound.position.x, sound.volume);
+        }};
+    match.listeners->scenario_hooks = {this, [](void* user, const char* text) { hear(user, 10, text[0]); },
+                                       [](void*, const char* event, const FixedVec3&) { return event; }};
+    match.listeners->announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char*) {
+                                            hear(user, 11, unit.index, static_cast<i32>(event));
+                                          }};
+    match.listeners->kill_board_hooks = {this,
+                                         [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); },
+                                         [](void* user, u8 attacker, u8 owner) { hear(user, 14, attacker, owner); }};
+    match.listeners->death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};
+    match.listeners->respawn_hooks = {this, [](void* user) { hear(user, 16); }, [](void* user) { hear(user, 17); }};
+    match.listeners->replication_hooks = replication_hooks();
+    match.listeners->tick_hook = {this, [](void* user) { static_cast<Listener*>(user)->step_meteors(); }};
   }
 
   // What other machines would be told.
@@ -151,7 +165,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
           return weapon ? weapon->id + 1 : 0;
         },
         [](void* match, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {
-          static_cast<Match*>(match)->launch_meteor(weapon, position, velocity, true);
+          launch_meteor(*static_cast<Match*>(match), weapon, position, velocity, true);
         }};
     if (field.match.world.game_tick == 1) environment::reset_meteors(field.meteors, field.match.world, host);
     environment::step_meteors(field.meteors, field.match.world, host);
@@ -218,22 +232,22 @@ void land(Field& f, u32 tick) {
     const char* const theirs[] = {"CORAK", "CORFAV", "FXCTANK", "CORMIST", "FXCHOVR", "CORAK", "FXCTANK"};
     for (i32 i = 0; i < 7; ++i) {
       const u16 one = f.add(0, ours[i], 700, 700 + 60 * i), other = f.add(1, theirs[i], 1150, 700 + 60 * i);
-      if (i % 3 == 0) match.issue_patrol(one, f.at(1200, 760 + 50 * i), false);
-      if (i % 3 == 1) match.issue_attack_command(one, other, false);
-      if (i % 3 == 2) match.issue_ground_move(one, f.at(1000, 700 + 60 * i), false);
-      if (i % 2 == 1) match.issue_ground_move(other, f.at(800, 700 + 60 * i), false);
+      if (i % 3 == 0) issue_patrol(match, one, f.at(1200, 760 + 50 * i), false);
+      if (i % 3 == 1) issue_attack_command(match, one, other, false);
+      if (i % 3 == 2) issue_ground_move(match, one, f.at(1000, 700 + 60 * i), false);
+      if (i % 2 == 1) issue_ground_move(match, other, f.at(800, 700 + 60 * i), false);
     }
     const u16 commander = f.add(0, "ARMCOM", 640, 800), tower = f.add(1, "FXCTOWR", 1000, 980);
-    match.issue_guard(f.add(0, "ARMPW", 600, 760), commander, false);
-    match.issue_attack_special(commander, f.at(1000, 980), false, tower);
+    issue_guard(match, f.add(0, "ARMPW", 600, 760), commander, false);
+    issue_attack_special(match, commander, f.at(1000, 980), false, tower);
     f.add(0, "FXATOWR", 760, 1000);
     const u16 target = f.add(1, "FXCLAB", 1000, 1180);
-    match.issue_attack_command(f.add(0, "FXABLOW", 700, 1180), target, false);
+    issue_attack_command(match, f.add(0, "FXABLOW", 700, 1180), target, false);
   }
   if (tick == 300) {
     for (const zq::Unit& unit : match.state.units) {
       if (unit.type_index != f.type("CORMIST") && unit.type_index != f.type("ARMWAR")) continue;
-      match.issue_attack_ground(unit.index, f.at(900, 900), false);
+      issue_attack_ground(match, unit.index, f.at(900, 900), false);
     }
   }
 }
@@ -244,19 +258,19 @@ void sea(Field& f, u32 tick) {
   if (tick == 0) {
     const u16 barge = f.named["barge"] = f.add(0, "ARMTSHIP", 1100, 740);
     const u16 scow = f.add(1, "FXCSHIP", 1350, 800);
-    match.issue_attack_command(f.add(0, "FXASUB", 1060, 900), scow, false);
-    match.issue_patrol(f.add(1, "FXCSUB", 1390, 760), f.at(1050, 820), false);
-    match.issue_ground_move(scow, f.at(1050, 1250), false);
+    issue_attack_command(match, f.add(0, "FXASUB", 1060, 900), scow, false);
+    issue_patrol(match, f.add(1, "FXCSUB", 1390, 760), f.at(1050, 820), false);
+    issue_ground_move(match, scow, f.at(1050, 1250), false);
     const u16 prey = f.add(1, "FXCSUB", 1400, 860);
-    match.issue_attack_command(f.add(0, "FXASUB", 1250, 860), prey, false);
-    match.queue_factory_build(f.add(0, "FXAYARD", 1150, 1040), f.type("FXASUB"), 1);
-    match.queue_factory_build(f.add(1, "FXCYARD", 1330, 1000), f.type("FXCSHIP"), 1);
+    issue_attack_command(match, f.add(0, "FXASUB", 1250, 860), prey, false);
+    queue_factory_build(match, f.add(0, "FXAYARD", 1150, 1040), f.type("FXASUB"), 1);
+    queue_factory_build(match, f.add(1, "FXCYARD", 1330, 1000), f.type("FXCSHIP"), 1);
     f.add(0, "FXASONR", 1200, 1250);
     f.add(1, "FXCSONR", 1400, 700);
-    match.issue_patrol(f.add(0, "FXAHOVR", 1200, 1150), f.at(1380, 900), false);
-    for (i32 i = 0; i < 2; ++i) match.issue_load(barge, f.add(0, "ARMPW", 1080 + 40 * i, 590), i != 0);
+    issue_patrol(match, f.add(0, "FXAHOVR", 1200, 1150), f.at(1380, 900), false);
+    for (i32 i = 0; i < 2; ++i) issue_load(match, barge, f.add(0, "ARMPW", 1080 + 40 * i, 590), i != 0);
   }
-  if (tick == 700) match.issue_unload(f.named["barge"], f.at(1000, 620), false);
+  if (tick == 700) issue_unload(match, f.named["barge"], f.at(1000, 620), false);
   if (tick % 100 == 0) f.pay();
 }
 
@@ -267,28 +281,28 @@ void air(Field& f, u32 tick) {
     const u16 lab = f.add(1, "FXCLAB", 1300, 900), pad = f.named["pad"] = f.add(0, "FXAPAD", 700, 700);
     f.add(1, "FXCPAD", 1400, 1100);
     for (i32 i = 0; i < 3; ++i) {
-      match.issue_patrol(f.add(0, "FXAFIGH", 600, 800 + 50 * i), f.at(1300, 800 + 80 * i), false);
-      match.issue_patrol(f.add(1, "FXCFIGH", 1400, 800 + 50 * i), f.at(800, 800 + 80 * i), false);
+      issue_patrol(match, f.add(0, "FXAFIGH", 600, 800 + 50 * i), f.at(1300, 800 + 80 * i), false);
+      issue_patrol(match, f.add(1, "FXCFIGH", 1400, 800 + 50 * i), f.at(800, 800 + 80 * i), false);
     }
-    match.issue_attack_command(f.add(0, "FXABOMB", 620, 1000), lab, false);
-    match.issue_attack_ground(f.add(1, "FXCBOMB", 1350, 1000), f.at(700, 900), false);
-    match.issue_guard(f.add(0, "FXABOMB", 620, 1060), pad, false);
+    issue_attack_command(match, f.add(0, "FXABOMB", 620, 1000), lab, false);
+    issue_attack_ground(match, f.add(1, "FXCBOMB", 1350, 1000), f.at(700, 900), false);
+    issue_guard(match, f.add(0, "FXABOMB", 620, 1060), pad, false);
 
     const u16 porter = f.named["porter"] = f.add(0, "ARMATLAS", 700, 1100), passenger = f.add(0, "ARMPW", 760, 1100);
-    match.issue_load(porter, passenger, false);
-    match.issue_unload(porter, f.at(1000, 1150), true);
-    match.issue_ground_move(f.add(1, "FXCLIFT", 1400, 1200), f.at(900, 1200), false);
+    issue_load(match, porter, passenger, false);
+    issue_unload(match, porter, f.at(1000, 1150), true);
+    issue_ground_move(match, f.add(1, "FXCLIFT", 1400, 1200), f.at(900, 1200), false);
     f.add(1, "ARMSAM", 1000, 900);
     const u16 swallow = f.named["swallow"] = f.add(0, "FXACONA", 640, 1150);
-    match.issue_mobile_build(swallow, f.type("ARMSOLAR"), f.at(700, 1200), false, 0);
+    issue_mobile_build(match, swallow, f.type("ARMSOLAR"), f.at(700, 1200), false, 0);
   }
   if (tick == 400) {
     const u16 hurt = f.add(0, "FXAFIGH", 800, 620);
     f.fixture->unit(hurt).health = 60;
-    match.issue_order(hurt, kinds::vtol_landing, false, f.named["pad"], nullptr, 0, 0);
+    issue_order(match, hurt, kinds::vtol_landing, false, f.named["pad"], nullptr, 0, 0);
   }
-  if (tick == 500) match.issue_patrol(f.named["swallow"], f.at(900, 900), true);
-  if (tick == 700) match.issue_order(f.named["porter"], kinds::vtol_landing, false, 0, nullptr, 0, 0);
+  if (tick == 500) issue_patrol(match, f.named["swallow"], f.at(900, 900), true);
+  if (tick == 700) issue_order(match, f.named["porter"], kinds::vtol_landing, false, 0, nullptr, 0, 0);
 }
 
 // Works, drills, wheels and stores; helping, mending, taking apart, taking over and raising the dead.
@@ -296,34 +310,34 @@ void works(Field& f, u32 tick) {
   Match& match = f.match;
   if (tick == 0) {
     const u16 commander = f.add(0, "ARMCOM", 900, 900), regent = f.add(1, "CORCOM", 1200, 1180);
-    match.issue_mobile_build(commander, f.type("ARMMEX"), f.at(940, 950), false, 0);
-    match.issue_mobile_build(commander, f.type("ARMWIN"), f.at(1000, 880), true, 0);
-    match.issue_mobile_build(regent, f.type("CORMEX"), f.at(1110, 1110), false, 0);
+    issue_mobile_build(match, commander, f.type("ARMMEX"), f.at(940, 950), false, 0);
+    issue_mobile_build(match, commander, f.type("ARMWIN"), f.at(1000, 880), true, 0);
+    issue_mobile_build(match, regent, f.type("CORMEX"), f.at(1110, 1110), false, 0);
     const u16 lab = f.add(0, "ARMLAB", 500, 300), forge = f.add(1, "FXCVEHW", 1500, 300);
-    match.queue_factory_build(lab, f.type("ARMPW"), 2);
-    match.queue_factory_build(forge, f.type("CORFAV"), 2);
-    match.issue_ground_move(lab, f.at(560, 460), false);
-    match.issue_patrol(lab, f.at(700, 460), true);
-    match.issue_guard(f.add(0, "FXAWRIT", 600, 300), lab, false);
+    queue_factory_build(match, lab, f.type("ARMPW"), 2);
+    queue_factory_build(match, forge, f.type("CORFAV"), 2);
+    issue_ground_move(match, lab, f.at(560, 460), false);
+    issue_patrol(match, lab, f.at(700, 460), true);
+    issue_guard(match, f.add(0, "FXAWRIT", 600, 300), lab, false);
     const u16 sun = f.add(0, "ARMSOLAR", 340, 360, false);
-    match.issue_help_build(f.add(0, "FXAWRIT", 300, 300), sun, false);
+    issue_help_build(match, f.add(0, "FXAWRIT", 300, 300), sun, false);
     const char* const stores[] = {"ARMMSTOR", "FXAESTO", "CORMSTOR", "FXCESTO", "ARMWIN", "FXCWIN", "CORSOLAR"};
     for (i32 i = 0; i < 7; ++i) f.add(i % 4 > 1 || i > 4, stores[i], 260 + 100 * i, 180);
     const u16 hurt = f.add(0, "ARMFLASH", 500, 1700);
     f.fixture->unit(hurt).health = 200;
-    match.issue_repair(f.add(0, "FXAWRIT", 460, 1700), hurt, false);
+    issue_repair(match, f.add(0, "FXAWRIT", 460, 1700), hurt, false);
     const u16 scrap = f.add(1, "CORAK", 900, 1700);
-    match.issue_reclaim(f.add(1, "CORCK", 860, 1700), scrap, false);
+    issue_reclaim(match, f.add(1, "CORCK", 860, 1700), scrap, false);
     const u16 prize = f.add(1, "FXCTANK", 1120, 1700);
-    match.issue_capture(f.add(0, "ARMCOM", 1060, 1700), prize, false);
+    issue_capture(match, f.add(0, "ARMCOM", 1060, 1700), prize, false);
     f.named["mender"] = f.add(0, "FXAREVV", 1300, 1700);
-    match.kill_unit(f.add(0, "ARMFLASH", 1360, 1700), sim::match_runtime::DeathKind::left_wreck);
-    match.issue_repair_patrol(f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
-    match.issue_feature_reclaim(f.add(1, "CORCK", 980, 130), f.at(968, 136), false);
+    kill_unit(match, f.add(0, "ARMFLASH", 1360, 1700), sim::match_runtime::DeathKind::left_wreck);
+    issue_repair_patrol(match, f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
+    issue_feature_reclaim(match, f.add(1, "CORCK", 980, 130), f.at(968, 136), false);
   }
   if (tick == 30) {
     const FixedVec3 wreck = f.at(1360, 1700);
-    match.issue_order(f.named["mender"], kinds::resurrect, false, 0, &wreck, 0, 0);
+    issue_order(match, f.named["mender"], kinds::resurrect, false, 0, &wreck, 0, 0);
   }
   if (tick % 200 == 0) f.pay();
 }
@@ -335,23 +349,23 @@ void unseen(Field& f, u32 tick) {
     f.add(0, "FXARADR", 600, 600);
     f.named["radar"] = f.add(1, "FXCRADR", 1200, 600);
     const u16 mender = f.named["mender"] = f.add(0, "FXAREVV", 700, 700), commander = f.add(1, "CORCOM", 1100, 800);
-    match.issue_cloak(mender, true);
-    match.issue_ground_move(mender, f.at(1300, 700), false);
-    match.issue_cloak(commander, true);
+    issue_cloak(match, mender, true);
+    issue_ground_move(match, mender, f.at(1300, 700), false);
+    issue_cloak(match, commander, true);
     const u16 mine = f.add(0, "FXABLOW", 900, 900);
-    match.issue_order(mine, kinds::standby_mine, false, 0, nullptr, 0, 0);
-    match.issue_ground_move(f.add(1, "CORAK", 1100, 900), f.at(700, 900), false);
+    issue_order(match, mine, kinds::standby_mine, false, 0, nullptr, 0, 0);
+    issue_ground_move(match, f.add(1, "CORAK", 1100, 900), f.at(700, 900), false);
     const u16 still = f.add(1, "FXCTANK", 1000, 1000);
-    match.issue_state_order(still, kinds::standing_fire_order, 0);
-    match.issue_state_order(still, kinds::standing_move_order, 0);
-    match.issue_ground_move(f.add(0, "ARMFAV", 800, 1000), f.at(1200, 1000), false);
+    issue_state_order(match, still, kinds::standing_fire_order, 0);
+    issue_state_order(match, still, kinds::standing_move_order, 0);
+    issue_ground_move(match, f.add(0, "ARMFAV", 800, 1000), f.at(1200, 1000), false);
     f.named["gift"] = f.add(0, "ARMSOLAR", 800, 700);
-    match.issue_order(f.add(0, "ARMPW", 700, 1100), kinds::self_destruct, false, 0, nullptr, 0, 0);
+    issue_order(match, f.add(0, "ARMPW", 700, 1100), kinds::self_destruct, false, 0, nullptr, 0, 0);
   }
-  if (tick == 120) match.issue_cloak(f.named["mender"], false);
-  if (tick == 200) match.issue_order(f.named["radar"], kinds::deactivate, false, 0, nullptr, 0, 0);
-  if (tick == 400) match.issue_order(f.named["radar"], kinds::activate, false, 0, nullptr, 0, 0);
-  if (tick == 300) match.transfer_unit(f.named["gift"], 1, nullptr);
+  if (tick == 120) issue_cloak(match, f.named["mender"], false);
+  if (tick == 200) issue_order(match, f.named["radar"], kinds::deactivate, false, 0, nullptr, 0, 0);
+  if (tick == 400) issue_order(match, f.named["radar"], kinds::activate, false, 0, nullptr, 0, 0);
+  if (tick == 300) transfer_unit(match, f.named["gift"], 1, nullptr);
 }
 
 // Great rockets and those that stop them, stones from the sky, and trees that burn.
@@ -362,16 +376,16 @@ void rockets(Field& f, u32 tick) {
     environment::enable_meteors(f.meteors);
     environment::configure_meteors(f.meteors, stones);
     const u16 silo = f.named["silo"] = f.add(0, "FXASILO", 500, 500), shield = f.add(1, "FXCSILO", 1500, 1500);
-    match.issue_build_weapon(silo, 0, 2);
-    match.issue_build_weapon(shield, 0, 1);
+    issue_build_weapon(match, silo, 0, 2);
+    issue_build_weapon(match, shield, 0, 1);
     for (const u16 one : {silo, shield}) f.fixture->unit(one).weapons[0].stockpile = 1;
     f.add(1, "CORSOLAR", 1400, 1500);
     f.add(1, "CORSOLAR", 900, 700);
   }
-  if (tick == 60) match.issue_attack_ground(f.named["silo"], f.at(1450, 1500), false);
+  if (tick == 60) issue_attack_ground(match, f.named["silo"], f.at(1450, 1500), false);
   if (tick == 600) {
     f.fixture->unit(f.named["silo"]).weapons[0].stockpile = 1;
-    match.issue_attack_ground(f.named["silo"], f.at(900, 700), false);
+    issue_attack_ground(match, f.named["silo"], f.at(900, 700), false);
   }
   if (tick % 100 == 0) f.pay();
 }
@@ -422,12 +436,12 @@ void orders(Field& f, u32 tick) {
   Match& match = f.match;
   const auto give = [&](u16 unit, u8 kind, u16 target = 0, i32 value = 0, i32 second = 0) {
     const FixedVec3 near = f.at((f.fixture->unit(unit).x >> 16) + 90, f.fixture->unit(unit).z >> 16);
-    match.issue_order(unit, kind, false, target, &near, value, second);
+    issue_order(match, unit, kind, false, target, &near, value, second);
   };
   if (tick == 0) {
     const u16 goal = f.add(1, "CORMSTOR", 1000, 1000), works = f.add(0, "FXAAIRW", 400, 400);
     f.add(0, "FXAVEHW", 560, 400), f.add(1, "FXCAIRW", 1500, 400);
-    match.queue_factory_build(works, f.type("FXAFIGH"), 1);
+    queue_factory_build(match, works, f.type("FXAFIGH"), 1);
     give(f.add(0, "FXAFIGH", 700, 900), kinds::air_to_ground, goal);
     give(f.add(0, "FXAFIGH", 700, 960), kinds::air_to_ground_hover, goal);
     give(f.add(0, "FXAFIGH", 700, 1020), kinds::vtol_evade);
@@ -486,9 +500,9 @@ void other_rules(Field& f, u32 tick) {
   Match& match = f.match;
   const u16 builder = f.add(0, "FXAWRIT", 400, 500);
   for (i32 i = 0; i < 3; ++i) f.add(0, "ARMPW", 460 + 20 * i, 500);
-  match.issue_mobile_build(builder, f.type("ARMSOLAR"), f.at(480, 500), false, 1);  // they make room
-  match.issue_repair_patrol(builder, f.at(500, 700), true);
-  match.issue_guard(f.add(0, "FXAWRIT", 400, 560), builder, false);
+  issue_mobile_build(match, builder, f.type("ARMSOLAR"), f.at(480, 500), false, 1);  // they make room
+  issue_repair_patrol(match, builder, f.at(500, 700), true);
+  issue_guard(match, f.add(0, "FXAWRIT", 400, 560), builder, false);
   f.fixture->unit(f.add(0, "ARMCOM", 300, 700)).health = 900;
 }
 
@@ -521,7 +535,7 @@ void stuns(Field& f, u32 tick) {
   Match& match = f.match;
   const auto march = [&](const char* type, i32 x, i32 z) {
     const u16 unit = f.add(0, type, x, z);
-    match.issue_patrol(unit, f.at(x + 400, z + 40), false);
+    issue_patrol(match, unit, f.at(x + 400, z + 40), false);
     return unit;
   };
   if (tick == 0) {
@@ -531,12 +545,12 @@ void stuns(Field& f, u32 tick) {
     march("ARMCOM", 640, 1060);
     march("FXAHOVR", 600, 1120);
     const u16 builder = f.add(0, "FXAWRIT", 760, 960);
-    match.issue_mobile_build(builder, f.type("ARMSOLAR"), f.at(800, 900), false, 0);
-    match.issue_guard(f.add(0, "FXAWRIT", 760, 1000), builder, false);
+    issue_mobile_build(match, builder, f.type("ARMSOLAR"), f.at(800, 900), false, 0);
+    issue_guard(match, f.add(0, "FXAWRIT", 760, 1000), builder, false);
     f.named["keg"] = f.add(0, "FXABLOW", 700, 720);
   }
-  if (tick == 200) match.issue_ground_move(f.named["keg"], f.at(900, 760), false);
-  if (tick == 500) match.issue_order(f.named["keg"], kinds::self_destruct, false, 0, nullptr, 0, 0);
+  if (tick == 200) issue_ground_move(match, f.named["keg"], f.at(900, 760), false);
+  if (tick == 500) issue_order(match, f.named["keg"], kinds::self_destruct, false, 0, nullptr, 0, 0);
   if (tick == 600) {
     for (i32 i = 0; i < 3; ++i) march("ARMWAR", 600, 820 + 80 * i);
   }
@@ -549,23 +563,23 @@ void transports(Field& f, u32 tick) {
   if (tick == 0) {
     const u16 barge = f.named["barge"] = f.add(0, "ARMTSHIP", 1100, 740);
     for (i32 i = 0; i < 5; ++i) {
-      match.issue_load(barge, f.add(0, i % 2 ? "ARMFLEA" : "ARMPW", 1000 + 36 * i, 590), i != 0);
+      issue_load(match, barge, f.add(0, i % 2 ? "ARMFLEA" : "ARMPW", 1000 + 36 * i, 590), i != 0);
     }
-    match.issue_load(barge, f.add(0, "ARMCOM", 960, 560), true);
+    issue_load(match, barge, f.add(0, "ARMCOM", 960, 560), true);
     const u16 lifts[] = {f.add(0, "ARMATLAS", 700, 500), f.add(0, "ARMATLAS", 760, 500),
                          f.add(0, "ARMATLAS", 820, 500)};
     const u16 tank = f.add(0, "ARMFLASH", 700, 440), walker = f.named["walker"] = f.add(0, "ARMPW", 760, 440);
-    for (const u16 lift : lifts) match.issue_load(lift, lift == lifts[0] ? tank : walker, false);
-    match.issue_unload(lifts[0], f.at(1080, 760), true);  // into the sea
-    match.issue_unload(lifts[1], f.at(900, 480), true);
-    match.issue_ground_move(lifts[1], f.at(700, 560), true);
+    for (const u16 lift : lifts) issue_load(match, lift, lift == lifts[0] ? tank : walker, false);
+    issue_unload(match, lifts[0], f.at(1080, 760), true);  // into the sea
+    issue_unload(match, lifts[1], f.at(900, 480), true);
+    issue_ground_move(match, lifts[1], f.at(700, 560), true);
     f.named["lift"] = lifts[0];
   }
-  if (tick == 400) match.kill_unit(f.named["walker"], sim::match_runtime::DeathKind::left_wreck);
-  if (tick == 600) match.issue_unload(f.named["barge"], f.at(1000, 620), false);
-  if (tick == 800) match.issue_stop(f.named["lift"]);
-  if (tick == 900) match.issue_unload(f.named["lift"], f.at(860, 520), false);
-  if (tick == 1200) match.kill_unit(f.named["barge"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 400) kill_unit(match, f.named["walker"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 600) issue_unload(match, f.named["barge"], f.at(1000, 620), false);
+  if (tick == 800) issue_stop(match, f.named["lift"]);
+  if (tick == 900) issue_unload(match, f.named["lift"], f.at(860, 520), false);
+  if (tick == 1200) kill_unit(match, f.named["barge"], sim::match_runtime::DeathKind::left_wreck);
 }
 
 // Aircraft that follow, evade, stop in the air and lose whom they were after.
@@ -574,16 +588,16 @@ void flights(Field& f, u32 tick) {
   const auto give = [&](const char* type, i32 x, i32 z, u8 kind, u16 target) {
     const u16 unit = f.add(0, type, x, z);
     const FixedVec3 near = f.at(x + 300, z);
-    match.issue_order(unit, kind, false, target, &near, 0, 0);
+    issue_order(match, unit, kind, false, target, &near, 0, 0);
     return unit;
   };
   if (tick == 0) {
     const u16 leader = f.named["leader"] = f.add(0, "FXAFIGH", 700, 700);
-    match.issue_patrol(leader, f.at(1400, 1100), false);
-    match.issue_guard(f.add(0, "FXAFIGH", 640, 700), leader, false);
-    match.issue_guard(f.add(0, "FXABOMB", 640, 760), leader, false);
+    issue_patrol(match, leader, f.at(1400, 1100), false);
+    issue_guard(match, f.add(0, "FXAFIGH", 640, 700), leader, false);
+    issue_guard(match, f.add(0, "FXABOMB", 640, 760), leader, false);
     const u16 prey = f.named["prey"] = f.add(1, "FXCLIFT", 1300, 800);
-    match.issue_patrol(prey, f.at(800, 1200), false);
+    issue_patrol(match, prey, f.at(800, 1200), false);
     give("FXAFIGH", 600, 840, kinds::air_to_air, prey);
     give("FXAFIGH", 600, 900, kinds::vtol_evade, prey);
     give("FXAFIGH", 600, 960, kinds::vtol_seek_attack, prey);
@@ -595,10 +609,10 @@ void flights(Field& f, u32 tick) {
     f.add(1, "CORMIST", 1260, 1060);
     f.add(0, "FXAPAD", 700, 1300);
   }
-  if (tick == 100) match.issue_stop(f.named["stopped"]);
-  if (tick == 260) match.kill_unit(f.named["goal"], sim::match_runtime::DeathKind::left_wreck);
-  if (tick == 500) match.kill_unit(f.named["prey"], sim::match_runtime::DeathKind::left_wreck);
-  if (tick == 700) match.kill_unit(f.named["leader"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 100) issue_stop(match, f.named["stopped"]);
+  if (tick == 260) kill_unit(match, f.named["goal"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 500) kill_unit(match, f.named["prey"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 700) kill_unit(match, f.named["leader"], sim::match_runtime::DeathKind::left_wreck);
 }
 
 // More units look for their way at once than there is time for.
@@ -607,14 +621,14 @@ void crowds(Field& f, u32 tick) {
   for (i32 i = 0; i < 40; ++i) {
     const i32 x = 300 + 44 * (i % 10), z = 1400 + 44 * (i / 10);
     if (tick == 0) f.named["first"] = std::max(f.named["first"], f.add(0, i % 3 ? "ARMPW" : "ARMFAV", x, z));
-    f.match.issue_ground_move(static_cast<u16>(f.named["first"] - i),
-                              tick == 150 ? f.at(x, z) : f.at(1700 - x, 1900 - z), tick == 300);
+    issue_ground_move(f.match, static_cast<u16>(f.named["first"] - i),
+                      tick == 150 ? f.at(x, z) : f.at(1700 - x, 1900 - z), tick == 300);
   }
 }
 
 void note_goals(Field& f) {
-  const auto& scenario = f.match.scenario;
-  f.note({f.match.outcome, f.match.outcome_state.countdown, f.match.outcome_state.flags});
+  const auto& scenario = f.match.contest->scenario;
+  f.note({f.match.contest->outcome, f.match.contest->outcome_state.countdown, f.match.contest->outcome_state.flags});
   for (const auto& conditions : {std::span(scenario.victory), std::span(scenario.defeat)}) {
     for (const auto& one : conditions) {
       if (one) f.note({one->satisfied, one->celebrated, one->num_units, one->num_left_to_kill, one->point_y});
@@ -646,16 +660,18 @@ void give_all_goals(MatchSetup& setup) {
 void goals(Field& f, u32 tick) {
   Match& match = f.match;
   note_goals(f);
-  const auto end = [&](const char* name) { match.kill_unit(f.named[name], sim::match_runtime::DeathKind::left_wreck); };
+  const auto end = [&](const char* name) {
+    kill_unit(match, f.named[name], sim::match_runtime::DeathKind::left_wreck);
+  };
   if (tick == 0) {
-    match.outcome_settings.campaign = true;
+    match.contest->outcome_settings.campaign = true;
     name_commanders(match);
     f.named["marshal"] = f.add(0, "ARMCOM", 700, 800);
     f.named["regent"] = f.add(1, "CORCOM", 1500, 1500);
-    match.issue_ground_move(f.add(0, "ARMPW", 700, 700), f.at(900, 700), false);
-    match.issue_ground_move(f.add(0, "ARMFAV", 820, 1100), f.at(1100, 1340), false);
-    match.issue_mobile_build(f.add(0, "FXAWRIT", 620, 620), f.type("ARMSOLAR"), f.at(660, 560), false, 0);
-    match.issue_capture(f.named["marshal"], f.named["walker"] = f.add(1, "CORAK", 760, 840), false);
+    issue_ground_move(match, f.add(0, "ARMPW", 700, 700), f.at(900, 700), false);
+    issue_ground_move(match, f.add(0, "ARMFAV", 820, 1100), f.at(1100, 1340), false);
+    issue_mobile_build(match, f.add(0, "FXAWRIT", 620, 620), f.type("ARMSOLAR"), f.at(660, 560), false, 0);
+    issue_capture(match, f.named["marshal"], f.named["walker"] = f.add(1, "CORAK", 760, 840), false);
     const char* const others[] = {"FXCTANK", "CORFAV", "CORFAV 2", "FXCTANK 2"};
     for (i32 i = 0; i < 4; ++i) {
       f.named[others[i]] =
@@ -681,10 +697,10 @@ void last_stand(Field& f, u32 tick) {
     match.world.commander_rule = 2;  // he comes back
     f.named["marshal"] = f.add(0, "ARMCOM", 700, 800);
     f.named["regent"] = f.add(1, "CORCOM", 1000, 800);
-    match.issue_attack_special(f.named["marshal"], f.at(1000, 800), false, f.named["regent"]);
+    issue_attack_special(match, f.named["marshal"], f.at(1000, 800), false, f.named["regent"]);
   }
-  if (tick == 200) match.kill_unit(f.named["marshal"], sim::match_runtime::DeathKind::left_wreck);
-  if (tick == 500) match.kill_unit(f.named["regent"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 200) kill_unit(match, f.named["marshal"], sim::match_runtime::DeathKind::left_wreck);
+  if (tick == 500) kill_unit(match, f.named["regent"], sim::match_runtime::DeathKind::left_wreck);
 }
 
 void leave_out_gifts(MatchSetup& setup) { setup.rules.economy_stats_exclude_shared_income.on = true; }
@@ -697,18 +713,19 @@ void yards(Field& f, u32 tick) {
   if (tick == 0) {
     const u16 lab = f.add(0, "ARMLAB", 500, 500), forge = f.add(1, "FXCVEHW", 1200, 500);
     for (const u8 order : {kinds::standing_fire_order, kinds::standing_move_order})
-      match.issue_state_order(lab, order, 0);
-    match.set_unit_squad(lab, 3);
-    match.queue_factory_build(lab, f.type("ARMPW"), 2);
-    match.queue_factory_build(forge, f.type("CORFAV"), 1);
-    match.issue_patrol(forge, f.at(1200, 800), false);
+      issue_state_order(match, lab, order, 0);
+    set_unit_squad(match, lab, 3);
+    queue_factory_build(match, lab, f.type("ARMPW"), 2);
+    queue_factory_build(match, forge, f.type("CORFAV"), 1);
+    issue_patrol(match, forge, f.at(1200, 800), false);
     for (u8 player = 0; player < 2; ++player) world.players[player].staging_block = player + 1u;
     f.named["whole"] = f.add(1, "FXCTANK", 1300, 900), f.named["in pieces"] = f.add(1, "FXCTANK", 1400, 900);
-    world.plots[40 * world.width_cells].feature = match.spatial_world.plots[40 * match.spatial_world.width].feature = 0;
+    world.plots[40 * world.width_cells].feature =
+        match.land->spatial_world.plots[40 * match.land->spatial_world.width].feature = 0;
   }
-  if (tick == 100) match.apply_kill(f.named["whole"], {.severity = 0}, 0, 0);
-  if (tick == 100) match.apply_kill(f.named["in pieces"], {.severity = 50}, 0, 0);
-  f.note({match.feature_word_under(f.at(8, 40 * 16 + 8), nullptr, nullptr)});
+  if (tick == 100) apply_kill(match, f.named["whole"], {.severity = 0}, 0, 0);
+  if (tick == 100) apply_kill(match, f.named["in pieces"], {.severity = 50}, 0, 0);
+  f.note({feature_word_under(match, f.at(8, 40 * 16 + 8), nullptr, nullptr)});
   world.staging_blocks[0].metal.produced = 25;
   world.staging_blocks[1].energy.produced = 40;
   for (u8 player = 0; player < 2; ++player) {
@@ -727,12 +744,12 @@ void fog(Field& f, u32 tick) {
   Match& match = f.match;
   if (tick == 0) {
     match.world.sight_rules = sight_flag::mapping | sight_flag::line_of_sight;
-    match.reset_sight_buffers(true);
+    reset_sight_buffers(match, true);
     const u16 lift = f.add(0, "ARMATLAS", 500, 500), walker = f.add(0, "ARMPW", 560, 560);
-    match.issue_patrol(lift, f.at(1400, 700), false);
-    match.issue_ground_move(walker, f.at(1100, 900), false);
-    match.issue_patrol(f.add(1, "CORFAV", 1300, 900), f.at(700, 900), false);
-    match.issue_mobile_build(f.add(1, "CORCK", 1400, 600), f.type("CORSOLAR"), f.at(1450, 660), false, 0);
+    issue_patrol(match, lift, f.at(1400, 700), false);
+    issue_ground_move(match, walker, f.at(1100, 900), false);
+    issue_patrol(match, f.add(1, "CORFAV", 1300, 900), f.at(700, 900), false);
+    issue_mobile_build(match, f.add(1, "CORCK", 1400, 600), f.type("CORSOLAR"), f.at(1450, 660), false, 0);
     f.add(1, "FXCRADR", 1200, 1200);
   }
   if (tick == 200) match.world.players[1].controller = controller::remote;

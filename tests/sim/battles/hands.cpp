@@ -5,6 +5,14 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -34,7 +42,7 @@ struct Hands {
     lists.minimap_rect = {0, 0, 126, 126};
     hooks = {.user = this,
              .unit_visible = [](void* user, World&, const zq::Player& viewer,
-                                const zq::Unit& unit) { return of(user).unit_visible(viewer.player_id, unit); },
+                                const zq::Unit& unit) { return unit_visible(of(user), viewer.player_id, unit); },
              .pointer_hits_unit =
                  [](void*, World& world, const zq::Unit& unit, i32 x, i32 y) {
                    return std::abs((unit.x >> 16) - world.view.camera_x + 128 - x) < 60 &&
@@ -55,7 +63,7 @@ struct Hands {
                    hear(user, {5, place.x, place.z});
                  },
              .stop_tracking = [](void* user) { hear(user, {6}); },
-             .assign = [](void* user, zq::Unit& unit, i32 squad) { of(user).set_unit_squad(unit.index, squad); }};
+             .assign = [](void* user, zq::Unit& unit, i32 squad) { set_unit_squad(of(user), unit.index, squad); }};
     log = {.user = this,
            .play_sound =
                [](void* user, const char* name) {
@@ -172,35 +180,35 @@ void Hands::command(u32 step) {
   const u16 works = field.named["works"];
   switch (step % 10) {
     case 0:
-      match.issue_or_cancel_order(unit, kinds::move_ground, step % 20 != 0, 0, &near, 0, 0);
+      issue_or_cancel_order(match, unit, kinds::move_ground, step % 20 != 0, 0, &near, 0, 0);
       break;
     case 1:
-      match.issue_ground_move(unit, near, true);
+      issue_ground_move(match, unit, near, true);
       break;
     case 2:
-      field.note({match.cancel_queued_order(unit, kinds::move_ground, 0, &near, step % 4 == 2)});
+      field.note({cancel_queued_order(match, unit, kinds::move_ground, 0, &near, step % 4 == 2)});
       break;
     case 3:
-      match.queue_factory_build(works, field.type(step % 20 == 3 ? "ARMPW" : "ARMFLEA"), 3);
+      queue_factory_build(match, works, field.type(step % 20 == 3 ? "ARMPW" : "ARMFLEA"), 3);
       break;
     case 4:
-      match.queue_factory_build(works, field.type("ARMPW"), -2);
+      queue_factory_build(match, works, field.type("ARMPW"), -2);
       break;
     case 5:
-      field.note({match.queued_build_count(works, field.type("ARMPW")),
-                  match.queued_build_count(works, field.type("ARMFLEA"))});
+      field.note({queued_build_count(match, works, field.type("ARMPW")),
+                  queued_build_count(match, works, field.type("ARMFLEA"))});
       break;
     case 6:
-      match.toggle_self_destruct(std::array{unit, field.named["sun"]});
+      toggle_self_destruct(match, std::array{unit, field.named["sun"]});
       break;
     case 7:
-      match.toggle_activation(field.named["sun"], 1);
+      toggle_activation(match, field.named["sun"], 1);
       break;
     case 8:
-      if (step % 40 == 8) match.stop_orders(unit);
+      if (step % 40 == 8) stop_orders(match, unit);
       break;
     default:
-      match.note_order_target_seen(unit, 0, 3, 4);
+      note_order_target_seen(match, unit, 0, 3, 4);
   }
 }
 
@@ -302,7 +310,7 @@ void click_everywhere(Field& f, u32 tick) {
     f.add(0, "FXAPAD", 720, 900);
     f.add(1, "CORAK", 1000, 900), f.add(1, "CORCOM", 1060, 900), f.add(1, "FXCFIGH", 1120, 900);
     f.add(1, "FXCLAB", 1200, 900);
-    match.kill_unit(f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
+    kill_unit(match, f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
     f.named["last"] = f.add(1, "FXCTANK", 1000, 1060);
   }
   OrderCursorHooks hooks;
@@ -310,10 +318,10 @@ void click_everywhere(Field& f, u32 tick) {
   hooks.point_mapped = [](void*, World&, const FixedVec3&) { return true; };
   hooks.feature_at = [](void*, World& map, const FixedVec3& point) { return feature_at_position(map, point); };
   hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
-    return static_cast<Match*>(user)->weapon_can_reach(unit.index, target.index, 0);
+    return weapon_can_reach(*static_cast<Match*>(user), unit.index, target.index, 0);
   };
   hooks.has_movement = [](void* user, World&, const Unit& unit) {
-    return static_cast<Match*>(user)->ground_runtimes[unit.index] != nullptr;
+    return static_cast<Match*>(user)->movement->ground_runtimes[unit.index] != nullptr;
   };
   hooks.rules = match.rules_view();
   std::vector<u16> targets{0};
@@ -350,7 +358,7 @@ void click_everywhere(Field& f, u32 tick) {
   std::vector<SelectionOrder> orders(world.unit_count);
   const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
   for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {
-    match.issue_order(order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
+    issue_order(match, order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
   }
 }
 
@@ -365,7 +373,7 @@ void play_with_both_hands(Field& field, u32 tick) {
     field.add(0, "FXAAIRW", 900, 800);
     field.named["sun"] = field.add(0, "ARMSOLAR", 520, 800);
     field.add(1, "CORAK", 620, 760), field.add(1, "CORMSTOR", 1500, 1500);
-    field.match.follow_player_alliances(0);
+    follow_player_alliances(field.match, 0);
   }
   Hands hands(field);
   hands.select(tick);

@@ -10,7 +10,15 @@
 #include "saves/saved-game.h"
 #include "sim/match-runtime/digests/state-words.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/environment/world-environment.h"
 #include "sim/rules/scenario/scenario.h"
@@ -23,20 +31,20 @@ using sim::match_runtime::Match;
 using sim::match_runtime::StateWords;
 
 void ask_about_orders(Match& match, u16 unit, StateWords& answers) {
-  std::array<Match::OrderRecordView, 8> orders;
+  std::array<sim::match_runtime::OrderRecordView, 8> orders;
   for (const bool secondary : {false, true}) {
-    const u32 count = match.queue_records(unit, secondary, orders);
+    const u32 count = queue_records(match, unit, secondary, orders);
     for (const auto& order : std::span(orders).first(count)) {
       answers.add(order.kind, order.queue_flags, order.order_flags, order.class_flags, order.target, order.point,
                   order.value, order.count, order.sighting_cell, order.issue_tick);
     }
   }
-  const auto show = [](void* words, const Match::QueuedCommandView& order) {
+  const auto show = [](void* words, const sim::match_runtime::QueuedCommandView& order) {
     static_cast<StateWords*>(words)->add(order.kind, order.point, order.value);
   };
-  match.visit_primary_queue(unit, show, &answers);
-  answers.add(match.primary_order_command_flags(unit), match.self_destruct_remaining(unit), match.selectable(unit),
-              match.takes_move_order(unit), match.unit_build_facing(match.state.units[unit]));
+  visit_primary_queue(match, unit, show, &answers);
+  answers.add(primary_order_command_flags(match, unit), self_destruct_remaining(match, unit), selectable(match, unit),
+              takes_move_order(match, unit), unit_build_facing(match, match.state.units[unit]));
 }
 
 void ask_about_unit(Match& match, const zq::Unit& unit, std::span<const sim::trace::UnitSide> sides,
@@ -61,11 +69,11 @@ void ask_about_places(Match& match, StateWords& answers) {
   for (i32 row = 1; row < match.world.height_cells; row += step) {
     for (i32 column = 1; column < match.world.width_cells; column += step) {
       const FixedVec3 point{column << 20, 0, row << 20};
-      answers.add(match.point_mapped(point), match.point_seen_by(1, point), match.feature_word_under(point),
-                  match.cell_or_footprint_corner_visible(0, column, row, 2, 3, 20));
+      answers.add(point_mapped(match, point), point_seen_by(match, 1, point), feature_word_under(match, point),
+                  cell_or_footprint_corner_visible(match, 0, column, row, 2, 3, 20));
       type = type + 1 < types ? static_cast<u16>(type + 1) : u16{1};
-      answers.add(match.building_site(type, column, row, 0, 0, {}), match.footprint_height(type, column, row, 1),
-                  match.site_clear_for(type, column, row, 0, 1, 0));
+      answers.add(building_site(match, type, column, row, 0, 0, {}), footprint_height(match, type, column, row, 1),
+                  site_clear_for(match, type, column, row, 0, 1, 0));
     }
   }
 }
@@ -79,7 +87,7 @@ void ask_about_session(Match& match, StateWords& answers) {
   for (const GameKind kind : {GameKind::campaign, GameKind::skirmish, GameKind::multiplayer})
     answers.add(session_cheats_allowed(kind, world, false));
   const auto wind = sim::world_environment::wind_state(world);
-  answers.add(wind.speed, wind.heading, match.particle_count());
+  answers.add(wind.speed, wind.heading, particle_count(match));
 }
 
 void ask_for_reports(Match& match, StateWords& answers) {
@@ -103,7 +111,7 @@ std::vector<u32> answers_of(Match& match) {
   for (const zq::Unit& unit : match.state.units) {
     if (unit.type_index != 0) ask_about_unit(match, unit, sides, answers);
   }
-  for (const auto& beam : match.nano_lasers()) answers.add(beam.source, beam.box_start, beam.box_extent);
+  for (const auto& beam : nano_lasers(match)) answers.add(beam.source, beam.box_start, beam.box_extent);
   ask_about_places(match, answers);
   ask_about_session(match, answers);
   if (match.computer_players) ask_for_reports(match, answers);

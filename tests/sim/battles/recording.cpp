@@ -8,11 +8,14 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/battles/questions.h"
+#include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/digests/state-words.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::test {
 namespace {
@@ -90,9 +93,9 @@ std::vector<u32> features(const Match& match) {
 
 std::vector<u32> sight(const Match& match) {
   StateWords state;
-  state.add_all(match.sight_grid.mapped);
-  for (const auto& grid : match.coverage_grids) state.add_all(grid);
-  for (const auto& known : match.sightings) {
+  state.add_all(match.knowledge->sight_grid.mapped);
+  for (const auto& grid : match.knowledge->coverage_grids) state.add_all(grid);
+  for (const auto& known : match.knowledge->sightings) {
     state.add_all(known.sighted_units());
     state.add_all(known.contact_units());
   }
@@ -115,13 +118,13 @@ u64 effects(Match& match) {
     static_cast<StateWords*>(words)->add(draw.position, draw.frame, draw.colour, draw.kind, draw.velocity,
                                          draw.over_units, draw.angle_a, draw.angle_b, draw.angle_c);
   };
-  for (u32 layer = 0; layer < layer_count; ++layer) draw_layer(*match.effects, layer, &state, add);
+  for (u32 layer = 0; layer < layer_count; ++layer) draw_layer(*match.scenery->effects, layer, &state, add);
   constexpr ExplosionView part_of_the_map{400, 400, 0, 0, 900, 700};
-  draw_explosions(*match.effects, part_of_the_map, &state, add);
-  for (const Explosion& one : std::span(match.effects->explosions, match.effects->explosion_count)) {
+  draw_explosions(*match.scenery->effects, part_of_the_map, &state, add);
+  for (const Explosion& one : std::span(match.scenery->effects->explosions, match.scenery->effects->explosion_count)) {
     state.add(one.position, one.sprite.frame, one.flash.frame);
   }
-  draw_debris(*match.effects, &state, [](void* words, const DebrisPiece& piece) {
+  draw_debris(*match.scenery->effects, &state, [](void* words, const DebrisPiece& piece) {
     static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime);
   });
   return digest_of(state);
@@ -206,7 +209,7 @@ void Recording::sample(Match& match, u64 told) {
   now.emplace_back("saved",
                    ticks_ % ticks_in_block == ticks_in_block / 2 ? digest_of(saved_game_of(match)) : before(3));
   now.emplace_back("asked", look_ahead ? digest_of(answers_of(match)) : before(2));
-  now.emplace_back("future", look_ahead ? digest_of(match.future_state_words()) : before(1));
+  now.emplace_back("future", look_ahead ? digest_of(future_state_words(match)) : before(1));
   add(now);
 }
 

@@ -3,6 +3,11 @@
 
 #include "data/campaigns/mission-records.h"
 #include "sim/battles/fights.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "sim/rules/scenario/player-setups.h"
 
@@ -27,9 +32,9 @@ void place_players(Field& f) {
   f.match.start_player(0, {0, 1, 3000, 100}, markers, 1, 640, 480, host);
   f.match.start_player(1, {1, 0, 0, 2500}, markers, 2, 640, 480, host);
   f.match.start_player(1, {1, 0, 0, 0}, markers, 7, 640, 480, host);
-  f.match.begin_commander_placement();
-  f.note({f.match.place_commander(-5, 700), f.match.place_commander(760, 840)});
-  f.match.finish_commander_placement();
+  begin_commander_placement(f.match);
+  f.note({place_commander(f.match, -5, 700), place_commander(f.match, 760, 840)});
+  finish_commander_placement(f.match);
 }
 
 std::vector<MissionUnit> map_units() {
@@ -91,10 +96,10 @@ void bring_map_units(Field& f, u32 tick) {
 void begin(Field& f) {
   auto& match = f.match;
   name_commanders(match);
-  match.outcome_settings.multiplayer = true;
-  match.watcher_hook = {&f, [](void* user, sim::match_runtime::WatchNotice notice) {
-                          static_cast<Field*>(user)->note({static_cast<i64>(notice)});
-                        }};
+  match.contest->outcome_settings.multiplayer = true;
+  match.listeners->watcher_hook = {&f, [](void* user, sim::match_runtime::WatchNotice notice) {
+                                     static_cast<Field*>(user)->note({static_cast<i64>(notice)});
+                                   }};
   match.world.setups[0].flags = setup_flag::host;
   for (PlayerSetupInfo& setup : std::span(match.world.setups).first(2)) {
     setup.options = setup_flag::defeated_watch | setup_flag::cheats;
@@ -105,14 +110,14 @@ void begin(Field& f) {
 
 void note_outcome(Field& f) {
   const auto& match = f.match;
-  f.note({match.outcome, match.outcome_state.countdown, match.outcome_state.flags, match.world.setups[0].options,
-          match.world.sight_rules, match.world.players[0].win_lose_tick});
+  f.note({match.contest->outcome, match.contest->outcome_state.countdown, match.contest->outcome_state.flags,
+          match.world.setups[0].options, match.world.sight_rules, match.world.players[0].win_lose_tick});
 }
 
 void lose_all(Field& f, u8 player) {
   for (const zq::Unit& unit : f.match.state.units) {
     if (unit.type_index != 0 && unit.player_id == player) {
-      f.match.kill_unit(unit.index, sim::match_runtime::DeathKind::left_wreck);
+      kill_unit(f.match, unit.index, sim::match_runtime::DeathKind::left_wreck);
     }
   }
 }
@@ -124,8 +129,8 @@ void lose_and_watch(Field& f, u32 tick) {
   bring_map_units(f, tick);
   note_outcome(f);
   if (tick == 120) lose_all(f, 0);
-  if (tick == 360) f.match.choose_continue_watching(true);
-  if (tick == 400) f.match.choose_continue_watching(false);
+  if (tick == 360) choose_continue_watching(f.match, true);
+  if (tick == 400) choose_continue_watching(f.match, false);
 }
 
 void win_together(Field& f, u32 tick) {
@@ -136,7 +141,7 @@ void win_together(Field& f, u32 tick) {
   note_outcome(f);
   // Allies share a victory only while each of them wants it.
   if (tick == 60 || tick == 90) f.match.world.players[0].allies[1] = f.match.world.players[1].allies[0] = tick == 60;
-  if (tick == 60 || tick == 90) f.match.follow_player_alliances(0), f.match.follow_player_alliances(1);
+  if (tick == 60 || tick == 90) follow_player_alliances(f.match, 0), follow_player_alliances(f.match, 1);
   if (tick == 150) lose_all(f, 1);
 }
 

@@ -3,6 +3,15 @@
 #include <cstdlib>
 
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::test {
@@ -65,13 +74,13 @@ TEST(Battle, NothingStaysOfTheDead) {
     EXPECT_EQ(match->world.players[player].units_owned, live_units(match, player));
     EXPECT_EQ(match->world.players[player].losses, 8 - live_units(match, player));
   }
-  for (const auto& plot : match->spatial_world.plots) {
+  for (const auto& plot : match->land->spatial_world.plots) {
     EXPECT_TRUE(plot.ground_occupant == 0 || match.unit(plot.ground_occupant).type_index != 0);
   }
-  for (const auto& [unit, order] : match->target_observers) EXPECT_NE(match.unit(unit).type_index, 0);
+  for (const auto& [unit, order] : match->order_book->target_observers) EXPECT_NE(match.unit(unit).type_index, 0);
   for (std::size_t i = 1; i < match->slots.size(); ++i) {
     const bool lives = match->state.units[i].type_index != 0;
-    EXPECT_EQ(match->ground_runtimes[i] != nullptr, lives) << i;
+    EXPECT_EQ(match->movement->ground_runtimes[i] != nullptr, lives) << i;
     EXPECT_EQ(match->instance(static_cast<u16>(i)) != nullptr, lives) << i;
   }
 }
@@ -92,7 +101,7 @@ TEST(Battle, LargeArmiesFightToAnEnd) {
     const i32 rank = i % 10 * 32, file = 300 + i / 10 * 32;
     const u16 left = match.add(0, type_tank, 330 - rank, file), right = match.add(1, type_tank, 400 + rank, file);
     ASSERT_TRUE(left && right) << i;
-    for (const u16 tank : {left, right}) match->issue_patrol(tank, middle, false);  // where the last ones meet
+    for (const u16 tank : {left, right}) issue_patrol(*match, tank, middle, false);  // where the last ones meet
   }
   EXPECT_TRUE(match.run_until([&] { return !live_units(match, 0) || !live_units(match, 1); }, 9000))
       << live_units(match, 0) << " against " << live_units(match, 1);
@@ -114,7 +123,7 @@ TEST(Battle, EveryWeaponArrives) {
   for (const WeaponDef& type : {shell, rocket, burst}) {
     MatchFixture match(armed_with(type));
     const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_factory, 500, 400);
-    ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
+    ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
     const i16 whole = match.unit(target).health;
     EXPECT_TRUE(match.run_until([&] { return match.unit(target).health <= whole - 100; }, 900)) << type.name;
     EXPECT_EQ(match.unit(target).last_attacker_player, 0) << type.name;
@@ -129,7 +138,7 @@ TEST(Battle, FastShotsLeapOverNothing) {
   for (i32 distance = 100; distance < 290; distance += 9) {
     MatchFixture match(armed_with(bolt));
     const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_builder, 300 + distance, 400);
-    ASSERT_TRUE(match->issue_attack_command(shooter, target, false));
+    ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
     const i16 whole = match.unit(target).health;
     EXPECT_TRUE(match.run_until([&] { return match.unit(target).health < whole; }, 60)) << distance;
   }
@@ -162,11 +171,11 @@ TEST(Battle, InterceptorsMeetMissilesInTheAir) {
   const u16 attacker = match.add(1, type_tank, 100, 500), target = match.add(0, type_factory, 800, 500);
   const u16 defender = match.add(0, type_aircraft, 800, 600);
   match.unit(defender).weapons[0].stockpile = 1;
-  ASSERT_TRUE(match->issue_attack_command(attacker, target, false));
+  ASSERT_TRUE(issue_attack_command(*match, attacker, target, false));
 
   std::vector<std::pair<i32, u8>> explosions;  // height and weapon
-  match->event_hooks.user = &explosions;
-  match->event_hooks.shot_detonated = [](void* user, zq::World&, Projectile& shot, sim::unit_spawn::Slot*) {
+  match->listeners->event_hooks.user = &explosions;
+  match->listeners->event_hooks.shot_detonated = [](void* user, zq::World&, Projectile& shot, sim::unit_spawn::Slot*) {
     static_cast<decltype(explosions)*>(user)->push_back({shot.position.y >> 16, static_cast<u8>(shot.weapon - 1)});
   };
   ASSERT_TRUE(match.run_until([&] { return !explosions.empty(); }, 900));
@@ -185,7 +194,7 @@ TEST(Battle, ParalysedUnitsHoldStill) {
   stun.reload_ticks = 2000;
   MatchFixture match(armed_with(stun));
   const u16 shooter = match.add(0, type_tank, 300, 400), victim = match.add(1, type_builder, 400, 400);
-  ASSERT_TRUE(match->issue_attack_command(shooter, victim, false));
+  ASSERT_TRUE(issue_attack_command(*match, shooter, victim, false));
   ASSERT_TRUE(match.run_until([&] { return (match.unit(victim).activation & 16) != 0; }, 300));
   EXPECT_EQ(match.unit(victim).health, 400);
   const i32 since = match->world.game_tick;
@@ -204,7 +213,7 @@ TEST(Battle, ExplosionsHurtFriendsToo) {
   Projectile blast{.weapon = howitzer + 1, .position = {400 * 65536, 20 * 65536, 400 * 65536}};
   blast.owner = 1;
   blast.source_unit = bomber + 1;
-  match->detonate(blast, nullptr);
+  detonate(*match, blast, nullptr);
   EXPECT_EQ(match.unit(near).health, 350);
   EXPECT_LT(match.unit(far).health, 400);
   EXPECT_GT(match.unit(far).health, 360);
@@ -245,7 +254,7 @@ TEST(Transfer, TakesAUnitWithItsState) {
   MatchFixture match;
   const u16 given = match.add(0, type_tank, 400, 400), taker = match.add(1, type_tank, 700, 700);
   match.unit(given).health = 123;
-  match->capture_unit(match->slots[given], match->slots[taker]);
+  capture_unit(*match, match->slots[given], match->slots[taker]);
   match.tick();
   EXPECT_EQ(match.unit(given).type_index, 0);
   EXPECT_EQ(match->world.players[0].losses, 0);
@@ -270,13 +279,13 @@ TEST(OtherMachines, MayTellNonsense) {
                                              .target_unit = number,
                                              .unit = number == 0 ? unit : number,
                                              .slot = byte};
-    match->apply_shot(shot);
-    match->transfer_unit(number, byte, nullptr);
-    match->apply_kill(number, {.kind = static_cast<DeathKind>(byte), .severity = -1}, number, byte);
+    apply_shot(*match, shot);
+    transfer_unit(*match, number, byte, nullptr);
+    apply_kill(*match, number, {.kind = static_cast<DeathKind>(byte), .severity = -1}, number, byte);
     match.tick();
   }
   EXPECT_NE(match.unit(unit).type_index, 0);
-  match->apply_kill(unit, {.kind = DeathKind::weapon, .severity = 50}, 65535, 77);
+  apply_kill(*match, unit, {.kind = DeathKind::weapon, .severity = 50}, 65535, 77);
   EXPECT_EQ(match.unit(unit).type_index, 0);
 }
 

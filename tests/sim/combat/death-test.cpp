@@ -1,6 +1,9 @@
 #include <gtest/gtest.h>
 
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::test {
 namespace {
@@ -11,8 +14,8 @@ using sim::match_runtime::KillOutcome;
 struct Obituary {
   std::vector<KillOutcome> deaths;
   void listen(MatchFixture& match) {
-    match->event_hooks.user = this;
-    match->event_hooks.unit_died = [](void* user, zq::World&, u16, const KillOutcome& outcome, bool) {
+    match->listeners->event_hooks.user = this;
+    match->listeners->event_hooks.unit_died = [](void* user, zq::World&, u16, const KillOutcome& outcome, bool) {
       static_cast<Obituary*>(user)->deaths.push_back(outcome);
     };
   }
@@ -42,11 +45,11 @@ TEST(Death, LeavesWhatItsCauseLeaves) {
     match.unit(unit).health = c.health;
     match.unit(unit).health_percent_before = c.percent;
     match.unit(unit).build_remaining = c.unbuilt;
-    match->kill_unit(unit, c.kind);
+    kill_unit(*match, unit, c.kind);
     ASSERT_EQ(obituary.deaths.size(), 1u) << c.what;
     EXPECT_EQ(obituary.deaths[0].severity, c.severity) << c.what;
     EXPECT_EQ(obituary.deaths[0].corpse_level, c.corpse) << c.what;
-    match->kill_unit(unit, c.kind);
+    kill_unit(*match, unit, c.kind);
     EXPECT_EQ(obituary.deaths.size(), 1u) << c.what;
   }
 }
@@ -62,7 +65,7 @@ TEST(Death, ScriptsSayHowTheirUnitFallsApart) {
   obituary.listen(match);
   const u16 unit = match.add(0, type_tank, 400, 400);
   match.unit(unit).health = -10;
-  match->kill_unit(unit, DeathKind::weapon);
+  kill_unit(*match, unit, DeathKind::weapon);
   ASSERT_EQ(obituary.deaths.size(), 1u);
   EXPECT_EQ(obituary.deaths[0].severity, 77);
   EXPECT_EQ(obituary.deaths[0].corpse_level, 3);
@@ -81,7 +84,7 @@ TEST(Death, OfACommanderEndsItsSideWhereTheRulesSaySo) {
     for (i32 i = 0; i < 3; ++i) match.add(0, type_tank, 500 + i * 50, 400);
     const u16 enemy = match.add(1, type_builder, 800, 800);
     match.unit(commander).health = -1;
-    match->kill_unit(commander, DeathKind::weapon);
+    kill_unit(*match, commander, DeathKind::weapon);
     match.tick(2);
     EXPECT_EQ(match->world.players[0].units_owned, rule == 0 ? 3 : 0);
     EXPECT_EQ(match->world.players[0].start_storage_granted & 1, 0);
@@ -95,13 +98,13 @@ TEST(Damage, ReachesLocalAndRemoteUnitsInTheirOwnWay) {
   match->world.players[1].controller = 3;
   for (const u16 unit : {local, remote}) {
     match.unit(unit).health = 10;
-    match->apply_damage_event(match->slots[unit], nullptr, 25, 1, 0);
+    apply_damage_event(*match, match->slots[unit], nullptr, 25, 1, 0);
   }
   EXPECT_EQ(match.unit(local).health, -15);
   EXPECT_TRUE(match.unit(local).state_flags & unit_state::dying);
   EXPECT_EQ(match.unit(remote).health, 0);
   EXPECT_FALSE(match.unit(remote).state_flags & unit_state::dying);
-  match->apply_damage_event(match->slots[remote], nullptr, 5000, 10, 0);
+  apply_damage_event(*match, match->slots[remote], nullptr, 5000, 10, 0);
   EXPECT_EQ(match.unit(remote).health, 300);
 }
 

@@ -3,6 +3,7 @@
 
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/unit-instance.h"
 
 namespace zq::sim::match_runtime {
@@ -47,21 +48,21 @@ class PhysicalUnits : public testing::Test {
 TEST_F(PhysicalUnits, ATankDrivesToItsGoalAsABody) {
   MatchFixture match(setup());
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 300, 200);
-  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
-  EXPECT_TRUE(match->modern_unit_bound(tank));
-  EXPECT_FALSE(match->modern_unit_bound(builder));
+  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  EXPECT_TRUE(modern_unit_bound(*match, tank));
+  EXPECT_FALSE(modern_unit_bound(*match, builder));
   match.tick(30);
   EXPECT_TRUE(stands_near(match.unit(tank), 200, 200));
-  match->issue_ground_move(tank, at(500, 300), false);
+  issue_ground_move(*match, tank, at(500, 300), false);
   // Thirty tons gather speed slowly.
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 500, 300); }, 2400));
-  const auto seen = match->modern_unit_observation(tank);
+  const auto seen = modern_unit_observation(*match, tank);
   ASSERT_TRUE(seen && seen->supported);
   EXPECT_EQ(seen->pieces, 2u);
 
   const u16 late = match.add(1, test::type_tank, 700, 700);
-  EXPECT_TRUE(match->modern_unit_bound(late));
-  match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported);
+  EXPECT_TRUE(modern_unit_bound(*match, late));
+  configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported);
   EXPECT_STREQ(match->fault.text, "physical world configuration is already fixed");
   match->fault.clear();
 }
@@ -97,11 +98,11 @@ TEST_F(PhysicalUnits, AWalkerIsCarriedOverARise) {
   }
   MatchFixture match(hill);
   const u16 walker = match.add(0, test::type_builder, 200, 200);
-  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
-  ASSERT_TRUE(match->modern_unit_bound(walker));
+  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(modern_unit_bound(*match, walker));
   match.tick(60);
   EXPECT_NEAR(match.unit(walker).y >> 16, 20, 1);
-  match->issue_ground_move(walker, at(450, 200), false);
+  issue_ground_move(*match, walker, at(450, 200), false);
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(walker), 450, 200); }, 1800));
   match.tick(60);
   EXPECT_NEAR(match.unit(walker).y >> 16, 26, 1);
@@ -117,7 +118,7 @@ TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
   kind.script = std::make_shared<formats::cob::CobProgram>(script.program);
   MatchFixture match(walking);
   const u16 walker = match.add(0, test::type_builder, 200, 200);
-  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
   script_vm::Vm& vm = match->instance(walker)->script->vm;
   for (u32 function = 0; function < 3; ++function) {
     const u64 context = vm.start(function, {}).context;
@@ -128,13 +129,13 @@ TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
 TEST_F(PhysicalUnits, ARestoredPitchCountsAsAMove) {
   MatchFixture match(setup());
   const u16 tank = match.add(0, test::type_tank, 200, 200);
-  ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
   match.tick(30);
-  const std::vector<u8> state = match->modern_dynamics_state();
+  const std::vector<u8> state = modern_dynamics_state(*match);
   for (const i16 tilt : {0, 500}) {
     match.unit(tank).pitch += tilt;
     match.unit(tank).state_flags &= ~unit_state::moved;
-    ASSERT_TRUE(match->restore_modern_dynamics(state)) << match->fault.text;
+    ASSERT_TRUE(restore_modern_dynamics(*match, state)) << match->fault.text;
     EXPECT_EQ((match.unit(tank).state_flags & unit_state::moved) != 0, tilt != 0);
   }
 }
@@ -145,29 +146,29 @@ TEST_F(PhysicalUnits, TwoMatchesAndARestoredOneStayTheSame) {
     MatchFixture match(setup());
     const u16 tank = match.add(0, test::type_tank, 200, 200);
     match.add(1, test::type_tank, 600, 600);
-    ASSERT_TRUE(match->configure_modern_dynamics(configuration(), ModernDynamicsMode::supported)) << match->fault.text;
-    match->issue_ground_move(tank, at(500, 300), false);
+    ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+    issue_ground_move(*match, tank, at(500, 300), false);
     match.tick(60);
-    const std::vector<u8> state = match->modern_dynamics_state();
+    const std::vector<u8> state = modern_dynamics_state(*match);
     if (run == 1) {
-      ASSERT_TRUE(match->restore_modern_dynamics(state)) << match->fault.text;
-      EXPECT_EQ(match->modern_dynamics_state(), state);
+      ASSERT_TRUE(restore_modern_dynamics(*match, state)) << match->fault.text;
+      EXPECT_EQ(modern_dynamics_state(*match), state);
       std::vector<u8> longer = state;
       longer.push_back(0);
-      EXPECT_FALSE(match->restore_modern_dynamics(longer));
+      EXPECT_FALSE(restore_modern_dynamics(*match, longer));
       EXPECT_STREQ(match->fault.text, "physical state envelope length or unit count refused");
       match->fault.clear();
     }
     match.tick(60);
-    states.push_back(match->modern_dynamics_state());
+    states.push_back(modern_dynamics_state(*match));
   }
   EXPECT_EQ(states[0], states[1]);
 }
 
 TEST_F(PhysicalUnits, OrdinaryMatchesHaveNone) {
   MatchFixture match;
-  EXPECT_TRUE(match->modern_dynamics_state().empty());
-  EXPECT_FALSE(match->restore_modern_dynamics({}));
+  EXPECT_TRUE(modern_dynamics_state(*match).empty());
+  EXPECT_FALSE(restore_modern_dynamics(*match, {}));
   EXPECT_STREQ(match->fault.text, "physical state requires matching enabled mode and bounded envelope");
   match->fault.clear();
 }

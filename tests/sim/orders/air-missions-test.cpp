@@ -2,6 +2,9 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim::match_runtime {
@@ -46,10 +49,10 @@ TEST(AirMissions, AircraftFlyThereAndLandAgain) {
   Air match;
   const u16 plane = match.add(0, type_aircraft, 200, 200);
   match.tick(10);
-  match->issue_ground_move(plane, at(800, 600), false);
+  issue_ground_move(*match, plane, at(800, 600), false);
   EXPECT_TRUE(match.run_until([&] { return match.above_ground(plane) > 60; }, 200)) << match.above_ground(plane);
   EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(plane), 800, 600); }, 600));
-  match->issue_stop(plane);
+  issue_stop(*match, plane);
   EXPECT_TRUE(match.run_until([&] { return !match.flies(plane); }, 900)) << match.above_ground(plane);
   EXPECT_LE(match.above_ground(plane), 1);
 }
@@ -58,7 +61,7 @@ TEST(AirMissions, PatrolsFlyToAndFro) {
   Air match;
   const u16 plane = match.add(0, type_aircraft, 200, 500);
   match.tick(10);
-  match->issue_patrol(plane, at(800, 500), false);
+  issue_patrol(*match, plane, at(800, 500), false);
   for (int round = 0; round < 3; ++round) {
     EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x > 700 << 16; }, 600)) << round;
     EXPECT_TRUE(match.run_until([&] { return match.unit(plane).x < 300 << 16; }, 600)) << round;
@@ -69,8 +72,8 @@ TEST(AirMissions, GuardsFollowTheirCharge) {
   Air match;
   const u16 plane = match.add(0, type_aircraft, 200, 200), tank = match.add(0, type_tank, 260, 200);
   match.tick(10);
-  match->issue_guard(plane, tank, false);
-  match->issue_ground_move(tank, at(800, 700), false);
+  issue_guard(*match, plane, tank, false);
+  issue_ground_move(*match, tank, at(800, 700), false);
   ASSERT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 800, 700); }, 900));
   match.tick(200);
   EXPECT_TRUE(stands_near(match.unit(plane), 800, 700, 420));
@@ -83,8 +86,8 @@ TEST(AirMissions, AircraftDestroyWhatTheyAttack) {
     match.unit(prey).health = 100;
     match.unit(prey).state_flags &= ~(3u << unit_state::fire_order_shift);
     match.tick(10);
-    if (prey_type == type_aircraft) match->issue_patrol(prey, at(300, 700), false);
-    ASSERT_TRUE(match->issue_attack_command(plane, prey, false));
+    if (prey_type == type_aircraft) issue_patrol(*match, prey, at(300, 700), false);
+    ASSERT_TRUE(issue_attack_command(*match, plane, prey, false));
     EXPECT_TRUE(match.run_until([&] { return match.unit(prey).type_index == 0; }, 4000)) << prey_type;
     EXPECT_TRUE(match.run_until([&] { return match.order_of(plane) == kinds::vtol_seek_attack; }, 100)) << prey_type;
   }
@@ -94,7 +97,7 @@ TEST(AirMissions, FlyingBuildersBuildRepairAndReclaim) {
   Air match;
   const u16 builder = match.add(0, type_builder, 200, 200);
   match.tick(10);
-  match->issue_mobile_build(builder, type_factory, at(500, 400), false, 0);
+  issue_mobile_build(*match, builder, type_factory, at(500, 400), false, 0);
   u16 factory = 0;
   ASSERT_TRUE(match.run_until(
       [&] {
@@ -104,9 +107,9 @@ TEST(AirMissions, FlyingBuildersBuildRepairAndReclaim) {
       2000));
   match.unit(factory).health = 1900;
   match.tick(5);
-  match->issue_repair(builder, factory, false);
+  issue_repair(*match, builder, factory, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(factory).health == 2000; }, 1000));
-  match->issue_reclaim(builder, factory, false);
+  issue_reclaim(*match, builder, factory, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(factory).type_index == 0; }, 6000)) << match.unit(factory).health;
 }
 
@@ -114,11 +117,11 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   Air match{kinds::vtol_standby};
   const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
   match.tick(10);
-  match->issue_load(transport, tank, false);
+  issue_load(*match, transport, tank, false);
   ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
   match.tick(600);
   EXPECT_GT(match.above_ground(transport), 20) << "one that lands with its load can never unload it";
-  match->issue_unload(transport, at(700, 700), true);
+  issue_unload(*match, transport, at(700, 700), true);
   EXPECT_TRUE(match.run_until([&] { return match.unit(tank).carried_by == no_unit; }, 900));
   match.tick(60);
   EXPECT_TRUE(stands_near(match.unit(tank), 700, 700, 32));
@@ -131,7 +134,7 @@ TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
   match.tick(10);
   match->set_activation(match->slots[pad], 1, true);
   match.unit(plane).health = 90;
-  match->issue_patrol(plane, at(300, 800), false);
+  issue_patrol(*match, plane, at(300, 800), false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == UnitRef::to(pad); }, 900));
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).health == 150; }, 900)) << match.unit(plane).health;
 }

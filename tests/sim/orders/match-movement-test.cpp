@@ -2,6 +2,7 @@
 
 #include "data/mission-types.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::sim::match_runtime {
@@ -20,8 +21,8 @@ TEST(MatchMovement, UnitsGoWhereTheyAreSent) {
   const u16 tank = match.add(0, test::type_builder, 200, 200), other = match.add(1, test::type_builder, 700, 700);
   ASSERT_TRUE(tank && other);
   match.tick(60);
-  match->issue_ground_move(tank, at(600, 300), false);
-  match->issue_ground_move(other, at(300, 600), false);
+  issue_ground_move(*match, tank, at(600, 300), false);
+  issue_ground_move(*match, other, at(300, 600), false);
   EXPECT_TRUE(match.run_until(
       [&] { return stands_near(match.unit(tank), 600, 300) && stands_near(match.unit(other), 300, 600); }, 900));
 }

@@ -5,6 +5,14 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/paying-match.h"
 
@@ -20,13 +28,13 @@ TEST(Missions, PatrolsComeBackToWhereTheyBegan) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200);
   match.tick(60);
-  match->issue_patrol(tank, at(500, 200), false);
+  issue_patrol(*match, tank, at(500, 200), false);
   for (int round = 0; round < 3; ++round) {
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 500, 200); }, 600)) << round;
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), 200, 200); }, 600)) << round;
   }
-  std::vector<Match::OrderRecordView> records(10);
-  EXPECT_EQ(match->queue_records(tank, false, records), 2u);
+  std::vector<OrderRecordView> records(10);
+  EXPECT_EQ(queue_records(*match, tank, false, records), 2u);
 }
 
 // Only one unit at a time fits through: whoever is left behind in the maps blocks the next.
@@ -37,9 +45,9 @@ TEST(Missions, UnitsPassANarrowFordOneAfterTheOther) {
   match.tick(60);
   for (int round = 0; round < 2; ++round) {
     const i32 there = round ? 300 : 700, back = round ? 700 : 300;
-    match->issue_ground_move(tank, at(there, 600), false);
+    issue_ground_move(*match, tank, at(there, 600), false);
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(tank), there, 600); }, 900)) << round;
-    match->issue_ground_move(other, at(back, 400), false);
+    issue_ground_move(*match, other, at(back, 400), false);
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(other), back, 400); }, 900)) << round;
   }
 }
@@ -50,8 +58,9 @@ TEST(Missions, BuildersFindTheWayOfTheirPatrolWheneverTheyBegin) {
     Missions match(test::ridge_setup());
     const u16 builder = match.add(0, test::type_builder, 300, 100);
     match.tick(70);
-    match->ground_runtimes[builder]->navigation.search_tick = static_cast<u32>(match->world.game_tick) - earlier;
-    match->issue_patrol(builder, at(700, 100), false);
+    match->movement->ground_runtimes[builder]->navigation.search_tick =
+        static_cast<u32>(match->world.game_tick) - earlier;
+    issue_patrol(*match, builder, at(700, 100), false);
     EXPECT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 700, 100); }, 3000)) << earlier;
   }
 }
@@ -60,7 +69,7 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   Missions match;
   const u16 builder = match.add(0, test::type_builder, 200, 200);
   match.tick(10);
-  match->issue_mobile_build(builder, test::type_factory, at(400, 300), false, 0);
+  issue_mobile_build(*match, builder, test::type_factory, at(400, 300), false, 0);
   u16 factory = 0;
   ASSERT_TRUE(match.run_until(
       [&] {
@@ -72,8 +81,8 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_TRUE(stands_near(match.unit(factory), 400, 300, 8));
   EXPECT_TRUE(match.run_until([&] { return match.order_of(builder) != kinds::mobile_build; }, 100));
 
-  match->issue_building_build(factory, test::type_tank, 2, false);
-  match->issue_order(factory, kinds::queued_move, true, 0, nullptr, 0, 0).position = at(700, 600);
+  issue_building_build(*match, factory, test::type_tank, 2, false);
+  issue_order(*match, factory, kinds::queued_move, true, 0, nullptr, 0, 0).position = at(700, 600);
   const auto tanks = [&] {
     int count = 0;
     for (const zq::Unit& unit : match->state.units) {
@@ -89,12 +98,12 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
 TEST(Missions, CancelledFramesGiveTheirMetalBack) {
   Missions match;
   const u16 factory = match.add(0, test::type_factory, 400, 400);
-  match->issue_building_build(factory, test::type_tank, 1, false);
+  issue_building_build(*match, factory, test::type_tank, 1, false);
   ASSERT_TRUE(match.run_until([&] { return match.newest(test::type_tank) != 0; }, 300));
   match.tick(30);
   const u16 frame = match.newest(test::type_tank);
   ASSERT_NE(match.unit(frame).build_remaining, 0);
-  match->stop_orders(factory);
+  stop_orders(*match, factory);
   match.tick(3);
   EXPECT_EQ(match.newest(test::type_tank), 0);
   EXPECT_EQ(match->world.players[0].units_owned, 1);
@@ -105,7 +114,7 @@ TEST(Missions, BuildersRepairWhatIsDamaged) {
   const u16 builder = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 500, 300);
   match.unit(tank).health = 100;
   match.tick(10);
-  match->issue_repair(builder, tank, false);
+  issue_repair(*match, builder, tank, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(tank).health == 300; }, 2000)) << match.unit(tank).health;
 }
 
@@ -113,8 +122,8 @@ TEST(Missions, TanksChaseAndDestroy) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), prey = match.add(1, test::type_builder, 700, 500);
   match.tick(60);
-  EXPECT_TRUE(match->issue_attack_command(tank, prey, false));
-  match->issue_ground_move(prey, at(700, 800), false);
+  EXPECT_TRUE(issue_attack_command(*match, tank, prey, false));
+  issue_ground_move(*match, prey, at(700, 800), false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(prey).type_index == 0; }, 4000));
   match.tick(60);
   EXPECT_EQ(match->world.players[1].units_owned, 0);
@@ -141,18 +150,18 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   match.tick(10);
   for (const u16 tank : tanks) {
     match.unit(tank).health = 20;
-    match->issue_attack_command(hunter, tank, true);
+    issue_attack_command(*match, hunter, tank, true);
   }
   ASSERT_TRUE(match.run_until([&] { return match->world.players[0].units_owned == 1; }, 2000));
   match.tick(100);
-  const auto feature_at = [&](i32 x, i32 z) { return match->feature_word_under(at(x, z)); };
+  const auto feature_at = [&](i32 x, i32 z) { return feature_word_under(*match, at(x, z)); };
   ASSERT_EQ(feature_at(400, 400), 0);
   ASSERT_EQ(feature_at(500, 400), 0);
 
-  match->issue_feature_reclaim(builder, at(400, 400), false);
+  issue_feature_reclaim(*match, builder, at(400, 400), false);
   EXPECT_TRUE(match.run_until([&] { return feature_at(400, 400) == feature_word::none; }, 1500));
   const FixedVec3 other = at(500, 400);
-  match->issue_order(builder, kinds::resurrect, false, 0, &other, 0, 0);
+  issue_order(*match, builder, kinds::resurrect, false, 0, &other, 0, 0);
   EXPECT_TRUE(match.run_until([&] { return feature_at(500, 400) == feature_word::none; }, 3000));
   match.tick(5);
   EXPECT_TRUE(std::any_of(match->state.units.begin(), match->state.units.end(), [](const zq::Unit& unit) {
@@ -164,8 +173,8 @@ TEST(Missions, GuardsKeepNearTheirCharge) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 260, 200);
   match.tick(60);
-  match->issue_guard(tank, builder, false);
-  match->issue_ground_move(builder, at(800, 700), false);
+  issue_guard(*match, tank, builder, false);
+  issue_ground_move(*match, builder, at(800, 700), false);
   ASSERT_TRUE(match.run_until([&] { return stands_near(match.unit(builder), 800, 700); }, 1500));
   match.tick(200);
   EXPECT_TRUE(stands_near(match.unit(tank), 800, 700, 160));
@@ -176,10 +185,10 @@ TEST(Missions, SelfDestructionCountsDownAndCanBeCalledOff) {
   const u16 tank = match.add(0, test::type_tank, 200, 200), other = match.add(0, test::type_tank, 600, 200);
   match.tick(2);
   const u16 both[] = {tank, other};
-  match->toggle_self_destruct(both);
+  toggle_self_destruct(*match, both);
   match.tick(60);
   const u16 one[] = {other};
-  match->toggle_self_destruct(one);
+  toggle_self_destruct(*match, one);
   match.tick(140);
   EXPECT_EQ(match.unit(tank).type_index, 0);
   EXPECT_NE(match.unit(other).type_index, 0);

@@ -8,6 +8,11 @@
 #include "data/persist/persist-records.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::sim::match_runtime {
 
@@ -28,7 +33,7 @@ struct OrderIssuing : testing::Test {
   std::string queue(u16 unit) {
     std::string text;
     for (const auto* order = match->unit_views[unit].queue.primary; order; order = order->next) {
-      const RuntimeOrder* owned = match->runtime_order(order);
+      const RuntimeOrder* owned = runtime_order(*match, order);
       text += std::string(registered_names()[order->kind]) + "@" + std::to_string(owned->position.x >> 16) + " ";
     }
     return text;
@@ -41,28 +46,28 @@ struct OrderIssuing : testing::Test {
 }  // namespace
 
 TEST_F(OrderIssuing, AQueuedOrderGoesBehindTheLastOneThatWasGiven) {
-  match->issue_ground_move(tank, at(1, 1), false);
-  match->issue_ground_move(tank, at(2, 1), true);
+  issue_ground_move(*match, tank, at(1, 1), false);
+  issue_ground_move(*match, tank, at(2, 1), true);
   // What a mission adds meanwhile stays behind whatever the player adds.
-  RuntimeOrder& added = *match->new_order(tank, patrol);
+  RuntimeOrder& added = *new_order(*match, tank, patrol);
   added.position = at(9, 9);
   match->unit_views[tank].queue.primary->next->next = &added;
-  match->issue_ground_move(tank, at(3, 1), true);
+  issue_ground_move(*match, tank, at(3, 1), true);
   EXPECT_EQ(queue(tank), "Move_Ground@1 Move_Ground@2 Move_Ground@3 Patrol@9 ");
-  match->issue_ground_move(tank, at(4, 1), false);
+  issue_ground_move(*match, tank, at(4, 1), false);
   EXPECT_EQ(queue(tank), "Move_Ground@4 ");
 }
 
 TEST_F(OrderIssuing, WhatAUnitDoesByItselfGivesWay) {
-  match->insert_ground_order(tank, standby, nullptr, 0, 0).order_flags |= simulation_state::order_flag::transient;
-  match->issue_ground_move(tank, at(5, 5), true);
+  insert_ground_order(*match, tank, standby, nullptr, 0, 0).order_flags |= simulation_state::order_flag::transient;
+  issue_ground_move(*match, tank, at(5, 5), true);
   EXPECT_EQ(queue(tank), "Move_Ground@5 ");
 }
 
 TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {
-  match->issue_building_build(factory, test::type_tank, 0, false);
-  match->issue_ground_move(factory, at(5, 5), false);
-  const RuntimeOrder* build = match->runtime_order(match->unit_views[factory].queue.primary);
+  issue_building_build(*match, factory, test::type_tank, 0, false);
+  issue_ground_move(*match, factory, at(5, 5), false);
+  const RuntimeOrder* build = runtime_order(*match, match->unit_views[factory].queue.primary);
   ASSERT_NE(build, nullptr);
   EXPECT_EQ(build->kind, building_build);
   EXPECT_EQ(build->work_count, 1) << "at least one";
@@ -71,20 +76,20 @@ TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {
 TEST_F(OrderIssuing, FactoriesCountWhatTheyBuild) {
   const struct { i32 delta, count; } steps[] = {{5, 5}, {3, 8}, {-6, 2}, {-5, 0}, {2, 2}};
   for (const auto& step : steps) {
-    match->queue_factory_build(factory, test::type_tank, step.delta);
-    EXPECT_EQ(match->queued_build_count(factory, test::type_tank), step.count) << step.delta;
+    queue_factory_build(*match, factory, test::type_tank, step.delta);
+    EXPECT_EQ(queued_build_count(*match, factory, test::type_tank), step.count) << step.delta;
   }
-  match->queue_factory_build(factory, test::type_builder, 1);
-  match->queue_factory_build(factory, test::type_tank, 1);
-  match->queue_factory_build(factory, test::type_tank, -2);
-  EXPECT_EQ(match->queued_build_count(factory, test::type_tank), 1) << "taken from the last first";
-  EXPECT_EQ(match->queued_build_count(factory, test::type_builder), 1);
+  queue_factory_build(*match, factory, test::type_builder, 1);
+  queue_factory_build(*match, factory, test::type_tank, 1);
+  queue_factory_build(*match, factory, test::type_tank, -2);
+  EXPECT_EQ(queued_build_count(*match, factory, test::type_tank), 1) << "taken from the last first";
+  EXPECT_EQ(queued_build_count(*match, factory, test::type_builder), 1);
 }
 
 TEST_F(OrderIssuing, TheSameOrderAgainTakesItBack) {
   const FixedVec3 there = at(100, 100), near = at(115, 90), far = at(117, 100);
   const auto give = [&](const FixedVec3& point) {
-    match->issue_or_cancel_order(tank, move_ground, true, 0, &point, 0, 0);
+    issue_or_cancel_order(*match, tank, move_ground, true, 0, &point, 0, 0);
   };
   give(there);
   give(far);
@@ -95,13 +100,13 @@ TEST_F(OrderIssuing, TheSameOrderAgainTakesItBack) {
 
 TEST_F(OrderIssuing, RefusedOrdersReachNobody) {
   const u16 free_slot = static_cast<u16>(tank + 10);
-  match->issue_mobile_build(free_slot, test::type_factory, at(1, 1), false, 3);
+  issue_mobile_build(*match, free_slot, test::type_factory, at(1, 1), false, 3);
   EXPECT_EQ(queue(free_slot), "");
   const combat_state::AttackOrderRequest kamikaze{.kind = attack_kamikaze, .target = enemy};
-  EXPECT_FALSE(match->commit_attack_orders({.unit = tank}, {&kamikaze, 1}));
+  EXPECT_FALSE(commit_attack_orders(*match, {.unit = tank}, {&kamikaze, 1}));
   EXPECT_STREQ(match->fault.text, "attack request descriptor");
   match->fault.clear();
-  match->issue_order(tank, 68, false, 0, nullptr, 0, 0);
+  issue_order(*match, tank, 68, false, 0, nullptr, 0, 0);
   EXPECT_STREQ(match->fault.text, "order kind outside mission table");
   match->fault.clear();
 }
@@ -131,26 +136,26 @@ struct Saved {
 }  // namespace
 
 TEST_F(OrderIssuing, SavedOrdersComeBackAsTheyWere) {
-  match->issue_guard(builder, tank, false);
-  match->issue_mobile_build(builder, test::type_factory, at(700, 650), true, 0);
-  match->insert_ground_order(builder, self_destruct, nullptr, 0, 0);
-  RuntimeOrder& head = *match->runtime_order(match->unit_views[builder].queue.primary);
+  issue_guard(*match, builder, tank, false);
+  issue_mobile_build(*match, builder, test::type_factory, at(700, 650), true, 0);
+  insert_ground_order(*match, builder, self_destruct, nullptr, 0, 0);
+  RuntimeOrder& head = *runtime_order(*match, match->unit_views[builder].queue.primary);
   head.goal = std::make_unique<ground_orders::Goal>();
   *head.goal = {&head, ground_orders::goal_ring, 10, 20, 300, 400, 50, 60};
   head.phase = 3;
   head.wait_mask = 0x60;
 
   Saved before, after;
-  match->visit_saved_orders(builder, Saved::add, &before);
+  visit_saved_orders(*match, builder, Saved::add, &before);
   ASSERT_EQ(before.orders.size(), 3u);
   EXPECT_EQ(before.orders[0].target, tank);
   EXPECT_EQ(before.orders[1].value, test::type_factory);
-  match->stop_orders(builder);
-  auto tails = match->saved_order_tails(builder);
+  stop_orders(*match, builder);
+  auto tails = saved_order_tails(*match, builder);
   for (std::size_t i = 0; i < before.orders.size(); ++i) {
-    match->restore_saved_order(builder, before.orders[i], before.goals[i], tails);
+    restore_saved_order(*match, builder, before.orders[i], before.goals[i], tails);
   }
-  match->visit_saved_orders(builder, Saved::add, &after);
+  visit_saved_orders(*match, builder, Saved::add, &after);
   EXPECT_EQ(before.orders, after.orders);
   EXPECT_EQ(before.goals, after.goals);
 }

@@ -1,11 +1,18 @@
 // Units that carry others, stand where they are put, and buildings that find their ground.
+#include "sim/match-runtime/land/placement.h"
+
 #include <gtest/gtest.h>
 
 #include <vector>
 
 #include "data/mission-types.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -21,7 +28,7 @@ std::vector<u16> passengers(Match& match, u16 carrier) {
 }
 
 u16 ground_occupant(Match& match, i32 x, i32 z) {
-  return match.spatial_world.plots[static_cast<std::size_t>(z / 16) * match.spatial_world.width + x / 16]
+  return match.land->spatial_world.plots[static_cast<std::size_t>(z / 16) * match.land->spatial_world.width + x / 16]
       .ground_occupant;
 }
 
@@ -31,18 +38,18 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
   test::MatchFixture match;
   const u16 carrier = match.add(0, test::type_builder, 100, 100), first = match.add(0, test::type_tank, 200, 200),
             second = match.add(0, test::type_tank, 300, 300);
-  match->set_carry_link(first, carrier, 0, 1);
-  match->set_carry_link(second, carrier, -1, 1);
+  set_carry_link(*match, first, carrier, 0, 1);
+  set_carry_link(*match, second, carrier, -1, 1);
   EXPECT_EQ(passengers(*match, carrier), (std::vector<u16>{second, first}));
-  EXPECT_EQ(match->loaded_child_count(match.unit(carrier)), 2u);
+  EXPECT_EQ(loaded_child_count(*match, match.unit(carrier)), 2u);
   EXPECT_TRUE(match.unit(second).state_flags & unit_state::carried_inside);
   EXPECT_EQ(match->unit_views[first].queue.primary->kind, data::mission_types::be_carried);
 
-  EXPECT_FALSE(match->carry_link_accepted(carrier, first)) << "who carries can't be carried";
-  EXPECT_FALSE(match->carry_link_accepted(match.add(0, test::type_tank, 400, 400), first));
-  EXPECT_FALSE(match->carry_link_accepted(match.add(0, test::type_factory, 600, 600), carrier)) << "buildings stay";
+  EXPECT_FALSE(carry_link_accepted(*match, carrier, first)) << "who carries can't be carried";
+  EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_tank, 400, 400), first));
+  EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_factory, 600, 600), carrier)) << "buildings stay";
 
-  match->set_carry_link(first, 0, -1, 1);
+  set_carry_link(*match, first, 0, -1, 1);
   EXPECT_EQ(passengers(*match, carrier), std::vector<u16>{second});
   EXPECT_EQ(match.unit(first).carried_by, no_unit);
 }
@@ -50,11 +57,11 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
 TEST(Carrying, WhoIsSetDownElsewhereMovesOnFromThere) {
   test::MatchFixture match;
   const u16 carrier = match.add(0, test::type_builder, 100, 100), tank = match.add(0, test::type_tank, 120, 200);
-  match->set_carry_link(tank, carrier, 0, 1);
+  set_carry_link(*match, tank, carrier, 0, 1);
   match.unit(tank).x = 136 * 65536;  // over a border of the map's buckets
-  match->set_carry_link(tank, 0, -1, 1);
+  set_carry_link(*match, tank, 0, -1, 1);
   for (const i32 x : {152, 408}) {
-    match->place_unit(match->slots[tank], x * 65536, 20 * 65536, 200 * 65536, 1);
+    place_unit(*match, match->slots[tank], x * 65536, 20 * 65536, 200 * 65536, 1);
     EXPECT_EQ(ground_occupant(*match, x, 200), tank);
     EXPECT_FALSE(match->fault.set);
   }
@@ -64,16 +71,16 @@ TEST(Carrying, AnAircraftIsTakenInBeyondTheEdgeOfTheMap) {
   test::MatchFixture match;
   const u16 pad = match.add(0, test::type_builder, 40, 100), plane = match.add(0, test::type_aircraft, 100, 100);
   unit_spawn::Slot& slot = match->slots[plane];
-  match->place_unit(slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
-  match->set_carry_link(plane, pad, 0, 2);
-  match->place_unit(slot, 40 * 65536, 60 * 65536, 100 * 65536, 2);
+  place_unit(*match, slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
+  set_carry_link(*match, plane, pad, 0, 2);
+  place_unit(*match, slot, 40 * 65536, 60 * 65536, 100 * 65536, 2);
   EXPECT_EQ(match.unit(plane).x, 40 * 65536);
   EXPECT_FALSE(match->fault.set);
 
-  match->set_carry_link(plane, 0, -1, 2);
-  match->place_unit(slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
-  match->set_carry_link(plane, pad, 0, 2);
-  match->kill_unit(plane, DeathKind::self_destruction);
+  set_carry_link(*match, plane, 0, -1, 2);
+  place_unit(*match, slot, -40 * 65536, 60 * 65536, 100 * 65536, 2);
+  set_carry_link(*match, plane, pad, 0, 2);
+  kill_unit(*match, plane, DeathKind::self_destruction);
   EXPECT_EQ(match.unit(plane).type_index, 0) << "it dies there, too";
   EXPECT_FALSE(match->fault.set);
 }
@@ -81,18 +88,18 @@ TEST(Carrying, AnAircraftIsTakenInBeyondTheEdgeOfTheMap) {
 TEST(Carrying, ASecondWordStopsTheSelfDestruction) {
   test::MatchFixture match;
   const u16 units[] = {match.add(0, test::type_tank, 100, 100), match.add(0, test::type_tank, 200, 200)};
-  match->toggle_self_destruct({units, 1});
-  EXPECT_EQ(match->self_destruct_remaining(units[0]), 5u);
-  match->toggle_self_destruct(units);
-  EXPECT_EQ(match->self_destruct_remaining(units[0]), 0u);
-  EXPECT_EQ(match->self_destruct_remaining(units[1]), 0u) << "one that counts down stops them all";
+  toggle_self_destruct(*match, {units, 1});
+  EXPECT_EQ(self_destruct_remaining(*match, units[0]), 5u);
+  toggle_self_destruct(*match, units);
+  EXPECT_EQ(self_destruct_remaining(*match, units[0]), 0u);
+  EXPECT_EQ(self_destruct_remaining(*match, units[1]), 0u) << "one that counts down stops them all";
 }
 
 TEST(Placement, AUnitTakesItsPlotsAlong) {
   test::MatchFixture match;
   const u16 tank = match.add(0, test::type_tank, 208, 208);
   ASSERT_EQ(ground_occupant(*match, 200, 200), tank);
-  match->place_unit(match->slots[tank], 408 * 65536, 20 * 65536, 208 * 65536, 1);
+  place_unit(*match, match->slots[tank], 408 * 65536, 20 * 65536, 208 * 65536, 1);
   EXPECT_EQ(ground_occupant(*match, 200, 200), 0);
   EXPECT_EQ(ground_occupant(*match, 400, 200), tank);
 }
@@ -100,13 +107,13 @@ TEST(Placement, AUnitTakesItsPlotsAlong) {
 TEST(Placement, TheCommanderIsPutOnTheMapOnly) {
   test::MatchFixture match;
   const u16 commander = match.add(0, test::type_builder, 208, 208);
-  EXPECT_FALSE(match->place_commander(300, 300)) << "not yet asked for";
-  match->begin_commander_placement();
-  EXPECT_FALSE(match->place_commander(match->world.scroll_width, 300));
-  EXPECT_TRUE(match->place_commander(304, 300));
+  EXPECT_FALSE(place_commander(*match, 300, 300)) << "not yet asked for";
+  begin_commander_placement(*match);
+  EXPECT_FALSE(place_commander(*match, match->world.scroll_width, 300));
+  EXPECT_TRUE(place_commander(*match, 304, 300));
   EXPECT_EQ(match.unit(commander).x >> 16, 304);
-  match->finish_commander_placement();
-  EXPECT_FALSE(match->place_commander(400, 300));
+  finish_commander_placement(*match);
+  EXPECT_FALSE(place_commander(*match, 400, 300));
 }
 
 TEST(BuildSites, TheGroundDecides) {
@@ -114,8 +121,8 @@ TEST(BuildSites, TheGroundDecides) {
   setup.kinds[test::type_factory].metadata.max_slope = 30;
   setup.rules.orders_build_site_kickout = {.on = true, .place_over_own_units = true};
   test::MatchFixture match(std::move(setup));
-  for (u16& cell : match->sight_grid.mapped) cell = 0xFFFF;
-  for (auto& coverage : match->coverage_grids) std::fill(coverage.begin(), coverage.end(), i8{1});
+  for (u16& cell : match->knowledge->sight_grid.mapped) cell = 0xFFFF;
+  for (auto& coverage : match->knowledge->coverage_grids) std::fill(coverage.begin(), coverage.end(), i8{1});
   const u16 own = match.add(0, test::type_tank, 10 * 16 + 8, 10 * 16 + 8);
   match.add(1, test::type_tank, 20 * 16 + 8, 10 * 16 + 8);
   const struct {
@@ -128,10 +135,10 @@ TEST(BuildSites, TheGroundDecides) {
       {8, 8, 0x100 + 20, "own units go"}, {18, 8, 0, "others don't"},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(match->building_site(test::type_factory, c.column, c.row, 0, 0, {}), c.site) << c.why;
+    EXPECT_EQ(building_site(*match, test::type_factory, c.column, c.row, 0, 0, {}), c.site) << c.why;
   }
   bool stands = false;
-  match->building_site(test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});
+  building_site(*match, test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});
   EXPECT_TRUE(stands);
   EXPECT_NE(own, 0);
 }
@@ -147,7 +154,7 @@ TEST(BuildSites, ATurnedBuildingTurnsItsYard) {
   setup.unit_type_rules[test::type_factory].build_facings = 0b0110;  // east and north
   test::MatchFixture match(std::move(setup));
   const auto yard = [&](u8 facing) {
-    const auto bytes = match->build_yard(test::type_factory, facing);
+    const auto bytes = build_yard(*match, test::type_factory, facing);
     return std::vector<u8>(bytes.begin(), bytes.end());
   };
   EXPECT_EQ(yard(1), (std::vector<u8>{2, 4, 6, 1, 3, 5}));
@@ -158,7 +165,7 @@ TEST(BuildSites, ATurnedBuildingTurnsItsYard) {
     u8 facing;
   } headings[] = {{0x8000, 0}, {0xC000, 1}, {0x0000, 2}, {0x4000, 0}, {0x1FFF, 2}, {0xDFFF, 1}};
   for (const auto& c : headings) {
-    EXPECT_EQ(match->build_facing_of_heading(test::type_factory, c.heading), c.facing) << c.heading;
+    EXPECT_EQ(build_facing_of_heading(*match, test::type_factory, c.heading), c.facing) << c.heading;
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/paying-match.h"
@@ -178,7 +179,7 @@ TEST(GameplayInput, GroupsKeepTheirShapeWithinACircle) {
 TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
   Clicks match;
   const auto at = [&](i32 row) {
-    return gameplay_input::terrain_intersection(match->terrain, 300, row, match->world.map_width,
+    return gameplay_input::terrain_intersection(match->land->terrain, 300, row, match->world.map_width,
                                                 match->world.map_height);
   };
   const FixedVec3 flat = at(200);

@@ -4,6 +4,7 @@
 
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim::mission_units {
@@ -27,9 +28,9 @@ struct Missions : test::PayingMatch {
   using PayingMatch::PayingMatch;
   std::vector<u8> orders(u16 type) {
     std::vector<u8> result;
-    match->visit_primary_queue(
-        newest(type),
-        [](void* user, const Match::QueuedCommandView& order) {
+    visit_primary_queue(
+        *match, newest(type),
+        [](void* user, const match_runtime::QueuedCommandView& order) {
           static_cast<std::vector<u8>*>(user)->push_back(order.kind);
         },
         &result);

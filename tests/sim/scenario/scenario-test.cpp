@@ -4,6 +4,8 @@
 
 #include <map>
 
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim::scenario {
@@ -103,7 +105,7 @@ struct Campaign : test::PayingMatch {
     return setup;
   }
   explicit Campaign(Keys keys) : PayingMatch(mission(std::move(keys))) {
-    match->outcome_settings.campaign = true;
+    match->contest->outcome_settings.campaign = true;
     own = add(0, test::type_tank, 200, 200);
     tick(2);
   }
@@ -113,7 +115,8 @@ struct Campaign : test::PayingMatch {
     tick(2);
   }
   bool ends_with(Outcome outcome) {
-    return run_until([&] { return match->outcome != 0; }, 400) && match->outcome == static_cast<i32>(outcome);
+    return run_until([&] { return match->contest->outcome != 0; }, 400) &&
+           match->contest->outcome == static_cast<i32>(outcome);
   }
   u16 own = 0;
 };
@@ -126,7 +129,7 @@ TEST(Scenario, MissionsAreWonAndLost) {
     match.destroy(first);
     match.destroy(other);
     match.tick(400);
-    EXPECT_EQ(match->outcome, 0);
+    EXPECT_EQ(match->contest->outcome, 0);
     match.destroy(second);
     EXPECT_TRUE(match.ends_with(Outcome::victory));
   }
@@ -134,9 +137,9 @@ TEST(Scenario, MissionsAreWonAndLost) {
     Campaign match(Keys{{"MoveUnitToRadius", "TANK,500,490,60"}});
     match.add(1, test::type_tank, 800, 800);
     match.tick(400);
-    EXPECT_EQ(match->outcome, 0);
-    match->issue_ground_move(match.own, test::at(500, 500), false);
-    EXPECT_TRUE(match.run_until([&] { return match->outcome == 1; }, 1500));
+    EXPECT_EQ(match->contest->outcome, 0);
+    issue_ground_move(*match, match.own, test::at(500, 500), false);
+    EXPECT_TRUE(match.run_until([&] { return match->contest->outcome == 1; }, 1500));
   }
   {
     Campaign match(Keys{{"UnitTypeKilled", "TANK,1"}});
@@ -151,30 +154,30 @@ TEST(Scenario, SkirmishesEndWithTheLastUnit) {
   test::PayingMatch match;
   const u16 own = match.add(0, test::type_tank, 200, 200), enemy = match.add(1, test::type_tank, 800, 800);
   match.tick(400);
-  EXPECT_EQ(match->outcome, 0);
+  EXPECT_EQ(match->contest->outcome, 0);
   match.unit(enemy).state_flags |= unit_state::dying;
-  EXPECT_TRUE(match.run_until([&] { return match->outcome != 0; }, 300));
-  EXPECT_EQ(match->outcome, 1);
+  EXPECT_TRUE(match.run_until([&] { return match->contest->outcome != 0; }, 300));
+  EXPECT_EQ(match->contest->outcome, 1);
   EXPECT_NE(match.unit(own).type_index, 0);
 }
 
 TEST(Scenario, AMatchBetweenMachinesOutlastsItsLastPersonByFiveSeconds) {
   test::PayingMatch match;
-  match->outcome_settings.multiplayer = true;
+  match->contest->outcome_settings.multiplayer = true;
   match->world.players[1].controller = controller::computer;
   const u16 last = match.add(0, test::type_tank, 200, 200);
   match.add(1, test::type_factory, 800, 800);
   match.tick(60);
   match.unit(last).state_flags |= unit_state::dying;
   match.tick(149);
-  EXPECT_EQ(match->outcome, 0) << "its explosion is still to be seen";
+  EXPECT_EQ(match->contest->outcome, 0) << "its explosion is still to be seen";
   match.tick(32);
-  EXPECT_EQ(match->outcome, static_cast<i32>(Outcome::defeat));
+  EXPECT_EQ(match->contest->outcome, static_cast<i32>(Outcome::defeat));
 }
 
 TEST(Scenario, WhoFallsShortlyBeforeTheLastPersonSeesHimFall) {
   test::PayingMatch match;
-  match->outcome_settings.multiplayer = true;
+  match->contest->outcome_settings.multiplayer = true;
   match->world.players[1].controller = controller::remote;
   match->world.players[1].setup_index = 2;
   match->world.setups[1].state = 1;
@@ -184,9 +187,9 @@ TEST(Scenario, WhoFallsShortlyBeforeTheLastPersonSeesHimFall) {
   match.tick(90);
   match.unit(last).state_flags |= unit_state::dying;
   match.tick(149);
-  EXPECT_EQ(match->outcome, 0);
+  EXPECT_EQ(match->contest->outcome, 0);
   match.tick(32);
-  EXPECT_EQ(match->outcome, static_cast<i32>(Outcome::defeat));
+  EXPECT_EQ(match->contest->outcome, static_cast<i32>(Outcome::defeat));
 }
 
 // --- Participants ---

@@ -25,9 +25,20 @@
 #include "netgame/match/census.h"
 #include "network/relay/relay-client.h"
 #include "network/rooms/active-relay.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/match-runtime/units/gifts.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/combat/combat-state.h"
 #include "ui/multiplayer/screen-host.h"
 
 namespace zq::test {
@@ -123,7 +134,7 @@ void show_restriction(const Call& call) {
 
 void tell_outcome(const Call& call) {
   const EndgameState* end = call.runtime.endgame.get();
-  call.out << (end && end->match ? end->match->outcome : call.match().outcome);
+  call.out << (end && end->match ? end->match->outcome : call.match().contest->outcome);
 }
 
 void tell_types(const Call& call) {
@@ -163,29 +174,29 @@ void order(const Call& call) {
   const std::string kind = call.next();
   if (kind == "build") {
     const u16 type = stage_type(call, call.next());
-    match.issue_mobile_build(unit, type, call.point(), false, 0);
+    issue_mobile_build(match, unit, type, call.point(), false, 0);
   } else if (kind == "produce") {
-    match.issue_building_build(unit, stage_type(call, call.next()), 1, true);
+    issue_building_build(match, unit, stage_type(call, call.next()), 1, true);
   } else if (kind == "move") {
-    match.issue_ground_move(unit, call.point(), false);
+    issue_ground_move(match, unit, call.point(), false);
   } else if (kind == "patrol") {
-    match.issue_patrol(unit, call.point(), false);
+    issue_patrol(match, unit, call.point(), false);
   } else if (kind == "unload") {
-    match.issue_unload(unit, call.point(), false);
+    issue_unload(match, unit, call.point(), false);
   } else if (kind == "clear") {
-    match.issue_feature_reclaim(unit, call.point(), false);
+    issue_feature_reclaim(match, unit, call.point(), false);
   } else if (kind == "attack") {
-    match.issue_attack_command(unit, call.next<u16>(), false);
+    issue_attack_command(match, unit, call.next<u16>(), false);
   } else if (kind == "help") {
-    match.issue_help_build(unit, call.next<u16>(), false);
+    issue_help_build(match, unit, call.next<u16>(), false);
   } else if (kind == "reclaim") {
-    match.issue_reclaim(unit, call.next<u16>(), false);
+    issue_reclaim(match, unit, call.next<u16>(), false);
   } else if (kind == "capture") {
-    match.issue_capture(unit, call.next<u16>(), false);
+    issue_capture(match, unit, call.next<u16>(), false);
   } else if (kind == "load") {
-    match.issue_load(unit, call.next<u16>(), false);
+    issue_load(match, unit, call.next<u16>(), false);
   } else if (kind == "stop") {
-    match.issue_stop(unit);
+    issue_stop(match, unit);
   } else {
     call.fail(": there is no such order");
   }
@@ -265,7 +276,8 @@ void tell_slowest_frame(const Call& call) { call.out << std::exchange(slowest_fr
 // From now on a line "out: SEAT" is kept for each player who loses the last unit. They outlast the match.
 std::string players_out;
 void watch_players(const Call& call) {
-  call.match().event_hooks.unit_died = [](void*, World& world, u16 unit, const sim::match_runtime::KillOutcome&, bool) {
+  call.match().listeners->event_hooks.unit_died = [](void*, World& world, u16 unit,
+                                                     const sim::match_runtime::KillOutcome&, bool) {
     const u8 seat = world.units[unit].player_id;
     if (world.players[seat].units_owned == 1) players_out += "out: " + std::to_string(seat) + "\n";
   };
@@ -276,7 +288,7 @@ void leave_alone(const Call& call) {
   sim::match_runtime::Match& match = call.match();
   Unit& last = match.state.units.at(call.next<u16>());
   for (const Unit& unit : player_units(match.world, match.world.players[last.player_id])) {
-    if (lives(unit) && &unit != &last) match.kill_unit(unit.index, sim::match_runtime::DeathKind::self_destruction);
+    if (lives(unit) && &unit != &last) kill_unit(match, unit.index, sim::match_runtime::DeathKind::self_destruction);
   }
   last.health = 100;
 }
@@ -286,15 +298,16 @@ void drop_meteor(const Call& call) {
   if (!weapon) call.fail(": there is no such weapon");
   FixedVec3 above = call.point();
   above.y += 300 << 16;
-  call.match().launch_meteor(weapon->id + 1, above, {0, -10 * 65536, 0}, true);
+  launch_meteor(call.match(), weapon->id + 1, above, {0, -10 * 65536, 0}, true);
 }
 
 // From now on the meteors that fall here are counted.
 int meteors_fallen = 0;
 void count_meteors(const Call& call) {
-  call.match().event_hooks.shot_placed = [](void*, World&, Projectile&, sim::match_runtime::ShotSource source,
-                                            const FixedVec3*,
-                                            u16) { meteors_fallen += source == sim::match_runtime::ShotSource::free; };
+  call.match().listeners->event_hooks.shot_placed = [](void*, World&, Projectile&,
+                                                       sim::match_runtime::ShotSource source, const FixedVec3*, u16) {
+    meteors_fallen += source == sim::match_runtime::ShotSource::free;
+  };
 }
 
 // From now on this is a launcher that hears the match report.
@@ -366,12 +379,12 @@ constexpr struct {
     {"give",  // UNIT SEAT
      [](const Call& c) {
        const u16 unit = c.next<u16>();
-       c.match().share_gift_unit(unit, static_cast<u8>(c.next<u32>()));
+       share_gift_unit(c.match(), unit, static_cast<u8>(c.next<u32>()));
      }},
-    {"wreck", [](const Call& c) { c.match().kill_unit(c.next<u16>(), sim::match_runtime::DeathKind::left_wreck); }},
+    {"wreck", [](const Call& c) { kill_unit(c.match(), c.next<u16>(), sim::match_runtime::DeathKind::left_wreck); }},
     {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by.index(); }},
     {"feature",  // X Z: "yes" when one lies there
-     [](const Call& c) { c.out << (c.match().feature_word_under(c.point()) != feature_word::none ? "yes" : ""); }},
+     [](const Call& c) { c.out << (feature_word_under(c.match(), c.point()) != feature_word::none ? "yes" : ""); }},
     {"metal-made",
      [](const Call& c) { c.out << c.match().world.players[c.match().world.local_player].metal_produced_total; }},
     {"harden", [](const Call& c) { c.match().state.units.at(c.next<u16>()).health = 29'000; }},
@@ -379,8 +392,8 @@ constexpr struct {
     {"place-commander",  // X Z: "yes" when it was the time for that
      [](const Call& c) {
        const i32 x = c.next<i32>();
-       c.out << (c.match().place_commander(x, c.next<i32>()) ? "yes" : "no");
-       c.match().finish_commander_placement();
+       c.out << (place_commander(c.match(), x, c.next<i32>()) ? "yes" : "no");
+       finish_commander_placement(c.match());
      }},
     {"reject", [](const Call& c) { net_match_remove_player(net_match(c), static_cast<u8>(c.next<u32>()), 1); }},
     {"meteor", drop_meteor},  // WEAPON X Z

@@ -18,6 +18,7 @@
 #include "assets/store/asset-store.h"
 #include "audio/music/music-host.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend/options-panels.h"
 #include "ui/frontend/panel.h"
@@ -73,8 +74,8 @@ u8 listening_player(const Runtime& runtime) {
 }
 
 void listen_to_combat(sim::match_runtime::Match& match, audio::MusicHost& host) {
-  if (match.statistics_hooks.user == &host) return;
-  match.statistics_hooks = {
+  if (match.listeners->statistics_hooks.user == &host) return;
+  match.listeners->statistics_hooks = {
       &host,
       [](void* music, u8 attacker, u8 hit) {
         music_note_hit(static_cast<audio::MusicHost*>(music)->session, attacker, hit);
@@ -182,7 +183,7 @@ void music_mode(Runtime& runtime, i32 kind) {
 
 bool match_tells_music_of_combat(const Runtime& runtime) {
   const auto* host = begun_music(runtime);
-  return host && runtime.match && runtime.match->statistics_hooks.user == host;
+  return host && runtime.match && runtime.match->listeners->statistics_hooks.user == host;
 }
 
 // --- The game's own panel ---

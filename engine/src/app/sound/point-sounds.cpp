@@ -8,6 +8,7 @@
 #include "app/sound/playback.h"
 #include "app/sound/sounds.h"
 #include "sim/match-runtime/match-inputs.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::app {
 namespace {

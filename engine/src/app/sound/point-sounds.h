@@ -3,6 +3,8 @@
 
 #include <string_view>
 
+#include "sim/match-runtime/match-listeners.h"
+
 namespace zq::sim::match_runtime {
 struct PointSound;
 }

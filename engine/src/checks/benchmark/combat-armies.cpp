@@ -11,7 +11,10 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/match-units.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/orders/selection/selection.h"
 #include "ui/console/console.h"
 
@@ -105,10 +108,10 @@ void spawn_busy_combat(Runtime& runtime, Centre centre) {
     spawn_actor(runtime, opponent, "CORMIST", centre.x + 170, centre.z - 72 + 40 * row);
   }
   const u16 works = spawn_actor(runtime, local, "ARMLAB", centre.x - 120, centre.z + 140);
-  match.queue_factory_build(works, type_named(runtime, "ARMPW"), 4);
+  queue_factory_build(match, works, type_named(runtime, "ARMPW"), 4);
   const u16 transport = spawn_actor(runtime, local, "ARMATLAS", centre.x - 40, centre.z + 120);
   const u16 passenger = spawn_actor(runtime, local, "ARMPW", centre.x - 16, centre.z + 120);
-  match.issue_load(transport, passenger, false);
+  issue_load(match, transport, passenger, false);
   match.world.game_options |= ui::console::selection_boxes;
   sim::selection::select_all(match.world, selection_hooks(runtime));
   adopt_selected_units(runtime);
@@ -137,7 +140,7 @@ void attack_next_enemy(Match& match, BenchmarkCombatCohort& cohort, const std::v
   for (std::size_t step = 1; step < members.size(); ++step) {
     const std::size_t other = (member + step) % members.size();
     if (members[other].player == members[member].player || !alive(members[other], seen[other])) continue;
-    if (members[other].unit && match.issue_attack_command(members[member].unit, members[other].unit, false))
+    if (members[other].unit && issue_attack_command(match, members[member].unit, members[other].unit, false))
       ++cohort.normal_attack_orders;
     return;
   }

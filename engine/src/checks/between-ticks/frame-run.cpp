@@ -27,6 +27,7 @@
 #include "checks/headless/headless-match.h"
 #include "platform/processes/job-pool.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::app {
 namespace {
@@ -98,13 +99,13 @@ u16 choose_units(Runtime& runtime, bool march) {
     const Unit& unit = match.world.units[i];
     const u16 number = static_cast<u16>(i);
     if (!unit.type_index || !lives(unit) || unit.player_id != match.world.local_player ||
-        !match.takes_move_order(number)) {
+        !takes_move_order(match, number)) {
       continue;
     }
     if (!first) first = number;
     if (!march) break;
     const i32 x = unit.x & ~0xFFFF, z = std::min((unit.z >> 16) + 400, last_z) * 65536;
-    match.issue_ground_move(number, {x, match.sample_terrain_height(x, z) * 65536, z}, false);
+    issue_ground_move(match, number, {x, match.sample_terrain_height(x, z) * 65536, z}, false);
   }
   return first;
 }

@@ -18,6 +18,8 @@
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 
 namespace zq::app::interpolation_check {
 namespace {
@@ -84,7 +86,7 @@ Runner send_runner(Runtime& runtime) {
   const u16 made = add_runner(runtime, on_ground(*runtime.match, x, z));
   Runner runner{runtime, made ? made : commander->index, {}};
   const i32 goal = std::max(std::min(whole(runner.unit().x) + 600, last_x), border);
-  runtime.match->issue_ground_move(runner.number, on_ground(*runtime.match, goal, whole(runner.unit().z)), false);
+  issue_ground_move(*runtime.match, runner.number, on_ground(*runtime.match, goal, whole(runner.unit().z)), false);
   return runner;
 }
 

@@ -29,7 +29,10 @@
 #include "checks/between-ticks/frame-run.h"
 #include "checks/match-units.h"
 #include "checks/skirmish-view.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -85,7 +88,7 @@ Runner send_runner(Runtime& runtime) {
     fail("the map leaves the runners " + std::to_string(room) + " pixels, not " + std::to_string(room_needed));
   const u16 unit = add_runner(runtime, on_ground(match, x, z));
   if (!unit) fail("found no runner type to make");
-  match.issue_ground_move(unit, on_ground(match, x + run_length * way.x, z + run_length * way.z), false);
+  issue_ground_move(match, unit, on_ground(match, x + run_length * way.x, z + run_length * way.z), false);
   return {unit, world.units[unit].type_index, way};
 }
 
@@ -212,7 +215,7 @@ class MirroredPass {
   }
 
   void record_news() {
-    const auto& ground = *match().ground_runtimes[runner_.unit];
+    const auto& ground = *match().movement->ground_runtimes[runner_.unit];
     const i32 dx = side_offset * runner_.way.z, dz = side_offset * runner_.way.x;
     News news{{local().x + fixed(dx), local().y, local().z + fixed(dz)}, local().heading, ground.motion.speed, {}};
     news.route.count = static_cast<i32>(std::min<u32>(ground.navigation.point_count, 3));
@@ -236,9 +239,9 @@ class MirroredPass {
     const News& news = news_[index];
     auto& slots = match().state.views->slots;
     if (mirrored_ >= slots.size()) return match().fault.raise("placed unit outside the pool");
-    match().place_unit(slots[mirrored_], news.place.x, news.place.y, news.place.z, 1);
+    place_unit(match(), slots[mirrored_], news.place.x, news.place.y, news.place.z, 1);
     match().world.units[mirrored_].heading = news.heading;
-    auto& ground = *match().ground_runtimes[mirrored_];
+    auto& ground = *match().movement->ground_runtimes[mirrored_];
     ground.motion.speed = news.speed;
     ground.mirrored_navigation.count = news.route.count;
     ground.mirrored_navigation.points = news.route.points;

@@ -18,6 +18,7 @@
 #include "checks/campaign/mission-orders.h"
 #include "checks/campaign/mission-restart.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -124,7 +125,7 @@ class CampaignRun {
 
   // True once for each mission.
   bool notice_outcome() {
-    const auto outcome = static_cast<Outcome>(runtime_.match->outcome);
+    const auto outcome = static_cast<Outcome>(runtime_.match->contest->outcome);
     if (mission_.outcome != Outcome::none || (outcome != Outcome::victory && outcome != Outcome::defeat)) return false;
     mission_.outcome = outcome;
     mission_.outcome_tick = mission_tick();

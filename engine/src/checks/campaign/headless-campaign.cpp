@@ -24,6 +24,7 @@
 #include "base/ascii.h"
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -139,7 +140,7 @@ void start_first_campaign_mission(Runtime& runtime) {
 std::string advance_headless_campaign(Runtime& runtime, u64 run_tick) {
   const std::size_t mission = campaign_state(runtime).selected_mission;
   const std::string name = campaign_state(runtime).campaign.mission_name;
-  const bool won = runtime.match->outcome == static_cast<i32>(sim::scenario::Outcome::victory);
+  const bool won = runtime.match->contest->outcome == static_cast<i32>(sim::scenario::Outcome::victory);
   if (!reach_end_panel(runtime, mission)) {
     std::printf("campaign end: the end screen of %s left for frontend state %u\n", name.c_str(),
                 static_cast<u32>(frontend_session(runtime).state.state));

@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -18,7 +20,7 @@ i64 squared_distance(const Unit& a, const Unit& b) {
 const Unit* nearest_enemy(const Match& match, const Unit& own) {
   const Unit* nearest = nullptr;
   for (const Unit& unit : match.state.units) {
-    if (!lives(unit) || unit.player_id == own.player_id || match.allied(own.player_id, unit.player_id)) continue;
+    if (!lives(unit) || unit.player_id == own.player_id || allied(match, own.player_id, unit.player_id)) continue;
     if (!nearest || squared_distance(own, unit) < squared_distance(own, *nearest)) nearest = &unit;
   }
   return nearest;
@@ -33,7 +35,7 @@ void give_mission_orders(Runtime& runtime) {
     if (!lives(unit) || unit.player_id != match.world.local_player) continue;
     if (!unit.has_movement || unit.build_remaining > 0) continue;
     const Unit* enemy = nearest_enemy(match, unit);
-    if (enemy && match.issue_attack_command(unit.index, enemy->index, false)) ++sent;
+    if (enemy && issue_attack_command(match, unit.index, enemy->index, false)) ++sent;
   }
   std::printf("mission orders: %zu units attack\n", sent);
 }

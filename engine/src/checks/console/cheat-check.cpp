@@ -13,8 +13,10 @@
 #include "checks/console/console-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/reports.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -61,7 +63,7 @@ struct CheatCheck : ConsoleDriver {
 
   auto hidden_units() const {
     return std::ranges::count_if(match.state.units, [this](const Unit& unit) {
-      return lives(unit) && unit.player_id != world.viewing_player && !match.unit_visible(world.viewing_player, unit);
+      return lives(unit) && unit.player_id != world.viewing_player && !unit_visible(match, world.viewing_player, unit);
     });
   }
 
@@ -116,9 +118,9 @@ struct CheatCheck : ConsoleDriver {
     enter("+mapping");
     require(sight() == (entry_sight ^ mapping) && match_fog_options(runtime).mapping == ((sight() & mapping) != 0),
             "+mapping did not switch mapping");
-    require(
-        (sight() & mapping) || std::ranges::all_of(match.sight_grid.mapped, [this](u16 by) { return by >> own & 1; }),
-        "with mapping off the view still has unmapped ground");
+    require((sight() & mapping) ||
+                std::ranges::all_of(match.knowledge->sight_grid.mapped, [this](u16 by) { return by >> own & 1; }),
+            "with mapping off the view still has unmapped ground");
     enter("+mapping");
     require(sight() == entry_sight, "+mapping did not switch mapping back");
     return "+los and +mapping switched their rules";

@@ -7,6 +7,7 @@
 #include "checks/console/console-stats-check.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/features/feature-plots.h"
 
@@ -99,7 +100,7 @@ void check_console_cursor_commands(Runtime& runtime) {
   player.active = active;
   player.controller = controller::none;
   check.require(!check.first_unit_of(slot), "+kill left a simulated player's unit alive");
-  check.require(!check.match.scenario.enabled, "+kill left the victory and defeat tests on");
+  check.require(!check.match.contest->scenario.enabled, "+kill left the victory and defeat tests on");
 
   enter_at_cursor("+feature ", feature.name);
   check.require(plot.feature == 0 && (plot.flags & sim::feature_runtime::owner_bits),

@@ -10,6 +10,8 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -23,17 +25,17 @@ constexpr auto selected = game_audio::UnitAnnouncementCategory::select;
 
 // Takes the sounds of the match instead of the speakers.
 struct Listener {
-  explicit Listener(Runtime& program) : runtime(program), usual(program.match->sound_hook) {
-    runtime.match->sound_hook = {
+  explicit Listener(Runtime& program) : runtime(program), usual(program.match->listeners->sound_hook) {
+    runtime.match->listeners->sound_hook = {
         this, [](void* user, const char*) { return sounds_are_placed(static_cast<Listener*>(user)->runtime); },
-        [](void* user, const char*, const Match::PointSound& sound, Match&) {
+        [](void* user, const char*, const sim::match_runtime::PointSound& sound, Match&) {
           static_cast<Listener*>(user)->heard.push_back(sound);
         }};
   }
   Listener(const Listener&) = delete;
   Listener& operator=(const Listener&) = delete;
   ~Listener() {
-    runtime.match->sound_hook = usual;
+    runtime.match->listeners->sound_hook = usual;
     bind_match_view(runtime);
   }
 
@@ -41,12 +43,12 @@ struct Listener {
   void play_at(const Unit& unit, i32 dx, i32 dz) const {
     runtime.match->world.view.camera_x = (unit.x >> 16) + dx;
     runtime.match->world.view.camera_z = (unit.z >> 16) + dz;
-    runtime.match->play_sound_at("xplomed2", {unit.x, unit.y, unit.z});
+    play_sound_at(*runtime.match, "xplomed2", {unit.x, unit.y, unit.z});
   }
 
   Runtime& runtime;
   const sim::match_runtime::SoundHook usual;
-  std::vector<Match::PointSound> heard;
+  std::vector<sim::match_runtime::PointSound> heard;
 };
 
 void check_placement(const ConsoleDriver& check, const Unit& unit) {
@@ -67,7 +69,7 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
   Listener listener{check.runtime};
   listener.play_at(unit, -48, -48);
   check.require(listener.heard.size() == 1, "the commander's point was not heard");
-  const Match::PointSound placed = listener.heard[0];
+  const sim::match_runtime::PointSound placed = listener.heard[0];
   const i32 columns = world.view.camera.columns, rows = world.view.camera.rows;
   check.require(placed.positional && placed.volume == near_volume && placed.word == 0,
                 "a clip was not placed with 3D sound on");

@@ -10,6 +10,11 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/scenario/mission-units.h"
 
@@ -27,7 +32,7 @@ void set_fire_order(Unit& unit, u32 order) {
 void check_shoot_all(const ConsoleDriver& check, Unit& commander, const Unit& solar) {
   constexpr u32 fire_at_will = 2;
   const auto target = [&] {
-    const auto* found = check.match.find_automatic_target(check.match.unit_views[commander.index]);
+    const auto* found = find_automatic_target(check.match, check.match.unit_views[commander.index]);
     return found ? found->legacy.index : u16{0};
   };
   check.require(!(definition_of(check.world, solar)->unit_flags & unit_flag_shoot_me),
@@ -47,11 +52,11 @@ void check_shoot_all(const ConsoleDriver& check, Unit& commander, const Unit& so
 
 void check_assign(const ConsoleDriver& check, const Unit& commander, const Unit& solar) {
   const auto assigned = [&](const Unit& unit) {  // of no kind when there is none
-    std::array<Match::OrderRecordView, 8> orders;
-    check.match.queue_records(unit.index, false, orders);
+    std::array<sim::match_runtime::OrderRecordView, 8> orders;
+    queue_records(check.match, unit.index, false, orders);
     const auto found =
-        std::ranges::find(orders, data::mission_types::standing_fire_order, &Match::OrderRecordView::kind);
-    return found == orders.end() ? Match::OrderRecordView{} : *found;
+        std::ranges::find(orders, data::mission_types::standing_fire_order, &sim::match_runtime::OrderRecordView::kind);
+    return found == orders.end() ? sim::match_runtime::OrderRecordView{} : *found;
   };
   const std::vector<u16> selection = selected_local_ids(check.runtime);
   check.select(std::array{commander.index, solar.index});
@@ -60,7 +65,7 @@ void check_assign(const ConsoleDriver& check, const Unit& commander, const Unit&
   check.require(assigned(commander).kind == 0, "+assign ran without the passphrase");
   check.set_passphrase(true);
   check.enter("+assign Standing_FireOrder 2");
-  const Match::OrderRecordView order = assigned(commander);
+  const sim::match_runtime::OrderRecordView order = assigned(commander);
   check.require(order.kind != 0 && order.value == 0 && order.count == 2, "+assign gave the commander kind ",
                 +order.kind, " words ", order.value, ",", order.count);
   check.require(assigned(solar).kind == 0, "+assign gave a fire order to a type without fire orders");
@@ -74,7 +79,7 @@ void check_search(const ConsoleDriver& check) {
   const auto usual_nodes = static_cast<u32>(check.match.inputs.limits.path_search_nodes);
   const auto limits_after = [&](const char* line, u32 nodes, u32 weight) {
     if (line) check.enter(line);
-    const auto& jobs = check.match.search_jobs.jobs;
+    const auto& jobs = check.match.routes->search_jobs.jobs;
     return jobs.budget == nodes && jobs.base_scale == weight;
   };
   check.require(limits_after(nullptr, usual_nodes, usual_weight),
@@ -141,7 +146,7 @@ void check_console_range_overlays(Runtime& runtime) {
   };
   const std::vector<u16> selection = selected_local_ids(runtime);
   check.select({&commander->index, 1});
-  check.match.issue_ground_move(commander->index, {commander->x + (96 << 16), commander->y, commander->z}, false);
+  issue_ground_move(check.match, commander->index, {commander->x + (96 << 16), commander->y, commander->z}, false);
   const bool was_on = world.view.show_ranges;
   if (was_on) check.enter("+showranges");
 
@@ -158,7 +163,7 @@ void check_console_range_overlays(Runtime& runtime) {
   check.require(!world.view.show_ranges && draw().labels.empty(), "+showranges did not turn it off");
 
   if (was_on) check.enter("+showranges");
-  check.match.stop_orders(commander->index);
+  stop_orders(check.match, commander->index);
   check.select(selection);
   check.redraw();
   check.tell(

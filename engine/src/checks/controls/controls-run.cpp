@@ -22,6 +22,8 @@
 #include "base/scoped-value.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app::controls_check {
@@ -122,7 +124,7 @@ void ControlsRun::reset_match() {
   paused() = false;
   match().world.view.display_flags &= ~display_kill_board_pinned;
   match().world.view.interface_mode = 0;
-  for (const u16 unit : {commander, troopers[0], troopers[1], troopers[2]}) match().stop_orders(unit);
+  for (const u16 unit : {commander, troopers[0], troopers[1], troopers[2]}) stop_orders(match(), unit);
   select_alone(0);
   stop_match_tracking(runtime);
   set_zoom(start_zoom);
@@ -269,8 +271,8 @@ void ControlsRun::select_alone(u16 unit) const {
 
 Queue ControlsRun::queue_of(u16 unit) const {
   Queue queue;
-  match().visit_primary_queue(
-      unit, [](void* user, const QueuedOrder& order) { static_cast<Queue*>(user)->push_back(order); }, &queue);
+  visit_primary_queue(
+      match(), unit, [](void* user, const QueuedOrder& order) { static_cast<Queue*>(user)->push_back(order); }, &queue);
   return queue;
 }
 
@@ -287,7 +289,7 @@ Queue ControlsRun::builds_of(u16 unit, u16 type) const {
   return queue;
 }
 
-i32 ControlsRun::queued_troopers() const { return match().queued_build_count(lab, type_of("ARMPW")); }
+i32 ControlsRun::queued_troopers() const { return queued_build_count(match(), lab, type_of("ARMPW")); }
 
 void ControlsRun::empty_lab() const {
   const auto button = gadget_named("ARMPW");

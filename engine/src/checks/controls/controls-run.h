@@ -15,6 +15,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::controls_check {
 
@@ -22,7 +23,7 @@ using touch_hud::Control;
 using touch_hud::Latch;
 using touch_hud::Rect;
 using touch_hud::Sheet;
-using QueuedOrder = sim::match_runtime::Match::QueuedCommandView;
+using QueuedOrder = sim::match_runtime::QueuedCommandView;
 using Queue = std::vector<QueuedOrder>;
 enum OrderKind : u8 { mobile_build = 25, ground_move = 26, ground_patrol = 29, repair_patrol = 34 };
 

@@ -18,6 +18,7 @@
 #include "app/sound/sounds.h"
 #include "checks/director/director-checks.h"
 #include "content/digests.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
 
@@ -111,7 +112,7 @@ void check_sounds(Runtime& runtime, const DirectorSoundCounts& counts, const std
   const auto* named = registry.get(number);
   expect(named, "the sound table has no named sound");
   const std::size_t before = heard.size();
-  const auto& hooks = runtime.match->scenario_hooks;
+  const auto& hooks = runtime.match->listeners->scenario_hooks;
   hooks.condition_met(hooks.user, named->name.c_str());
   expect(heard.size() == before + 1 && !heard.back().sound.placed && heard.back().name == named->resource,
          "a sound-table sound did not reach the hooks unplaced");

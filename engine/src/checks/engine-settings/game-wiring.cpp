@@ -21,6 +21,7 @@
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"
+#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/messages.h"
@@ -53,7 +54,7 @@ class GameCheck {
 
  private:
   World& world() const { return runtime_.match->world; }
-  u32 path_credit() const { return runtime_.match->search_jobs.jobs.budget; }
+  u32 path_credit() const { return runtime_.match->routes->search_jobs.jobs.budget; }
   u32 base_credit() const { return static_cast<u32>(runtime_.match->inputs.limits.path_search_nodes); }
   bool held() const { return match_menu_shown(runtime_) && !match_clock_steps(runtime_); }
   void press_escape() { driver_.tap({SDLK_ESCAPE}); }

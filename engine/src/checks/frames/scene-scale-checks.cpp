@@ -12,6 +12,7 @@
 #include "app/match/view/match-pictures.h"
 #include "checks/frames/draw-read-back.h"
 #include "checks/frames/presented-frames.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -66,7 +67,7 @@ std::string at_each_zoom(Runtime& runtime, const char* check, std::initializer_l
 class Spray {
  public:
   Spray(sim::match_runtime::Match& match, const FixedVec3& nozzle)
-      : effects_(*match.effects), kept_(std::make_unique<particles::EffectWorld>(effects_)) {
+      : effects_(*match.scenery->effects), kept_(std::make_unique<particles::EffectWorld>(effects_)) {
     constexpr u32 layer = 6;
     const FixedVec3 target{nozzle.x + (64 << 16), nozzle.y, nozzle.z};
     spawn_nano_outward(effects_, match.world, {.random_cosmetic = [](void*) { return 0; }}, nozzle, {target, target},

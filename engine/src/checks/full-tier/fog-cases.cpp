@@ -8,8 +8,10 @@
 #include "app/match/view/radar.h"
 #include "base/scoped-value.h"
 #include "checks/full-tier/full-check.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 namespace {
@@ -93,9 +95,9 @@ void look_at_edge_of_sight(const FullCheck& check, f32 zoom) {
   check.set_zoom(zoom);
   take_fog_frame(check, zoom, line_of_sight, false);
   sim::match_runtime::Match& match = *check.runtime.match;
-  const std::span<const i8> coverage = match.player_coverage(match.world.viewing_player);
+  const std::span<const i8> coverage = player_coverage(match, match.world.viewing_player);
   const Unit& unit = match.world.units[check.unit];
-  const i32 columns = static_cast<i32>(match.sight_grid.width), row = (unit.z >> 16) / cell;
+  const i32 columns = static_cast<i32>(match.knowledge->sight_grid.width), row = (unit.z >> 16) / cell;
   i32 column = (unit.x >> 16) / cell;
   const auto seen = [&] {
     const auto at = static_cast<std::size_t>(row * columns + column);

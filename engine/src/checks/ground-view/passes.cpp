@@ -8,6 +8,8 @@
 #include "checks/match-units.h"
 #include "checks/skirmish-view.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -22,7 +24,7 @@ u64 in_use(const auto& slots) {
 
 Observation observe(Runtime& runtime) {
   const World& world = runtime.match->world;
-  const auto& effects = *runtime.match->effects;
+  const auto& effects = *runtime.match->scenery->effects;
   const MatchModels& models = match_models(runtime);
   Observation seen{.state = battle_state(runtime),
                    .projectiles = static_cast<u64>(std::max(world.projectile_count, 0)),
@@ -55,8 +57,8 @@ void shatter_a_trooper(Runtime& runtime) {
   const i64 overkill = ((100 - percent) * full + 99) / 100, damage = trooper->health + overkill;
   require(std::in_range<i16>(damage), "the authored shatter damage does not fit its canonical event");
   require((100 * overkill / full + percent) / 2 == 50, "the authored shatter damage does not select severity 50");
-  match.apply_damage_event(match.slots[trooper->index], nullptr, static_cast<i16>(damage), sim::unit_health::weapon_hit,
-                           0);
+  apply_damage_event(match, match.slots[trooper->index], nullptr, static_cast<i16>(damage),
+                     sim::unit_health::weapon_hit, 0);
 }
 
 void draw_tick(Runtime& runtime, Proof& proof, Pass pass, u32 tick) {

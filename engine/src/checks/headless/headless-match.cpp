@@ -23,6 +23,7 @@
 #include "checks/benchmark/combat-armies.h"
 #include "checks/skirmish-view.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 
@@ -51,14 +52,14 @@ std::size_t particles(const sim::effect_particles::EffectWorld& effects) {
 
 void report(const sim::match_runtime::Match& match, u64 tick, const TickTimes& times) {
   const auto live = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
-  const auto& effects = *match.effects;
+  const auto& effects = *match.scenery->effects;
   const auto fragments = std::count_if(effects.explosions, effects.explosions + effects.explosion_count,
                                        [](const auto& explosion) { return explosion.fragment != no_fragment; });
   std::printf(
       "tick %5zu: %.2f ms avg %.2f ms max | units %zu projectiles %zu wrecks %zu explosions %zu fragments %zu "
       "particles %zu\n",
       static_cast<std::size_t>(tick), times.sum / times.count, times.longest, static_cast<std::size_t>(live),
-      static_cast<std::size_t>(std::max(match.world.projectile_count, 0)), match.wrecks.size(),
+      static_cast<std::size_t>(std::max(match.world.projectile_count, 0)), match.scenery->wrecks.size(),
       static_cast<std::size_t>(effects.explosion_count), static_cast<std::size_t>(fragments), particles(effects));
   std::fflush(stdout);
 }

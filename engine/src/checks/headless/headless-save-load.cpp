@@ -25,6 +25,7 @@
 #include "checks/headless/headless-match.h"
 #include "checks/headless/save-load-scene.h"
 #include "checks/headless/saved-state-listings.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -71,7 +72,7 @@ bool save_when_due(Runtime& runtime) {
 void play(Runtime& runtime) {
   const Options& options = runtime.options;
   const u32& tick = match_clock(runtime).timing.tick;
-  bool saved = save_when_due(runtime), decided = runtime.match->outcome != 0;
+  bool saved = save_when_due(runtime), decided = runtime.match->contest->outcome != 0;
   for (u64 i = 0; i < options.match_ticks.value_or(0); ++i) {
     if (options.give_orders && options.save_after == tick + feature_events_lead) give_saveload_feature_events(runtime);
     try {
@@ -81,7 +82,7 @@ void play(Runtime& runtime) {
     }
     require_match(runtime);
     saved = saved || save_when_due(runtime);
-    const i32 outcome = runtime.match->outcome;
+    const i32 outcome = runtime.match->contest->outcome;
     if (decided || !outcome) continue;
     decided = true;
     std::printf("saveload: outcome %s at tick %u\n", outcome == 1 ? "victory" : "defeat", tick);

@@ -12,7 +12,10 @@
 #include "app/match/view/pointer/reclaim-point.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -43,8 +46,8 @@ void choose_nearest_feature(Runtime& runtime, ReclaimCheck& check) {
 }
 
 bool reclaims(const sim::match_runtime::Match& match, u16 builder) {
-  std::array<sim::match_runtime::Match::OrderRecordView, 8> orders;
-  const auto given = std::span{orders}.first(match.queue_records(builder, false, orders));
+  std::array<sim::match_runtime::OrderRecordView, 8> orders;
+  const auto given = std::span{orders}.first(queue_records(match, builder, false, orders));
   return std::ranges::any_of(given, [](const auto& order) {
     return order.kind == data::mission_types::reclaim || order.kind == data::mission_types::vtol_reclaim;
   });
@@ -65,7 +68,7 @@ ReclaimCheck begin_reclaim_check(Runtime& runtime) {
   check.builder = pointer_state(runtime).primary_unit;
   if (!check.builder) fail("no commander is selected");
   choose_nearest_feature(runtime, check);
-  runtime.match->issue_feature_reclaim(check.builder, check.point, false);
+  issue_feature_reclaim(*runtime.match, check.builder, check.point, false);
   note_earnings(runtime.match->world, check);
   return check;
 }
@@ -79,7 +82,7 @@ void tick_reclaim_check(Runtime& runtime, ReclaimCheck& check) {
   if (check.earned_metal - metal + rounding >= check.metal && check.earned_energy - energy + rounding >= check.energy) {
     check.paid_tick = match.world.game_tick;
   }
-  if (match.feature_word_under(check.point) != check.feature) {
+  if (feature_word_under(match, check.point) != check.feature) {
     check.gone_tick = match.world.game_tick;
   } else if (!check.paid_tick && !reclaims(match, check.builder)) {
     check.given_up = true;

@@ -8,7 +8,13 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::app {
@@ -32,23 +38,23 @@ class Scene {
   explicit Scene(Runtime& runtime) : runtime_(runtime), match_(*runtime.match), commander_(local_commander(match_)) {}
 
   void build() {
-    match_.queue_factory_build(on_a_site("ARMLAB", place_finished_structure), type("ARMPW"), 3);
-    match_.issue_mobile_build(commander_.index, type("ARMSOLAR"), beside(0, -64), false, 0);
+    queue_factory_build(match_, on_a_site("ARMLAB", place_finished_structure), type("ARMPW"), 3);
+    issue_mobile_build(match_, commander_.index, type("ARMSOLAR"), beside(0, -64), false, 0);
   }
 
   void walk() {
     const u16 patrol = create("ARMPW", -24, 100), guard = create("ARMPW", 0, 100), runner = create("ARMPW", 24, 100);
-    match_.issue_patrol(patrol, beside(0, 300), false);
-    match_.issue_guard(guard, commander_.index, false);
-    match_.issue_ground_move(runner, far_corner(), false);
+    issue_patrol(match_, patrol, beside(0, 300), false);
+    issue_guard(match_, guard, commander_.index, false);
+    issue_ground_move(match_, runner, far_corner(), false);
   }
 
   void carry() {
     const u16 transport = create("ARMATLAS", -160, -120), passenger = create("ARMPW", -200, -120);
-    match_.issue_load(transport, passenger, false);
-    match_.issue_unload(transport, far_corner(), true);
+    issue_load(match_, transport, passenger, false);
+    issue_unload(match_, transport, far_corner(), true);
     const u16 ship = on_a_site("ARMTSHIP", place_finished_structure_anywhere);
-    for (const i32 across : {0, 24, 48}) match_.set_carry_link(create("ARMPW", across, -140), ship, -1, 0);
+    for (const i32 across : {0, 24, 48}) set_carry_link(match_, create("ARMPW", across, -140), ship, -1, 0);
   }
 
  private:
@@ -126,7 +132,7 @@ void give_saveload_orders(Runtime& runtime) {
 }
 
 void give_saveload_feature_events(Runtime& runtime) {
-  FeatureEvents events{runtime.match->world, runtime.match->feature_host()};
+  FeatureEvents events{runtime.match->world, feature_host(*runtime.match)};
   const i32 width = events.world.width_cells, height = events.world.height_cells;
   for (i32 row = height / 4; row < height - height / 4; ++row) {
     for (i32 column = width / 4; column < width - width / 4; ++column) events.offer(column, row);

@@ -14,10 +14,14 @@
 #include "data/persist/persist-records.h"
 #include "saves/saved-map.h"
 #include "sim/match-runtime/digests/trace.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/scenario/scenario.h"
 
 namespace zq::app {
 namespace {
@@ -73,7 +77,7 @@ void print_stockpiles(const Match& match) {
 void print_buildings(const Match& match) {
   std::array<u32, 4> facing{};
   for (const Unit& unit : live_units(match)) {
-    if (!unit.has_movement) ++facing[match.unit_build_facing(unit) & 3];
+    if (!unit.has_movement) ++facing[unit_build_facing(match, unit) & 3];
   }
   std::printf("saveload: buildings %u, facing south %u east %u north %u west %u\n",
               facing[0] + facing[1] + facing[2] + facing[3], facing[0], facing[1], facing[2], facing[3]);
@@ -107,7 +111,7 @@ std::vector<MapPlot> plots_in_view(const Match& match, World& scratch) {
     if (plot.feature != feature_word::outside) plot.feature = feature_word::none;
   }
   scratch.plots = edge.data();
-  sim::feature_runtime::void_hidden_edges(scratch, match.lava_world != 0);
+  sim::feature_runtime::void_hidden_edges(scratch, match.land->lava_world != 0);
 
   const i32 width = scratch.width_cells, height = scratch.height_cells;
   const auto in_view = [&](i32 column, i32 row, const FeatureDef& def) {
@@ -152,7 +156,7 @@ void print_saved_orders(const Match& match) {
   const auto count = [](void* user, const persist::SavedOrder* order, const persist::SavedGoal*) {
     ++(*static_cast<std::map<u8, u32>*>(user))[order->kind];
   };
-  for (const Unit& unit : live_units(match)) match.visit_saved_orders(unit.index, count, &kinds);
+  for (const Unit& unit : live_units(match)) visit_saved_orders(match, unit.index, count, &kinds);
   u32 total = 0;
   for (const auto& [kind, orders] : kinds) total += orders;
   std::printf("saveload: orders %u", total);

@@ -4,6 +4,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
@@ -32,8 +33,8 @@ struct DownloadCheck : HudCheck {
   }
   // One of each, in this order.
   bool queue_is(std::initializer_list<u16> types) const {
-    sim::match_runtime::Match::OrderRecordView records[8];
-    const std::size_t count = std::min<std::size_t>(match().queue_records(lab, false, records), std::size(records));
+    sim::match_runtime::OrderRecordView records[8];
+    const std::size_t count = std::min<std::size_t>(queue_records(match(), lab, false, records), std::size(records));
     return std::ranges::equal(std::span{records, count}, types, [](const auto& record, u16 wanted) {
       return record.value == wanted && record.count == 1;
     });

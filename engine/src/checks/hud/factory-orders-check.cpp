@@ -8,12 +8,13 @@
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
 
 namespace kinds = data::mission_types;
-using Command = sim::match_runtime::Match::QueuedCommandView;
+using Command = sim::match_runtime::QueuedCommandView;
 
 constexpr i32 ticks_for_a_unit = 1'200;
 
@@ -34,13 +35,13 @@ struct FactoryCheck : HudCheck {
 
   std::vector<Command> commands_of(u16 number) const {
     std::vector<Command> commands;
-    match().visit_primary_queue(
-        number,
+    visit_primary_queue(
+        match(), number,
         [](void* user, const Command& command) { static_cast<std::vector<Command>*>(user)->push_back(command); },
         &commands);
     return commands;
   }
-  i32 queued() const { return match().queued_build_count(lab, product_type); }
+  i32 queued() const { return queued_build_count(match(), lab, product_type); }
 
   std::vector<u16> sent_products() const {
     std::vector<u16> products = own_units(product_type);
@@ -115,17 +116,17 @@ struct FactoryCheck : HudCheck {
 
   void build_two(const char* not_queued, const char* label) const {
     const std::size_t before = sent_products().size();
-    match().queue_factory_build(lab, product_type, 2);
+    queue_factory_build(match(), lab, product_type, 2);
     require(queued() == 2, not_queued);
     require(ticks_until(2 * ticks_for_a_unit, [&] { return sent_products().size() >= before + 2 && queued() == 0; }),
             "did not finish the consecutive product batch", label);
   }
 
   void cancel_two() const {
-    match().queue_factory_build(lab, product_type, 2);
+    queue_factory_build(match(), lab, product_type, 2);
     require(ticks_until(ticks_for_a_unit, [&] { return product_unfinished(); }),
             "did not start a real product before cancellation");
-    match().queue_factory_build(lab, product_type, -2);
+    queue_factory_build(match(), lab, product_type, -2);
     tick();
     require(ticks_until(ticks_for_a_unit, [&] { return queued() == 0; }),
             "factory_cancel did not remove the actual queued batch");

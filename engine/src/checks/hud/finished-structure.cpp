@@ -4,6 +4,8 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -39,7 +41,7 @@ Slot* place_around(Runtime& runtime, u16 type, u16 beside, const Squares& square
 
 Slot* place_finished_structure_at(Runtime& runtime, u16 type, i32 column, i32 row) {
   constexpr u8 nobody = 255;
-  if (runtime.match->building_site(type, column, row, 0, nobody, {}) == 0) return nullptr;
+  if (building_site(*runtime.match, type, column, row, 0, nobody, {}) == 0) return nullptr;
   const u32 footprint = match_content(runtime).types[type].footprint;
   const auto width = static_cast<i16>(footprint & 0xFFFF), depth = static_cast<i16>(footprint >> 16);
   return spawn_finished_unit(runtime, type, column * plot + width * plot / 2, row * plot + depth * plot / 2);

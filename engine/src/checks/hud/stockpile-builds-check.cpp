@@ -6,6 +6,7 @@
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/hud/orders/build-buttons.h"
 
 namespace zq::app {
@@ -18,7 +19,7 @@ struct StockpileCheck : HudCheck {
     std::vector<u16> types;
     const MatchContent& content = match_content(runtime);
     for (u16 type = 1; type < content.type_names.size(); ++type) {
-      const auto* definition = match().unit_definition(type);
+      const auto* definition = unit_definition(match(), type);
       const auto* weapon = definition ? content.weapons.find(definition->weapons[0]) : nullptr;
       if (weapon && (weapon->flags & weapon_flag_stockpile)) types.push_back(type);
     }
@@ -32,7 +33,7 @@ struct StockpileCheck : HudCheck {
     constexpr f32 energy_for_metal = 60;
     return first_weapon(silo)->metal_per_shot * energy_for_metal + first_weapon(silo)->energy_per_shot;
   }
-  i32 queued(u16 silo) const { return match().queued_build_count(silo, 0); }
+  i32 queued(u16 silo) const { return queued_build_count(match(), silo, 0); }
   i32 held(u16 silo) const { return unit(silo).weapons[0].stockpile; }
 
   std::optional<std::size_t> weapon_button() const {
@@ -65,9 +66,9 @@ struct StockpileCheck : HudCheck {
     require(fields && !fields->grayedout && has_art(shown.common.name), name, "has no live, drawn weapon button");
 
     const MapPoint at = hud_gadget_centre(runtime, *button);
-    sim::match_runtime::Match::OrderRecordView records[2];
+    sim::match_runtime::OrderRecordView records[2];
     click(at);
-    require(queued(silo) == 1 && match().queue_records(silo, true, records) == 1 &&
+    require(queued(silo) == 1 && queue_records(match(), silo, true, records) == 1 &&
                 records[0].kind == data::mission_types::build_weapon && records[0].value == 0,
             name, "did not queue one round as BuildWeapon");
     click(at, SDL_BUTTON_LEFT, true);
@@ -76,7 +77,7 @@ struct StockpileCheck : HudCheck {
     click(at, SDL_BUTTON_RIGHT, true);
     require(queued(silo) == 1, name, "did not take five rounds off with a shift right-click");
     click(at, SDL_BUTTON_RIGHT);
-    require(queued(silo) == 0 && match().queue_records(silo, true, records) == 0, name,
+    require(queued(silo) == 0 && queue_records(match(), silo, true, records) == 0, name,
             "did not take the last round off with a right click");
   }
 

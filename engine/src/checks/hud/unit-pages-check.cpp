@@ -8,6 +8,7 @@
 #include "checks/hud/finished-structure.h"
 #include "checks/hud/hud-checks.h"
 #include "checks/hud/unit-pages-run.h"
+#include "sim/match-runtime/combat/health.h"
 
 namespace zq::app {
 namespace {
@@ -59,7 +60,7 @@ void check_type(UnitPagesRun& run, const std::string& name) {
   const u16 unit = made->index;
   check_unit(run, unit);
   run.select_alone(0);
-  run.match().kill_unit(unit, sim::match_runtime::DeathKind::removed_by_construction);
+  kill_unit(run.match(), unit, sim::match_runtime::DeathKind::removed_by_construction);
 }
 
 }  // namespace

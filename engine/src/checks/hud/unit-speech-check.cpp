@@ -11,6 +11,7 @@
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -42,7 +43,7 @@ struct SpeechCheck : HudCheck {
     const auto& gates = services().gates;
     if (gates.novelty_voice)
       return {sound_resource(gates.first_novelty_sound), sound_resource(gates.second_novelty_sound)};
-    const auto* definition = match().unit_definition(unit(speaker).type_index);
+    const auto* definition = unit_definition(match(), unit(speaker).type_index);
     require(definition, "the commander has no unit definition");
     std::vector<std::string> sounds;
     if (const auto* choices = unit_sound_catalog(runtime).choices(definition->sound_category_name, category))

@@ -24,6 +24,7 @@
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
 
@@ -86,7 +87,7 @@ void DialogDriver::start_mission(std::size_t mission, const std::function<void()
 void DialogDriver::win_and_reach_end_panel() {
   for (u8 player = 0; player < player_count; ++player) {
     if (player != world().local_player && world().players[player].units_owned) {
-      runtime.match->destroy_player_units(player);
+      destroy_player_units(*runtime.match, player);
     }
   }
   for (i32 tick = 0; tick < 600 && !outcome_title_shown(runtime); ++tick) {

@@ -12,6 +12,7 @@
 #include "base/scoped-value.h"
 #include "checks/match-dialogs/panel-probes.h"
 #include "data/languages.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {
@@ -129,7 +130,7 @@ void check_captioned_speech(Runtime& runtime) {
     for (i32 frame = 0; frame < 8; ++frame) present_unit_announcements(runtime);
     return match_message_lines(runtime);
   };
-  runtime.match->issue_capture(own, other, false);
+  issue_capture(*runtime.match, own, other, false);
   step_match_simulation(runtime);
   const std::string caption = std::string{data::languages::unit_display_name(*definition_of(world, world.units[own]))} +
                               ": That unit cannot be captured";

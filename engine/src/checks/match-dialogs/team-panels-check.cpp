@@ -14,7 +14,9 @@
 #include "checks/match-dialogs/panel-probes.h"
 #include "checks/match-dialogs/shared-match-pose.h"
 #include "checks/settings-clicks.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/engine-settings/dialog/pages.h"
 #include "ui/hud/players/team-panels.h"
@@ -118,10 +120,11 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.keep_picture("native-team-share");
 
   const auto unshared = [&] {
-    return std::ranges::count_if(runtime.match->sight_grid.mapped,
+    return std::ranges::count_if(runtime.match->knowledge->sight_grid.mapped,
                                  [&](u16 cell) { return (cell >> pose.own & 1) && !(cell >> pose.other & 1); });
   };
-  for (u16& cell : std::span{runtime.match->sight_grid.mapped}.first(16)) cell = static_cast<u16>(1 << pose.own);
+  for (u16& cell : std::span{runtime.match->knowledge->sight_grid.mapped}.first(16))
+    cell = static_cast<u16>(1 << pose.own);
   const i32 units = other.units_owned;
   const f32 metal_before = own.metal;  // a second's income is in it
   driver.activate({"OK"});
@@ -147,7 +150,7 @@ void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
   press_panel_gadget(runtime, joined("LIVEALLY", +pose.other));
   driver.keep_picture("native-team-allies");
   driver.require((own.allies[pose.other] != 0) == allied, "the toggle did not change the alliance");
-  driver.require(runtime.match->allied(pose.own, pose.other) == allied,
+  driver.require(sim::match_runtime::allied(*runtime.match, pose.own, pose.other) == allied,
                  "the simulation's alliance did not follow the toggle");
   const std::string line = joined("ally ", +pose.own, ">", +pose.other, "=", allied);
   driver.require(pose.told == Lines{line}, "the alliance was not told as " + line);

@@ -16,6 +16,7 @@
 #include "checks/frames/scene-scale-checks.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/hud-check.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -48,7 +49,7 @@ u64 pixels_changed_on_the_way(const Surface& frame, const Palette& palette, cons
 // The title of the outcome lies over every other layer.
 void check_presented_match_end(Runtime& runtime) {
   const FramePicture before = presented_frame(runtime);
-  runtime.match->outcome = 1;
+  runtime.match->contest->outcome = 1;
   present_match_outcome(runtime);
   const FramePicture after = presented_frame(runtime);
   const u64 changed = compare(after, before, battlefield_area(runtime), pointer_square(runtime)).differing;

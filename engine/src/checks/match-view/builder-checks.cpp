@@ -9,6 +9,7 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -21,7 +22,7 @@ struct PlacementCheck : ViewCheck {
 
   void choose(const char* name) const {
     reset_match_command(runtime);
-    match().stop_orders(commander());
+    stop_orders(match(), commander());
     select_alone(commander());
     show_match_page_by_key(runtime, 1);
     const auto button = gadget(name);
@@ -89,7 +90,7 @@ struct PlacementCheck : ViewCheck {
   void try_occupied_site() const {
     const FixedVec3 place = open_ground(-160, -120);
     require_built(building, place, "on clear ground");
-    match().stop_orders(commander());
+    stop_orders(match(), commander());
     add_own(building, place);
     require_refused(place, "on another building");
   }
@@ -155,7 +156,7 @@ struct PlacementCheck : ViewCheck {
 void check_builder_orders(Runtime& runtime) {
   const ViewCheck check{runtime, "builder order check"};
   const u16 builder = check.commander();
-  check.match().stop_orders(builder);
+  stop_orders(check.match(), builder);
   const u16 work = check.add_own(building, check.open_ground(0, -110), false);
   Unit& built = check.unit(work);
   check.select_alone(builder);

@@ -7,6 +7,7 @@
 #include "checks/headless/headless-match.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::app {
@@ -52,7 +53,7 @@ FramePicture aim_turret(const ViewCheck& check, u16 tank, i32 across) {
   constexpr i32 ticks_to_turn = 90;
   constexpr u16 never_loaded = 1'000;  // shots would be in the picture
   const FixedVec3 place = check.position(tank);
-  check.match().issue_attack_ground(tank, check.on_ground((place.x >> 16) + across, place.z >> 16), false);
+  issue_attack_ground(check.match(), tank, check.on_ground((place.x >> 16) + across, place.z >> 16), false);
   for (i32 tick = 0; tick < ticks_to_turn; ++tick) {
     check.unit(tank).weapons[0].reload_left = never_loaded;
     check.tick();

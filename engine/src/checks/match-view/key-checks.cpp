@@ -13,6 +13,7 @@
 #include "base/ascii.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/rules/speed.h"
 
 namespace zq::app {
@@ -138,7 +139,7 @@ void check_tracking_zoom(Runtime& runtime) {
   const base::ScopedValue frame_time{frame_clock(runtime).frame_time, frame_clock(runtime).frame_time};
   check.walker = check.add_own("ARMPW", check.open_ground(100, 100));
   check.select_alone(check.walker);
-  check.match().issue_ground_move(check.walker, check.open_ground(400, 400), false);
+  issue_ground_move(check.match(), check.walker, check.open_ground(400, 400), false);
   check.point_at(check.middle());
   check.tap(SDLK_T);
   check.follow("after T");

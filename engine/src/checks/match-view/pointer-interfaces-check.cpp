@@ -6,6 +6,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -69,7 +70,7 @@ struct InterfacesCheck : ViewCheck {
     const std::string what =
         joined("in interface ", tried.interface, " a ", button == SDL_BUTTON_LEFT ? "left" : "right", " click on ",
                aim_names[static_cast<i32>(tried.aim)]);
-    match().stop_orders(walker);
+    stop_orders(match(), walker);
     select_alone(walker);
     click(find(tried.aim), button);
     const std::vector<u16> selection = selected_local_ids(runtime);
@@ -97,7 +98,7 @@ struct InterfacesCheck : ViewCheck {
   void queue_with_shift(i32 interface) const {
     const u8 button = interface == left_orders ? SDL_BUTTON_LEFT : SDL_BUTTON_RIGHT;
     const FixedVec3 first = open_ground(0, 150), second = open_ground(130, 150);
-    match().stop_orders(walker);
+    stop_orders(match(), walker);
     select_alone(walker);
     click_ground(first, button);
     click_ground(second, button, true);

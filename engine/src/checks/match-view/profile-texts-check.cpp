@@ -12,6 +12,8 @@
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -42,7 +44,7 @@ Texts shown_texts(const ViewCheck& check, u16 paralyzed) {
   texts.exit_question = panel_text("TITLE");
   resume_match_pause(runtime);
 
-  const auto& board = check.match().kill_board_hooks;  // missions know no lead, so it is told by hand
+  const auto& board = check.match().listeners->kill_board_hooks;  // missions know no lead, so it is told by hand
   sim::messages::clear_messages(check.world());
   board.lead_changed(board.user, check.world().local_player, kills);
   for (const std::string& line : match_message_lines(runtime)) texts.kill_lead += line;
@@ -55,7 +57,7 @@ void check_profile_texts(Runtime& runtime) {
   constexpr i32 paralysis_ticks = 300;
   const ViewCheck check{runtime, "profile texts check"};
   const u16 unit = check.commander();
-  check.match().insert_ground_order(unit, kinds::paralyze, nullptr, paralysis_ticks, 0);  // even if it is immune
+  insert_ground_order(check.match(), unit, kinds::paralyze, nullptr, paralysis_ticks, 0);  // even if it is immune
   const Texts usual = shown_texts(check, unit);
 
   const ModProfile* played = mod_profile(runtime);

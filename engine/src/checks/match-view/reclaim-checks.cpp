@@ -6,6 +6,7 @@
 #include "base/ascii.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
+#include "sim/match-runtime/land/build-sites.h"
 
 namespace zq::app {
 namespace {
@@ -82,7 +83,7 @@ void check_patrol_reclaim(Runtime& runtime) {
   const u16 builder = check.commander();
   const FixedVec3 rock_place = check.open_ground(130, 60);
   const FeatureDef& rock = check.add_feature("rock", rock_place, is_rock);
-  const u16 rock_word = check.match().feature_word_under(rock_place);
+  const u16 rock_word = feature_word_under(check.match(), rock_place);
   const FixedVec3 turn = check.open_ground(300, 0);
   check.select_alone(builder);
   check.arm("PATROL", OrderCommand::patrol);
@@ -90,7 +91,7 @@ void check_patrol_reclaim(Runtime& runtime) {
   check.require_order_at(builder, kinds::repair_patrol, turn, "PATROL");
 
   Player& player = check.world().players[check.world().local_player];
-  const auto rock_stands = [&] { return check.match().feature_word_under(rock_place) == rock_word; };
+  const auto rock_stands = [&] { return feature_word_under(check.match(), rock_place) == rock_word; };
   bool paid = false;
   for (i32 tick = 0; tick < most_ticks && rock_stands(); ++tick) {
     const f64 before = metal_earned(check, builder);

@@ -11,6 +11,11 @@
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "base/measures.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -44,7 +49,7 @@ void ViewCheck::start_from_skirmish_menu() const {
 void ViewCheck::reveal_map() const {
   constexpr u8 mapping_and_sight = 3;
   world().sight_rules &= static_cast<u8>(~mapping_and_sight);
-  match().reset_sight_buffers(true);
+  reset_sight_buffers(match(), true);
   reset_sight_presentation(runtime, false);
 }
 
@@ -108,7 +113,7 @@ u16 ViewCheck::add_own(std::string_view name, const FixedVec3& at, bool finished
 u16 ViewCheck::add_enemy(std::string_view name, const FixedVec3& at) const {
   for (u8 player = 0; player < player_count; ++player) {
     if (player != world().local_player && sim::simulation_state::takes_part(world().players[player]) &&
-        !match().allied(world().local_player, player)) {
+        !allied(match(), world().local_player, player)) {
       return add_unit(player, name, at, true);
     }
   }
@@ -121,7 +126,7 @@ void ViewCheck::kill(u16 victim, u16 killer) const {
   constexpr i16 lethal = 30'000;
   constexpr u8 by_weapon = 1;
   constexpr i32 ticks_to_die = 300;
-  match().apply_damage_event(match().slots[victim], killer ? &match().slots[killer] : nullptr, lethal, by_weapon, 0);
+  apply_damage_event(match(), match().slots[victim], killer ? &match().slots[killer] : nullptr, lethal, by_weapon, 0);
   require(ticks_until(ticks_to_die, [&] { return unit(victim).type_index == 0; }), "could not kill a unit");
 }
 
@@ -131,8 +136,8 @@ const FeatureDef& ViewCheck::add_feature(const char* what, const FixedVec3& at, 
   require(found != features.end(), "found among the match's features no", what);
   const auto number = static_cast<u16>(found - features.begin());
   const i32 plot = at.z / whole / plot_size * world().width_cells + at.x / whole / plot_size;
-  match().place_saved_feature(static_cast<u32>(plot), number, nullptr, nullptr);
-  require(match().feature_word_under(at) == number, "could not place the", what);
+  place_saved_feature(match(), static_cast<u32>(plot), number, nullptr, nullptr);
+  require(feature_word_under(match(), at) == number, "could not place the", what);
   return *found;
 }
 
@@ -188,7 +193,7 @@ bool ViewCheck::selected(u16 number) const { return (unit(number).state_flags & 
 
 std::vector<ViewCheck::Order> ViewCheck::orders(u16 number) const {
   std::vector<Order> queue(16);
-  queue.resize(match().queue_records(number, false, queue));
+  queue.resize(queue_records(match(), number, false, queue));
   std::erase_if(queue, [](const Order& order) { return order.kind == kinds::standby; });
   return queue;
 }

@@ -12,6 +12,7 @@
 #include "checks/hud/hud-check.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 
@@ -23,7 +24,7 @@ f64 ground_distance(const FixedVec3& a, const FixedVec3& b);  // world units
 
 class ViewCheck : public HudCheck {
  public:
-  using Order = sim::match_runtime::Match::OrderRecordView;
+  using Order = sim::match_runtime::OrderRecordView;
 
   // Needs no window. The front end's clock stands while it lives, so that no click lasts too long to be one.
   ViewCheck(Runtime& program, std::string name);

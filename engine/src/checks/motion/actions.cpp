@@ -1,7 +1,11 @@
 // The orders of a motion pass, given as the game's own input gives them, and what must have come of them.
 #include "checks/motion/motion-pass.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::app {
 namespace {
@@ -20,30 +24,32 @@ u8 state_order(std::string_view kind) {
 
 void issue(const MotionPass& pass, const Node& action, u16 slot) {
   sim::match_runtime::Match& match = pass.match;
-  const auto taken = [&](const sim::match_runtime::RuntimeOrder& order) { return &order != match.refused.get(); };
+  const auto taken = [&](const sim::match_runtime::RuntimeOrder& order) {
+    return &order != match.order_book->refused.get();
+  };
   const std::string kind = text(action, "kind");
   require(pass.unit_in(slot), "scheduled actor unavailable");
   const bool queue = boolean(action, "queue");
   if (kind == "move") {
-    require(match.takes_move_order(slot), "source actor cannot accept movement");
-    require(taken(match.issue_ground_move(slot, fixed_point(action, "destination_fixed"), queue)),
+    require(takes_move_order(match, slot), "source actor cannot accept movement");
+    require(taken(issue_ground_move(match, slot, fixed_point(action, "destination_fixed"), queue)),
             "real movement order refused");
   } else if (kind == "build") {
     const u16 type = pass.type_named(action);
     require(type, "build type unavailable");
     const FixedVec3 site = fixed_point(action, "destination_fixed");
-    require(taken(match.issue_mobile_build(slot, type, site, queue, whole<u8>(action, "facing", 0, 3))),
+    require(taken(issue_mobile_build(match, slot, type, site, queue, whole<u8>(action, "facing", 0, 3))),
             "real mobile build order refused");
   } else if (kind == "attack") {
     const u16 target = pass.slot_of(action, "target");
-    require(pass.unit_in(target) && match.issue_attack_command(slot, target, queue), "real attack command refused");
+    require(pass.unit_in(target) && issue_attack_command(match, slot, target, queue), "real attack command refused");
   } else if (kind == "factory-build") {
     const u16 type = pass.type_named(action);
     require(type, "factory product type unavailable");
-    require(taken(match.issue_building_build(slot, type, whole<i32>(action, "count", 1, most_products), queue)),
+    require(taken(issue_building_build(match, slot, type, whole<i32>(action, "count", 1, most_products), queue)),
             "real factory build order refused");
   } else {
-    require(taken(match.issue_state_order(slot, state_order(kind), whole<i32>(action, "parameter", 0, 2))),
+    require(taken(issue_state_order(match, slot, state_order(kind), whole<i32>(action, "parameter", 0, 2))),
             "real state order refused");
   }
   require(!match.fault.set, "native action fault");

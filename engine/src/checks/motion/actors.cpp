@@ -6,8 +6,10 @@
 #include "present/model/model-renderer.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::app {
 namespace {
@@ -132,7 +134,7 @@ Node observe_actor(const MotionPass& pass, const Node& actor, u16 slot, const Un
   require(instance, "real source model instance missing");
   require(instance->script != nullptr, "real source COB instance missing");
   json::put(record, "classic_vm_future_words", words(instance->script->vm.future_state_words()));
-  if (const auto& ground = pass.match.ground_runtimes.at(slot))
+  if (const auto& ground = pass.match.movement->ground_runtimes.at(slot))
     json::put(record, "ground_navigation_future_words",
               words(future_navigation_words(ground->navigation, ground->mirrored_navigation, ground->mirrored != 0)));
   require_entries(actor, *instance->script);

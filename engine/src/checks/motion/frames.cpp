@@ -5,6 +5,7 @@
 #include "app/drawing/output/render.h"
 #include "checks/motion/motion-pass.h"
 #include "checks/motion/state-digest.h"
+#include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -52,7 +53,7 @@ void draw_tick(const MotionPass& pass, u64 state_hash, const std::vector<u32>& f
     render(runtime);
   pass.recorder.raise_drawing_failure();
   require(metal_active(runtime), "native renderer fell back");
-  if (const auto now = pass.match.future_state_words(); now != future_words) report_change(pass, future_words, now);
+  if (const auto now = future_state_words(pass.match); now != future_words) report_change(pass, future_words, now);
   require(continuous_motion_state_digest(runtime) == state_hash, "rendering changed canonical simulation");
 }
 

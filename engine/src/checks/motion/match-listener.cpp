@@ -1,6 +1,7 @@
 #include "checks/motion/match-listener.h"
 
 #include "formats/cob.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/orders/units/legacy-views.h"
 
 namespace zq::app {

@@ -3,6 +3,7 @@
 
 #include "checks/motion/recorder.h"
 #include "sim/match-runtime/match-inputs.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/units/script-instance.h"
 
 namespace zq::app {

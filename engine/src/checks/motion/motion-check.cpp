@@ -16,6 +16,8 @@
 #include "checks/motion/motion-pass.h"
 #include "checks/motion/state-digest.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/digests/future-state.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -41,13 +43,13 @@ class Attachment {
     if (rendered) watch_native_drawing(runtime, &recorder);
   }
   ~Attachment() {
-    if (runtime_.match && earlier_hooks_) runtime_.match->event_hooks = *earlier_hooks_;
+    if (runtime_.match && earlier_hooks_) runtime_.match->listeners->event_hooks = *earlier_hooks_;
     watch_native_drawing(runtime_, nullptr);
   }
 
   void hook_match() {
-    earlier_hooks_ = runtime_.match->event_hooks;
-    runtime_.match->event_hooks = listener_.hooks(*earlier_hooks_);
+    earlier_hooks_ = runtime_.match->listeners->event_hooks;
+    runtime_.match->listeners->event_hooks = listener_.hooks(*earlier_hooks_);
   }
 
  private:
@@ -100,7 +102,7 @@ TickResult play_tick(MotionPass& pass, u32 tick, bool rendered) {
   check_completions(pass);
 
   const u64 state_hash = continuous_motion_state_digest(pass.runtime);
-  const std::vector<u32> future_words = pass.match.future_state_words();
+  const std::vector<u32> future_words = future_state_words(pass.match);
   recorder.canonical_snapshot(state_hash, pass.match, pass.sides);
   if (rendered) draw_tick(pass, state_hash, future_words);
   recorder.units_after_render_boundary = observe_actors(pass, false);

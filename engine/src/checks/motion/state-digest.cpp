@@ -5,8 +5,11 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/meteors.h"
 #include "app/screens/saves/save-match.h"
+#include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/wind.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/environment/world-environment.h"
@@ -33,13 +36,13 @@ u64 continuous_motion_state_digest(Runtime& runtime) {
     if (!instance || !instance->script) continue;
     fold(slot);
     fold_all(instance->script->vm.future_state_words());
-    if (const auto& ground = match.ground_runtimes.at(slot))
+    if (const auto& ground = match.movement->ground_runtimes.at(slot))
       fold_all(future_navigation_words(ground->navigation, ground->mirrored_navigation, ground->mirrored != 0));
   }
-  const sim::world_environment::WindState& wind = match.wind;
+  const sim::world_environment::WindState& wind = match.weather->wind;
   fold(wind.x, wind.y, wind.z, wind.next_change, wind.strength_divisor, wind.heading, wind.speed,
        std::bit_cast<u32>(wind.strength), wind.changed, wind.min_speed, wind.max_speed, wind.now);
-  fold_all(match.future_state_words());
+  fold_all(future_state_words(match));
   return hash;
 }
 

@@ -18,6 +18,7 @@
 #include "checks/navigation/campaign-checks.h"
 #include "checks/navigation/navigation-walk.h"
 #include "checks/saves/save-checks.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -55,7 +56,7 @@ void win_mission(const NavigationWalk& walk) {
   for (i32 tick = 0; tick < ticks_of_income; ++tick) step_match_simulation(runtime);
   const World& world = runtime.match->world;
   const std::vector<Player> players(world.players, world.players + player_count);
-  runtime.match->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
+  runtime.match->contest->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
   present_match_outcome(runtime);
   finish_match_outcome(runtime);
   walk.require(walk.on(Screen::campaign_end) && frontend_view(runtime).resources.layout.size() >= fewest_gadgets,

@@ -20,7 +20,14 @@
 #include "checks/navigation/navigation-walk.h"
 #include "checks/navigation/victory-check.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::app {
@@ -54,9 +61,9 @@ Unit& require_commanders(const NavigationWalk& walk) {
 
 void order_move(const NavigationWalk& walk, const Unit& commander) {
   Runtime& runtime = walk.runtime;
-  runtime.match->issue_ground_move(commander.index, {commander.x, commander.y, commander.z + short_way}, false);
+  issue_ground_move(*runtime.match, commander.index, {commander.x, commander.y, commander.z + short_way}, false);
   run_ticks(runtime, 1);
-  const auto& ground = runtime.match->ground_runtimes[commander.index];
+  const auto& ground = runtime.match->movement->ground_runtimes[commander.index];
   walk.require(ground && ground->navigation.goal, "navigation check unit sweep skipped active commander");
   walk.keep_picture("native-match.ppm");
   const MatchPictures& pictures = match_pictures(runtime);
@@ -77,7 +84,7 @@ void order_attack(const NavigationWalk& walk, const Unit& commander) {
   });
   if (enemy == match.state.units.end()) return;
   try {
-    if (!match.issue_attack(commander.index, enemy->index, false))
+    if (!issue_attack(match, commander.index, enemy->index, false))
       std::fputs("navigation check attack: refused\n", stderr);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "navigation check attack: %s\n", error.what());
@@ -92,7 +99,7 @@ void order_building(const NavigationWalk& walk, const Unit& commander) {
   const u16 type = type_named(walk.runtime, "ARMSOLAR");
   if (type == 0) return;
   try {
-    match.issue_mobile_build(commander.index, type, {commander.x + short_way, commander.y, commander.z}, false, 0);
+    issue_mobile_build(match, commander.index, type, {commander.x + short_way, commander.y, commander.z}, false, 0);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "navigation check build: %s\n", error.what());
   }
@@ -104,7 +111,7 @@ void order_building(const NavigationWalk& walk, const Unit& commander) {
       std::fprintf(stderr, "navigation check build tick: %s\n", error.what());
       break;
     }
-    if (pictured || (match.nano_lasers().empty() && match.particle_count() == 0)) continue;
+    if (pictured || (nano_lasers(match).empty() && particle_count(match) == 0)) continue;
     walk.keep_picture("native-match-nano.ppm");
     pictured = true;
   }
@@ -145,7 +152,7 @@ void use_the_panels(const NavigationWalk& walk) {
   return_to_skirmish_menu(runtime);
   walk.select_fixture_map(land_map);
   walk.start_match("navigation fixture did not restore its land match");
-  runtime.match->disable_scenario();
+  disable_scenario(*runtime.match);
   check_selection_visuals(runtime, [&] {
     render_match_surface(runtime);
     return composed_frame(runtime);

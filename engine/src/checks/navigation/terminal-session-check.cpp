@@ -8,6 +8,7 @@
 #include "app/outside/control/control-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "checks/navigation/victory-check.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -54,7 +55,8 @@ bool holds(const Node& document, std::initializer_list<Member> wanted) {
 }  // namespace
 
 void check_local_control_terminal_session(Runtime& runtime) {
-  require(outcome_title_shown(runtime) && runtime.match->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
+  require(outcome_title_shown(runtime) &&
+              runtime.match->contest->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
           "terminal session check needs the presented scenario victory");
   const u32 tick = local_control_tick(runtime);
   const u8 player = runtime.match->world.local_player;

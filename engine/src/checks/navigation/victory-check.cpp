@@ -17,7 +17,9 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -32,7 +34,7 @@ u32 sweep_opponents(sim::match_runtime::Match& match) {
   u32 swept = 0;
   for (u8 player = 0; player < player_count; ++player) {
     if (player == match.world.local_player || match.world.players[player].units_owned == 0) continue;
-    match.destroy_player_units(player);
+    destroy_player_units(match, player);
     ++swept;
   }
   return swept;
@@ -57,7 +59,8 @@ void check_skirmish_victory(Runtime& runtime, const std::filesystem::path& repor
     step_match_simulation(runtime);
     present_match_outcome(runtime);
   }
-  require(outcome_title_shown(runtime) && runtime.match->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
+  require(outcome_title_shown(runtime) &&
+              runtime.match->contest->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
           "navigation check did not present skirmish victory");
 
   render_match_surface(runtime);

@@ -20,6 +20,7 @@
 #include "checks/navigation/navigation-check.h"
 #include "checks/synthetic-clicks.h"
 #include "data/data-layout.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 
@@ -125,7 +126,7 @@ struct WithoutMapsCheck : ScreenDriver {
     show_mission_briefing(runtime);
     start_campaign_mission(runtime);
     require(runtime.state.screen == Screen::match && runtime.match, "the last mission did not start");
-    runtime.match->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
+    runtime.match->contest->outcome = static_cast<i32>(sim::scenario::Outcome::victory);
     const auto play_while = [this](Screen screen) {
       for (i32 frames = 0; frames < 2000 && runtime.state.screen == screen; ++frames) {
         std::optional<u32>& clock = runtime.endgame.make().pinned_clock;

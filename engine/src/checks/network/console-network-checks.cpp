@@ -15,6 +15,7 @@
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/session-records.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "sim/rules/scenario/scenario.h"
 #include "ui/frontend/game-settings-sheet.h"
 #include "ui/hud/players/team-panels.h"
 

@@ -19,6 +19,8 @@
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/seating.h"
@@ -200,12 +202,12 @@ void send_army(const Machine& machine) {
   require(enemy != match.state.units.end(), "the other commander has not appeared");
   const FixedVec3 goal{enemy->x, enemy->y, enemy->z},
       camp{own.x + (goal.x - own.x) / 3, 0, own.z + (goal.z - own.z) / 3};
-  match.issue_ground_move(own.index, camp, false);
+  issue_ground_move(match, own.index, camp, false);
   for (i32 i = 0; i < army; ++i) {
     const auto* unit =
         match.create({world.local_player, fighter_type(world), camp.x + i % 3 * gap, 0, camp.z + (1 + i / 3) * gap, 1});
     require(unit, "an army could not be made");
-    match.issue_patrol(unit->index, goal, false);
+    issue_patrol(match, unit->index, goal, false);
   }
 }
 

@@ -4,6 +4,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/squads.h"
 #include "checks/pad/pad-run.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app::controls_check {
@@ -186,7 +187,7 @@ void case_force(PadRun& run) {
   run.click_at(ground, "open ground");
   run.up(r5);
   const Queue by_pad = run.queue_of(trooper);
-  run.match().stop_orders(trooper);
+  stop_orders(run.match(), trooper);
   run.mouse_click(run.pointer(), SDL_KMOD_LCTRL);
   const Queue by_mouse = run.queue_of(trooper);
   run.require(!by_mouse.empty(), "Ctrl and a click on the ground gave no order");

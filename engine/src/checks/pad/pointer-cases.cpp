@@ -3,6 +3,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/pad/pad-run.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -158,7 +159,7 @@ void case_pad_same_as_mouse(PadRun& run) {
   const Queue by_pad = run.queue_of(trooper);
   const auto selection = selected_local_ids(run.runtime);
 
-  run.match().stop_orders(trooper);
+  stop_orders(run.match(), trooper);
   run.begin_with(trooper);
   for (const FramePoint& point : points) run.mouse_click(point, &point == points ? SDL_KMOD_NONE : SDL_KMOD_LSHIFT);
   const Queue by_mouse = run.queue_of(trooper);

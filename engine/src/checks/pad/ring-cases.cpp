@@ -3,6 +3,7 @@
 
 #include "app/match/hud/side-column/build-pages.h"
 #include "checks/pad/pad-run.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -103,7 +104,7 @@ void case_order_ring(PadRun& run) {
              std::to_string(place.z >> 16) + ")");
   expect(!hud.radial_open, "the order ring stayed open after a give");
 
-  run.match().stop_orders(trooper);
+  stop_orders(run.match(), trooper);
   check_ring_without_order(run, trooper);
 
   run.point_at(ground, "the ring's ground point");
@@ -169,7 +170,7 @@ void case_pad_placement(PadRun& run) {
   expect(run.builds_of(run.commander, solar).size() == 1 && run.nothing_armed(),
          "R2 on a legal site did not build the Solar Collector there and end the placement");
 
-  run.match().stop_orders(run.commander);
+  stop_orders(run.match(), run.commander);
   arm_by_pad(run, solar);
   run.tap(east);
   expect(run.nothing_armed() && !touch_state(run.runtime).placement_with_pointer,

@@ -13,6 +13,7 @@
 #include "data/persist/bank.h"
 #include "saves/saved-game.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "sim/rules/scenario/scenario.h"
 #include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {

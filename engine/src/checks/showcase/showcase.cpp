@@ -7,6 +7,7 @@
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/program/play.h"
 #include "base/measures.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -29,7 +30,7 @@ void hand_over(Options& options) {
 bool play_showcase(Runtime& runtime, const std::function<void()>& direct) {
   const i32 last_tick = runtime.match->world.game_tick + runtime.options.showcase_seconds * ticks_a_second;
   return play_while(runtime, [&] {
-    if (!runtime.match || runtime.match->outcome || runtime.match->world.game_tick >= last_tick) return false;
+    if (!runtime.match || runtime.match->contest->outcome || runtime.match->world.game_tick >= last_tick) return false;
     if (runtime.state.screen == Screen::match) direct();  // not while the options cover it
     return true;
   });

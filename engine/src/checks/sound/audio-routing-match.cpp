@@ -17,6 +17,8 @@
 #include "audio/music/music-check.h"
 #include "audio/music/music-host.h"
 #include "checks/headless/headless-match.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -151,7 +153,7 @@ probe::Phase MatchRoutes::play_effect(const Effect& effect) {
   const auto play_from = [&](i32 offset) {
     world.view.camera_z = z - view_height(world) / 2 * plot_size - (y >> 1);
     world.view.camera_x = x + offset - view_width(world) / 2 * plot_size;
-    runtime_.match->play_sound_at(hit_sound_.c_str(), {unit.x, unit.y, unit.z});
+    play_sound_at(*runtime_.match, hit_sound_.c_str(), {unit.x, unit.y, unit.z});
   };
   play_from(effect.offset);
   if (effect.twice) play_from(-effect.offset);
@@ -193,7 +195,7 @@ void MatchRoutes::check_music() {
                                  .tells_hits = [&] { return match_tells_music_of_combat(runtime_); },
                                  .hit =
                                      [&] {
-                                       const auto& hooks = runtime_.match->statistics_hooks;
+                                       const auto& hooks = runtime_.match->listeners->statistics_hooks;
                                        hooks.unit_hit(hooks.user, player, player);
                                      }});
 }

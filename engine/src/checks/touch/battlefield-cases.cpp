@@ -6,6 +6,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/touch/touch-run.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -174,7 +175,7 @@ void case_queue(TouchRun& run) {
 
   run.hud().latches.clear();
   run.set_touch_settings({}, ui::engine_settings::TouchLatches::one_action);
-  run.match().stop_orders(trooper);
+  stop_orders(run.match(), trooper);
   run.begin_with(trooper);
   run.tap(Control::queue, "QUEUE");
   expect(run.hud().latches.latched(Latch::queue), "in One action mode a tap on QUEUE did not latch it");
@@ -250,7 +251,7 @@ void case_same_as_mouse(TouchRun& run) {
   run.tap(points[2]);
   run.tap(Control::queue, "QUEUE");
   const Queue by_touch = run.queue_of(trooper);
-  run.match().stop_orders(trooper);
+  stop_orders(run.match(), trooper);
   for (const FramePoint& point : points) run.mouse_click(point, &point == points ? SDL_KMOD_NONE : SDL_KMOD_LSHIFT);
   expect(by_touch.size() == 3 && same_orders(by_touch, run.queue_of(trooper)),
          "the orders a tap and a QUEUE sequence gave differ from the same mouse clicks'");

@@ -2,6 +2,7 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "checks/touch/touch-run.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -66,7 +67,7 @@ class PlacementCheck {
            gesture + " did not queue one MobileBuild at the site it places at");
     expect_ended(gesture + " left the placement armed");
     expect(!run_.hud().radial_open, gesture + " opened the order wheel");
-    run_.match().stop_orders(run_.commander);
+    stop_orders(run_.match(), run_.commander);
   }
 
   void place_once_each_way() {

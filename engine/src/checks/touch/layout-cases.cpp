@@ -13,6 +13,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/touch/touch-run.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/rules/messages.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/touch/hud-texts.h"
@@ -93,7 +94,7 @@ FramePoint done_button(const ui::display_layout::MatchLayout& layout, const Rect
 void check_commander_placement(TouchRun& run, const Rect& area, FramePoint control) {
   auto& match = run.match();
   run.paused() = true;
-  const Rect box = changed_box(run, [&match] { match.begin_commander_placement(); });
+  const Rect box = changed_box(run, [&match] { begin_commander_placement(match); });
   run.require(match.commander_placement == Phase::placing, "the commander placement did not open");
   expect(!empty(box) && holds(grown(area, 1), box),
          "the commander placement's prompt and Done " + rect_text(box) + " are not drawn inside overlay_area " +
@@ -109,7 +110,7 @@ void check_commander_placement(TouchRun& run, const Rect& area, FramePoint contr
   run.tap(point);
   expect(commander.x >> 16 == wanted.x >> 16 && commander.z >> 16 == wanted.z >> 16,
          "a tap in the overlays' area did not move the commander to the point under it", lane::fullbleed);
-  match.place_commander(home.x, home.y);
+  place_commander(match, home.x, home.y);
 
   run.tap(done_button(run.runtime.layout, area));
   expect(match.commander_placement == Phase::placed, "a tap on Done did not end the placing", lane::fullbleed);

@@ -6,6 +6,7 @@
 #include "control/adapter/match-adapter.h"
 #include "data/legacy-defs.h"
 #include "data/text-keys.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::local_control {

@@ -1,30 +1,38 @@
 // The orders of a gameplay command that has passed its preflight: the same that the player's clicks give.
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 
 namespace zq::app::local_control {
 namespace {
 
 namespace kinds = data::mission_types;
 
-bool taken(const Match& match, const Match::RuntimeOrder& order) { return &order != match.refused.get(); }
-
-const Match::RuntimeOrder& order_reclaim(Match& match, const Command& command, const Actor& actor) {
-  const u16 unit = actor.unit->index;
-  if (actor.order == sim::gameplay_input::UnitOrder::resurrect) {
-    return match.issue_order(unit, kinds::resurrect, command.append, 0, &actor.destination, 0, 0);
-  }
-  return command.target ? match.issue_reclaim(unit, command.target->index, command.append)
-                        : match.issue_feature_reclaim(unit, actor.destination, command.append);
+bool taken(const Match& match, const sim::match_runtime::RuntimeOrder& order) {
+  return &order != match.order_book->refused.get();
 }
 
-const Match::RuntimeOrder& order_state(Match& match, const Command& command, u16 unit) {
-  if (command.state == UnitSwitch::cloak) return match.issue_cloak(unit, command.value);
+const sim::match_runtime::RuntimeOrder& order_reclaim(Match& match, const Command& command, const Actor& actor) {
+  const u16 unit = actor.unit->index;
+  if (actor.order == sim::gameplay_input::UnitOrder::resurrect) {
+    return issue_order(match, unit, kinds::resurrect, command.append, 0, &actor.destination, 0, 0);
+  }
+  return command.target ? issue_reclaim(match, unit, command.target->index, command.append)
+                        : issue_feature_reclaim(match, unit, actor.destination, command.append);
+}
+
+const sim::match_runtime::RuntimeOrder& order_state(Match& match, const Command& command, u16 unit) {
+  if (command.state == UnitSwitch::cloak) return issue_cloak(match, unit, command.value);
   const u8 kind = command.state == UnitSwitch::fire   ? kinds::standing_fire_order
                   : command.state == UnitSwitch::move ? kinds::standing_move_order
                   : command.value                     ? kinds::activate
                                                       : kinds::deactivate;
-  return match.issue_state_order(unit, kind, command.value);
+  return issue_state_order(match, unit, kind, command.value);
 }
 
 // False when the match refuses it.
@@ -34,43 +42,43 @@ bool give_order(Match& match, const Command& command, const Actor& actor) {
   const bool append = command.append;
   switch (command.verb) {
     case Verb::move:
-      return taken(match, match.issue_ground_move(unit, point, append));
+      return taken(match, issue_ground_move(match, unit, point, append));
     case Verb::patrol:
-      return taken(match, match.issue_patrol(unit, point, append));
+      return taken(match, issue_patrol(match, unit, point, append));
     case Verb::unload:
-      return taken(match, match.issue_unload(unit, point, append));
+      return taken(match, issue_unload(match, unit, point, append));
     case Verb::attack_ground:
-      return match.issue_attack_ground(unit, point, append) != nullptr;
+      return issue_attack_ground(match, unit, point, append) != nullptr;
     case Verb::attack_special:
-      return taken(match, match.issue_attack_special(unit, point, append, 0));
+      return taken(match, issue_attack_special(match, unit, point, append, 0));
     case Verb::attack:
-      return match.issue_attack_command(unit, target, append);
+      return issue_attack_command(match, unit, target, append);
     case Verb::guard:
-      return taken(match, match.issue_guard(unit, target, append));
+      return taken(match, issue_guard(match, unit, target, append));
     case Verb::repair:
-      return taken(match, command.target->build_remaining != 0 ? match.issue_help_build(unit, target, append)
-                                                               : match.issue_repair(unit, target, append));
+      return taken(match, command.target->build_remaining != 0 ? issue_help_build(match, unit, target, append)
+                                                               : issue_repair(match, unit, target, append));
     case Verb::load:
-      return taken(match, match.issue_load(unit, target, append));
+      return taken(match, issue_load(match, unit, target, append));
     case Verb::capture:
-      return taken(match, match.issue_capture(unit, target, append));
+      return taken(match, issue_capture(match, unit, target, append));
     case Verb::reclaim:
       return taken(match, order_reclaim(match, command, actor));
     case Verb::stop:
-      return taken(match, match.issue_stop(unit));
+      return taken(match, issue_stop(match, unit));
     case Verb::build:
       return taken(match,
-                   match.issue_mobile_build(unit, command.type, command.site.point, append, command.site.facing));
+                   issue_mobile_build(match, unit, command.type, command.site.point, append, command.site.facing));
     case Verb::factory_build:
-      match.queue_factory_build(unit, command.type, command.count);
+      queue_factory_build(match, unit, command.type, command.count);
       return true;
     case Verb::factory_cancel:
-      match.queue_factory_build(unit, command.type, -command.count);
+      queue_factory_build(match, unit, command.type, -command.count);
       return true;
     case Verb::stockpile:
     case Verb::stockpile_cancel:
-      match.change_queued_count(unit, kinds::build_weapon, static_cast<u16>(command.weapon_slot),
-                                command.verb == Verb::stockpile ? command.count : -command.count);
+      change_queued_count(match, unit, kinds::build_weapon, static_cast<u16>(command.weapon_slot),
+                          command.verb == Verb::stockpile ? command.count : -command.count);
       return true;
     case Verb::state:
       return taken(match, order_state(match, command, unit));
@@ -88,7 +96,7 @@ Node applied_actors(const AdapterState& adapter, std::span<const Actor> actors) 
 void toggle_self_destruct(Match& match, std::span<const Actor> actors) {
   std::vector<u16> units;
   for (const Actor& actor : actors) units.push_back(actor.unit->index);
-  match.toggle_self_destruct(units);
+  toggle_self_destruct(match, units);
   require(!match.fault.set, "application_failed", "The normal group self-destruct helper failed.");
 }
 

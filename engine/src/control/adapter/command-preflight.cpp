@@ -3,6 +3,9 @@
 #include <limits>
 
 #include "control/adapter/command.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::app::local_control {
@@ -47,7 +50,7 @@ void check_construction(const AdapterState& adapter, const Command& command, con
 
 void check_production(const AdapterState& adapter, const Command& command, const Unit& actor, const UnitDef& type) {
   require_able(type.bmcode == 0, "Factory commands require a stationary builder.");
-  const i32 queued = adapter.match->queued_build_count(actor.index, command.type);
+  const i32 queued = queued_build_count(*adapter.match, actor.index, command.type);
   if (command.verb == Verb::factory_cancel) {
     return require(queued >= command.count, "invalid_count",
                    "The requested cancellation exceeds the actual queued count.");
@@ -102,7 +105,7 @@ input::OrderCursorHooks cursor_hooks(Match& match) {
   input::OrderCursorHooks hooks;
   hooks.user_data = &match;
   hooks.point_mapped = [](void* user, World&, const FixedVec3& point) {
-    return static_cast<Match*>(user)->point_mapped(point);
+    return point_mapped(*static_cast<Match*>(user), point);
   };
   hooks.feature_at = [](void* user, World&, const FixedVec3& point) {
     const auto feature = feature_under(*static_cast<Match*>(user), point);
@@ -119,7 +122,7 @@ input::UnitOrder classify(const AdapterState& adapter, const Command& command, U
       input::unit_order(adapter.world(), *command.pointer_command, actor, command.target,
                         command.point ? &*command.point : nullptr, cursor_hooks(*adapter.match));
   require_able(order != input::UnitOrder::none, "The shared order classification refused an actor.");
-  const bool walks = adapter.match->ground_runtimes[actor.index] && !(type.unit_flags & unit_flag_can_fly);
+  const bool walks = adapter.match->movement->ground_runtimes[actor.index] && !(type.unit_flags & unit_flag_can_fly);
   require_able(order != input::UnitOrder::resurrect || walks,
                "The shared resurrection mission requires a ground movement object.");
   return order;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "control/adapter/command.h"
+#include "sim/match-runtime/land/sight.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -24,7 +25,7 @@ void read_point(const AdapterState& adapter, const Node& params, Command& comman
 
 void read_mapped_point(const AdapterState& adapter, const Node& params, Command& command) {
   read_point(adapter, params, command);
-  require(adapter.match->point_mapped(*command.point), "fog", "This order requires a mapped ground destination.");
+  require(point_mapped(*adapter.match, *command.point), "fog", "This order requires a mapped ground destination.");
 }
 
 void read_target_or_feature(const AdapterState& adapter, const Node& params, Command& command) {

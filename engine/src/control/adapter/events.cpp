@@ -1,6 +1,8 @@
 // The event feed: what happened before the player's eyes, numbered, for a client to fetch at its own pace.
 #include "control/adapter/adapter-state.h"
 #include "control/adapter/encodings.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -37,7 +39,7 @@ void shot_placed(void* user, World& world, Projectile& shot, sim::match_runtime:
   pass_on<&EventHooks::shot_placed>(user, world, shot, source, aim, target);
 }
 
-void shot_detonated(void* user, World& world, Projectile& shot, Match::Slot* hit) {
+void shot_detonated(void* user, World& world, Projectile& shot, sim::unit_spawn::Slot* hit) {
   pass_on<&EventHooks::shot_detonated>(user, world, shot, hit);
 }
 

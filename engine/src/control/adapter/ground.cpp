@@ -3,6 +3,10 @@
 #include <cmath>
 #include <limits>
 
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/rules/sight/visibility-state.h"
 
 namespace zq::app::local_control {
@@ -16,8 +20,8 @@ bool cell_known(const AdapterState& adapter, i32 x, i32 z, Known how) {
   if (!world.plots || x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return false;
   const i32 height = world.plots[z * world.width_cells + x].height;
   const FixedVec3 centre{(x << cell_shift) + half_cell, height << 16, (z << cell_shift) + half_cell};
-  return how == Known::visible ? adapter.match->point_visible(adapter.player, centre)
-                               : adapter.match->point_mapped(centre);
+  return how == Known::visible ? point_visible(*adapter.match, adapter.player, centre)
+                               : point_mapped(*adapter.match, centre);
 }
 
 Node site_record(const AdapterState& adapter, const Site& site) {
@@ -68,7 +72,7 @@ FixedVec3 ground_point(const AdapterState& adapter, const Node* point) {
 
 std::optional<Feature> feature_under(const Match& match, const FixedVec3& point) {
   i16 x = 0, z = 0;
-  const u16 type = match.feature_word_under(point, &x, &z);
+  const u16 type = feature_word_under(match, point, &x, &z);
   if (type >= match.world.feature_def_count) return std::nullopt;
   const FeatureDef& definition = match.world.feature_defs[type];
   return Feature{
@@ -81,7 +85,7 @@ Site build_site(const AdapterState& adapter, const Node& params) {
   const auto type = loaded_type(match.world, params);
   const auto wanted = integer_within(params, "facing", 0, 3, 0);
   require_params(type && wanted, "A loaded type_id and facing 0..3 are required.");
-  const u8 facing = match.build_facing(*type, static_cast<u8>(*wanted));
+  const u8 facing = build_facing(match, *type, static_cast<u8>(*wanted));
   i16 width = match.world.unit_defs[*type].footprint_x, depth = match.world.unit_defs[*type].footprint_z;
   if (facing % 2) std::swap(width, depth);
   require(width > 0 && depth > 0, "unavailable", "The type has no valid loaded footprint.");
@@ -91,7 +95,7 @@ Site build_site(const AdapterState& adapter, const Node& params) {
                         (point.z - (depth - 1) * half_cell) >> cell_shift, width, depth};
   require(known(adapter, footprint, Known::mapped), "fog",
           "Every footprint cell must be mapped before querying a site.");
-  const u16 placement = match.building_site(*type, footprint.x, footprint.z, 0, adapter.player, {.facing = facing});
+  const u16 placement = building_site(match, *type, footprint.x, footprint.z, 0, adapter.player, {.facing = facing});
   if (placement & placed) point.y = (placement & height_bits) << 16;
   return {*type, facing, footprint, point, (placement & placed) != 0};
 }
@@ -109,8 +113,8 @@ Node query_extractor_yield(AdapterState& adapter, const Node& params) {
                                           .width = static_cast<i16>(site.footprint.width),
                                           .depth = static_cast<i16>(site.footprint.height)};
   const bool extracts = sample.extracts_metal > 0;
-  const i32 metal =
-      initialize_terrain_speed(sample, {world.width_cells, world.height_cells, adapter.match->plot_metal}, nullptr);
+  const i32 metal = initialize_terrain_speed(
+      sample, {world.width_cells, world.height_cells, adapter.match->land->plot_metal}, nullptr);
   Node record = site_record(adapter, site);
   put(record, "yield", extracts ? number(sample.metal_extraction) : null());
   put(record, "metal_sum", extracts ? integer(metal) : null());

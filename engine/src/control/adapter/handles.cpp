@@ -1,11 +1,13 @@
 // Unit handles: which units the player may know of, and which of them a handle means.
 #include "control/adapter/adapter-state.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::local_control {
 namespace {
 
 bool perceived(const AdapterState& adapter, const Unit& unit) {
-  return owned(adapter, unit) || adapter.match->unit_visible(adapter.player, unit);
+  return owned(adapter, unit) || unit_visible(*adapter.match, adapter.player, unit);
 }
 
 }  // namespace
@@ -30,7 +32,7 @@ Unit* live_unit(const AdapterState& adapter, u32 slot) {
 bool owned(const AdapterState& adapter, const Unit& unit) { return unit.player_id == adapter.player; }
 
 bool friendly(const AdapterState& adapter, const Unit& unit) {
-  return owned(adapter, unit) || adapter.match->allied(adapter.player, unit.player_id);
+  return owned(adapter, unit) || allied(*adapter.match, adapter.player, unit.player_id);
 }
 
 bool disclosed(const AdapterState& adapter, u32 slot) {

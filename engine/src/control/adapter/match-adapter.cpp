@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "control/adapter/command.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -27,7 +29,7 @@ constexpr struct Query {
 
 // What is mapped is known only of the player whose sight the match keeps.
 bool views_as(const Match& match, u8 player) {
-  return match.world.viewing_player == player && match.sight_grid.owner == player;
+  return match.world.viewing_player == player && match.knowledge->sight_grid.owner == player;
 }
 bool plays_as(const Match& match, u8 player) { return match.world.local_player == player && views_as(match, player); }
 
@@ -65,13 +67,15 @@ bool MatchAdapter::attach(Match* match, u8 player, u64 epoch) {
       if (live_unit(adapter, slot)) begin_lifetime(adapter, static_cast<u16>(slot));
     }
   }
-  if (match->event_hooks.user != &adapter) adapter.downstream = std::exchange(match->event_hooks, event_hooks(adapter));
+  if (match->listeners->event_hooks.user != &adapter)
+    adapter.downstream = std::exchange(match->listeners->event_hooks, event_hooks(adapter));
   return !adapter.exhausted;
 }
 
 void MatchAdapter::detach() {
   AdapterState& adapter = *state_;
-  if (adapter.match && adapter.match->event_hooks.user == &adapter) adapter.match->event_hooks = adapter.downstream;
+  if (adapter.match && adapter.match->listeners->event_hooks.user == &adapter)
+    adapter.match->listeners->event_hooks = adapter.downstream;
   adapter.match = nullptr;
   adapter.epoch = 0;
   adapter.lifetimes.clear();

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "control/envelope.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::data::defs {
 struct UnitDefTables;

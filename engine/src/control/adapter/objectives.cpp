@@ -1,5 +1,6 @@
 // Objectives: what wins and what loses the match. How far each has come would tell of units in the fog.
 #include "control/adapter/queries.h"
+#include "sim/match-runtime/contest.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -33,11 +34,11 @@ Node list_objectives(AdapterState& adapter, const Node&) {
   constexpr std::string_view outcomes[] = {"ongoing", "victory", "defeat", "respawn", "watch"};
   const Match& match = *adapter.match;
   Node conditions = array();
-  append_group(adapter, match.scenario.victory, "victory", conditions);
-  append_group(adapter, match.scenario.defeat, "defeat", conditions);
-  const std::size_t outcome = std::min<std::size_t>(static_cast<u32>(match.outcome), std::size(outcomes) - 1);
+  append_group(adapter, match.contest->scenario.victory, "victory", conditions);
+  append_group(adapter, match.contest->scenario.defeat, "defeat", conditions);
+  const std::size_t outcome = std::min<std::size_t>(static_cast<u32>(match.contest->outcome), std::size(outcomes) - 1);
   return object({{"conditions", std::move(conditions)},
-                 {"objective_rules", integer(match.scenario.rules_version)},
+                 {"objective_rules", integer(match.contest->scenario.rules_version)},
                  {"outcome", string(outcomes[outcome])}});
 }
 

@@ -5,6 +5,9 @@
 #include "control/adapter/queries.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -14,8 +17,8 @@ using data::persist::SavedOrder;
 
 std::vector<SavedOrder> orders_of(const AdapterState& adapter, const Unit& unit) {
   std::vector<SavedOrder> orders;
-  adapter.match->visit_saved_orders(
-      unit.index,
+  visit_saved_orders(
+      *adapter.match, unit.index,
       [](void* user, const SavedOrder* order, const data::persist::SavedGoal*) {
         static_cast<std::vector<SavedOrder>*>(user)->push_back(*order);
       },
@@ -39,7 +42,7 @@ void put_aim(const AdapterState& adapter, const SavedOrder& order, Node& record)
   }
   const FixedVec3 place{order.point[0], order.point[1], order.point[2]};
   Node point = position(place);
-  if (!adapter.match->point_mapped(place)) {
+  if (!point_mapped(*adapter.match, place)) {
     put(point, "y", null());
     put(point, "y_fixed", null());
     put(record, "point_reason", string("fog"));
@@ -78,7 +81,7 @@ Node queued_builds(const AdapterState& adapter, const Unit& unit, const std::vec
   Node list = array();
   for (const i32 type : types) {
     append(list, object({{"type_id", integer(type)},
-                         {"count", integer(adapter.match->queued_build_count(unit.index, type))}}));
+                         {"count", integer(queued_build_count(*adapter.match, unit.index, type))}}));
   }
   return list;
 }

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "control/adapter/ground.h"
+#include "sim/match-runtime/land/movement-maps.h"
 #include "sim/orders/routes/ground-orders.h"
 
 namespace zq::app::local_control {
@@ -75,7 +76,7 @@ Node movement_region(AdapterState& adapter, const Node& params) {
   const auto type = loaded_type(adapter.world(), params);
   require_params(type.has_value(), "A loaded movement type_id is required.");
   const u32 movement_class = adapter.world().unit_defs[*type].movement_class;
-  const auto* map = movement_class ? adapter.match->movement_map(movement_class) : nullptr;
+  const auto* map = movement_class ? movement_map(*adapter.match, movement_class) : nullptr;
   Node head = object({{"type_id", integer(*type)},
                       {"class_id", integer(movement_class)},
                       {"projection_tick", map ? integer(map->threshold) : null()}});

@@ -4,6 +4,7 @@
 #include "control/adapter/queries.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/definitions/units.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -36,7 +37,7 @@ Node capabilities(const UnitDef& type) {
 }
 
 Node movement(const AdapterState& adapter, u16 id, const UnitDef& type) {
-  const auto* definition = adapter.match->unit_definition(id);
+  const auto* definition = unit_definition(*adapter.match, id);
   return object({{"speed_fixed", integer(type.max_velocity)},
                  {"can_fly", boolean(type.unit_flags & unit_flag_can_fly)},
                  {"class_id", integer(type.movement_class)},

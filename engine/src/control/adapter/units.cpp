@@ -3,7 +3,9 @@
 #include <cstdio>
 
 #include "control/adapter/queries.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app::local_control {
 namespace {
@@ -16,7 +18,7 @@ Node unit_state_record(const AdapterState& adapter, const Unit& unit) {
   put(state, "cloak_requested", boolean(unit.state_flags & unit_state::cloak_wanted));
   put(state, "move", integer(unit.state_flags >> unit_state::move_order_shift & 3));
   put(state, "fire", integer(unit.state_flags >> unit_state::fire_order_shift & 3));
-  put(state, "cargo_count", integer(adapter.match->loaded_child_count(unit)));
+  put(state, "cargo_count", integer(loaded_child_count(*adapter.match, unit)));
   put(state, "extracted_metal", number(unit.metal_extraction));
   return state;
 }
@@ -65,7 +67,7 @@ i64 roughly(i32 fixed) { return (static_cast<i16>(fixed >> 16) & ~31) | 16; }
 Node radar_contacts(AdapterState& adapter, const Page& page, Node& answer) {
   Node contacts = array();
   i64 total = 0;
-  for (const u16 slot : adapter.match->sightings[adapter.player].contact_units()) {
+  for (const u16 slot : adapter.match->knowledge->sightings[adapter.player].contact_units()) {
     const Unit* unit = live_unit(adapter, slot);
     if (!unit || friendly(adapter, *unit) || disclosed(adapter, slot)) continue;
     i64& id = adapter.lifetimes[slot].contact_id;

@@ -5,7 +5,10 @@
 #include <utility>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/rules/economy/unit-activation.h"
 
 namespace zq::media::director {

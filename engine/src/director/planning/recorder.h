@@ -7,6 +7,7 @@
 
 #include "director/planning/timeline.h"
 #include "sim/match-runtime/match-inputs.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::media::director {
 

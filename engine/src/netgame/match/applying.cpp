@@ -4,11 +4,20 @@
 #include "base/scoped-value.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/helped-building.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::netgame::match {
@@ -24,7 +33,7 @@ u8 layer_of(const Unit& unit) { return unit.state_flags & unit_state::layer_mask
 
 void bury(NetMatch& net, u16 slot, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   const base::ScopedValue burying{net.burying_mirror, true};
-  net.match->apply_kill(slot, outcome, attacker, attacker_player);
+  apply_kill(*net.match, slot, outcome, attacker, attacker_player);
 }
 
 Projectile* find_projectile(World& world, const ProjectileRef& ref) {
@@ -58,7 +67,7 @@ bool may_link(const NetMatch& net, Sender sender, const Unit& unit, const Unit* 
 
 void take_pose(Match& match, Unit& unit, const Pose& pose, u8 layer) {
   if (pose.place != FixedVec3{unit.x, unit.y, unit.z} || layer != layer_of(unit)) {
-    match.place_unit(match.slots[unit.index], pose.place.x, pose.place.y, pose.place.z, layer);
+    place_unit(match, match.slots[unit.index], pose.place.x, pose.place.y, pose.place.z, layer);
   }
   unit.heading = pose.heading;
   unit.pitch = pose.pitch;
@@ -87,7 +96,7 @@ Verdict apply(NetMatch& net, Sender sender, const UnitCreated& record) {
   net.lives[slot] = record.unit.life;
   const FixedVec3& place = record.pose.place;
   const auto* made = match.create({owner, type->second, place.x, place.y, place.z, record.finished != 0, record.layer,
-                                   slot, match.build_facing(type->second, record.quarter_turns)});
+                                   slot, build_facing(match, type->second, record.quarter_turns)});
   if (!made) {
     ++net.refused_creations;
     return net.replay() ? taken : Verdict{"the match does not allow that unit"};
@@ -100,7 +109,7 @@ Verdict apply(NetMatch& net, Sender sender, const UnitFinished& record) {
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
   if (!in_pool(net, record.builder)) return out_of_range;
   if (Unit* unit = living_unit(net, record.unit)) {
-    net.match->link_built_unit(net.match->slots[unit->index], net.match->slots[record.builder]);
+    link_built_unit(*net.match, net.match->slots[unit->index], net.match->slots[record.builder]);
   }
   return taken;
 }
@@ -134,7 +143,7 @@ Verdict apply(NetMatch& net, Sender sender, const UnitKilled& record) {
 
 // The target's next state says what came of a replayed hit. Only whoever watches the match is told of it now.
 Verdict tell_replayed_hit(NetMatch& net, Sender sender, const Health& record) {
-  const auto& hooks = net.match->event_hooks;
+  const auto& hooks = net.match->listeners->event_hooks;
   if (!hooks.unit_damaged || !living_unit(net, record.target)) return taken;
   const u16 source = record.source != 0 && owns_slot(net, sender, record.source) ? record.source : u16{0};
   hooks.unit_damaged(hooks.user, net.match->world, record.target.slot, source, static_cast<i16>(record.amount),
@@ -148,8 +157,8 @@ Verdict apply(NetMatch& net, Sender sender, const Health& record) {
   if (record.source != 0 && !owns_slot(net, sender, record.source)) return not_its_unit;
   if (!living_unit(net, record.target)) return taken;
   Match& match = *net.match;
-  match.apply_damage_event(match.slots[record.target.slot], record.source ? &match.slots[record.source] : nullptr,
-                           static_cast<i16>(record.amount), record.cause, record.direction);
+  apply_damage_event(match, match.slots[record.target.slot], record.source ? &match.slots[record.source] : nullptr,
+                     static_cast<i16>(record.amount), record.cause, record.direction);
   return taken;
 }
 
@@ -183,7 +192,7 @@ void make_own(NetMatch& net, Unit& unit, const Transfer& record) {
       record.pose.heading,
       static_cast<u16>(record.pose.roll),
       record.stockpiles};
-  net.match->transfer_unit(unit.index, record.owner, &state);
+  transfer_unit(*net.match, unit.index, record.owner, &state);
 }
 
 // A unit given from here, for which its receiver has no room.
@@ -228,7 +237,7 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
     // The judge that is about to be may have noticed it first.
     if (!is_judge(net, sender)) return is_host(net, {net_match_judge(net)}) ? Verdict{"it is not the judge"} : taken;
     if (!slow_enough(record.target)) return out_of_range;
-    match.launch_meteor(record.weapon + 1, record.position, record.target, false);
+    launch_meteor(match, record.weapon + 1, record.position, record.target, false);
     return taken;
   }
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
@@ -238,8 +247,8 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
   }
   // A unit's shot stays its own, whatever weapon it names.
   if (!living_unit(net, record.unit)) return taken;
-  match.apply_shot({record.position, record.target, falls ? u8{0} : record.weapon, record.interceptor, record.heading,
-                    record.pitch, record.target_unit, record.unit.slot, record.weapon_slot});
+  apply_shot(match, {record.position, record.target, falls ? u8{0} : record.weapon, record.interceptor, record.heading,
+                     record.pitch, record.target_unit, record.unit.slot, record.weapon_slot});
   return taken;
 }
 
@@ -252,7 +261,7 @@ Verdict apply(NetMatch& net, Sender sender, const Interception& record) {
     Projectile* const shot = find_projectile(world, ref);
     if (!shot) continue;
     shot->position = ref.position;
-    net.match->detonate(*shot, nullptr);
+    detonate(*net.match, *shot, nullptr);
   }
   return taken;
 }
@@ -278,7 +287,7 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   if (set_down && unit->carried_by == no_unit) return taken;
   const auto* posed = carrier ? net.match->instance(carrier->index) : nullptr;
   const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
-  net.match->apply_carry_link(unit->index, record.carrier.slot, has_piece ? record.piece : i8{-1}, record.mode);
+  apply_carry_link(*net.match, unit->index, record.carrier.slot, has_piece ? record.piece : i8{-1}, record.mode);
   return taken;
 }
 

@@ -3,7 +3,10 @@
 
 #include "base/scoped-value.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
@@ -12,14 +15,14 @@ namespace {
 void end_here(NetMatch& net, u8 reason) {
   net.phase = NetMatch::Phase::ended;
   net.seats[net.own_machine].player.leave_reason = reason;
-  if (!net.match || net.match->outcome != 0) return;
+  if (!net.match || net.match->contest->outcome != 0) return;
   net.match->world.players[net.own_machine].leave_reason = reason;
-  net.match->end_local_game();
+  end_local_game(*net.match);
 }
 
 // A computer that plays here. Its machine stays, and tells of the end of its units as of any other.
 void retire_computer(NetMatch& net, u8 player) {
-  if (net.match) net.match->destroy_player_units(player);
+  if (net.match) destroy_player_units(*net.match, player);
 }
 
 // A recording holds the departure itself, whatever led to it.
@@ -43,7 +46,7 @@ void clear_away(NetMatch& net, u8 seat) {
     if (lives(unit)) unit.health = std::max<i16>(unit.health, 1);
   }
   const base::ScopedValue burying{net.burying_mirror, true};
-  net.match->destroy_player_units(seat);
+  destroy_player_units(*net.match, seat);
   player.losses = losses;
   player.commander_losses = commander_losses;
 }

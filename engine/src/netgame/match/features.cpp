@@ -5,6 +5,8 @@
 // it, and looks again and again whether that is so. The judge tells all when it has changed its mind; anybody else asks
 // the judge, who always answers. Records between two machines stay in order, so the answer knows of all that the asker
 // has done. When nothing happens any more, nobody is left who differs.
+#include "sim/match-runtime/land/features.h"
+
 #include "netgame/match/census.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
@@ -101,7 +103,7 @@ void answer(NetMatch& net, Sender sender, u32 plot, const Feature& question) {
   const FeatureDef* const outcome = settled_feature(world, world.plots[plot]);
   const u32 id = outcome ? net.feature_ids[static_cast<std::size_t>(outcome - world.feature_defs)] : 0;
   if (state_of(world, plot).fate != FeatureFate::none && question.fate == FeatureFate::none && question.what == id)
-    end_change(net.match->world, net.match->feature_host(), plot);
+    end_change(net.match->world, feature_host(*net.match), plot);
   // Nobody hears alone what may be no longer so when the others would be told.
   if (state_of(world, plot) != net.features.told[plot]) tell_plot(net, Feature::settled, plot);
   send_to_machine(net, sender.machine, encode(report(net, Feature::answered, plot)));
@@ -151,9 +153,9 @@ Verdict take_word(NetMatch& net, u32 plot, const Feature& record) {
   // What is left of a wreck lies as the wreck did.
   const bool reclaimed = record.change == Feature::reclaimed;
   if ((reclaimed || record.change == Feature::destroyed) && present.fate == FeatureFate::none)
-    features::start_feature_sequence(world, net.match->feature_host(), record.column, record.row,
+    features::start_feature_sequence(world, feature_host(*net.match), record.column, record.row,
                                      reclaimed ? SequenceKind::reclaim : SequenceKind::dying);
-  conform(world, net.match->feature_host(), plot, word);
+  conform(world, feature_host(*net.match), plot, word);
   return taken;
 }
 
@@ -191,7 +193,7 @@ void settle_replayed_features(NetMatch& net, bool standing) {
       rounds = 0;
     } else if ((rounds += standing ? 3 : 1) >= patience) {
       rounds = 0;
-      conform(net.match->world, net.match->feature_host(), plot, watch.told[plot]);
+      conform(net.match->world, feature_host(*net.match), plot, watch.told[plot]);
     }
   }
 }
@@ -219,7 +221,7 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
   if (record.change == Feature::hit) {
     if (record.what > 255) return {"its weapon is unknown"};
     if (judged_here)
-      features::damage_feature(world, match.feature_host(), plot, column, row, world.weapon_defs[record.what]);
+      features::damage_feature(world, feature_host(match), plot, column, row, world.weapon_defs[record.what]);
     return taken;
   }
   if (record.change == Feature::doubted) {
@@ -230,9 +232,9 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
   if (record.change == Feature::reclaimed || record.change == Feature::resurrected) {
     const FeatureDef* const def = features::definition_of(world, world.plots[plot].feature);
     if (record.change == Feature::resurrected)
-      features::clear_plot_feature(world, match.feature_host(), plot, false);
+      features::clear_plot_feature(world, feature_host(match), plot, false);
     else if (def && !(def->flags & feature_flag_indestructible))
-      take_away(world, match.feature_host(), plot);
+      take_away(world, feature_host(match), plot);
     if (judged_here) tell_plot(net, Feature::settled, plot);
     return taken;
   }

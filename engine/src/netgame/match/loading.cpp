@@ -7,7 +7,11 @@
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -44,7 +48,7 @@ void leave_loading(NetMatch& net) {
   send_held_records(net);
   tell(net.host.flush);
   if (!net.rules.commander_warp) return;
-  net.match->begin_commander_placement();
+  begin_commander_placement(*net.match);
   if (net.match->commander_placement != Match::CommanderPlacement::none) return;
   net.seats[net.own_machine].commander_placed = true;  // it has none to place
   broadcast(net, encode(CommanderPlaced{}));
@@ -70,8 +74,8 @@ void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
   for (i32 ring = 0; ring <= farthest_plots; ++ring) {
     for (i32 dz = -ring; dz <= ring; ++dz) {
       for (i32 dx = -ring; dx <= ring; dx += std::abs(dz) == ring ? 1 : 2 * ring) {
-        if (!match.site_clear_for(type, column + dx, row + dz, 0, 1, 0)) continue;
-        const i32 height = match.footprint_height(type, column + dx, row + dz, 0) * whole;
+        if (!site_clear_for(match, type, column + dx, row + dz, 0, 1, 0)) continue;
+        const i32 height = footprint_height(match, type, column + dx, row + dz, 0) * whole;
         match.create({player, type, at.x + dx * fixed_plot, height, at.z + dz * fixed_plot, 1});
         return;
       }

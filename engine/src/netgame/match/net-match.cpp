@@ -5,6 +5,8 @@
 
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
 
@@ -137,7 +139,7 @@ void net_match_attach(NetMatch& net, Match& match) {
                          net.feature_types);
   world.tick_flags |= game_flag::network | game_flag::launched;
   world.session.judged_elsewhere = net.replay() || net_match_judge(net) != net.own_machine;
-  match.outcome_settings.host_watch = net.rules.host_stays;
+  match.contest->outcome_settings.host_watch = net.rules.host_stays;
   bind_replication_hooks(net);
   begin_feature_watch(net);
   for (u8 i = 0; i < player_count; ++i) {
@@ -149,9 +151,9 @@ void net_match_detach(NetMatch& net) {
   net.phase = NetMatch::Phase::ended;
   if (!net.match) return;
   // A rule that finds no listener in a shared match is a fault.
-  net.match->replication_hooks = {};
-  net.match->replication_hooks.health_route = [](void*, u16) -> u64 { return 0; };
-  net.match->replication_hooks.health_shared = [](void*, u64, const sim::unit_health::HealthEvent&) {};
+  net.match->listeners->replication_hooks = {};
+  net.match->listeners->replication_hooks.health_route = [](void*, u16) -> u64 { return 0; };
+  net.match->listeners->replication_hooks.health_shared = [](void*, u64, const sim::unit_health::HealthEvent&) {};
   net.match->world.tick_flags &= static_cast<u8>(~game_flag::network);
   net.match = nullptr;
 }

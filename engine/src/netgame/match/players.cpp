@@ -3,6 +3,7 @@
 
 #include "netgame/lobby-records.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 
@@ -73,7 +74,7 @@ void set_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
   if (from == to) return;
   World& world = net.match->world;
   world.players[from].allies[to] = world.players[to].allied_by[from] = allied;
-  net.match->follow_player_alliances(from);
+  follow_player_alliances(*net.match, from);
 }
 
 bool net_match_send_alliance(NetMatch& net, u8 from, u8 to, u8 allied) {

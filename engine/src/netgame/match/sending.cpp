@@ -1,5 +1,7 @@
 // Sending: what happens to the units of this machine becomes records for the others.
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
@@ -23,7 +25,7 @@ void unit_created(void* user, u16 slot) {
   net.told[slot].due = true;  // who made it may not be done with it
   broadcast(net, encode(UnitCreated{unit_life(net, slot), net.unit_ids[unit.type_index], pose_of(unit),
                                     static_cast<u8>(unit.state_flags & unit_state::layer_mask),
-                                    net.match->unit_build_facing(unit), unit.build_remaining == 0}));
+                                    unit_build_facing(*net.match, unit), unit.build_remaining == 0}));
 }
 
 void unit_finished(void* user, u16 slot, u16 builder) {
@@ -111,7 +113,7 @@ void commander_placed(void* user) {
 Pose pose_of(const Unit& unit) { return {{unit.x, unit.y, unit.z}, unit.heading, unit.pitch, unit.roll}; }
 
 void bind_replication_hooks(NetMatch& net) {
-  net.match->replication_hooks = {
+  net.match->listeners->replication_hooks = {
       .user = &net,
       .local_player_ticked = [](void*, Player&) {},  // its news go out when the whole tick is over
       .unit_created = unit_created,

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::netgame::match {
@@ -58,7 +59,7 @@ void share_with_allies(NetMatch& net) {
     }
     if (!(flags & setup_flag::shares_mapping)) continue;
     for (const u8 to : allies) {
-      net.match->share_mapped_area(from, to);
+      share_mapped_area(*net.match, from, to);
       net_match_share_sight(net, from, to);
     }
   }
@@ -107,7 +108,7 @@ bool net_match_share_sight(NetMatch& net, u8 from, u8 to) {
 Verdict apply(NetMatch& net, Sender sender, const Sight& record) {
   if (!speaks_for(net, sender, record.from)) return {"the player is not its own"};
   if (record.to >= player_count) return {"a number is out of range"};
-  net.match->share_mapped_area(record.from, record.to);
+  share_mapped_area(*net.match, record.from, record.to);
   return taken;
 }
 

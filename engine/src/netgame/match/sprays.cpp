@@ -4,6 +4,8 @@
 
 #include "base/measures.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 
@@ -45,7 +47,7 @@ particles::Box box_of(const Spray& spray) {
 }
 
 void note_new_sprays(NetMatch& net) {
-  particles::EffectWorld& effects = *net.match->effects;
+  particles::EffectWorld& effects = *net.match->scenery->effects;
   const i32 tick = net.match->world.game_tick;
   std::vector<Spray>& own = net.own_sprays;
   for (u32 i = 0; i < effects.layers[nano_layer].count; ++i) {
@@ -90,10 +92,10 @@ void net_match_repeat_sprays(NetMatch& net) {
     for (const Spray& spray : seat.sprays) {
       if (!(spray.beats & beat_of(tick))) continue;
       if (spray.inward) {
-        spawn_nano_inward(*match.effects, match.world, match.effect_host(), box_of(spray), fine(spray.nozzle),
+        spawn_nano_inward(*match.scenery->effects, match.world, effect_host(match), box_of(spray), fine(spray.nozzle),
                           nano_layer);
       } else {
-        spawn_nano_outward(*match.effects, match.world, match.effect_host(), fine(spray.nozzle), box_of(spray),
+        spawn_nano_outward(*match.scenery->effects, match.world, effect_host(match), fine(spray.nozzle), box_of(spray),
                            nano_layer);
       }
     }

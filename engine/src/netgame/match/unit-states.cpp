@@ -5,7 +5,10 @@
 
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/orders/units/mirrored-movement.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -62,7 +65,7 @@ void describe_motion(const Match& match, const GroundRuntime& ground, UnitState&
   state.coarse_speed = blocked ? u16{0} : static_cast<u16>(std::min(ground.motion.speed >> coarse_shift, 0xFFFF));
   if (state.coarse_speed != 0) state.has |= UnitState::speed;
 
-  if (const auto& air = match.air_drivers[state.unit.slot]; air.unit) {
+  if (const auto& air = match.movement->air_drivers[state.unit.slot]; air.unit) {
     if ((ground.motion.flags & UnitState::layer_bits) != unit_state::in_air) return;
     state.has |= UnitState::flight;
     state.velocity = coarse(ground.motion.velocity, coarse_shift);
@@ -86,7 +89,7 @@ UnitState state_of(const NetMatch& net, const Unit& unit) {
   state.build_remaining = unit.build_remaining;
   if (unit.pitch != 0 || unit.roll != 0) state.has |= UnitState::tilt;
   if (unit.build_remaining != 0) state.has |= UnitState::frame;
-  const auto& ground = net.match->ground_runtimes[unit.index];
+  const auto& ground = net.match->movement->ground_runtimes[unit.index];
   if (ground && unit.carried_by == no_unit) describe_motion(*net.match, *ground, state);
   return state;
 }
@@ -139,7 +142,7 @@ void send_states_of(NetMatch& net, u8 player) {
 // --- Mirroring ---
 
 bool at_rest(const Match& match, const Unit& unit, const GroundRuntime& ground) {
-  const bool flies = match.air_drivers[unit.index].unit && (ground.motion.flags & 3) == unit_state::in_air;
+  const bool flies = match.movement->air_drivers[unit.index].unit && (ground.motion.flags & 3) == unit_state::in_air;
   return !flies && unit.carried_by == no_unit && ground.motion.speed == 0 && ground.motion.turn_step == 0 &&
          ground.mirrored_navigation.count < 2 && !(unit.state_flags & unit_state::move_rate_mask);
 }
@@ -156,18 +159,18 @@ i32 steps_granted(const World& world, NetSeat& seat, i32 wanted) {
 void step_mirrors(Match& match, u8 player, i32 steps) {
   if (steps == 0) return;
   for (Unit& unit : player_units(match.world, match.world.players[player])) {
-    const auto& ground = match.ground_runtimes[unit.index];
+    const auto& ground = match.movement->ground_runtimes[unit.index];
     if (!ground || !lives(unit) || at_rest(match, unit, *ground)) continue;
-    for (i32 step = 0; step < steps; ++step) match.step_mirrored_movement(unit.index);
-    match.refresh_mirrored_height(unit.index);
+    for (i32 step = 0; step < steps; ++step) step_mirrored_movement(match, unit.index);
+    refresh_mirrored_height(match, unit.index);
   }
 }
 
 void take_flight(Match& match, GroundRuntime& ground, const UnitState& state) {
   const bool flies = state.has & UnitState::flight;
-  match.set_movement_layer(state.unit.slot, flies ? unit_state::in_air : unit_state::on_ground);
+  set_movement_layer(match, state.unit.slot, flies ? unit_state::in_air : unit_state::on_ground);
   if (!flies) return;
-  auto& air = match.air_drivers[state.unit.slot];
+  auto& air = match.movement->air_drivers[state.unit.slot];
   const FixedVec3 goal = fine(state.goal, 16);
   air.target_x = goal.x;
   air.target_y = goal.y;
@@ -177,9 +180,9 @@ void take_flight(Match& match, GroundRuntime& ground, const UnitState& state) {
 }
 
 void take_state(Match& match, Unit& unit, const UnitState& state) {
-  GroundRuntime* const ground = match.ground_runtimes[unit.index].get();
+  GroundRuntime* const ground = match.movement->ground_runtimes[unit.index].get();
   if (ground && unit.carried_by == no_unit) {
-    if (match.air_drivers[unit.index].unit) take_flight(match, *ground, state);
+    if (match.movement->air_drivers[unit.index].unit) take_flight(match, *ground, state);
     ground->motion.speed = state.coarse_speed << coarse_shift;
     if (state.coarse_speed == 0) ground->motion.velocity = {};
     ground->mirrored_navigation.count = static_cast<i32>(state.point_count());

@@ -9,6 +9,7 @@
 #include "data/persist/byte-stream.h"
 #include "saves/continuity.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::data::persist::continuity {
 

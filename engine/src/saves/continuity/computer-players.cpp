@@ -2,6 +2,8 @@
 #include <algorithm>
 
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/orders/order-book.h"
 #include "sim/rules/computer-players/ai.h"
 
 namespace zq::data::persist::continuity {
@@ -112,7 +114,7 @@ Restoration read_computers(Bytes bytes, const MatchOutline&) {
 using sim::combat_state::StrategicScores;
 
 void write_scores(const Match& match, RuntimeBytesWriter& out) {
-  for (const auto& strategy : match.strategic_refresh) {
+  for (const auto& strategy : match.arms->strategic_refresh) {
     out.add(static_cast<u32>(strategy.scores.size()));
     for (const StrategicScores& score : strategy.scores) out.add(score.attack, score.economy, score.cost);
   }
@@ -129,7 +131,7 @@ Restoration read_scores(Bytes bytes, const MatchOutline&) {
   in.expect_end(unfit);
   return [all = std::move(all)](Match& match) {
     for (u32 seat = 0; seat < player_count; ++seat) {
-      if (all[seat].size() == match.inputs.types.size()) match.strategic_refresh[seat].scores = all[seat];
+      if (all[seat].size() == match.inputs.types.size()) match.arms->strategic_refresh[seat].scores = all[seat];
     }
   };
 }
@@ -144,7 +146,7 @@ struct Squad {
 
 void write_squads(const Match& match, RuntimeBytesWriter& out) {
   for (u8 player = 0; player < player_count; ++player) {
-    for (const auto& [squad, members] : match.squads[player]) {
+    for (const auto& [squad, members] : match.order_book->squads[player]) {
       out.add(player, squad, static_cast<u32>(members.size()));
       for (const u16 unit : members) out.add(unit);
     }
@@ -153,7 +155,7 @@ void write_squads(const Match& match, RuntimeBytesWriter& out) {
 
 // Only the order is taken over: a squad that came back with other members stays as it is.
 void restore_squad(Match& match, const Squad& saved) {
-  auto& squads = match.squads[saved.player];
+  auto& squads = match.order_book->squads[saved.player];
   const auto squad = squads.find(saved.number);
   if (squad != squads.end() && std::ranges::is_permutation(squad->second, saved.members)) squad->second = saved.members;
 }

@@ -4,6 +4,7 @@
 
 #include "data/legacy-defs.h"
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -127,7 +128,7 @@ void restore(Match& match, const Pool& pool) {
     world.plots[i].feature_slot = pool.plots[i].feature_slot;
     world.plots[i].flags = pool.plots[i].flags;
   }
-  match.project_feature_plots(0, 0, world.width_cells, world.height_cells);
+  project_feature_plots(match, 0, 0, world.width_cells, world.height_cells);
 }
 
 Restoration read(Bytes bytes, const MatchOutline& outline) {

@@ -1,7 +1,11 @@
 // Continuity of orders: the values for which their saved records have one place, and whose goal a unit follows.
+#include "sim/match-runtime/orders/orders.h"
+
 #include "saves/continuity/blocks.h"
 #include "saves/saved-orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::data::persist::continuity {
@@ -13,10 +17,10 @@ using sim::match_runtime::RuntimeOrder;
 template <class AnyMatch>
 auto orders_of(AnyMatch& match, u16 unit) {
   const auto& queue = match.unit_views[unit].queue;
-  std::vector<decltype(match.runtime_order(queue.primary))> orders;
+  std::vector<decltype(runtime_order(match, queue.primary))> orders;
   for (auto* head : {queue.primary, queue.secondary}) {
     sim::match_runtime::walk_queue(head, [&](auto& order) {
-      if (auto* owned = match.runtime_order(&order)) orders.push_back(owned);
+      if (auto* owned = runtime_order(match, &order)) orders.push_back(owned);
       return true;
     });
   }
@@ -89,13 +93,13 @@ struct Followed {
 
 void write_goals(const Match& match, RuntimeBytesWriter& out) {
   for (const Unit& unit : match.state.units) {
-    const auto& ground = match.ground_runtimes[unit.index];
+    const auto& ground = match.movement->ground_runtimes[unit.index];
     if (!ground) continue;
     Followed followed;
     u16 place = 0;
     for (const RuntimeOrder* order : orders_of(match, unit.index)) {
       if (order->goal && order->goal.get() == ground->navigation.goal) followed.ground = place;
-      if (&order->air_goal == match.air_drivers[unit.index].goal) followed.air = place;
+      if (&order->air_goal == match.movement->air_drivers[unit.index].goal) followed.air = place;
       ++place;
     }
     out.add(unit.index, followed.ground, followed.air);
@@ -103,11 +107,11 @@ void write_goals(const Match& match, RuntimeBytesWriter& out) {
 }
 
 void restore_goal(Match& match, const Followed& saved) {
-  if (!lives(match, saved.unit) || !match.ground_runtimes[saved.unit]) return;
+  if (!lives(match, saved.unit) || !match.movement->ground_runtimes[saved.unit]) return;
   const auto orders = orders_of(match, saved.unit);
-  match.ground_runtimes[saved.unit]->navigation.goal =
+  match.movement->ground_runtimes[saved.unit]->navigation.goal =
       saved.ground < orders.size() ? orders[saved.ground]->goal.get() : nullptr;
-  match.air_drivers[saved.unit].goal = saved.air < orders.size() ? &orders[saved.air]->air_goal : nullptr;
+  match.movement->air_drivers[saved.unit].goal = saved.air < orders.size() ? &orders[saved.air]->air_goal : nullptr;
 }
 
 Restoration read_goals(Bytes bytes, const MatchOutline&) {

@@ -1,5 +1,9 @@
 // Continuity of players: whose weapons look for targets next, where their dead still see, and how they stand.
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/sight/restored-sight.h"
 
 namespace zq::data::persist::continuity {
@@ -11,7 +15,7 @@ constexpr u32 sweep_version = 1;
 
 void write_sweep(const Match& match, RuntimeBytesWriter& out) {
   out.add(sweep_version);
-  for (const u16 cursor : match.sweep_cursors) out.add(cursor);
+  for (const u16 cursor : match.arms->sweep_cursors) out.add(cursor);
 }
 
 // A cursor among another player's units would never come to the last of its own.
@@ -31,7 +35,7 @@ Restoration read_sweep(Bytes bytes, const MatchOutline& outline) {
   check_cursors(cursors, outline);
   return [cursors](Match& match) {
     check_cursors(cursors, {match.world.units_per_player});
-    match.sweep_cursors = cursors;
+    match.arms->sweep_cursors = cursors;
   };
 }
 
@@ -46,7 +50,7 @@ void visit_eyeball(auto& slot, auto value) {
 }
 
 void write_sight(const Match& match, RuntimeBytesWriter& out) {
-  const EyeballMemory& memory = match.remembered_sight;
+  const EyeballMemory& memory = match.knowledge->remembered_sight;
   for (i32 i = 0; i < memory.count; ++i) visit_eyeball(memory.slots[i], adding_to(out));
 }
 
@@ -61,9 +65,9 @@ Restoration read_sight(Bytes bytes, const MatchOutline&) {
     need(slot.stamp.player < player_count, invalid);
   }
   return [memory](Match& match) {
-    match.remembered_sight = memory;
+    match.knowledge->remembered_sight = memory;
     for (i32 i = 0; i < memory.count; ++i) {
-      sim::visibility_state::restore_area_coverage(memory.slots[i].stamp, match.sight_context());
+      sim::visibility_state::restore_area_coverage(memory.slots[i].stamp, sight_context(match));
     }
   };
 }
@@ -94,8 +98,8 @@ Restoration read_board(Bytes bytes, const MatchOutline&) {
 
 // A match that is decided goes on for some seconds, in which nobody earns anything.
 void write_countdown(const Match& match, RuntimeBytesWriter& out) {
-  out.add(match.outcome_state.countdown, match.outcome_state.flags, static_cast<u8>(match.outcome),
-          match.outcome_settings.finished);
+  out.add(match.contest->outcome_state.countdown, match.contest->outcome_state.flags,
+          static_cast<u8>(match.contest->outcome), match.contest->outcome_settings.finished);
 }
 
 Restoration read_countdown(Bytes bytes, const MatchOutline&) {
@@ -108,9 +112,9 @@ Restoration read_countdown(Bytes bytes, const MatchOutline&) {
   in.expect_end(invalid);
   need(outcome <= sim::scenario::Outcome::defeat, invalid);
   return [=](Match& match) {
-    match.outcome_state = state;
-    match.outcome = static_cast<i32>(outcome);
-    match.outcome_settings.finished = finished;
+    match.contest->outcome_state = state;
+    match.contest->outcome = static_cast<i32>(outcome);
+    match.contest->outcome_settings.finished = finished;
   };
 }
 

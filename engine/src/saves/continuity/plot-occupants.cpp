@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/land/land.h"
 
 namespace zq::data::persist::continuity {
 namespace {
@@ -17,7 +18,7 @@ struct Occupants {
 };
 
 void write(const Match& match, RuntimeBytesWriter& out) {
-  const sim::spatial_state::World& map = match.spatial_world;
+  const sim::spatial_state::World& map = match.land->spatial_world;
   out.add(static_cast<u32>(map.plots.size() * 2));
   for (const auto& plot : map.plots) out.add(plot.ground_occupant, plot.air_occupant);
   out.add(static_cast<u32>(map.buckets.size() + 1), map.off_grid.head);
@@ -53,7 +54,7 @@ bool chains_hold_the_units(const Match& match, const Occupants& saved) {
 }
 
 void restore(Match& match, const Occupants& saved) {
-  sim::spatial_state::World& map = match.spatial_world;
+  sim::spatial_state::World& map = match.land->spatial_world;
   need(saved.plots.size() == map.plots.size() * 2 && saved.heads.size() == map.buckets.size() + 1 &&
            saved.next.size() == map.units.size(),
        unfit);

@@ -3,7 +3,12 @@
 #include <cstdlib>
 
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::data::persist::continuity {
 namespace {
@@ -28,7 +33,7 @@ void visit_jobs(auto& jobs, auto value) {
 
 void write_jobs(const Match& match, RuntimeBytesWriter& out) {
   out.add(jobs_version);
-  visit_jobs(match.search_jobs.jobs, adding_to(out));
+  visit_jobs(match.routes->search_jobs.jobs, adding_to(out));
 }
 
 Restoration read_jobs(Bytes bytes, const MatchOutline& outline) {
@@ -43,7 +48,7 @@ Restoration read_jobs(Bytes bytes, const MatchOutline& outline) {
   need(jobs.budget <= most_steps &&
            std::ranges::all_of(jobs.credit, [](i32 credit) { return std::abs(i64{credit}) <= most_credit; }),
        "the saved path-search scheduler budget is invalid");
-  return [jobs](Match& match) { match.search_jobs.jobs = jobs; };
+  return [jobs](Match& match) { match.routes->search_jobs.jobs = jobs; };
 }
 
 // --- The search that is under way ---
@@ -66,9 +71,9 @@ void visit_node(auto& node, auto value) {
 }
 
 void write_search(const Match& match, RuntimeBytesWriter& out) {
-  if (!match.search_jobs.controller.unit) return;
-  const SearchWorker& worker = match.search_jobs.worker;
-  out.add(match.search_jobs.controller.unit->legacy.index, worker.grid.width, worker.grid.height);
+  if (!match.routes->search_jobs.controller.unit) return;
+  const SearchWorker& worker = match.routes->search_jobs.worker;
+  out.add(match.routes->search_jobs.controller.unit->legacy.index, worker.grid.width, worker.grid.height);
   visit_worker(worker, adding_to(out));
   out.add(static_cast<u32>(worker.heap.nodes.size()));
   for (const auto& node : worker.heap.nodes) visit_node(node, adding_to(out));
@@ -97,11 +102,11 @@ void check_heap(const Search& search) {
 
 // When its unit or goal did not come back, the search is given up, and begins anew in its turn.
 void restore_search(Match& match, const Search& saved) {
-  GroundRuntime* ground = lives(match, saved.unit) ? match.ground_runtimes[saved.unit].get() : nullptr;
-  auto* kept = ground ? match.movement_class_map(ground->movement_class) : nullptr;
+  GroundRuntime* ground = lives(match, saved.unit) ? match.movement->ground_runtimes[saved.unit].get() : nullptr;
+  auto* kept = ground ? movement_class_map(match, ground->movement_class) : nullptr;
   if (!kept || !ground->navigation.goal || kept->map->width != saved.width || kept->map->height != saved.height) return;
 
-  SearchWorker& worker = match.search_jobs.worker = saved.worker;
+  SearchWorker& worker = match.routes->search_jobs.worker = saved.worker;
   SearchHeap unused_heap;
   SearchPlayerJobState unused_jobs;
   construct_search(unused_heap, worker.grid, worker.dirty, unused_jobs, saved.width, saved.height);
@@ -111,11 +116,11 @@ void restore_search(Match& match, const Search& saved) {
   }
   install_turn_tables(worker);
   worker.heap.reserve(static_cast<i32>(worker.heap.nodes.size()));
-  worker.mapped_words = match.sight_grid.mapped;
-  worker.mapped_width = match.spatial_world.width;
-  worker.mapped_height = match.spatial_world.height;
+  worker.mapped_words = match.knowledge->sight_grid.mapped;
+  worker.mapped_width = match.land->spatial_world.width;
+  worker.mapped_height = match.land->spatial_world.height;
   worker.record = {&match.unit_views[saved.unit], &ground->navigation, ground->navigation.goal, &*kept->map};
-  match.search_jobs.controller.begin(worker.record);
+  match.routes->search_jobs.controller.begin(worker.record);
 }
 
 Restoration read_search(Bytes bytes, const MatchOutline&) {

@@ -3,6 +3,7 @@
 #include <type_traits>
 
 #include "saves/continuity/blocks.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::data::persist::continuity {
@@ -34,10 +35,10 @@ void write_surroundings(const Match& match, RuntimeBytesWriter& out) {
   out.add(match.world.reproduce_cursor, match.world.units_ticked);
   for (const Unit& unit : match.state.units) {
     if (!unit.type_index) continue;
-    const auto& ground = match.ground_runtimes[unit.index];
+    const auto& ground = match.movement->ground_runtimes[unit.index];
     out.add(unit.index, ground ? ground->motion.last_move_tick : 0);
     visit_unit(unit, adding_to(out));
-    visit_steering(match.air_drivers[unit.index], adding_to(out));
+    visit_steering(match.movement->air_drivers[unit.index], adding_to(out));
   }
 }
 
@@ -50,8 +51,9 @@ void restore_surroundings(Match& match, const Surroundings& saved) {
   copy_visited(saved.unit, unit, [](auto& u, auto value) { visit_unit(u, value); });
   unit.state_flags = (unit.state_flags & ~of_type) | own;
   if (!unit_of(match.world, unit.last_attacker)) unit.last_attacker = no_unit;
-  copy_visited(saved.air, match.air_drivers[index], [](auto& air, auto value) { visit_steering(air, value); });
-  if (const auto& ground = match.ground_runtimes[index]) ground->motion.last_move_tick = saved.last_move_tick;
+  copy_visited(saved.air, match.movement->air_drivers[index],
+               [](auto& air, auto value) { visit_steering(air, value); });
+  if (const auto& ground = match.movement->ground_runtimes[index]) ground->motion.last_move_tick = saved.last_move_tick;
 }
 
 Restoration read_surroundings(Bytes bytes, const MatchOutline& outline) {

@@ -1,12 +1,18 @@
 // Small questions to the match, and what it tells those who listen.
+#include "sim/match-runtime/match-lookups.h"
+
 #include <algorithm>
 #include <cstdio>
 
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -39,12 +45,12 @@ const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {
   return no_fields;
 }
 
-const UnitDef& Match::replace_unit_def(u32 type, const UnitDef& definition) {
-  if (type >= state.unit_defs.size()) {
-    fault.raise("unit type outside the runtime table");
+const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition) {
+  if (type >= match.state.unit_defs.size()) {
+    match.fault.raise("unit type outside the runtime table");
     return definition;
   }
-  UnitDef& record = state.unit_defs[type];
+  UnitDef& record = match.state.unit_defs[type];
   UnitDef replacement = definition;
   std::copy(std::begin(record.category_masks), std::end(record.category_masks), replacement.category_masks);
   return record = replacement;
@@ -52,9 +58,28 @@ const UnitDef& Match::replace_unit_def(u32 type, const UnitDef& definition) {
 
 // --- Units that come to life ---
 
-Match::Slot* Match::create(const unit_spawn::Request& request) {
+namespace {
+
+void report_created(Match& match, unit_spawn::Slot* slot, bool completed) {
+  if (!slot) return;
+  const u16 unit = slot->index;
+  if (match.dynamics && match.dynamics->world && slot->legacy.build_remaining == 0 &&
+      supported_physical_type(match, slot->legacy.type_index)) {
+    bind_modern_unit(match, unit);
+  }
+  match.spawn->runtime(*slot).finish_reported = false;
+  if (match.listeners->event_hooks.unit_created)
+    match.listeners->event_hooks.unit_created(match.listeners->event_hooks.user, match.world, unit);
+  const u16 type = slot->legacy.type_index;
+  if (completed && type < match.state.unit_defs.size() && match.state.unit_defs[type].bmcode == 0)
+    report_finished(match, unit, unit);
+}
+
+}  // namespace
+
+unit_spawn::Slot* Match::create(const unit_spawn::Request& request) {
   Slot* slot = spawn->create(request);
-  report_created(slot, request.finished != 0);
+  report_created(*this, slot, request.finished != 0);
   return slot;
 }
 
@@ -63,28 +88,16 @@ std::pair<bool, zq::Unit*> Match::start_player(u8 player, const unit_spawn::Play
                                                i32 view_width, i32 view_height, unit_spawn::StartHost& start_host) {
   const auto started =
       spawn->start_player(player, setup, markers, start_number, inputs.viewpoint, view_width, view_height, start_host);
-  if (started.second) report_created(&state.views->slot(*started.second), true);
+  if (started.second) report_created(*this, &state.views->slot(*started.second), true);
   return started;
 }
 
-void Match::report_created(Slot* slot, bool completed) {
-  if (!slot) return;
-  const u16 unit = slot->index;
-  if (dynamics && dynamics->world && slot->legacy.build_remaining == 0 &&
-      supported_physical_type(slot->legacy.type_index)) {
-    bind_modern_unit(unit);
-  }
-  spawn->runtime(*slot).finish_reported = false;
-  if (event_hooks.unit_created) event_hooks.unit_created(event_hooks.user, world, unit);
-  const u16 type = slot->legacy.type_index;
-  if (completed && type < state.unit_defs.size() && state.unit_defs[type].bmcode == 0) report_finished(unit, unit);
-}
-
-void Match::report_finished(u16 unit, u16 builder) {
-  bool& reported = spawn->runtime(state.units[unit]).finish_reported;
+void report_finished(Match& match, u16 unit, u16 builder) {
+  bool& reported = match.spawn->runtime(match.state.units[unit]).finish_reported;
   if (reported) return;
   reported = true;
-  if (event_hooks.unit_finished) event_hooks.unit_finished(event_hooks.user, world, unit, builder);
+  if (match.listeners->event_hooks.unit_finished)
+    match.listeners->event_hooks.unit_finished(match.listeners->event_hooks.user, match.world, unit, builder);
 }
 
 // --- Scripts ---
@@ -93,17 +106,19 @@ UnitInstance* Match::instance(u16 unit) const {
   return spawn->runtimes[unit < spawn->runtimes.size() ? unit : 0].instance.get();
 }
 
-void Match::share_script_start(u16 unit, i32 script) {
-  if (replication_hooks.script_started) {
-    replication_hooks.script_started(replication_hooks.user, unit, script, 0, {});
+void share_script_start(Match& match, u16 unit, i32 script) {
+  if (match.listeners->replication_hooks.script_started) {
+    match.listeners->replication_hooks.script_started(match.listeners->replication_hooks.user, unit, script, 0, {});
   }
 }
 
-void Match::share_named_script_start(u16 unit, std::string_view name, u8 count, const std::array<i32, 4>& arguments) {
-  if (!replication_hooks.script_started) return;
-  const UnitInstance* runtime = instance(unit);
+void share_named_script_start(Match& match, u16 unit, std::string_view name, u8 count,
+                              const std::array<i32, 4>& arguments) {
+  if (!match.listeners->replication_hooks.script_started) return;
+  const UnitInstance* runtime = match.instance(unit);
   const i32 script = runtime && runtime->script ? runtime->script->find(name) : -1;
-  replication_hooks.script_started(replication_hooks.user, unit, script, count, arguments);
+  match.listeners->replication_hooks.script_started(match.listeners->replication_hooks.user, unit, script, count,
+                                                    arguments);
 }
 
 // --- Rules ---
@@ -112,10 +127,11 @@ data::match_rules::MatchRulesView Match::rules_view() const {
   return data::match_rules::MatchRulesView(&inputs.rules, unit_type_rules, weapon_type_rules);
 }
 
-u64 Match::fold_rule_state(u64 hash) const {
-  if (rule_state.count == 0) return hash;
-  const auto& profile = inputs.profile_digest;
-  return digest_rule_state(hash, rule_state, profile ? std::span<const u8>(*profile) : std::span<const u8>());
+u64 fold_rule_state(const Match& match, u64 hash) {
+  if (match.rule_memory->rule_state.count == 0) return hash;
+  const auto& profile = match.inputs.profile_digest;
+  return digest_rule_state(hash, match.rule_memory->rule_state,
+                           profile ? std::span<const u8>(*profile) : std::span<const u8>());
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,15 +1,37 @@
 // Teardown: what is left to do for a unit that has died, and the orders that aimed at it.
+#include "sim/match-runtime/match-teardown.h"
+
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -37,9 +59,9 @@ Observer observer(const Match& match, const zq::Unit& unit) {
 void remember(Match& match, const zq::Unit& unit) {
   const Observer seen = observer(match, unit);
   if (!seen || seen.owner->player_id != match.world.viewing_player) return;
-  visibility_state::remember_sight(match.remembered_sight, {unit.x, unit.y, unit.z}, seen.def->sight_distance,
-                                   static_cast<u8>(seen.def->model_height >> 16), remembered_ticks,
-                                   static_cast<u32>(match.world.game_tick), match.sight_context());
+  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z},
+                                   seen.def->sight_distance, static_cast<u8>(seen.def->model_height >> 16),
+                                   remembered_ticks, static_cast<u32>(match.world.game_tick), sight_context(match));
 }
 
 void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
@@ -50,14 +72,14 @@ void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_s
     const UnitRef first = slot.legacy.first_carried;
     unit_spawn::Slot& passenger = match.slots[first.index()];
     host.scaled_damage(killer, passenger, lethal, static_cast<u32>(fate));
-    match.set_carry_link(passenger.index, 0, -1, 1);
+    set_carry_link(match, passenger.index, 0, -1, 1);
     if (slot.legacy.first_carried == first) return;
   }
 }
 
 bool leave_map(Match& match, unit_spawn::Slot& slot) {
-  spatial_state::Unit& record = match.begin_spatial_change(slot);
-  const auto error = spatial_state::remove_unit(record, match.spatial_world, match.map_listeners);
+  spatial_state::Unit& record = begin_spatial_change(match, slot);
+  const auto error = spatial_state::remove_unit(record, match.land->spatial_world, match.land->map_listeners);
   if (error == spatial_state::Error::none) return true;
   match.fault.raise("death occupancy removal rejected spatial state");
   return false;
@@ -75,9 +97,9 @@ void free_record(Match& match, unit_spawn::Slot& slot) {
 }
 
 void release_movement(Match& match, u16 unit) {
-  auto& runtime = match.ground_runtimes[unit];
+  auto& runtime = match.movement->ground_runtimes[unit];
   if (runtime && !runtime->mirrored) {
-    ground_orders::release_navigation(match.search_jobs.controller, runtime->navigation);
+    ground_orders::release_navigation(match.routes->search_jobs.controller, runtime->navigation);
   }
   runtime.reset();
 }
@@ -116,7 +138,7 @@ struct DeathCount {
   }
   void killer_step() {
     if (finished && killer && by_another()) count_up(killer->legacy.kill_count);
-    const StatisticsHooks& hooks = match.statistics_hooks;
+    const StatisticsHooks& hooks = match.listeners->statistics_hooks;
     if (hooks.unit_killed) hooks.unit_killed(hooks.user, unit.last_attacker_player);
     board_step();
   }
@@ -125,10 +147,10 @@ struct DeathCount {
 
 void DeathCount::board_step() {
   if (unit.last_attacker_player == no_player) return;
-  const KillBoardHooks& hooks = match.kill_board_hooks;
+  const KillBoardHooks& hooks = match.listeners->kill_board_hooks;
   const bool plays = attacker && attacker->active != 0 && attacker->controller >= controller::human &&
                      attacker->controller <= controller::remote && attacker->player_id != no_player;
-  if (!match.outcome_settings.campaign && plays && scenario::promote_on_kill_board(match.world, *attacker) &&
+  if (!match.contest->outcome_settings.campaign && plays && scenario::promote_on_kill_board(match.world, *attacker) &&
       hooks.lead_changed) {
     hooks.lead_changed(hooks.user, unit.last_attacker_player, scenario::board_score(match.world, *attacker));
   }
@@ -139,98 +161,30 @@ void DeathCount::board_step() {
 
 }  // namespace
 
-void Match::teardown_dead_unit(Slot& slot) {
-  teardown_dead_unit(slot, {.kind = static_cast<DeathKind>(slot.legacy.death_cause)});
+void teardown_dead_unit(Match& match, unit_spawn::Slot& slot) {
+  teardown_dead_unit(match, slot, {.kind = static_cast<DeathKind>(slot.legacy.death_cause)});
 }
 
-void Match::teardown_dead_unit(Slot& slot, const KillOutcome& outcome, bool settled_elsewhere) {
-  zq::Unit& unit = slot.legacy;
-  const u16 index = unit.index;
-  if (!(unit.state_flags & unit_state::in_play)) return;
-  if (event_hooks.unit_died) event_hooks.unit_died(event_hooks.user, world, index, outcome, settled_elsewhere);
-  remember(*this, unit);
+namespace {
 
-  const u16 attacker = unit.last_attacker.index();
-  Slot* killer = attacker != 0 && attacker < slots.size() ? &slots[attacker] : nullptr;
-  if (unit.carried_by != no_unit) set_carry_link(index, 0, -1, 1);
-  end_passengers(*this, slot, outcome.kind, killer);
-  const UnitInstance* posed = instance(index);
-  if (settled_elsewhere && outcome.severity > 0 && posed && posed->script) {
-    posed->script->call("Killed", std::array<i32, 1>{outcome.severity}, true);
-  }
-  record_death_statistics(slot, outcome.kind, killer);
-  assign_squad(slot, -1);
-  scenario_unit_destroyed(slot, outcome.kind);
-  weapon_execution::cancel_burst_spawners(world, index + 1u);
-
-  if (!leave_map(*this, slot)) return;
-  if (const Observer seen = observer(*this, unit);
-      seen && (world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
-    visibility_state::clear_unit_sight(unit, *seen.def, *seen.owner, sight_context());
-  }
-  release_target_observers(slot.unit);
-  if (unit.build_remaining == 0 && outcome.severity > 0) {
-    explode_unit(slot, outcome.kind == DeathKind::self_destruction);
-  }
-  if (outcome.corpse_level > 0) spawn_corpse(slot, outcome.corpse_level, outcome.kind != DeathKind::left_wreck);
-
-  unbind_modern_unit(index);
-  spawn->runtime(slot).instance.reset();
-  free_record(*this, slot);
-  release_movement(*this, index);
-  release_air_driver(index);
-  zq::Player& owner = world.players[unit.player_id];
-  if (owner.units_owned == 0 || --owner.units_owned != 0) return;
-  if (death_hook.player_without_units) death_hook.player_without_units(death_hook.user, unit.player_id);
+void release_air_driver(Match& match, u16 unit) {
+  if (!match.movement->air_drivers[unit].local) match.movement->air_goals[unit] = {};
+  match.movement->air_drivers[unit] = {};
+  for (const auto& order : match.order_book->owned_orders)
+    air::air_goal_unlink(order->air_goal, match.state.units[unit]);
+  for (air::AirGoal& goal : match.movement->air_goals) air::air_goal_unlink(goal, match.state.units[unit]);
 }
 
-void Match::release_air_driver(u16 unit) {
-  if (!air_drivers[unit].local) air_goals[unit] = {};
-  air_drivers[unit] = {};
-  for (const auto& order : owned_orders) air::air_goal_unlink(order->air_goal, state.units[unit]);
-  for (air::AirGoal& goal : air_goals) air::air_goal_unlink(goal, state.units[unit]);
-}
-
-void Match::spawn_corpse(Slot& slot, u8 level, bool smoke) {
-  const zq::Unit& unit = slot.legacy;
-  const UnitDef* def = definition_of(world, unit);
-  if (!def) return;
-  const u16 feature = corpse_feature(world, *def, level);
-  const i32 column = unit.footprint_x, row = unit.footprint_z;
-  if (feature == feature_word::none || !world.plots || column < 0 || row < 0 || column >= world.width_cells ||
-      row >= world.height_cells) {
-    return;
-  }
-  const FixedVec3 position{unit.x, unit.y, unit.z};
-  const i32 ground = sample_terrain_height(unit.x, unit.z);
-  const u32 plot = static_cast<u32>(row * world.width_cells + column);
-  const feature_runtime::Angles angles{unit.roll, unit.heading, unit.pitch};
-  feature_runtime::PlacedFeature* placed =
-      feature_runtime::place_feature(world, feature_host(), plot, feature, &position, &angles, unit.player_id);
-  if (placed && ground <= static_cast<u8>(world.sea_level)) {
-    smoke = false;
-    if (!(def->unit_flags & unit_flag_is_feature)) placed->velocity.y = sinking_speed;  // walls stay afloat
-  }
-  if (world.plots[plot].feature == feature) {
-    wrecks.push_back(
-        {feature, position, static_cast<u16>(unit.pitch), unit.heading, static_cast<u16>(unit.roll), column, row});
-  }
-  if (smoke) {
-    effect_particles::spawn_smoke_column(*effects, world, effect_host(), position, smoke_interval, smoke_ticks,
-                                         smoke_layer);
-  }
-}
-
-void Match::record_death_statistics(Slot& slot, DeathKind kind, Slot* killer) {
+void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
   zq::Unit& unit = slot.legacy;
   const u8 by = unit.last_attacker_player;
   if (unit.player_id < player_count) {
-    DeathCount count{*this,
+    DeathCount count{match,
                      unit,
                      killer,
-                     by < player_count ? &world.players[by] : nullptr,
+                     by < player_count ? &match.world.players[by] : nullptr,
                      unit.build_remaining == 0,
-                     side_commander(world, unit)};
+                     side_commander(match.world, unit)};
     zq::Player& owner = count.owner();
     switch (kind) {
       case DeathKind::weapon:
@@ -244,7 +198,7 @@ void Match::record_death_statistics(Slot& slot, DeathKind kind, Slot* killer) {
         count.killer_step();
         break;
       case DeathKind::self_destruction:
-        if (allied(world.local_player, owner.player_id)) return;
+        if (allied(match, match.world.local_player, owner.player_id)) return;
         count_up(owner.losses);
         if (count.commander) count_up(owner.commander_losses);
         count.board_step();
@@ -259,17 +213,112 @@ void Match::record_death_statistics(Slot& slot, DeathKind kind, Slot* killer) {
         break;
     }
   }
-  const UnitDef* def = definition_of(world, unit);
+  const UnitDef* def = definition_of(match.world, unit);
   if (kind == DeathKind::reclaimed && killer && def) {
-    credit_metal(killer->legacy, def->build_cost_metal * (1 - unit.build_remaining));
+    credit_metal(match, killer->legacy, def->build_cost_metal * (1 - unit.build_remaining));
+  }
+}
+
+void lose_target(RuntimeOrder& order, simulation_state::Unit& unit) {
+  order.pending_events |= target_lost;
+  if (order.target == &unit) order.target = nullptr;
+  if (order.second_target == &unit) order.second_target = nullptr;
+  order.next_observer = nullptr;
+}
+
+void release_target_observers(Match& match, simulation_state::Unit& unit) {
+  const auto found = match.order_book->target_observers.find(unit.legacy.index);
+  if (found == match.order_book->target_observers.end()) return;
+  RuntimeOrder* order = found->second;
+  match.order_book->target_observers.erase(found);
+  while (order) {
+    RuntimeOrder* next = order->next_observer;
+    lose_target(*order, unit);
+    order = next;
+  }
+}
+
+}  // namespace
+
+void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome& outcome, bool settled_elsewhere) {
+  zq::Unit& unit = slot.legacy;
+  const u16 index = unit.index;
+  if (!(unit.state_flags & unit_state::in_play)) return;
+  if (match.listeners->event_hooks.unit_died)
+    match.listeners->event_hooks.unit_died(match.listeners->event_hooks.user, match.world, index, outcome,
+                                           settled_elsewhere);
+  remember(match, unit);
+
+  const u16 attacker = unit.last_attacker.index();
+  unit_spawn::Slot* killer = attacker != 0 && attacker < match.slots.size() ? &match.slots[attacker] : nullptr;
+  if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
+  end_passengers(match, slot, outcome.kind, killer);
+  const UnitInstance* posed = match.instance(index);
+  if (settled_elsewhere && outcome.severity > 0 && posed && posed->script) {
+    posed->script->call("Killed", std::array<i32, 1>{outcome.severity}, true);
+  }
+  record_death_statistics(match, slot, outcome.kind, killer);
+  match.assign_squad(slot, -1);
+  scenario_unit_destroyed(match, slot, outcome.kind);
+  weapon_execution::cancel_burst_spawners(match.world, index + 1u);
+
+  if (!leave_map(match, slot)) return;
+  if (const Observer seen = observer(match, unit);
+      seen && (match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
+    visibility_state::clear_unit_sight(unit, *seen.def, *seen.owner, sight_context(match));
+  }
+  release_target_observers(match, slot.unit);
+  if (unit.build_remaining == 0 && outcome.severity > 0) {
+    explode_unit(match, slot, outcome.kind == DeathKind::self_destruction);
+  }
+  if (outcome.corpse_level > 0) spawn_corpse(match, slot, outcome.corpse_level, outcome.kind != DeathKind::left_wreck);
+
+  unbind_modern_unit(match, index);
+  match.spawn->runtime(slot).instance.reset();
+  free_record(match, slot);
+  release_movement(match, index);
+  release_air_driver(match, index);
+  zq::Player& owner = match.world.players[unit.player_id];
+  if (owner.units_owned == 0 || --owner.units_owned != 0) return;
+  if (match.listeners->death_hook.player_without_units)
+    match.listeners->death_hook.player_without_units(match.listeners->death_hook.user, unit.player_id);
+}
+
+void spawn_corpse(Match& match, unit_spawn::Slot& slot, u8 level, bool smoke) {
+  const zq::Unit& unit = slot.legacy;
+  const UnitDef* def = definition_of(match.world, unit);
+  if (!def) return;
+  const u16 feature = corpse_feature(match.world, *def, level);
+  const i32 column = unit.footprint_x, row = unit.footprint_z;
+  if (feature == feature_word::none || !match.world.plots || column < 0 || row < 0 ||
+      column >= match.world.width_cells || row >= match.world.height_cells) {
+    return;
+  }
+  const FixedVec3 position{unit.x, unit.y, unit.z};
+  const i32 ground = match.sample_terrain_height(unit.x, unit.z);
+  const u32 plot = static_cast<u32>(row * match.world.width_cells + column);
+  const feature_runtime::Angles angles{unit.roll, unit.heading, unit.pitch};
+  feature_runtime::PlacedFeature* placed = feature_runtime::place_feature(match.world, feature_host(match), plot,
+                                                                          feature, &position, &angles, unit.player_id);
+  if (placed && ground <= static_cast<u8>(match.world.sea_level)) {
+    smoke = false;
+    if (!(def->unit_flags & unit_flag_is_feature)) placed->velocity.y = sinking_speed;  // walls stay afloat
+  }
+  if (match.world.plots[plot].feature == feature) {
+    match.scenery->wrecks.push_back(
+        {feature, position, static_cast<u16>(unit.pitch), unit.heading, static_cast<u16>(unit.roll), column, row});
+  }
+  if (smoke) {
+    effect_particles::spawn_smoke_column(*match.scenery->effects, match.world, effect_host(match), position,
+                                         smoke_interval, smoke_ticks, smoke_layer);
   }
 }
 
 // --- Orders that aim at a unit ---
 
-void Match::link_target_observer(RuntimeOrder& order, UnitView* target) {
+void link_target_observer(Match& match, RuntimeOrder& order, simulation_state::Unit* target) {
   if (target && target->legacy.type_index != 0) {
-    RuntimeOrder*& first = target_observers[target->legacy.index];
+    RuntimeOrder*& first = match.order_book->target_observers[target->legacy.index];
     order.next_observer = first;
     first = &order;
     order.target = target;
@@ -279,41 +328,22 @@ void Match::link_target_observer(RuntimeOrder& order, UnitView* target) {
   }
 }
 
-void Match::unlink_target_observer(RuntimeOrder& order) {
+void unlink_target_observer(Match& match, RuntimeOrder& order) {
   if (!order.target) return;
-  const auto found = target_observers.find(order.target->legacy.index);
-  if (found != target_observers.end()) {
+  const auto found = match.order_book->target_observers.find(order.target->legacy.index);
+  if (found != match.order_book->target_observers.end()) {
     RuntimeOrder** link = &found->second;
     while (*link && *link != &order) link = &(*link)->next_observer;
     if (*link) *link = order.next_observer;
-    if (!found->second) target_observers.erase(found);
+    if (!found->second) match.order_book->target_observers.erase(found);
   }
   order.target = nullptr;
   order.next_observer = nullptr;
 }
 
-void Match::release_target_observers(UnitView& unit) {
-  const auto found = target_observers.find(unit.legacy.index);
-  if (found == target_observers.end()) return;
-  RuntimeOrder* order = found->second;
-  target_observers.erase(found);
-  while (order) {
-    RuntimeOrder* next = order->next_observer;
-    lose_target(*order, unit);
-    order = next;
-  }
-}
-
-void Match::lose_target(RuntimeOrder& order, UnitView& unit) {
-  order.pending_events |= target_lost;
-  if (order.target == &unit) order.target = nullptr;
-  if (order.second_target == &unit) order.second_target = nullptr;
-  order.next_observer = nullptr;
-}
-
-void Match::wake_target_observers(UnitView& unit, u32 bits) {
-  const auto found = target_observers.find(unit.legacy.index);
-  if (found == target_observers.end()) return;
+void wake_target_observers(Match& match, simulation_state::Unit& unit, u32 bits) {
+  const auto found = match.order_book->target_observers.find(unit.legacy.index);
+  if (found == match.order_book->target_observers.end()) return;
   for (RuntimeOrder* order = found->second; order; order = order->next_observer) order->pending_events |= bits;
 }
 

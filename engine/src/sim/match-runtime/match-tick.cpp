@@ -1,13 +1,31 @@
 // One tick of the match: its steps in their order, which is part of the rules.
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/land/wind.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/gifts.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/structure-gifts.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
+#include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
+#include "sim/rules/weapons/match-shots.h"
 
 namespace zq::sim::match_runtime {
 
@@ -35,37 +53,38 @@ void Match::tick() {
   update_player_slots();
   reach_stage(players_done);
 
-  project_plot_occupants();
-  feature_runtime::tick_features(world, feature_host());
-  refresh_wind();
-  if (tick_hook.ticked) tick_hook.ticked(tick_hook.user);
+  project_plot_occupants(*this);
+  feature_runtime::tick_features(world, feature_host(*this));
+  refresh_wind(*this);
+  if (listeners->tick_hook.ticked) listeners->tick_hook.ticked(listeners->tick_hook.user);
   reach_stage(world_done);
 
-  effect_particles::tick_particles(*effects, world, effect_host());
+  effect_particles::tick_particles(*scenery->effects, world, effect_host(*this));
   reach_stage(particles_done);
-  visibility_state::expire_remembered_sight(remembered_sight, static_cast<u32>(world.game_tick), true, sight_context());
+  visibility_state::expire_remembered_sight(knowledge->remembered_sight, static_cast<u32>(world.game_tick), true,
+                                            sight_context(*this));
   reach_stage(world_done);
-  effect_particles::start_debris_particles(*effects, world, effect_host());
+  effect_particles::start_debris_particles(*scenery->effects, world, effect_host(*this));
   reach_stage(particles_done);
-  give_due_structure_gifts();
+  give_due_structure_gifts(*this);
 }
 
 void Match::tick(simulation_state::Host& host) {
-  if (!outcome_settings.configured) {
+  if (!contest->outcome_settings.configured) {
     return fault.raise("offline tick requires configured outcome identity and alliances");
   }
-  resolve_effect_sequences();
+  resolve_effect_sequences(*this);
   note_step(simulation_state::update_units(world_view, state.order_queues, host));
   reach_stage(units_done);
-  update_projectiles();
+  update_projectiles(*this);
   reach_stage(projectiles_done);
-  effect_particles::tick_explosions(*effects, world, effect_host());
+  effect_particles::tick_explosions(*scenery->effects, world, effect_host(*this));
   reach_stage(world_done);
   advance_path_search();
 }
 
 void Match::reach_stage(u32 stage) {
-  if (stage_hook.reached) stage_hook.reached(stage_hook.user, stage);
+  if (listeners->stage_hook.reached) listeners->stage_hook.reached(listeners->stage_hook.user, stage);
 }
 
 void Match::note_step(simulation_state::StepFault step) {
@@ -89,9 +108,10 @@ void Match::update_player_slots() {
     zq::Player& player = world.players[p];
     if (!simulation_state::takes_part(player)) continue;
     if (player.controller == controller::computer) ai::tick_match_computer_orders(*this, p);
-    if (player.controller != controller::remote) sweep_weapon_targets(p, player.controller == controller::computer);
-    refresh_player_knowledge(p);
-    update_player_sight(player);
+    if (player.controller != controller::remote)
+      sweep_weapon_targets(*this, p, player.controller == controller::computer);
+    refresh_player_knowledge(*this, p);
+    update_player_sight(*this, player);
     if (player.next_settlement_tick > world.game_tick) continue;
     player.next_settlement_tick += settlement_ticks;
     settle_player(p);
@@ -101,13 +121,14 @@ void Match::update_player_slots() {
 // What comes round once a second for each player.
 void Match::settle_player(u8 p) {
   const zq::Player& player = world.players[p];
-  if (p == world.local_player) advance_local_outcome();
+  if (p == world.local_player) advance_local_outcome(*this);
   const bool simulated =
       player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
-  const bool undecided = (outcome_state.flags & scenario::outcome_flag::over) == 0 && outcome_state.countdown < 0;
-  if (simulated && undecided && (player.units_owned != 0 || player.units_created == 0)) update_player_economy(p);
-  follow_alliances_in_sight();
-  if (p == world.viewing_player) scan_contacts();
+  const bool undecided =
+      (contest->outcome_state.flags & scenario::outcome_flag::over) == 0 && contest->outcome_state.countdown < 0;
+  if (simulated && undecided && (player.units_owned != 0 || player.units_created == 0)) update_player_economy(*this, p);
+  follow_alliances_in_sight(*this);
+  if (p == world.viewing_player) scan_contacts(*this);
 }
 
 // --- Routes ---
@@ -119,7 +140,9 @@ using ground_orders::GroundRuntime;
 struct SearchAccess {
   Match& match;
   u16 place(const simulation_state::Unit& unit) const { return static_cast<u16>(&unit - match.unit_views.data()); }
-  GroundRuntime* runtime(const simulation_state::Unit& unit) const { return match.ground_runtimes[place(unit)].get(); }
+  GroundRuntime* runtime(const simulation_state::Unit& unit) const {
+    return match.movement->ground_runtimes[place(unit)].get();
+  }
 };
 
 SearchAccess access(void* match) { return {*static_cast<Match*>(match)}; }
@@ -152,7 +175,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
 void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,
                    u32& stamp) {
   rectangle = ground_orders::occupancy_rectangle(unit.legacy);
-  stamp = static_cast<Match*>(match)->spatial_world.units[access(match).place(unit)].footprint_stamp;
+  stamp = static_cast<Match*>(match)->land->spatial_world.units[access(match).place(unit)].footprint_stamp;
 }
 
 }  // namespace
@@ -160,27 +183,28 @@ void finish_search(void* match, simulation_state::Unit& unit, ground_orders::Occ
 u32 Match::advance_path_search() {
   const ground_orders::SearchUnitAccess reach{this, navigation_of, prepare_search, deliver_route, finish_search};
   const u16 divisor = world.search_unit_divisor ? world.search_unit_divisor : world.units_per_player;
-  return ground_orders::scan_player_jobs(search_jobs, world_view.players, participant_count(),
+  return ground_orders::scan_player_jobs(routes->search_jobs, world_view.players, participant_count(*this),
                                          std::max<u16>(divisor, 1), static_cast<u32>(world.game_tick),
-                                         sight_grid.mapped, reach);
+                                         knowledge->sight_grid.mapped, reach);
 }
 
 bool Match::prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map) {
   const u16 unit = slot.index;
-  const GroundRuntime* runtime = ground_runtimes[unit].get();
-  MovementClassMap* class_map = runtime ? movement_class_map(runtime->movement_class) : nullptr;
+  const GroundRuntime* runtime = movement->ground_runtimes[unit].get();
+  MovementClassMap* class_map = runtime ? movement_class_map(*this, runtime->movement_class) : nullptr;
   if (!class_map || !class_map->map) return false;
   begin.changes.clear();
   const bool prepared = class_map->map->is_prepared(static_cast<u32>(world.game_tick));
   for (std::size_t other = 1; other < slots.size() && !prepared; ++other) {
-    if (other == unit || !ground_runtimes[other]) continue;
+    if (other == unit || !movement->ground_runtimes[other]) continue;
     const zq::Unit& record = state.units[other];
-    begin.changes.push_back({ground_orders::occupancy_rectangle(record), spatial_world.units[other].footprint_stamp,
+    begin.changes.push_back({ground_orders::occupancy_rectangle(record),
+                             land->spatial_world.units[other].footprint_stamp,
                              (record.state_flags & unit_state::in_play) != 0});
   }
-  begin.footprint_stamp = &spatial_world.units[unit].footprint_stamp;
-  begin.mapped_width = spatial_world.width;
-  begin.mapped_height = spatial_world.height;
+  begin.footprint_stamp = &land->spatial_world.units[unit].footprint_stamp;
+  begin.mapped_width = land->spatial_world.width;
+  begin.mapped_height = land->spatial_world.height;
   map = &*class_map->map;
   return true;
 }

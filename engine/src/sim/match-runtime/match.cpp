@@ -4,13 +4,32 @@
 #include "formats/objects3d.h"
 #include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/land/wind.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/orders/kickout.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/units/gifts.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/ballistics.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -156,19 +175,29 @@ Match::Match(const OfflineInputs& given, OfflineServices& application)
       unit_views(state.views->units),
       random(SharedRandom::seeded(given.seed)),
       random_lcg(given.seed),
-      unit_weapons(slots.size()),
-      ground_runtimes(slots.size()),
-      air_drivers(slots.size()),
-      air_goals(slots.size()),
-      target_units(slots.size()),
-      terrain(given.map) {
+      listeners(std::make_unique<Listeners>()),
+      land(std::make_unique<Land>(*this, given.map)),
+      routes(std::make_unique<Routes>()),
+      weather(std::make_unique<Weather>()),
+      knowledge(std::make_unique<Knowledge>()),
+      movement(std::make_unique<Movement>()),
+      arms(std::make_unique<Arms>()),
+      order_book(std::make_unique<OrderBook>()),
+      rule_memory(std::make_unique<RuleMemory>()),
+      contest(std::make_unique<Contest>()),
+      scenery(std::make_unique<Scenery>()) {
+  arms->unit_weapons.resize(slots.size());
+  arms->target_units.resize(slots.size());
+  movement->ground_runtimes.resize(slots.size());
+  movement->air_drivers.resize(slots.size());
+  movement->air_goals.resize(slots.size());
   if (const char* error = input_error(inputs)) {
     fault.raise(error);
     return;
   }
   keep_rules();
-  keep_repair_remainders();
-  keep_unit_rules();
+  keep_repair_remainders(*this);
+  keep_unit_rules(*this);
   prepare_knowledge();
   prepare_types();
   prepare_scenario();
@@ -177,11 +206,11 @@ Match::Match(const OfflineInputs& given, OfflineServices& application)
   if (!prepare_sight()) return;
   spawn = std::make_unique<SpawnBridge>(world, state.tables, *state.views, inputs.loaded_types, *this, services, *this,
                                         random, inputs.tick_rate, fault);
-  start_wind();
+  start_wind(*this);
   start_effects();
-  place_map_features();
-  build_movement_maps();
-  add_allied_sight_state();
+  place_map_features(*this);
+  build_movement_maps(*this);
+  add_allied_sight_state(*this);
 }
 
 Match::~Match() = default;
@@ -195,31 +224,31 @@ void Match::keep_rules() {
   value_type_rules = unit_type_rules;
   value_weapon_rules = weapon_type_rules;
   value_limits = &inputs.limits;
-  keep_build_site_kickout();
-  keep_structure_gifts();
+  keep_build_site_kickout(*this);
+  keep_structure_gifts(*this);
 }
 
 void Match::prepare_knowledge() {
   const std::size_t count = slots.size();
-  contact_buffer.assign(count * 2 * player_count, 0);
+  knowledge->contact_buffer.assign(count * 2 * player_count, 0);
   for (u32 p = 0; p < player_count; ++p) {
-    sightings[p].sighted = contact_buffer.data() + count * 2 * p;
-    sightings[p].contacts = sightings[p].sighted + count;
-    sightings[p].capacity = static_cast<u32>(count);
+    knowledge->sightings[p].sighted = knowledge->contact_buffer.data() + count * 2 * p;
+    knowledge->sightings[p].contacts = knowledge->sightings[p].sighted + count;
+    knowledge->sightings[p].capacity = static_cast<u32>(count);
   }
 }
 
 // The size of a type's model takes the place of what its definition says.
 void Match::prepare_types() {
-  type_bounds.resize(inputs.types.size());
-  for (std::size_t type = 1; type < type_bounds.size(); ++type) {
+  land->type_bounds.resize(inputs.types.size());
+  for (std::size_t type = 1; type < land->type_bounds.size(); ++type) {
     const auto& model = inputs.loaded_types[type].model;
     if (!model) continue;
     const auto& footprint = inputs.types[type];
     const auto bounds = formats::objects3d::derive_unit_type_bounds(
         *model, static_cast<u16>(footprint.footprint_width()), static_cast<u16>(footprint.footprint_depth()));
     if (!bounds) continue;
-    type_bounds[type] = bounds;
+    land->type_bounds[type] = bounds;
     UnitDef& record = state.unit_defs[type];
     record.box_min_x = bounds->minimum.x, record.box_min_y = bounds->minimum.y, record.box_min_z = bounds->minimum.z;
     record.box_max_x = bounds->maximum.x, record.box_max_y = bounds->maximum.y, record.box_max_z = bounds->maximum.z;
@@ -230,11 +259,11 @@ void Match::prepare_types() {
 }
 
 void Match::prepare_scenario() {
-  scenario::construct(scenario);
-  const auto error = scenario::register_conditions(scenario, *inputs.definitions);
+  scenario::construct(contest->scenario);
+  const auto error = scenario::register_conditions(contest->scenario, *inputs.definitions);
   if (error != scenario::DefinitionError::none) fault.raise(scenario::definition_error_text(error));
-  gravity = inputs.definitions->integer("gravity", 0);
-  lava_world = inputs.definitions->integer("lavaworld", 0);
+  land->gravity = inputs.definitions->integer("gravity", 0);
+  land->lava_world = inputs.definitions->integer("lavaworld", 0);
   world.water_damage_on = inputs.definitions->integer("waterdoesdamage", 0);
   world.water_damage = inputs.definitions->integer("waterdamage", 0);
 }
@@ -244,8 +273,8 @@ void Match::prepare_world() {
   for (u32 id = 0; id < state.weapon_defs.size(); ++id) {
     state.weapon_defs[id] = inputs.weapons->record(static_cast<u8>(id));
   }
-  world.gravity = ballistics::simulation_gravity(false, 0, gravity);
-  world.sea_level = static_cast<i16>(terrain.sea_level());
+  world.gravity = ballistics::simulation_gravity(false, 0, land->gravity);
+  world.sea_level = static_cast<i16>(land->terrain.sea_level());
   world.width_cells = inputs.map ? static_cast<i32>(inputs.map->width) : 0;
   world.height_cells = inputs.map ? static_cast<i32>(inputs.map->height) : 0;
   world.map_width = world.scroll_width = world.width_cells * 16;
@@ -254,58 +283,60 @@ void Match::prepare_world() {
 }
 
 void Match::prepare_map() {
-  spatial_world.width = static_cast<u32>(world.width_cells);
-  spatial_world.height = static_cast<u32>(world.height_cells);
-  spatial_world.units.resize(slots.size());
-  for (std::size_t i = 0; i < slots.size(); ++i) spatial_world.units[i].record = &state.units[i];
-  spatial_world.players = std::span(world.players).first(player_count);
-  spatial_world.sea_level = static_cast<u8>(world.sea_level);
-  has_collision_terrain = !inputs.collision_terrain.empty();
-  spatial_world.plots.assign(inputs.collision_terrain.begin(), inputs.collision_terrain.end());
-  spatial_world.plots.resize(plot_count(inputs));
-  for (spatial_state::Plot& plot : spatial_world.plots) {
+  land->spatial_world.width = static_cast<u32>(world.width_cells);
+  land->spatial_world.height = static_cast<u32>(world.height_cells);
+  land->spatial_world.units.resize(slots.size());
+  for (std::size_t i = 0; i < slots.size(); ++i) land->spatial_world.units[i].record = &state.units[i];
+  land->spatial_world.players = std::span(world.players).first(player_count);
+  land->spatial_world.sea_level = static_cast<u8>(world.sea_level);
+  land->has_collision_terrain = !inputs.collision_terrain.empty();
+  land->spatial_world.plots.assign(inputs.collision_terrain.begin(), inputs.collision_terrain.end());
+  land->spatial_world.plots.resize(plot_count(inputs));
+  for (spatial_state::Plot& plot : land->spatial_world.plots) {
     plot.ground_occupant = plot.air_occupant = 0;
     plot.plot_flags = 0;
   }
-  plot_metal.assign(inputs.metal.begin(), inputs.metal.end());
+  land->plot_metal.assign(inputs.metal.begin(), inputs.metal.end());
   inputs.collision_terrain = {};
   inputs.metal = {};
-  spatial_state::build_buckets(spatial_world);
-  ground_orders::construct_search(search_jobs.worker.heap, search_jobs.worker.grid, search_jobs.worker.dirty,
-                                  search_jobs.jobs, spatial_world.width, spatial_world.height);
+  spatial_state::build_buckets(land->spatial_world);
+  ground_orders::construct_search(routes->search_jobs.worker.heap, routes->search_jobs.worker.grid,
+                                  routes->search_jobs.worker.dirty, routes->search_jobs.jobs, land->spatial_world.width,
+                                  land->spatial_world.height);
 }
 
 bool Match::prepare_sight() {
   const auto cells = static_cast<std::size_t>(inputs.sight_width) * inputs.sight_height;
-  sight_grid.width = inputs.sight_width;
-  sight_grid.height = inputs.sight_height;
-  sight_grid.owner = inputs.viewpoint;
-  sight_grid.world = &world;
-  sight_grid.mapped.assign(cells, 0);
-  for (auto& coverage : coverage_grids) coverage.assign(cells, 0);
+  knowledge->sight_grid.width = inputs.sight_width;
+  knowledge->sight_grid.height = inputs.sight_height;
+  knowledge->sight_grid.owner = inputs.viewpoint;
+  knowledge->sight_grid.world = &world;
+  knowledge->sight_grid.mapped.assign(cells, 0);
+  for (auto& coverage : knowledge->coverage_grids) coverage.assign(cells, 0);
   for (u32 p = 0; p < player_count; ++p) {
     world.players[p].sight_width = inputs.sight_width;
     world.players[p].sight_height = inputs.sight_height;
   }
-  const char* error = visibility_state::sight_context_error(sight_context());
+  const char* error = visibility_state::sight_context_error(sight_context(*this));
   if (error) fault.raise(error);
   return !error;
 }
 
 void Match::start_effects() {
-  effects = std::make_unique<effect_particles::EffectWorld>();
-  if (!effect_particles::size_effect_world(*effects, inputs.limits.effects)) {
+  scenery->effects = std::make_unique<effect_particles::EffectWorld>();
+  if (!effect_particles::size_effect_world(*scenery->effects, inputs.limits.effects)) {
     fault.raise("the effect layers cannot be allocated");
   }
-  search_jobs.jobs.budget = static_cast<u32>(inputs.limits.path_search_nodes);
-  effects->lava = lava_world != 0;
-  effects->explosion_smoke = inputs.display_rules.explosion_smoke_puff != 0;
-  effects->no_sea_level_trigger = inputs.definitions->integer("nosealeveltrigger", 0) != 0;
-  allocate_flash_tiers();
-  explosion_sequences.resize(effect_particles::flash_tier_count);
-  formats::gaf::Sequence* const tiers[] = {&explosion_sequences[0], &explosion_sequences[1], &explosion_sequences[2]};
-  effect_particles::init_explosion_tables(*effects, tiers, effect_host());
-  resolve_effect_sequences();
+  routes->search_jobs.jobs.budget = static_cast<u32>(inputs.limits.path_search_nodes);
+  scenery->effects->lava = land->lava_world != 0;
+  scenery->effects->explosion_smoke = inputs.display_rules.explosion_smoke_puff != 0;
+  scenery->effects->no_sea_level_trigger = inputs.definitions->integer("nosealeveltrigger", 0) != 0;
+  allocate_flash_tiers(*this);
+  scenery->explosion_sequences.resize(effect_particles::flash_tier_count);
+  formats::gaf::Sequence* const tiers[] = {&scenery->explosion_sequences[0], &scenery->explosion_sequences[1],
+                                           &scenery->explosion_sequences[2]};
+  effect_particles::init_explosion_tables(*scenery->effects, tiers, effect_host(*this));
+  resolve_effect_sequences(*this);
 }
 
 }  // namespace zq::sim::match_runtime

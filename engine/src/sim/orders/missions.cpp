@@ -3,9 +3,15 @@
 
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -24,8 +30,8 @@ constexpr u32 hold_fire = 0;
 
 RuntimeOrder& tick_detail::make_order(TickHost& host, unit_spawn::Slot& slot, u8 kind, simulation_state::Unit* target,
                                       const FixedVec3* position, i32 parameter, i32 parameter2, i32 parameter3) {
-  RuntimeOrder* const made = host.match.new_order(slot.index, kind);
-  if (!made) return host.match.refused_order();
+  RuntimeOrder* const made = new_order(host.match, slot.index, kind);
+  if (!made) return refused_order(host.match);
   if (position) {
     made->position = made->origin = *position;
   } else {
@@ -63,9 +69,9 @@ auto TickHost::Mission::weapons() -> AttackAdapter { return {host, slot, runtime
 auto TickHost::Mission::construction() -> ConstructionAdapter { return {host, slot, runtime}; }
 
 void TickHost::retarget(RuntimeOrder& order, UnitView* target) {
-  match.unlink_target_observer(order);
+  unlink_target_observer(match, order);
   order.target = target;
-  match.link_target_observer(order, target);
+  link_target_observer(match, order, target);
 }
 
 void TickHost::Mission::drop_goal() { host.set_aircraft_goal(slot, runtime, nullptr, 0); }
@@ -89,9 +95,9 @@ auto TickHost::Mission::create_order(u8 kind, UnitView* target, const FixedVec3*
   return &tick_detail::make_order(host, slot, kind, target, position, parameter, parameter2, parameter3);
 }
 
-void TickHost::Mission::push_order_front(RuntimeOrder& made) { host.match.link_first(made); }
+void TickHost::Mission::push_order_front(RuntimeOrder& made) { link_first(host.match, made); }
 
-void TickHost::Mission::push_order_back(RuntimeOrder& made) { host.match.link_last(made); }
+void TickHost::Mission::push_order_back(RuntimeOrder& made) { link_last(made); }
 
 void TickHost::Mission::run_first(RuntimeOrder& made) {
   drop_goal();
@@ -109,7 +115,7 @@ bool TickHost::Mission::can_fly() { return def().unit_flags & unit_flag_can_fly;
 
 bool TickHost::Mission::allied(u8 player, u8 other) const {
   if (player >= player_count || other >= player_count) return false;
-  const Match::AllianceTable& table = host.match.alliances[player];
+  const Contest::AllianceTable& table = host.match.contest->alliances[player];
   return table.resolved ? table.row[other] != 0 : host.match.world.players[player].allies[other] != 0;
 }
 
@@ -138,17 +144,17 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
   if (!(attacker.legacy.state_flags & unit_state::in_play)) return false;
   const u8 owner = attacker.legacy.player_id;
   // Aircraft go by the match's own alliances only, not by what players say of each other.
-  const bool decided = !can_fly() || (owner < player_count && match.alliances[owner].resolved);
+  const bool decided = !can_fly() || (owner < player_count && match.contest->alliances[owner].resolved);
   if (decided && allied(owner, slot.legacy.player_id)) return false;
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;
-  if (match.issue_attack(slot.index, attacker.legacy.index, true)) return true;
+  if (match_runtime::issue_attack(match, slot.index, attacker.legacy.index, true)) return true;
   if ((slot.legacy.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) {
     const u8 flags = slot.legacy.weapons[weapon].weapon_flags;
-    const auto* const definition = match.unit_weapons.at(slot.index).bound[weapon];
+    const auto* const definition = match.arms->unit_weapons.at(slot.index).bound[weapon];
     if (!(flags & weapon_state::has_weapon) || !(flags & weapon_state::picks_targets)) continue;
     if (definition && (definition->flags & weapon_flag_command_fire)) continue;
     UnitView* const target = weapon_target(weapon);

@@ -34,6 +34,7 @@
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -173,7 +174,7 @@ void select_same_types(Runtime& runtime) {
 KeyRoute press_with_control(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_D, SDL_SCANCODE_D)) {
     if (pointer_state(runtime).primary_unit == 0) return {"self_destruct", false};
-    runtime.match->toggle_self_destruct(selected_local_ids(runtime));
+    toggle_self_destruct(*runtime.match, selected_local_ids(runtime));
     runtime.state.status_text = "Self-destruct";
     return {"self_destruct"};
   }

@@ -10,7 +10,9 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/scene/match-models.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 namespace {
@@ -24,10 +26,10 @@ constexpr card::Colour black{0, 0, 0, 1};
 
 full::SightView sight_view(Runtime& runtime, bool dithered) {
   sim::match_runtime::Match& match = *runtime.match;
-  const std::span<const i8> coverage = match.player_coverage(match.state.world->viewing_player);
+  const std::span<const i8> coverage = player_coverage(match, match.state.world->viewing_player);
   if (coverage.empty()) return {};
-  return {coverage, static_cast<i32>(match.sight_grid.width), static_cast<i32>(match.sight_grid.height),
-          match_fog_options(runtime).line_of_sight, dithered};
+  return {coverage, static_cast<i32>(match.knowledge->sight_grid.width),
+          static_cast<i32>(match.knowledge->sight_grid.height), match_fog_options(runtime).line_of_sight, dithered};
 }
 
 class WorldComposer {

@@ -14,8 +14,10 @@
 #include "base/float-precision.h"
 #include "base/measures.h"
 #include "platform/environment.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 namespace {
@@ -102,8 +104,8 @@ void update_clock(const Runtime& runtime, MetalState& state) {
 
 void update_fog(Runtime& runtime, MetalState& state) {
   constexpr u8 unexplored = 0, remembered = 100, seen = 255;
-  const auto& grid = runtime.match->sight_grid;
-  const std::span<const i8> coverage = runtime.match->player_coverage(state.view_player);
+  const auto& grid = runtime.match->knowledge->sight_grid;
+  const std::span<const i8> coverage = player_coverage(*runtime.match, state.view_player);
   const auto rules = match_fog_options(runtime);
   const u32 bit = 1u << (state.view_player % 16);
   render::Scene& scene = state.scene;

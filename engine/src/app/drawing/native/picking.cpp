@@ -14,6 +14,7 @@
 #include "render/cameras/battlefield-camera.h"
 #include "render/scene/placement.h"
 #include "render/scene/ray-hits.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -280,7 +281,7 @@ void metal_collect_visible_units(Runtime& runtime) {
     if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
     const auto shown = view.project(scene_point({unit.x, unit.y, unit.z}));
     if (shown && std::abs(shown->x) < reach && std::abs(shown->y) < reach &&
-        runtime.match->unit_visible(world.viewing_player, unit))
+        unit_visible(*runtime.match, world.viewing_player, unit))
       listed[count++] = unit.index;
   }
   world.view.visible_count = static_cast<i32>(count);

@@ -13,9 +13,11 @@
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/active-palette.h"
 #include "present/world/viewport.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 namespace {
@@ -96,8 +98,8 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
   if (!view.width || !view.height || (!options.line_of_sight && !options.mapping)) return;
   sim::match_runtime::Match& match = *runtime.match;
   const u8 player = match.state.world->viewing_player;
-  const std::span<const i8> coverage = match.player_coverage(player);
-  if (coverage.empty() || !match.sight_grid.width || !match.sight_grid.height) return;
+  const std::span<const i8> coverage = player_coverage(match, player);
+  if (coverage.empty() || !match.knowledge->sight_grid.width || !match.knowledge->sight_grid.height) return;
 
   const ProfileSpan profiled{frame_clock(runtime).profile.fog};
   MatchFog& fog = match_fog(runtime);
@@ -111,7 +113,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
                               .map_y = static_cast<i32>(view.map_y),
                               .scale = step};
   world::FogGrid grid =
-      world::build_fog_grid(match.sight_grid, player, coverage, options, on_map.map_x, on_map.map_y,
+      world::build_fog_grid(match.knowledge->sight_grid, player, coverage, options, on_map.map_x, on_map.map_y,
                             world::fog_map_span(step, on_map.width), world::fog_map_span(step, on_map.height));
   if (full_frame_drawn(runtime)) return note_full_fog_grid(runtime, std::move(grid), fog.shading);
   world::draw_fog_grid(surface, on_map, grid, fog.tiles, fog.shading, draw_pool(runtime));

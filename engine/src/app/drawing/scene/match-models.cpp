@@ -16,9 +16,11 @@
 #include "data/data-warnings.h"
 #include "data/mods/mod-profile.h"
 #include "present/colour-tables.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/unit-movement.h"
 
 namespace zq::app {
 namespace {
@@ -177,7 +179,7 @@ void observe_match_tick(MatchModels& models) {
   }
   const std::span shots{world.projectiles, static_cast<std::size_t>(std::max(world.projectile_count, 0))};
   observe_shots(models.flight, tick, shots);
-  observe_debris(models.debris, tick, match.effects->debris);
+  observe_debris(models.debris, tick, match.scenery->effects->debris);
 }
 
 }  // namespace zq::app

@@ -20,7 +20,9 @@
 #include "platform/processes/job-pool.h"
 #include "present/world/feature-plans.h"
 #include "present/world/overlay-raster.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
@@ -95,7 +97,7 @@ void draw_feature_sprites(Runtime& runtime, MatchModels& models, const SceneView
 
 // What stands still on the ground keeps its moving textures still, too.
 bool stands_still(const sim::match_runtime::Match& match, u16 unit) {
-  const auto& ground = match.ground_runtimes[unit];
+  const auto& ground = match.movement->ground_runtimes[unit];
   return ground && ground->motion.speed == 0;
 }
 
@@ -140,8 +142,8 @@ bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::m
   if (rule.on && owner == of_map && as_on_map) owner = static_cast<u8>(rule.feature_owner & 15);
   if (rule.on && owner == of_everyone) return false;
   return owner != world.viewing_player &&
-         !match.cell_or_footprint_corner_visible(world.viewing_player, feature.column, feature.row,
-                                                 definition.footprint_x, definition.footprint_z, plot.height);
+         !cell_or_footprint_corner_visible(match, world.viewing_player, feature.column, feature.row,
+                                           definition.footprint_x, definition.footprint_z, plot.height);
 }
 
 // It or what it carries has moved since the older tick.
@@ -221,7 +223,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
     const auto pose = mirrored_pose(models, unit);
     const FixedVec3 position = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
     if (!view.near(position)) continue;
-    if (!match.unit_visible(world.viewing_player, unit) || !match.spawn->runtimes[i].instance) continue;
+    if (!unit_visible(match, world.viewing_player, unit) || !match.spawn->runtimes[i].instance) continue;
     sites.units.push_back(unit.index);
     sites.unit_sites.push_back({position.z, unit.state_flags});
   }

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"
 #include "base/game-loop.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
@@ -63,7 +64,7 @@ struct BoardPainter {
 }  // namespace
 
 void draw_match_kill_board(Runtime& runtime) {
-  if (!runtime.match || runtime.match->outcome_settings.campaign) return;
+  if (!runtime.match || runtime.match->contest->outcome_settings.campaign) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
   const bool wanted = (world.view.display_flags & display_kill_board_pinned) || boards_key_down(runtime);

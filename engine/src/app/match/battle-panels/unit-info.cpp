@@ -17,6 +17,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -42,7 +43,7 @@ const UnitDef* subject(Runtime& runtime) {
   if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count || world.viewing_player >= player_count)
     return nullptr;
   const Unit& unit = world.units[world.view.hover_unit];
-  return match.unit_visible(world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
+  return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
 void load_panel(Runtime& runtime, UnitInfoPanel& panel) {

@@ -30,7 +30,11 @@
 #include "assets/store/asset-store.h"
 #include "platform/faults.h"
 #include "platform/storage/files.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/scenario/mission-units.h"
@@ -115,7 +119,7 @@ void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
 void fill_units(ConsoleHost& host) {
   using sim::match_runtime::MissionUnitBinding;
   host.give = give;
-  host.destroy_units_of_player = [](void* user, u8 player) { match_of(user).destroy_player_units(player); };
+  host.destroy_units_of_player = [](void* user, u8 player) { destroy_player_units(match_of(user), player); };
   host.kill_every_unit = [](void* user) {
     MissionUnitBinding binding{match_of(user), {}};
     kill_all_units(binding.match.world, mission_unit_hooks(binding));
@@ -124,7 +128,7 @@ void fill_units(ConsoleHost& host) {
     MissionUnitBinding binding{match_of(user), {}};
     kill_units_of_type(binding.match.world, type, mission_unit_hooks(binding));
   };
-  host.scenario_off = [](void* user) { match_of(user).disable_scenario(); };
+  host.scenario_off = [](void* user) { disable_scenario(match_of(user)); };
   host.spawn_unit = spawn_unit;
   host.find_unit_type = [](void* user, std::string_view name) {
     return sim::unit_spawn::find_type_index(match_content(of(user)).type_names, name);
@@ -141,7 +145,7 @@ void fill_map(ConsoleHost& host) {
   host.set_meteors = [](void* user, bool on) {
     on ? enable_meteors(match_meteors(of(user))) : disable_meteors(match_meteors(of(user)));
   };
-  host.burn_features = [](void* user) { clear_all_features(match_of(user).world, match_of(user).feature_host()); };
+  host.burn_features = [](void* user) { clear_all_features(match_of(user).world, feature_host(match_of(user))); };
   host.burn_feature = [](void* user, i32 column, i32 row) { console_burn_feature(of(user), column, row); };
   host.put_feature = [](void* user, std::string_view name, i32 column, i32 row) {
     console_place_feature(of(user), name, column, row);
@@ -173,8 +177,12 @@ void write_computer_report(void* user, u8 player, std::string_view name) {
 }
 
 void fill_computer_players(ConsoleHost& host) {
-  host.set_search_credit = [](void* user, i32 n) { match_of(user).search_jobs.jobs.budget = static_cast<u32>(n); };
-  host.set_search_weight = [](void* user, i32 n) { match_of(user).search_jobs.jobs.base_scale = static_cast<u32>(n); };
+  host.set_search_credit = [](void* user, i32 n) {
+    match_of(user).routes->search_jobs.jobs.budget = static_cast<u32>(n);
+  };
+  host.set_search_weight = [](void* user, i32 n) {
+    match_of(user).routes->search_jobs.jobs.base_scale = static_cast<u32>(n);
+  };
   host.reload_profiles = [](void* user) { reload_computer_profiles(of(user)); };
   host.write_computer_report = write_computer_report;
   host.apply_weight = [](void* user, u8 player, std::string_view pattern, f32 factor) {
@@ -248,13 +256,13 @@ bool console_place_feature(Runtime& runtime, std::string_view name, i32 column, 
   const auto plot = plot_at(world, column, row);
   const i16 feature = sim::map_runtime::find_feature_index({world.feature_defs, world.feature_def_count}, name);
   if (!plot || feature < 0) return false;
-  place_feature(world, runtime.match->feature_host(), *plot, static_cast<u16>(feature), nullptr, nullptr, no_player);
+  place_feature(world, feature_host(*runtime.match), *plot, static_cast<u16>(feature), nullptr, nullptr, no_player);
   return world.plots[*plot].feature == feature;
 }
 
 bool console_burn_feature(Runtime& runtime, i32 column, i32 row) {
   const auto plot = plot_at(runtime.match->world, column, row);
-  return plot && clear_plot_feature(runtime.match->world, runtime.match->feature_host(), *plot, true);
+  return plot && clear_plot_feature(runtime.match->world, feature_host(*runtime.match), *plot, true);
 }
 
 bool toggle_novelty_voice(Runtime& runtime) {

@@ -11,6 +11,7 @@
 #include "app/match/match-clock.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/settings/settings-state.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/scenario/scenario.h"
@@ -98,7 +99,8 @@ u8 run_console_line(Runtime& runtime, std::string_view text, u8 chat_mode) {
 }
 
 void apply_console_switches(Runtime& runtime) {
-  if (runtime.match && runtime.match->effects) runtime.match->effects->particles_off = match_console(runtime)->sfx_flag;
+  if (runtime.match && runtime.match->scenery->effects)
+    runtime.match->scenery->effects->particles_off = match_console(runtime)->sfx_flag;
 }
 
 void console_post_message(Runtime& runtime, std::string_view text, u8 colour) {

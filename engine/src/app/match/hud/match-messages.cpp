@@ -11,6 +11,7 @@
 #include "app/sound/sounds.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
@@ -94,13 +95,13 @@ void bind_message_log(Runtime& runtime) {
   const auto& preferences = frontend_session(runtime).preferences;
   messages::set_log_options(match.world, preferences.text_lines, preferences.text_scroll, plain_log,
                             static_cast<u32>(preferences.screen_chat));
-  match.kill_board_hooks.user = match.death_hook.user = &runtime;
-  match.kill_board_hooks.lead_changed = tell_lead;
+  match.listeners->kill_board_hooks.user = match.listeners->death_hook.user = &runtime;
+  match.listeners->kill_board_hooks.lead_changed = tell_lead;
   runtime.kill_board.reset();
-  match.kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
+  match.listeners->kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
     flash_kill(of(user).kill_board.make(), attacker, owner);
   };
-  match.death_hook.player_without_units = tell_player_gone;
+  match.listeners->death_hook.player_without_units = tell_player_gone;
 }
 
 void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {

@@ -22,8 +22,11 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "present/text/game-text.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -122,7 +125,7 @@ Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
 i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) {
   i32 percent = 0;
   sim::match_runtime::walk_queue(match.unit_views[unit.index].queue.secondary, [&](const auto& order) {
-    const sim::match_runtime::RuntimeOrder* round = match.runtime_order(&order);
+    const sim::match_runtime::RuntimeOrder* round = runtime_order(match, &order);
     if (!round || round->kind != data::mission_types::build_weapon) return true;
     const auto place = static_cast<std::size_t>(round->work_type);
     const u32 weapon = place < std::size(unit.weapons) ? unit.weapons[place].weapon_type : 0;
@@ -135,9 +138,9 @@ i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) 
 
 ui::hud::UnitPanelOrder order_of(void* user, const Unit& unit) {
   const auto& match = *program(user).match;
-  sim::match_runtime::Match::OrderRecordView head[1];
+  sim::match_runtime::OrderRecordView head[1];
   ui::hud::UnitPanelOrder order;
-  if (match.queue_records(unit.index, false, head)) order = {.kind = head[0].kind, .target = head[0].target};
+  if (queue_records(match, unit.index, false, head)) order = {.kind = head[0].kind, .target = head[0].target};
   order.stockpile_percent = stockpile_percent(match, unit);
   return order;
 }
@@ -160,7 +163,7 @@ ui::hud::UnitPanelHost panel_host(Runtime& runtime) {
   host.user = &runtime;
   host.visible = [](void* user, const Unit& unit) {
     auto& match = *program(user).match;
-    return match.unit_visible(match.world.viewing_player, unit);
+    return unit_visible(match, match.world.viewing_player, unit);
   };
   host.order = order_of;
   if (rules.veterancy_label.on) host.veterancy_level = veterancy_of;

@@ -15,6 +15,7 @@
 #include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "platform/processes/job-pool.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -159,7 +160,7 @@ struct UnitPainter {
   void unit(const Unit& unit) const {
     const bool own = friendly(unit);
     if (!own && present::world_renderer::radar_is_limited(world) && !(unit.state_flags & unit_state::on_radar)) return;
-    const bool visible = own || runtime.match->unit_visible(world.viewing_player, unit);
+    const bool visible = own || unit_visible(*runtime.match, world.viewing_player, unit);
     const MegamapPoint at = megamap_point(state.layout, unit.x >> 16, unit.z >> 16);
     const MegamapIcon& icon = icon_of(unit, visible);
     const i32 half_width = std::max(2, icon.width / 2), half_height = std::max(2, icon.height / 2);

@@ -20,7 +20,9 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {
@@ -45,7 +47,7 @@ void select_in_box(Runtime& runtime, const MegamapState& state) {
   const auto [top, bottom] = std::minmax(state.box_start.y, state.pointer.y);
   for (u32 i = 1; i < match.world.unit_count; ++i) {
     Unit& unit = match.world.units[i];
-    if (!own(match.world, unit) || !match.selectable(unit.index)) continue;
+    if (!own(match.world, unit) || !selectable(match, unit.index)) continue;
     const MegamapPoint at = megamap_point(state.layout, unit.x >> 16, unit.z >> 16);
     if (at.x >= left && at.x <= right && at.y >= top && at.y <= bottom) unit.state_flags |= unit_state::selected;
   }
@@ -60,7 +62,7 @@ void release_left(Runtime& runtime, MegamapState& state) {
     select_in_box(runtime, state);
   } else if (state.hovered && state.hovered < match.world.unit_count) {
     Unit& unit = match.world.units[state.hovered];
-    if (own(match.world, unit) && match.selectable(unit.index)) toggle(unit);
+    if (own(match.world, unit) && selectable(match, unit.index)) toggle(unit);
   }
   pointer_state(runtime).primary_unit = 0;
   adopt_selected_units(runtime);
@@ -80,8 +82,8 @@ std::optional<FixedVec3> ground_at(Runtime& runtime, const MegamapState& state, 
   const auto point = megamap_map_point(state.layout, at.x, at.y);
   if (!point) return {};
   const World& world = runtime.match->world;
-  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, point->x, point->y, world.width_cells * 16,
-                                                   world.height_cells * 16);
+  return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, point->x, point->y,
+                                                   world.width_cells * 16, world.height_cells * 16);
 }
 
 }  // namespace

@@ -17,6 +17,7 @@
 #include "app/screens/text/game-text.h"
 #include "app/sound/music-host.h"
 #include "formats/pictures/gaf.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
@@ -115,13 +116,13 @@ void present_match_outcome(Runtime& runtime) {
   if (!runtime.match || outcome_title_shown(runtime)) return;
   if (const u16 flags = runtime.match->world.view.match_flags;
       flags & ui::console::match_over) {  // the console says so
-    runtime.match->outcome = flags & ui::console::match_won ? victory : defeat;
+    runtime.match->contest->outcome = flags & ui::console::match_won ? victory : defeat;
   }
-  if (runtime.match->outcome == 0) return;
+  if (runtime.match->contest->outcome == 0) return;
   close_match_menu_panels(runtime);
   reset_match_command(runtime);
   EndgameState& endgame = runtime.endgame.make();
-  endgame.outcome = runtime.match->outcome;
+  endgame.outcome = runtime.match->contest->outcome;
   endgame.victory_told = 0;
   runtime.state.status_text = endgame.outcome == victory ? "Victory" : "Defeat";
 }

@@ -15,7 +15,9 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "netgame/match/net-match.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/gifts.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/console/console.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -182,7 +184,7 @@ void tell_gift(void* user, u8 from, u8 to, f32 amount) {
 
 void share_map(void* user, u8 from, u8 to) {
   Runtime& runtime = static_cast<Gift*>(user)->runtime;
-  runtime.match->share_mapped_area(from, to);
+  share_mapped_area(*runtime.match, from, to);
   const hud::TeamPanelHost others = team_host(runtime);
   hud::tell(others.share_sight, others.user_data, from, to);
 }
@@ -238,16 +240,16 @@ void give_selected_units_to(Runtime& runtime, u8 player) {
   } giving{*runtime.match};
   const auto give = [](void* user, Unit& unit, const Player& receiver) {
     auto& [match, units] = *static_cast<Giving*>(user);
-    match.share_gift_unit(unit.index, receiver.player_id);
+    share_gift_unit(match, unit.index, receiver.player_id);
     ++units;
   };
   auto& match = giving.match;
   const Player &receiver = match.world.players[player], &own = own_player(runtime);
   const u32 units_before = receiver.units_owned;
-  match.begin_share_gift();
+  begin_share_gift(match);
   hud::give_selected_units(match.world, player, category_registry_find(match_content(runtime).categories, "Commander"),
                            {&giving, give});
-  const auto gift = match.end_share_gift();
+  const auto gift = end_share_gift(match);
   adopt_selected_units(runtime);
 
   const auto notify = [&runtime](const std::string& line) {

@@ -9,6 +9,7 @@
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -38,7 +39,7 @@ void click_allies_panel(Runtime& runtime, std::string_view gadget) {
   if (gadget == "VICTORY") tick_team_box(runtime, gadget, !team_box_ticked(runtime, gadget));
   const auto result = allies_panel_click(world, gadget, team_panel_controls(runtime), team_panel_events(),
                                          team_host(runtime), dialogs::dialog_translate);
-  for (u8 player = 0; player < player_count; ++player) match.follow_player_alliances(player);
+  for (u8 player = 0; player < player_count; ++player) follow_player_alliances(match, player);
   constexpr u8 chat = 4;
   if (!result.message.empty()) {
     sim::messages::post_chat(world, world.players[world.local_player], result.message.c_str(), chat, nullptr,

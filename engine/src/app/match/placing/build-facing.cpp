@@ -11,7 +11,9 @@
 #include "app/sound/sounds.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::app {
 namespace {
@@ -83,7 +85,7 @@ std::optional<BuildFacing> opponent_facing(const World& world, i32 x, i32 z) {
 
 FacingMask pending_build_facings(Runtime& runtime) {
   const u16 type = command_state(runtime).build_type;
-  return runtime.match && type != 0 ? runtime.match->build_facings(type) : FacingMask{1};
+  return runtime.match && type != 0 ? build_facings(*runtime.match, type) : FacingMask{1};
 }
 
 BuildFacing pending_build_facing(Runtime& runtime) {

@@ -21,6 +21,7 @@
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
 
@@ -42,7 +43,7 @@ std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) 
       .width = static_cast<i16>(site.width),
       .depth = static_cast<i16>(site.depth)};
   if (drill.extracts_metal <= 0) return {};
-  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.plot_metal}, nullptr);
+  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.land->plot_metal}, nullptr);
   return drill.metal_extraction;
 }
 

@@ -20,7 +20,10 @@
 #include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -53,7 +56,7 @@ void lay_ring(Runtime& runtime, BuildToolState& tool) {
     tool.line.slots.clear();
     return;
   }
-  const Plots size = turned(type_footprint(runtime, unit.type_index, 1), match.unit_build_facing(unit) & 1);
+  const Plots size = turned(type_footprint(runtime, unit.type_index, 1), unit_build_facing(match, unit) & 1);
   tool.line.slots = ring_build_slots(
       {(unit.footprint_x - tool.gap) * plot_size, (unit.footprint_z - tool.gap) * plot_size},
       {size.width + 2 * tool.gap, size.depth + 2 * tool.gap}, tool.footprint, view_settings(runtime).full_rings);
@@ -140,10 +143,10 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   site.width = width;
   site.depth = depth;
   const u8 way = static_cast<u8>(facing);
-  const u16 answer = match.building_site(type, site.cell_x, site.cell_z, 0, match.world.local_player,
-                                         {.facing = way, .own_unit_stands = &site.kickout});
+  const u16 answer = building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
+                                   {.facing = way, .own_unit_stands = &site.kickout});
   site.buildable = answer >= site_is_free;
-  const i32 height = site.buildable ? answer & 0xFF : match.footprint_height(type, site.cell_x, site.cell_z, way);
+  const i32 height = site.buildable ? answer & 0xFF : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
   return site;
 }
@@ -193,8 +196,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
     if (!builds_pending(runtime, builder)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
-    if (queued && match.cancel_queued_order(builder, kind, 0, &site->position, same_plot)) continue;
-    match.issue_mobile_build(builder, type, site->position, queued, facing);
+    if (queued && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;
+    issue_mobile_build(match, builder, type, site->position, queued, facing);
   }
   play_interface_sound(runtime, "oktobuild");
   runtime.state.status_text = "Build " + std::string{data::languages::unit_display_name(match.world.unit_defs[type])};

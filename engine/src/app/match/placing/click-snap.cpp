@@ -13,6 +13,7 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -57,7 +58,7 @@ struct SnapSearch {
 
   std::optional<SnapCell> vent(sim::match_runtime::Match& match, u16 type) const {
     const auto best = snap_cell(start(), radius, pointer_x, pointer_z, [&](i32 x, i32 z) {
-      return match.building_site(type, x - site.width / 2, z - site.depth / 2, 0, world.local_player, {}) != 0 ? 1 : 0;
+      return building_site(match, type, x - site.width / 2, z - site.depth / 2, 0, world.local_player, {}) != 0 ? 1 : 0;
     });
     return moves(best) ? best : std::nullopt;
   }
@@ -101,7 +102,7 @@ std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 
     cell = search.metal(schema_integer(runtime, "SurfaceMetal", 0));
   }
   const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
-  if (std::ranges::any_of(match.build_yard(type, 0), needs_vent)) cell = search.vent(match, type);
+  if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
   return cell ? site_at(runtime, *site, *cell) : std::nullopt;
 }
 
@@ -109,7 +110,7 @@ std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3
   const i32 radius = view_settings(runtime).wreck_snap_radius;
   if (radius <= 0 || !ui_rules(runtime).click_snap.on || !runtime.match || snap_override_held(runtime)) return {};
   const auto& match = *runtime.match;
-  if (match.feature_word_under(point) != feature_word::none) return {};
+  if (feature_word_under(match, point) != feature_word::none) return {};
 
   const auto middle = [&](i32 x, i32 z) {
     return FixedVec3{x * fixed_plot + half_plot, point.y, z * fixed_plot + half_plot};
@@ -117,7 +118,7 @@ std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3
   const auto worth = [&](i32 x, i32 z) {
     const World& world = match.world;
     if (x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return 0;
-    const u16 feature = match.feature_word_under(middle(x, z));
+    const u16 feature = feature_word_under(match, middle(x, z));
     if (feature >= world.feature_def_count) return 0;
     const FeatureDef& def = world.feature_defs[feature];
     return (def.flags & feature_flag_reclaimable) && (def.metal > 0 || def.energy > 0) ? 1 : 0;

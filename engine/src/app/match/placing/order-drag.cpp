@@ -12,6 +12,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/kickout.h"
 
 namespace zq::app {
 
@@ -32,7 +33,7 @@ bool order_drag_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) 
     return true;
   }
   if (dragged == 0) return false;
-  if (const auto point = build_cursor_point(runtime, x, y)) runtime.match->send_ahead_of_orders(dragged, *point);
+  if (const auto point = build_cursor_point(runtime, x, y)) send_ahead_of_orders(*runtime.match, dragged, *point);
   return true;
 }
 

@@ -41,8 +41,12 @@
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
 #include "data/mods/mod-resolver.h"
+#include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
+#include "sim/orders/routes/unit-movement.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/console/console.h"
 #include "ui/hud/unit-texts.h"
@@ -207,34 +211,37 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
 // What the match lets be heard and asks the keyboard.
 void bind_hooks(Runtime& runtime) {
   Match& match = *runtime.match;
-  match.sound_hook = {&runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
-                      [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
-                        play_point_sound(*static_cast<Runtime*>(user), name, sound);
-                      }};
-  match.scenario_hooks = {
+  match.listeners->sound_hook = {
+      &runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
+      [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
+        play_point_sound(*static_cast<Runtime*>(user), name, sound);
+      }};
+  match.listeners->scenario_hooks = {
       &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
       [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
-  match.announcement_hook = {&runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
-                               Runtime& owner = *static_cast<Runtime*>(user);
-                               const auto& fixes = ui_rules(owner).interface_fixes;
-                               const bool correct = fixes.on && fixes.fixes[data::mod_profile::fix_resurrect_spelling];
-                               std::optional<std::string_view> text;
-                               if (caption) text = ui::hud::shown_unit_caption(caption, correct);
-                               match_services(owner).offline.enqueue_announcement(unit, event, text);
-                             }};
-  match.stage_hook = {&runtime, [](void* user, u32 stage) {
-                        mark_profile(*static_cast<Runtime*>(user), static_cast<sim::profile::Category>(stage));
-                      }};
-  match.tick_hook = {&runtime, [](void* user) {
-                       step_meteors(*static_cast<Runtime*>(user));
-                       step_view_shake(*static_cast<Runtime*>(user));
-                       step_timed_map_units(*static_cast<Runtime*>(user));
-                       advance_presentation_shatter(*static_cast<Runtime*>(user));
-                     }};
+  match.listeners->announcement_hook = {
+      &runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
+        Runtime& owner = *static_cast<Runtime*>(user);
+        const auto& fixes = ui_rules(owner).interface_fixes;
+        const bool correct = fixes.on && fixes.fixes[data::mod_profile::fix_resurrect_spelling];
+        std::optional<std::string_view> text;
+        if (caption) text = ui::hud::shown_unit_caption(caption, correct);
+        match_services(owner).offline.enqueue_announcement(unit, event, text);
+      }};
+  match.listeners->stage_hook = {&runtime, [](void* user, u32 stage) {
+                                   mark_profile(*static_cast<Runtime*>(user),
+                                                static_cast<sim::profile::Category>(stage));
+                                 }};
+  match.listeners->tick_hook = {&runtime, [](void* user) {
+                                  step_meteors(*static_cast<Runtime*>(user));
+                                  step_view_shake(*static_cast<Runtime*>(user));
+                                  step_timed_map_units(*static_cast<Runtime*>(user));
+                                  advance_presentation_shatter(*static_cast<Runtime*>(user));
+                                }};
   bind_message_log(runtime);
   bind_respawn_view(runtime);
-  match.key_hook = {&runtime,
-                    [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
+  match.listeners->key_hook = {
+      &runtime, [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
 }
 
 void bind_effects(Runtime& runtime) {
@@ -334,7 +341,7 @@ u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator
 
 void open_trace(Runtime& runtime) {
   const Options& options = runtime.options;
-  if (options.trace_digest.empty() || runtime.match->record_trace(options.trace_digest, options.trace_units)) return;
+  if (options.trace_digest.empty() || record_trace(*runtime.match, options.trace_digest, options.trace_units)) return;
   throw std::runtime_error("cannot create the trace stream " + options.trace_digest +
                            (options.trace_units.empty() ? "" : " or " + options.trace_units));
 }

@@ -1,6 +1,7 @@
 #include "app/match/setup/display-rules.h"
 
 #include "app/core/runtime/runtime.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 
@@ -26,7 +27,7 @@ void refresh_match_display_rules(Runtime& runtime, const data::mod_profile::UiRu
   if (!runtime.match) return;
   auto& match = *runtime.match;
   match.inputs.display_rules = match_display_rules(rules);
-  match.effects->explosion_smoke = match.inputs.display_rules.explosion_smoke_puff != 0;
+  match.scenery->effects->explosion_smoke = match.inputs.display_rules.explosion_smoke_puff != 0;
 }
 
 }  // namespace zq::app

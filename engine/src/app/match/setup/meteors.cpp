@@ -11,6 +11,7 @@
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
 #include "data/text-keys.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
 
@@ -65,7 +66,7 @@ i32 next_random(void* user) {
 }
 
 void launch(void* user, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {
-  static_cast<Runtime*>(user)->match->launch_meteor(weapon, position, velocity, true);
+  launch_meteor(*static_cast<Runtime*>(user)->match, weapon, position, velocity, true);
 }
 
 }  // namespace

@@ -24,6 +24,7 @@
 #include "formats/decoded.h"
 #include "formats/objects3d.h"
 #include "formats/tdf.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -352,7 +353,7 @@ void load_unit_types(Runtime& runtime) {
 std::string reload_unit_type(Runtime& runtime, u16 type) {
   MatchContent& content = match_content(runtime);
   if (!TypeLoader{runtime, match_source_hosts(runtime)}.reload(type)) return {};
-  runtime.match->replace_unit_def(type, content.units.records[type]);
+  replace_unit_def(*runtime.match, type, content.units.records[type]);
   const auto& loaded = content.loaded_types[type];
   return loaded.script_failure ? loaded.script_path + ": " + loaded.script_failure->message : "";
 }

@@ -9,6 +9,7 @@
 #include "app/match/hud/overlay-area.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -47,7 +48,7 @@ bool press(Runtime& runtime, f32 x, f32 y) {
     return true;
   }
   if (!overlay_area_contains(runtime, x, y)) return false;
-  if (const auto ground = match_world_point(runtime, x, y)) match.place_commander(ground->x >> 16, ground->z >> 16);
+  if (const auto ground = match_world_point(runtime, x, y)) place_commander(match, ground->x >> 16, ground->z >> 16);
   pressed = PlacementPress::commander;
   return true;
 }
@@ -74,7 +75,7 @@ bool commander_placement_pointer(Runtime& runtime, const SDL_Event& event, f32 x
   if ((!down && !up) || event.button.button != SDL_BUTTON_LEFT) return false;
   if (down) return press(runtime, x, y);
   const PlacementPress began = std::exchange(pressed, PlacementPress::none);
-  if (began == PlacementPress::done_button && on_button(runtime, x, y)) runtime.match->finish_commander_placement();
+  if (began == PlacementPress::done_button && on_button(runtime, x, y)) finish_commander_placement(*runtime.match);
   return began != PlacementPress::none;
 }
 

@@ -21,9 +21,12 @@
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "present/world/fog-grid.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
@@ -87,7 +90,7 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
   auto& match = *runtime.match;
   const World& world = match.world;
   const i32 columns = std::max(1, world.width_cells / 2), rows = std::max(1, world.height_cells / 2);
-  const i32 width = match.sight_grid.width, height = match.sight_grid.height;
+  const i32 width = match.knowledge->sight_grid.width, height = match.knowledge->sight_grid.height;
   const u8 watcher = world.viewing_player;
   const renderer::FogOptions fog = match_fog_options(runtime);  // the battlefield's
   const bool mapping = fog.mapping && width > 0 && height > 0;
@@ -97,8 +100,8 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
   radar.seen.assign(cells, sight ? 0 : 1);
   if (!mapping && !sight) return;
 
-  const auto& mapped = match.sight_grid.mapped;
-  const std::span<const i8> coverage = watcher < player_count ? match.player_coverage(watcher) : std::span<const i8>{};
+  const auto& mapped = match.knowledge->sight_grid.mapped;
+  const std::span<const i8> coverage = watcher < player_count ? player_coverage(match, watcher) : std::span<const i8>{};
   radar.known_before.resize(static_cast<std::size_t>(width * height));
   for (i32 row = 0; row < rows; ++row) {
     for (i32 column = 0; column < columns; ++column) {
@@ -138,7 +141,7 @@ void compose_radar_final(Runtime& runtime, RadarState& radar) {
   host.user = &runtime;
   host.visible = [](void* user, const FixedVec3& position) {
     auto& match = *static_cast<Runtime*>(user)->match;
-    return match.point_visible(match.world.viewing_player, position);
+    return point_visible(match, match.world.viewing_player, position);
   };
   host.claims = hidden_projectile;
   host.shows_allies = ui_rules(runtime).allied_unit_display.on;
@@ -278,8 +281,8 @@ std::optional<FixedVec3> radar_world_point(Runtime& runtime, f32 x, f32 y) {
   const auto point = radar_contains(runtime, x, y) ? map_point(runtime, x, y) : std::nullopt;
   if (!point) return {};
   const World& world = runtime.match->world;
-  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, point->x, point->y, world.width_cells * 16,
-                                                   world.height_cells * 16);
+  return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, point->x, point->y,
+                                                   world.width_cells * 16, world.height_cells * 16);
 }
 
 u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {

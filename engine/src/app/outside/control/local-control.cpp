@@ -12,6 +12,7 @@
 #include "app/outside/control/parameters.h"
 #include "app/screens/text/game-text.h"
 #include "platform/storage/file-types.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -112,7 +113,8 @@ void forget_local_control_match(Runtime& runtime) {
 
 sim::match_runtime::EventHooks* local_control_downstream_hooks(Runtime& runtime) {
   LocalControlState* control = runtime.local_control.get();
-  return control && control->adapter.attached() ? control->adapter.downstream_hooks() : &runtime.match->event_hooks;
+  return control && control->adapter.attached() ? control->adapter.downstream_hooks()
+                                                : &runtime.match->listeners->event_hooks;
 }
 
 void answer_local_control(Runtime& runtime) {

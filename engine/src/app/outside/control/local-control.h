@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::sim::match_runtime {
 struct EventHooks;

@@ -15,6 +15,7 @@
 #include "director/film/shot-compiler.h"
 #include "director/planning/recorder.h"
 #include "director/planning/schedule.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -59,7 +60,7 @@ struct Listening {
 // Only what the film will show is worth planning for.
 bool viewer_sees(void* user, u16 unit) {
   auto& match = *static_cast<sim::match_runtime::Match*>(user);
-  return match.unit_visible(match.world.viewing_player, match.world.units[unit]);
+  return unit_visible(match, match.world.viewing_player, match.world.units[unit]);
 }
 
 director::ReplayVerdict record(Runtime& runtime, const OpenReplay& replay, director::TimelineRecorder& recorder) {

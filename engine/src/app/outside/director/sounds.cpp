@@ -6,6 +6,7 @@
 #include "app/outside/director/mode.h"
 #include "app/sound/sounds.h"
 #include "base/measures.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -103,8 +104,9 @@ void take_match_sounds(Runtime& runtime, DirectorSounds& sounds, const DirectorS
   NativeOfflineServices& services = match_services(runtime).offline;
   sounds.hooks = hooks;
   sounds.saved_point_sounds =
-      std::exchange(match.sound_hook, {&runtime, [](void*, const char*) { return true; }, hear_point_sound});
-  sounds.saved_named_sounds = std::exchange(match.scenario_hooks, {&runtime, hear_registry_sound, resolve_sound_name});
+      std::exchange(match.listeners->sound_hook, {&runtime, [](void*, const char*) { return true; }, hear_point_sound});
+  sounds.saved_named_sounds =
+      std::exchange(match.listeners->scenario_hooks, {&runtime, hear_registry_sound, resolve_sound_name});
   sounds.saved_view_test = std::exchange(services.view_test, {&runtime, unit_in_view});
   sounds.saved_observer = services.observer;
   if (announcements) services.observer = {&runtime, queue_announcement};
@@ -115,8 +117,8 @@ void give_back_match_sounds(Runtime& runtime, const DirectorSounds& sounds) {
   services.view_test = sounds.saved_view_test;
   services.observer = sounds.saved_observer;
   if (!runtime.match) return;
-  runtime.match->sound_hook = sounds.saved_point_sounds;
-  runtime.match->scenario_hooks = sounds.saved_named_sounds;
+  runtime.match->listeners->sound_hook = sounds.saved_point_sounds;
+  runtime.match->listeners->scenario_hooks = sounds.saved_named_sounds;
 }
 
 void present_director_announcements(Runtime& runtime) {

@@ -5,6 +5,7 @@
 
 #include "app/core/services/offline-services.h"
 #include "audio/placement.h"
+#include "sim/match-runtime/match-listeners.h"
 
 namespace zq::app {
 

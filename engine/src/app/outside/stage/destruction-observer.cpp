@@ -10,6 +10,7 @@
 #include "app/outside/stage/stage-direction.h"
 #include "platform/environment.h"
 #include "render/panel/json-line.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
 
@@ -33,7 +34,7 @@ void find_living(DestructionObserver& observer, const sim::match_runtime::Match&
 
 bool write_receipt(Runtime& runtime, const DestructionObserver& observer, const DestructionObserver::Watched& dead) {
   const MatchContent& content = match_content(runtime);
-  const auto& effects = *runtime.match->effects;
+  const auto& effects = *runtime.match->scenery->effects;
   const auto of_its_model = [&](const auto& piece) {
     return piece.in_use && piece.model == content.loaded_types[observer.type].model.get();
   };

@@ -8,7 +8,10 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::app {
 namespace {
@@ -70,7 +73,7 @@ void travel(const StageCall& call, const std::string& action) {
   call.read((": " + action + " takes GROUP X Z").c_str(), group, x, z);
   std::vector<u16> units = units_of(call, group);
   Match& match = *call.runtime.match;
-  std::erase_if(units, [&match](u16 unit) { return !match.takes_move_order(unit); });
+  std::erase_if(units, [&match](u16 unit) { return !takes_move_order(match, unit); });
   i64 middle_x = 0, middle_z = 0;
   for (const u16 unit : units) {
     middle_x += whole(match.world.units[unit].x);
@@ -85,7 +88,7 @@ void travel(const StageCall& call, const std::string& action) {
     const MapPoint at{beside(x, record.x, middle_x, match.world.map_width),
                       beside(z, record.z, middle_z, match.world.map_height)};
     const FixedVec3 point = stage_ground_point(call.runtime, at);
-    action == "patrol" ? match.issue_patrol(unit, point, false) : match.issue_ground_move(unit, point, false);
+    action == "patrol" ? issue_patrol(match, unit, point, false) : issue_ground_move(match, unit, point, false);
   }
   std::printf("stage: %s %s: %zu units to %d,%d\n", action.c_str(), group.c_str(), units.size(), x, z);
 }
@@ -103,7 +106,7 @@ void attack(const StageCall& call, const std::string&) {
       return dx * dx + dz * dz;
     };
     const auto nearest = std::ranges::min_element(aims, {}, distance);
-    accepted += nearest != aims.end() && match.issue_attack_command(unit, *nearest, false);
+    accepted += nearest != aims.end() && issue_attack_command(match, unit, *nearest, false);
   }
   std::printf("stage: attack %s: %zu units on %s\n", group.c_str(), accepted, targets.c_str());
 }
@@ -115,7 +118,7 @@ void attack_ground(const StageCall& call, const std::string&) {
   std::size_t accepted = 0;
   for (const u16 unit : units_of(call, group))
     accepted +=
-        call.runtime.match->issue_attack_ground(unit, stage_ground_point(call.runtime, {x, z}), false) != nullptr;
+        issue_attack_ground(*call.runtime.match, unit, stage_ground_point(call.runtime, {x, z}), false) != nullptr;
   std::printf("stage: attack-ground %s: %zu units at %d,%d\n", group.c_str(), accepted, x, z);
 }
 
@@ -135,7 +138,7 @@ void guard(const StageCall& call, const std::string&) {
   std::size_t count = 0;
   for (const u16 unit : units) {
     if (aims.empty() || unit == aims.front()) continue;
-    call.runtime.match->issue_guard(unit, aims.front(), false);
+    issue_guard(*call.runtime.match, unit, aims.front(), false);
     ++count;
   }
   std::printf("stage: guard %s: %zu units on %s\n", group.c_str(), count, guarded.c_str());

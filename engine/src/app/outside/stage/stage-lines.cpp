@@ -12,6 +12,7 @@
 #include "app/outside/stage/stage-direction.h"
 #include "app/outside/stage/stage-input.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 
 namespace zq::app {
 namespace {
@@ -43,7 +44,7 @@ void build(const StageCall& call) {
   const u16 kind = stage_type(call, type);
   const Unit& unit = call.runtime.match->world.units[builder];
   const MapPoint at{whole(unit.x) + dx, whole(unit.z) + dz};
-  call.runtime.match->issue_mobile_build(builder, kind, stage_ground_point(call.runtime, at), true, 0);
+  issue_mobile_build(*call.runtime.match, builder, kind, stage_ground_point(call.runtime, at), true, 0);
   std::printf("stage: unit %u builds %s at %d,%d\n", builder, type.c_str(), at.x, at.y);
 }
 
@@ -51,7 +52,7 @@ void stockpile(const StageCall& call) {
   i32 rounds = 0;
   const u16 unit = stage_state(call.runtime).current_unit;
   if (!(call.arguments >> rounds) || rounds <= 0 || !unit) call.fail(": stockpile takes ROUNDS after a unit");
-  call.runtime.match->issue_build_weapon(unit, 0, rounds);
+  issue_build_weapon(*call.runtime.match, unit, 0, rounds);
   std::printf("stage: unit %u stockpiles %d\n", unit, rounds);
 }
 

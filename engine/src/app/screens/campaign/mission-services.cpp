@@ -19,6 +19,7 @@
 #include "data/data-warnings.h"
 #include "data/languages.h"
 #include "present/world/camera.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
@@ -135,7 +136,7 @@ u32 spawn_campaign_units(Runtime& runtime) {
   }
   place_campaign_camera(runtime);
   give_mission_resources(match.world, mission);
-  match.reset_sight_buffers(true);
+  reset_sight_buffers(match, true);
   const auto placed = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
   std::string& text = runtime.state.status_text;
   text = "Campaign mission " + selected_map(runtime).name + " with " + std::to_string(placed) + " placed units.";

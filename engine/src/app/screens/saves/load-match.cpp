@@ -32,6 +32,9 @@
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
 #include "ui/hud/players/saved-players.h"
@@ -177,7 +180,7 @@ u16 saved_feature_type(Runtime& runtime, const char* name, u32& failures) {
     std::fprintf(stderr, "saved features: %s\n", error->message.c_str());
     ++failures;
   }
-  runtime.match->adopt_feature_defs(content.features);
+  adopt_feature_defs(*runtime.match, content.features);
   return found ? *found.value : u16{0xFFFF};
 }
 
@@ -206,7 +209,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   persist::apply_continuity(match, continuity);
   persist::save_read_meteor(bank, match_meteors(runtime));
   if (campaign_state(runtime).session_active &&
-      !load_conditions(match.scenario, bank, sim::scenario::GameKind::campaign)) {
+      !load_conditions(match.contest->scenario, bank, sim::scenario::GameKind::campaign)) {
     throw std::runtime_error("the campaign map's victory conditions cannot be restored");
   }
   persist::save_read_rule_states(bank, match);
@@ -215,9 +218,9 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   clock.timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
   for (u8 player = 0; player < player_count; ++player) {
     if (!match.world.players[player].controller) continue;
-    sim::match_runtime::Match::AllianceRow row{};
+    sim::match_runtime::AllianceRow row{};
     std::copy_n(match.world.players[player].allies, row.size(), row.begin());
-    match.configure_player_alliances(player, row);
+    configure_player_alliances(match, player, row);
   }
   resume_map_units(runtime, start_positions(runtime));
 }

@@ -30,7 +30,9 @@
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "saves/saved-state-hash.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
 #include "ui/hud/players/saved-players.h"
@@ -129,7 +131,7 @@ void write_dynamics(Runtime& runtime, persist::Bank& bank) {
   if (runtime.save_load.make().save_failures) {
     throw std::runtime_error("The match's unit or script state is incomplete; modern dynamics cannot be saved");
   }
-  if (!modern_save::write(bank, true, match.modern_configuration_fingerprint(), match.modern_dynamics_state())) {
+  if (!modern_save::write(bank, true, modern_configuration_fingerprint(match), modern_dynamics_state(match))) {
     throw std::runtime_error("The match's modern dynamics state cannot be saved");
   }
 }
@@ -176,7 +178,7 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
   if (summary.kind == SavedGameKind::campaign &&
-      !save_conditions(runtime.match->scenario, bank, sim::scenario::GameKind::campaign)) {
+      !save_conditions(runtime.match->contest->scenario, bank, sim::scenario::GameKind::campaign)) {
     throw std::runtime_error("the campaign map's victory conditions cannot be saved");
   }
   write_dynamics(runtime, bank);

@@ -18,6 +18,7 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/next-game.h"
+#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
@@ -67,7 +68,7 @@ void start_path_credit(Runtime& runtime, bool shared) {
   if (!runtime.match) return;
   EngineSettingsState& state = engine_settings_state(runtime);
   state.path_credit_held = shared;
-  auto& budget = runtime.match->search_jobs.jobs.budget;
+  auto& budget = runtime.match->routes->search_jobs.jobs.budget;
   budget = static_cast<u32>(match_path_search_nodes(state.settings, shared, static_cast<i32>(budget)));
 }
 
@@ -76,7 +77,7 @@ void hold_path_credit(Runtime& runtime) {
   bool& held = engine_settings_state(runtime).path_credit_held;
   if (held) return;
   held = true;
-  runtime.match->search_jobs.jobs.budget = static_cast<u32>(runtime.match->inputs.limits.path_search_nodes);
+  runtime.match->routes->search_jobs.jobs.budget = static_cast<u32>(runtime.match->inputs.limits.path_search_nodes);
 }
 
 void note_pointer_source(Runtime& runtime, const SDL_Event& event) {

@@ -1,12 +1,23 @@
 // Damage events in a match: what a hit does to a unit, and how units change hands.
+#include "sim/match-runtime/combat/damage.h"
+
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
@@ -53,7 +64,7 @@ bool category_contains(void* user, u32 category, u16 type) {
 
 weapon_execution::CurrentOrder current_order(void* user, const zq::Unit& unit) {
   Match& match = match_of(user);
-  const RuntimeOrder* order = match.runtime_order(match.state.order_queues[unit.index].primary);
+  const RuntimeOrder* order = runtime_order(match, match.state.order_queues[unit.index].primary);
   if (!order) return {};
   return {true,
           order->queue_flags | static_cast<u32>(order->order_flags) << 8 | static_cast<u32>(order->class_flags) << 16};
@@ -67,15 +78,16 @@ void hold_builds(void* user, zq::Unit& unit, i32 until) {
 }
 
 weapon_execution::RetaliationHooks retaliation_hooks(Match& match) {
-  return {
-      .user = &match,
-      .category_contains = category_contains,
-      .current_order = current_order,
-      .issue_attack = [](void* user, zq::Unit& unit,
-                         zq::Unit& attacker) { return match_of(user).issue_attack(unit.index, attacker.index, false); },
-      .random = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); },
-      .hold_ai = hold_builds,
-      .rules = match.rules_view()};
+  return {.user = &match,
+          .category_contains = category_contains,
+          .current_order = current_order,
+          .issue_attack =
+              [](void* user, zq::Unit& unit, zq::Unit& attacker) {
+                return issue_attack(match_of(user), unit.index, attacker.index, false);
+              },
+          .random = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); },
+          .hold_ai = hold_builds,
+          .rules = match.rules_view()};
 }
 
 // --- Units that change hands ---
@@ -102,114 +114,119 @@ void take_state(zq::Unit& unit, const TransferredUnit& state) {
   }
 }
 
+void react_to_damage(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* source) {
+  wake_target_observers(match, target.unit, target_damaged);
+  const auto reaction = weapon_execution::retaliate(match.world, target.legacy, source ? &source->legacy : nullptr,
+                                                    retaliation_hooks(match));
+  if (reaction.notify) match.services.command_sound(target, command_sound_attacked);
+}
+
 }  // namespace
 
-void Match::apply_damage_event(Slot& target, Slot* source, i16 amount, u8 kind, u8 direction) {
+void apply_damage_event(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* source, i16 amount, u8 kind,
+                        u8 direction) {
   zq::Unit& unit = target.legacy;
   if (!lives(unit)) return;
-  if (event_hooks.unit_damaged) {
-    event_hooks.unit_damaged(event_hooks.user, world, unit.index, source ? source->index : u16{0}, amount, kind);
+  if (match.listeners->event_hooks.unit_damaged) {
+    match.listeners->event_hooks.unit_damaged(match.listeners->event_hooks.user, match.world, unit.index,
+                                              source ? source->index : u16{0}, amount, kind);
   }
   if (kind == unit_health::healing) {
-    unit.health =
-        unit_health::healed_health(unit.health, static_cast<u16>(amount), inputs.types[unit.type_index].max_damage);
+    unit.health = unit_health::healed_health(unit.health, static_cast<u16>(amount),
+                                             match.inputs.types[unit.type_index].max_damage);
     return;
   }
   unit.short_timer = under_attack_ticks;
   // The reaction still sees what hurt the unit before.
-  if (kind != unit_health::unanswered_damage) react_to_damage(target, source);
+  if (kind != unit_health::unanswered_damage) react_to_damage(match, target, source);
   unit.death_cause = kind;
   if (source) {
     unit.last_attacker_player = source->legacy.player_id;
     unit.last_attacker = UnitRef::to(source->index);
-    if (statistics_hooks.unit_hit)
-      statistics_hooks.unit_hit(statistics_hooks.user, source->legacy.player_id, unit.player_id);
+    if (match.listeners->statistics_hooks.unit_hit)
+      match.listeners->statistics_hooks.unit_hit(match.listeners->statistics_hooks.user, source->legacy.player_id,
+                                                 unit.player_id);
   }
-  if (kind == unit_health::paralysis) return paralyze(target, amount);
+  if (kind == unit_health::paralysis) return paralyze(match, target, amount);
 
   unit.health = static_cast<i16>(unit.health - amount);
   if (unit.health < 1) {
-    if (simulation_state::locally_simulated(world, unit)) {
+    if (simulation_state::locally_simulated(match.world, unit)) {
       unit.state_flags |= unit_state::dying;  // its health tells how badly it was hit
       return;
     }
     unit.health = 0;  // its own machine ends it
   }
-  if (kind == unit_health::weapon_hit) tell_script_of_hit(*this, target, direction);
+  if (kind == unit_health::weapon_hit) tell_script_of_hit(match, target, direction);
 }
 
-void Match::react_to_damage(Slot& target, Slot* source) {
-  wake_target_observers(target.unit, target_damaged);
-  const auto reaction =
-      weapon_execution::retaliate(world, target.legacy, source ? &source->legacy : nullptr, retaliation_hooks(*this));
-  if (reaction.notify) services.command_sound(target, command_sound_attacked);
-}
-
-void Match::paralyze(Slot& slot, i32 ticks) {
+void paralyze(Match& match, unit_spawn::Slot& slot, i32 ticks) {
   using unit_health::ParalyzeAction;
   constexpr u8 kind = data::mission_types::paralyze;
-  RuntimeOrder* order = runtime_order(slot.unit.queue.primary);
+  RuntimeOrder* order = runtime_order(match, slot.unit.queue.primary);
   const bool paralysed = order && order->kind == kind;
-  switch (unit_health::paralyze_action(world, slot.legacy, paralysed)) {
+  switch (unit_health::paralyze_action(match.world, slot.legacy, paralysed)) {
     case ParalyzeAction::none:
       return;
     case ParalyzeAction::extend:
       order->parameter += ticks;
       return;
     case ParalyzeAction::insert:
-      insert_ground_order(slot.index, kind, nullptr, ticks, 0);
+      insert_ground_order(match, slot.index, kind, nullptr, ticks, 0);
   }
 }
 
 // --- Changes of owner ---
 
-void Match::capture_unit(Slot& captured, Slot& capturer) {
+void capture_unit(Match& match, unit_spawn::Slot& captured, unit_spawn::Slot& capturer) {
   if (const simulation_state::Player* owner = capturer.unit.owner) {
-    transfer_unit(captured.index, owner->legacy.player_id, nullptr);
+    transfer_unit(match, captured.index, owner->legacy.player_id, nullptr);
   }
 }
 
-void Match::transfer_unit(u16 index, u8 owner, const TransferredUnit* given) {
-  if (owner >= player_count || index == 0 || index >= slots.size()) return;
-  Slot& old = slots[index];
-  const zq::Player& taker = world.players[owner];
+void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* given) {
+  if (owner >= player_count || index == 0 || index >= match.slots.size()) return;
+  unit_spawn::Slot& old = match.slots[index];
+  const zq::Player& taker = match.world.players[owner];
   if (old.legacy.player_id == owner || !lives(old.legacy) || taker.active == 0) return;
-  const bool late = scenario.rules_version == late_objectives;
-  if (!late) scenario_unit_captured(old);
+  const bool late = match.contest->scenario.rules_version == late_objectives;
+  if (!late) scenario_unit_captured(match, old);
 
-  TickHost host(*this);
+  TickHost host(match);
   const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, number(DeathKind::capture)); };
   if (taker.controller == controller::remote) {
-    if (!simulation_state::locally_simulated(world, old.legacy)) return;
+    if (!simulation_state::locally_simulated(match.world, old.legacy)) return;
     // The new owner's machine makes its own and then ends this one, or has no room and leaves it here.
     old.legacy.state_flags &= ~unit_state::selected;
     old.legacy.action_timer = hand_over_ticks;
-    if (replication_hooks.unit_transferred) replication_hooks.unit_transferred(replication_hooks.user, index, owner);
-    if (late) scenario_unit_captured(old);
+    if (match.listeners->replication_hooks.unit_transferred)
+      match.listeners->replication_hooks.unit_transferred(match.listeners->replication_hooks.user, index, owner);
+    if (late) scenario_unit_captured(match, old);
     return;
   }
   if (!simulated_here(taker) || old.legacy.type_index == 0) return;
 
   const zq::Unit& unit = old.legacy;
   // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.
-  if (!given && unit.health == 0 && unit.build_remaining == 0 && !simulation_state::locally_simulated(world, unit))
+  if (!given && unit.health == 0 && unit.build_remaining == 0 &&
+      !simulation_state::locally_simulated(match.world, unit))
     return;
-  Slot* made = create({.player = owner,
-                       .type = unit.type_index,
-                       .x = unit.x,
-                       .y = unit.y,
-                       .z = unit.z,
-                       .finished = 1,
-                       .life_stage = unit.state_flags & unit_state::layer_mask,
-                       .quarter_turns = unit_build_facing(unit)});
+  unit_spawn::Slot* made = match.create({.player = owner,
+                                         .type = unit.type_index,
+                                         .x = unit.x,
+                                         .y = unit.y,
+                                         .z = unit.z,
+                                         .finished = 1,
+                                         .life_stage = unit.state_flags & unit_state::layer_mask,
+                                         .quarter_turns = unit_build_facing(match, unit)});
   if (!made) return;
-  if (late) scenario_unit_captured(old);
+  if (late) scenario_unit_captured(match, old);
   made->legacy.state_flags &= ~standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
   const u8 activation = unit.activation;
   remove_old();
-  set_activation(*made, activation, true);
-  set_activation(*made, static_cast<u8>(~activation), false);
+  match.set_activation(*made, activation, true);
+  match.set_activation(*made, static_cast<u8>(~activation), false);
 }
 
 }  // namespace zq::sim::match_runtime

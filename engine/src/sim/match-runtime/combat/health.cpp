@@ -1,11 +1,26 @@
 // Health in a match: damage, repair, the end of a unit and the completion of another.
+#include "sim/match-runtime/combat/health.h"
+
 #include <algorithm>
 #include <cstring>
 
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health-host.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/economy/match-economy.h"
+#include "sim/rules/weapons/match-shots.h"
 
 namespace zq::sim::match_runtime {
 
@@ -77,7 +92,7 @@ unit_health::Unit health_unit(const unit_spawn::Slot& slot, const unit_health::U
 TickHost::HealthHost::HealthHost(Match& owner, zq::Unit& unit)
     : match(owner), energy(unit.economy.energy), metal(unit.economy.metal), payer(unit) {
   rules = match.rules_view();
-  remainders = match.repair_remainders;
+  remainders = match.rule_memory->repair_remainders;
 }
 
 bool TickHost::HealthHost::target_is_live(const unit_health::Unit& unit) {
@@ -87,8 +102,8 @@ bool TickHost::HealthHost::target_is_live(const unit_health::Unit& unit) {
 void TickHost::HealthHost::apply_health_event(unit_health::Unit& target, const unit_health::Unit* source,
                                               const unit_health::HealthEvent& event) {
   if (mirrored == &target) write_mirrored();
-  match.apply_damage_event(match.slots[target.index], source ? &match.slots[source->index] : nullptr,
-                           static_cast<i16>(event.amount), event.kind, event.direction);
+  apply_damage_event(match, match.slots[target.index], source ? &match.slots[source->index] : nullptr,
+                     static_cast<i16>(event.amount), event.kind, event.direction);
   if (mirrored == &target) read_mirrored();
 }
 
@@ -103,21 +118,21 @@ u8 TickHost::HealthHost::target_owner_status(const unit_health::Unit& unit) {
 }
 
 u64 TickHost::HealthHost::source_owner_route(const unit_health::Unit& source) {
-  const ReplicationHooks& hooks = match.replication_hooks;
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
   if (hooks.health_route) return hooks.health_route(hooks.user, source.index);
   match.fault.raise("health event route without a multiplayer handler");
   return 0;
 }
 
 u64 TickHost::HealthHost::fallback_route() {
-  const ReplicationHooks& hooks = match.replication_hooks;
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
   if (hooks.health_route) return hooks.health_route(hooks.user, 0);
   match.fault.raise("health event fallback route without a multiplayer handler");
   return 0;
 }
 
 void TickHost::HealthHost::share_health_event(u64 route, const unit_health::HealthEvent& event) {
-  const ReplicationHooks& hooks = match.replication_hooks;
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
   if (hooks.health_shared) return hooks.health_shared(hooks.user, route, event);
   match.fault.raise("health event shared without a multiplayer handler");
 }
@@ -126,12 +141,12 @@ EconomyDebit& TickHost::HealthHost::energy_debit(const unit_health::Unit&) { ret
 EconomyDebit& TickHost::HealthHost::metal_debit(const unit_health::Unit&) { return metal; }
 
 void TickHost::HealthHost::refund_metal(const unit_health::Unit& unit, f32 amount) {
-  match.credit_metal(match.state.units[unit.index], amount);
+  credit_metal(match, match.state.units[unit.index], amount);
 }
 
 void TickHost::HealthHost::complete_construction(unit_health::Unit& builder, unit_health::Unit& built) {
   if (mirrored == &built) write_mirrored();
-  match.link_built_unit(match.slots[built.index], match.slots[builder.index]);
+  link_built_unit(match, match.slots[built.index], match.slots[builder.index]);
   if (mirrored == &built) read_mirrored();
 }
 
@@ -187,7 +202,7 @@ bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   const bool applied = unit_health::recover_health(repairer, unit, work, host).applied;
   host.store();
   target.legacy.health = unit.health;
-  if (applied) match.spray_nano(builder, target, Match::NanoSpray::repair);
+  if (applied) spray_nano(match, builder, target, NanoSpray::repair);
   return applied;
 }
 
@@ -203,23 +218,24 @@ i16 TickHost::regenerate_health(zq::Unit& unit) {
   return unit.health = self.health;
 }
 
-void Match::keep_repair_remainders() {
-  if (inputs.rules.repair_rate.mode != repair_mode_exact) return;
-  repair_remainders.assign(slots.size(), {});
+void keep_repair_remainders(Match& match) {
+  if (match.inputs.rules.repair_rate.mode != repair_mode_exact) return;
+  match.rule_memory->repair_remainders.assign(match.slots.size(), {});
   const RuleStateTable table{.name = "repair-remainders",
-                             .user = this,
+                             .user = &match,
                              .bytes = [](void* user) -> std::span<const u8> {
-                               const auto& entries = static_cast<Match*>(user)->repair_remainders;
+                               const auto& entries = static_cast<Match*>(user)->rule_memory->repair_remainders;
                                return {reinterpret_cast<const u8*>(entries.data()), entries.size() * sizeof entries[0]};
                              },
                              .restore =
                                  [](void* user, std::span<const u8> bytes) {
-                                   auto& entries = static_cast<Match*>(user)->repair_remainders;
+                                   auto& entries = static_cast<Match*>(user)->rule_memory->repair_remainders;
                                    if (bytes.size() != entries.size() * sizeof entries[0]) return false;
                                    if (!bytes.empty()) std::memcpy(entries.data(), bytes.data(), bytes.size());
                                    return true;
                                  }};
-  if (!add_rule_state(rule_state, table)) fault.raise("repair remainders do not fit the rule state");
+  if (!add_rule_state(match.rule_memory->rule_state, table))
+    match.fault.raise("repair remainders do not fit the rule state");
 }
 
 // --- The end of a unit ---
@@ -239,13 +255,13 @@ void TickHost::kill_unit(zq::Unit& unit, u8 kind) {
     unit.last_attacker_player = no_player;
   }
   if (unit.build_remaining != 0) outcome.corpse_level = 0;
-  const ReplicationHooks& hooks = match.replication_hooks;
+  const ReplicationHooks& hooks = match.listeners->replication_hooks;
   if (local && hooks.unit_killed) hooks.unit_killed(hooks.user, unit.index, outcome);
   match.note_step(simulation_state::clear_orders(slot.unit.queue, unit, true, *this));
-  match.teardown_dead_unit(slot, outcome);
+  teardown_dead_unit(match, slot, outcome);
 
   if (!commander || !local || world.commander_rule == game_goes_on) return;
-  if (match.kill_hook.side_lost) match.kill_hook.side_lost(match.kill_hook.user);
+  if (match.listeners->kill_hook.side_lost) match.listeners->kill_hook.side_lost(match.listeners->kill_hook.user);
   destroy_player_units(owner);
 }
 
@@ -261,52 +277,53 @@ void TickHost::destroy_player_units(u8 player) {
       scaled_damage(&slot, slot, lethal, kind);
       continue;
     }
-    match.explode_unit(slot, true);
+    explode_unit(match, slot, true);
     unit.state_flags |= unit_state::dying;
     kill_unit(unit, kind);
   }
 }
 
-void Match::kill_unit(u16 unit, DeathKind kind) {
-  if (unit < slots.size()) TickHost(*this).kill_unit(state.units[unit], number(kind));
+void kill_unit(Match& match, u16 unit, DeathKind kind) {
+  if (unit < match.slots.size()) TickHost(match).kill_unit(match.state.units[unit], number(kind));
 }
 
-void Match::apply_kill(u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
-  if (unit >= slots.size() || !in_play(state.units[unit])) return;
-  Slot& slot = slots[unit];
-  slot.legacy.last_attacker = UnitRef::to(attacker < slots.size() ? attacker : 0);
+void apply_kill(Match& match, u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
+  if (unit >= match.slots.size() || !in_play(match.state.units[unit])) return;
+  unit_spawn::Slot& slot = match.slots[unit];
+  slot.legacy.last_attacker = UnitRef::to(attacker < match.slots.size() ? attacker : 0);
   slot.legacy.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
-  TickHost host(*this);
-  note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
-  teardown_dead_unit(slot, outcome, true);
+  TickHost host(match);
+  match.note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
+  teardown_dead_unit(match, slot, outcome, true);
 }
 
 // --- A unit is complete ---
 
-void Match::link_built_unit(Slot& built, Slot& builder) {
+void link_built_unit(Match& match, unit_spawn::Slot& built, unit_spawn::Slot& builder) {
   zq::Unit& unit = built.legacy;
-  const bool local = simulation_state::locally_simulated(world, unit);
+  const bool local = simulation_state::locally_simulated(match.world, unit);
   unit.build_remaining = 0;
   unit.state_flags |= unit_state::completed;
   // What a factory carries on its pad is free to go; a structure stays where it is.
   if (local && !(unit.state_flags & unit_state::structure) && unit.carried_by != no_unit) {
-    set_carry_link(built.index, 0, -1, 1);
+    set_carry_link(match, built.index, 0, -1, 1);
   }
-  const u32 type_flags = match_unit_def(*this, unit).unit_flags;
-  if (type_flags & unit_flag_activate_when_built) set_activation(built, 1, true);
+  const u32 type_flags = match_unit_def(match, unit).unit_flags;
+  if (type_flags & unit_flag_activate_when_built) match.set_activation(built, 1, true);
   if (local && (type_flags & unit_flag_is_feature)) {  // a wall: only its wreck stays
     unit.state_flags |= unit_state::dying;
     unit.death_cause = number(DeathKind::left_wreck);
   }
   unit.work_flags |= simulation_state::wake::worked_on;
-  if (local) notify_finished(built, builder);
-  report_finished(built.index, builder.index);
+  if (local) match.notify_finished(built, builder);
+  report_finished(match, built.index, builder.index);
 }
 
 // Not called by the engine.
-void Match::finish_unit(u16 built, u16 builder) {
-  if (built >= slots.size() || builder >= slots.size()) return;
-  if (in_play(state.units[built]) && in_play(state.units[builder])) link_built_unit(slots[built], slots[builder]);
+void finish_unit(Match& match, u16 built, u16 builder) {
+  if (built >= match.slots.size() || builder >= match.slots.size()) return;
+  if (in_play(match.state.units[built]) && in_play(match.state.units[builder]))
+    link_built_unit(match, match.slots[built], match.slots[builder]);
 }
 
 }  // namespace zq::sim::match_runtime

@@ -4,10 +4,16 @@
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/wind.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-commands.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::match_runtime {
@@ -33,23 +39,23 @@ ballistics::ReachUnitGeometry geometry_of(Match& match, const zq::Unit& unit) {
 constexpr i32 longest_step = 64;  // world units
 
 void note_places(Match& match) {
-  Match::Vicinity& vicinity = match.vicinity;
+  Arms::Vicinity& vicinity = match.arms->vicinity;
   if (vicinity.tick == match.world.game_tick && !vicinity.places.empty()) return;
   vicinity.tick = match.world.game_tick;
   vicinity.places.resize(match.state.units.size());
   std::transform(match.state.units.begin(), match.state.units.end(), vicinity.places.begin(), [](const zq::Unit& unit) {
-    return Match::Vicinity::Place{static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
+    return Arms::Vicinity::Place{static_cast<i16>(unit.x >> 16), static_cast<i16>(unit.z >> 16)};
   });
 }
 
-std::span<const u16> near_ones(const Match::Vicinity& vicinity, std::span<const u16> units, const FixedVec3& centre,
+std::span<const u16> near_ones(const Arms::Vicinity& vicinity, std::span<const u16> units, const FixedVec3& centre,
                                u32 radius, std::vector<u16>& out) {
   const i32 x = centre.x >> 16, z = centre.z >> 16;
   const u32 reach = std::min(radius, 0xFFFFu) + longest_step;
   out.resize(units.size());
   std::size_t count = 0;
   for (const u16 unit : units) {
-    const Match::Vicinity::Place place = vicinity.places[unit];
+    const Arms::Vicinity::Place place = vicinity.places[unit];
     out[count] = unit;
     const u32 dx = static_cast<u32>(place.x - x) + reach, dz = static_cast<u32>(place.z - z) + reach;
     count += dx <= reach * 2 && dz <= reach * 2;
@@ -58,7 +64,8 @@ std::span<const u16> near_ones(const Match::Vicinity& vicinity, std::span<const 
 }
 
 bool alliances_known(Match& match, const zq::Unit& unit, const zq::Unit& other) {
-  if (unit.player_id < player_count && other.player_id < player_count && match.alliances[unit.player_id].resolved) {
+  if (unit.player_id < player_count && other.player_id < player_count &&
+      match.contest->alliances[unit.player_id].resolved) {
     return true;
   }
   match.fault.raise("target search requires resolved player alliances");
@@ -82,7 +89,7 @@ const TargetUnit* TargetHost::resolve(u32 unit) {
   const u16 index = place(unit);
   const zq::Unit& record = match.state.units[index];
   if (!(record.state_flags & unit_state::in_play) || record.type_index == 0 || record.owner_ref == 0) return nullptr;
-  TargetUnit& target = match.target_units[index];
+  TargetUnit& target = match.arms->target_units[index];
   target.index = index;
   target.owner = match.unit_views[index].owner;
   target.x = record.x;
@@ -104,7 +111,7 @@ u32 TargetHost::search_radius(const combat_state::TargetSource& source,
     const bool is_mine = (source.unit_flags & unit_flag_kamikaze) && (source.state_flags & unit_state::structure);
     return static_cast<u16>(is_mine && def.kamikaze_distance > 0 ? def.kamikaze_distance : def.sight_distance);
   }
-  const WeaponDefinition* weapon = match.unit_weapons[source.index].bound[request.slot];
+  const WeaponDefinition* weapon = match.arms->unit_weapons[source.index].bound[request.slot];
   if (weapon) return static_cast<u32>(weapon->range);
   match.fault.raise("explicit target range requires initialized weapon definition");
   return 0;
@@ -115,16 +122,16 @@ std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3
     match.fault.raise("target partition outside player sightings");
     return {};
   }
-  const detection::Sightings& known = match.sightings[player];
+  const detection::Sightings& known = match.knowledge->sightings[player];
   note_places(match);
-  Match::Vicinity& vicinity = match.vicinity;
-  match.nearby_scratch.clear();
+  Arms::Vicinity& vicinity = match.arms->vicinity;
+  match.arms->nearby_scratch.clear();
   const auto sighted = near_ones(vicinity, known.sighted_units(), position, radius, vicinity.sighted);
   const auto contacts = near_ones(vicinity, known.targeting_facility ? known.contact_units() : std::span<const u16>(),
                                   position, radius, vicinity.contacts);
   combat_state::gather_sightings(sighted, contacts, known.targeting_facility, position, radius, *this,
-                                 match.nearby_scratch);
-  return match.nearby_scratch;
+                                 match.arms->nearby_scratch);
+  return match.arms->nearby_scratch;
 }
 
 bool TargetHost::global_target_override() { return match.world.game_options & shoot_all; }
@@ -135,7 +142,7 @@ bool TargetHost::shielded(const TargetUnit& source, const TargetUnit& target, u3
 
 bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& target, u32 slot) {
   const u16 shooter = place(source.index), aim = place(target.index);
-  const WeaponDefinition* weapon = match.unit_weapons[shooter].bound[slot];
+  const WeaponDefinition* weapon = match.arms->unit_weapons[shooter].bound[slot];
   if (!weapon) {
     match.fault.raise("target range requires initialized weapon definition");
     return false;
@@ -176,13 +183,13 @@ bool TargetHost::commit_orders(const combat_state::AttackSource& source,
   // Rolling charges wait for their player's word, and buildings have no way back to where they stand. Sound data comes
   // here, so the refusal is no fault. Peers and recordings rely on that.
   if (!std::ranges::all_of(orders, may_request_attack, &combat_state::AttackOrderRequest::kind)) return false;
-  return match.commit_attack_orders(source, orders);
+  return commit_attack_orders(match, source, orders);
 }
 
 // --- What computer players think of each type ---
 
 void TargetHost::strategic_refresh(u8 player) {
-  if (!match.environment) {
+  if (!match.weather->environment) {
     return match.fault.raise("strategic refresh requires resolved map and current wind environment");
   }
   const std::size_t type_count = match.inputs.types.size();
@@ -215,22 +222,22 @@ void TargetHost::strategic_refresh(u8 player) {
     }
   }
 
-  combat_state::StrategicRefreshState& strategy = match.strategic_refresh[player];
+  combat_state::StrategicRefreshState& strategy = match.arms->strategic_refresh[player];
   strategy.counts.assign(type_count, 0);
-  if (!match.alliances[player].resolved) {
+  if (!match.contest->alliances[player].resolved) {
     return match.fault.raise("target search requires resolved player alliances");
   }
   for (const zq::Unit& unit : player_units(match.world, match.world.players[player])) {
-    if (match.allied(player, player) && unit_active(unit.index) && unit.build_remaining == 0) {
+    if (allied(match, player, player) && unit_active(unit.index) && unit.build_remaining == 0) {
       ++strategy.counts[unit.type_index];
     }
   }
   combat_state::strategic_refresh(strategy, types,
                                   {.reference_count = match.world.units_per_player,
                                    .player_count = match.world.players[player].units_owned,
-                                   .wind_limit = match.environment->max_wind_speed,
-                                   .wind_strength = match.environment->wind_ratio,
-                                   .tidal_strength = match.environment->tidal_strength});
+                                   .wind_limit = match.weather->environment->max_wind_speed,
+                                   .wind_strength = match.weather->environment->wind_ratio,
+                                   .tidal_strength = match.weather->environment->tidal_strength});
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,11 +1,19 @@
 // Targeting in a match: whom units shoot at by themselves, and how attacks are ordered.
+#include "sim/match-runtime/combat/targeting.h"
+
 #include <algorithm>
 
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -58,21 +66,23 @@ bool suits_weapon(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon, c
   if (masks && masks->bad_targets[weapon].contains(target.type_index)) return false;
   const WeaponDef* type = slot_weapon(match, slot.legacy, weapon);
   if ((type->flags & weapon_flag_paralyzer) && (target.activation & paralysed)) return false;
-  return target.player_id >= player_count || !match.allied(player, target.player_id);
+  return target.player_id >= player_count || !allied(match, player, target.player_id);
 }
+
+void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon);
 
 void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   UnitWeapon& record = slot.legacy.weapons[weapon];
   const u16 index = static_cast<u16>(record.target_unit);
   if (record.target_z != no_weapon_target || index == 0 || index >= match.slots.size()) {
-    return match.retarget_weapon_slot(slot, weapon);
+    return retarget_weapon_slot(match, slot, weapon);
   }
-  if (ground_shields(match, index, slot.index, weapon)) return match.retarget_weapon_slot(slot, weapon);
-  if (match.inputs.rules.weapons_retarget_out_of_range.on && match.unit_weapons[slot.index].bound[weapon] &&
-      !match.weapon_can_reach(slot.index, index, weapon)) {
+  if (ground_shields(match, index, slot.index, weapon)) return retarget_weapon_slot(match, slot, weapon);
+  if (match.inputs.rules.weapons_retarget_out_of_range.on && match.arms->unit_weapons[slot.index].bound[weapon] &&
+      !weapon_can_reach(match, slot.index, index, weapon)) {
     record.target_unit = 0;
   }
-  if (!suits_weapon(match, player, slot, weapon, match.state.units[index])) match.retarget_weapon_slot(slot, weapon);
+  if (!suits_weapon(match, player, slot, weapon, match.state.units[index])) retarget_weapon_slot(match, slot, weapon);
 }
 
 bool sweeps(const Match& match, const zq::Unit& unit) {
@@ -85,7 +95,7 @@ bool sweeps(const Match& match, const zq::Unit& unit) {
 
 bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon) {
   constexpr i32 step = 16, margin = 4;  // world units
-  const WeaponDefinition* const gun = match.unit_weapons.at(shooter).bound[weapon];
+  const WeaponDefinition* const gun = match.arms->unit_weapons.at(shooter).bound[weapon];
   const zq::Unit &from = match.state.units[shooter], &to = match.state.units[target];
   const bool flies = (from.state_flags | to.state_flags) & unit_state::in_air;
   if (!gun || !(gun->flags & weapon_flag_line_of_sight) || flies) return false;
@@ -105,21 +115,19 @@ bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon) {
 
 // --- Targets that units find by themselves ---
 
-simulation_state::Unit* Match::find_automatic_target(UnitView& unit) {
-  return fire_order(unit.legacy) == fire_at_will ? search_automatic_target(unit, {}) : nullptr;
-}
+namespace {
 
-simulation_state::Unit* Match::search_automatic_target(UnitView& unit,
-                                                       const combat_state::TargetSearchRequest& request) {
-  const auto refuse = [this](const char* text) {
-    fault.raise(text);
+simulation_state::Unit* search_automatic_target(Match& match, simulation_state::Unit& unit,
+                                                const combat_state::TargetSearchRequest& request) {
+  const auto refuse = [&match](const char* text) {
+    match.fault.raise(text);
     return nullptr;
   };
-  const u16 place = place_of(*this, unit);
+  const u16 place = place_of(match, unit);
   if (place == 0) return refuse("target source outside pool");
-  const auto* masks = fields(slots[place]).target_masks;
+  const auto* masks = match.fields(match.slots[place]).target_masks;
   if (!masks) return refuse("automatic targeting requires resolved category masks");
-  TargetHost host(*this);
+  TargetHost host(match);
   const TargetUnit* resolved = host.resolve(place);
   if (!resolved) return refuse("target source has no type or owner");
 
@@ -128,93 +136,103 @@ simulation_state::Unit* Match::search_automatic_target(UnitView& unit,
   source.owner_id = unit.legacy.player_id;
   source.owner_present = source.owner && source.owner->legacy.active != 0;
   source.owner_controller = source.owner ? source.owner->legacy.controller : u8{0};
-  source.unit_flags = inputs.types[unit.legacy.type_index].unit_flags;
+  source.unit_flags = match.inputs.types[unit.legacy.type_index].unit_flags;
   source.categories = masks;
   for (u32 i = 0; i < weapon_slot_count; ++i) {
-    const WeaponDefinition* weapon = unit_weapons[place].bound[i];
+    const WeaponDefinition* weapon = match.arms->unit_weapons[place].bound[i];
     if (!weapon) return refuse("target source weapon not initialized");
     source.slot_flags[i] = static_cast<u8>(weapon->flags);
   }
   const u32 target = combat_state::select_automatic_target(source, request, host);
-  return target != 0 && target < unit_views.size() ? &unit_views[target] : nullptr;
+  return target != 0 && target < match.unit_views.size() ? &match.unit_views[target] : nullptr;
 }
 
-bool Match::weapon_can_reach(u16 source, u16 target, u32 weapon) {
-  TargetHost host(*this);
+}  // namespace
+
+simulation_state::Unit* find_automatic_target(Match& match, simulation_state::Unit& unit) {
+  return fire_order(unit.legacy) == fire_at_will ? search_automatic_target(match, unit, {}) : nullptr;
+}
+
+bool weapon_can_reach(Match& match, u16 source, u16 target, u32 weapon) {
+  TargetHost host(match);
   const TargetUnit *shooter = host.resolve(source), *aim = host.resolve(target);
   return shooter && aim && host.weapon_can_reach(*shooter, *aim, weapon);
 }
 
 // --- Attack orders ---
 
-bool Match::issue_automatic_attack(UnitView& unit, UnitView& target) {
-  const u16 source = place_of(*this, unit), aim = place_of(*this, target);
-  if (source != 0 && aim != 0) return issue_attack(source, aim, false);
-  fault.raise("attack identities outside match pool");
+bool issue_automatic_attack(Match& match, simulation_state::Unit& unit, simulation_state::Unit& target) {
+  const u16 source = place_of(match, unit), aim = place_of(match, target);
+  if (source != 0 && aim != 0) return issue_attack(match, source, aim, false);
+  match.fault.raise("attack identities outside match pool");
   return false;
 }
 
-bool Match::issue_attack(u16 unit, u16 target, bool forced) {
-  TargetHost host(*this);
+bool issue_attack(Match& match, u16 unit, u16 target, bool forced) {
+  TargetHost host(match);
   const TargetUnit* aim = host.resolve(target);
-  return aim && combat_state::issue_attack_order(attack_source(*this, host.place(unit)), *aim, forced, host);
+  return aim && combat_state::issue_attack_order(attack_source(match, host.place(unit)), *aim, forced, host);
 }
 
-bool Match::issue_attack_command(u16 unit, u16 target, bool queued, const FixedVec3* point) {
+bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const FixedVec3* point) {
   if (unit == target) return false;
-  TargetHost host(*this);
+  TargetHost host(match);
   const TargetUnit* aim = host.resolve(target);
   if (!aim) return false;
   const u8 kind =
-      host.resolve_order(combat_state::OrderCommand::attack, attack_source(*this, host.place(unit)), aim, nullptr);
-  return kind != 0 && &issue_order(unit, kind, queued, target, point, 0, 0) != refused.get();
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), aim, nullptr);
+  return kind != 0 && &issue_order(match, unit, kind, queued, target, point, 0, 0) != match.order_book->refused.get();
 }
 
-RuntimeOrder* Match::issue_attack_ground(u16 unit, const FixedVec3& point, bool queued) {
-  TargetHost host(*this);
+RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point, bool queued) {
+  TargetHost host(match);
   const u8 kind =
-      host.resolve_order(combat_state::OrderCommand::attack, attack_source(*this, host.place(unit)), nullptr, nullptr);
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), nullptr, nullptr);
   if (kind == 0) return nullptr;
-  RuntimeOrder& order = issue_order(unit, kind, queued, 0, &point, 0, 0);
-  return &order != refused.get() ? &order : nullptr;
+  RuntimeOrder& order = issue_order(match, unit, kind, queued, 0, &point, 0, 0);
+  return &order != match.order_book->refused.get() ? &order : nullptr;
 }
 
 // --- Weapons that look for new targets ---
 
-void Match::retarget_weapon_slot(Slot& slot, u32 weapon) {
-  const WeaponDef* type = slot_weapon(*this, slot.legacy, weapon);
+namespace {
+
+void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
+  const WeaponDef* type = slot_weapon(match, slot.legacy, weapon);
   if (type && (type->flags & weapon_flag_interceptor)) {
-    const i32 quarry = weapon_execution::find_interceptor_target(world, slot.legacy, weapon);
-    if (quarry > 0 && quarry <= world.projectile_count) {
-      return weapon_execution::aim_slot_at_point(slot.legacy, world.projectiles[quarry - 1].position, weapon);
+    const i32 quarry = weapon_execution::find_interceptor_target(match.world, slot.legacy, weapon);
+    if (quarry > 0 && quarry <= match.world.projectile_count) {
+      return weapon_execution::aim_slot_at_point(slot.legacy, match.world.projectiles[quarry - 1].position, weapon);
     }
   } else {
     if (fire_order(slot.legacy) != fire_at_will) return;
-    const UnitView* target =
-        search_automatic_target(slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
+    const simulation_state::Unit* target =
+        search_automatic_target(match, slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
     if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
   }
-  stop_weapon(slot, weapon);
+  match.stop_weapon(slot, weapon);
 }
 
-void Match::sweep_weapon_targets(u8 player, bool admit_all) {
+}  // namespace
+
+void sweep_weapon_targets(Match& match, u8 player, bool admit_all) {
   if (player >= player_count) return;
-  const std::span<zq::Unit> units = player_units(world, world.players[player]);
+  const std::span<zq::Unit> units = player_units(match.world, match.world.players[player]);
   if (units.empty()) return;
   const u16 first = units.front().index, last = units.back().index;
-  u16& cursor = sweep_cursors[player];
-  for (u32 visits = world.units_per_player / sweep_period + 1; visits > 0; --visits) {
+  u16& cursor = match.arms->sweep_cursors[player];
+  for (u32 visits = match.world.units_per_player / sweep_period + 1; visits > 0; --visits) {
     cursor = cursor == 0 || cursor == last ? first : static_cast<u16>(cursor + 1);
-    Slot& slot = slots[cursor];
-    if (!sweeps(*this, slot.legacy)) continue;
+    unit_spawn::Slot& slot = match.slots[cursor];
+    if (!sweeps(match, slot.legacy)) continue;
     for (u32 weapon = 0; weapon < weapon_slot_count; ++weapon) {
-      if (wants_target(*this, slot.legacy, weapon, admit_all)) check_target(*this, player, slot, weapon);
+      if (wants_target(match, slot.legacy, weapon, admit_all)) check_target(match, player, slot, weapon);
     }
   }
 }
 
 // --- What computer players think ---
 
-void Match::refresh_strategic_state(u8 player) { TargetHost(*this).strategic_refresh(player); }
+void refresh_strategic_state(Match& match, u8 player) { TargetHost(match).strategic_refresh(player); }
 
 }  // namespace zq::sim::match_runtime

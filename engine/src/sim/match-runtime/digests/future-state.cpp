@@ -1,12 +1,22 @@
 // Future state: all that decides how a match goes on. Every reference stands as a place, so that two runs of the same
 // match give the same list.
+#include "sim/match-runtime/digests/future-state.h"
+
 #include <algorithm>
 #include <stdexcept>
 #include <utility>
 
 #include "sim/match-runtime/digests/state-words.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -25,12 +35,12 @@ class Places {
 
   u32 order(const simulation_state::Order* order) const {
     if (!order) return 0;
-    if (!match.runtime_order(order)) refuse("future state references an unowned order");
+    if (!runtime_order(match, order)) refuse("future state references an unowned order");
     return order->owned_place;
   }
   u32 goal(const ground_orders::Goal* goal) const {
     if (!goal) return 0;
-    for (const auto& owned : match.owned_orders) {
+    for (const auto& owned : match.order_book->owned_orders) {
       if (owned->goal.get() == goal) return owned->owned_place;
     }
     refuse("future state references an unowned goal");
@@ -40,16 +50,16 @@ class Places {
 
   u32 navigation(const ground_orders::Navigation* navigation) const {
     if (!navigation) return 0;
-    for (std::size_t slot = match.ground_runtimes.size(); slot-- > 1;) {
-      const GroundRuntime* runtime = match.ground_runtimes[slot].get();
+    for (std::size_t slot = match.movement->ground_runtimes.size(); slot-- > 1;) {
+      const GroundRuntime* runtime = match.movement->ground_runtimes[slot].get();
       if (runtime && &runtime->navigation == navigation) return static_cast<u32>(slot);
     }
     refuse("unowned future search reference");
   }
   u32 map(const ground_orders::MovementMap* map) const {
     if (!map) return 0;
-    for (std::size_t i = match.movement_class_maps.size(); i-- > 0;) {
-      const auto& kept = match.movement_class_maps[i].map;
+    for (std::size_t i = match.routes->movement_class_maps.size(); i-- > 0;) {
+      const auto& kept = match.routes->movement_class_maps[i].map;
       if (kept && &*kept == map) return static_cast<u32>(i + 1);
     }
     refuse("unowned future search reference");
@@ -92,14 +102,14 @@ void add_order(StateWords& out, const RuntimeOrder& order, const Places& places)
 }
 
 void add_orders(StateWords& out, const Match& match, const Places& places) {
-  out.add(static_cast<u32>(match.owned_orders.size()));
-  for (const auto& order : match.owned_orders) add_order(out, *order, places);
+  out.add(static_cast<u32>(match.order_book->owned_orders.size()));
+  for (const auto& order : match.order_book->owned_orders) add_order(out, *order, places);
   out.add(static_cast<u32>(match.state.order_queues.size()));
   for (const simulation_state::OrderQueue& queue : match.state.order_queues) {
     out.add(places.order(queue.primary), places.order(queue.secondary));
   }
-  out.add(static_cast<u32>(match.target_observers.size()));
-  for (const auto& [unit, order] : match.target_observers) out.add(unit, places.order(order));
+  out.add(static_cast<u32>(match.order_book->target_observers.size()));
+  for (const auto& [unit, order] : match.order_book->target_observers) out.add(unit, places.order(order));
 }
 
 template <typename Record>
@@ -109,23 +119,23 @@ void add_search_record(StateWords& out, const Record& record, const Places& plac
 }
 
 void add_search(StateWords& out, const Match& match, const Places& places) {
-  const ground_orders::SearchPlayerJobState& jobs = match.search_jobs.jobs;
+  const ground_orders::SearchPlayerJobState& jobs = match.routes->search_jobs.jobs;
   out.add(jobs.current_player);
   for (u32 p = 0; p < player_count; ++p) {
     out.add(jobs.unit_cursor[p], jobs.credit[p], jobs.picks[p], jobs.heuristic_scale[p]);
   }
   out.add(jobs.tick_count, jobs.budget, jobs.base_scale, jobs.last_cost, jobs.job_scale);
-  const bool idle = !match.search_jobs.controller.unit;
+  const bool idle = !match.routes->search_jobs.controller.unit;
   out.add(idle);
   if (!idle) {
-    add_search_record(out, match.search_jobs.controller, places);
-    add_search_record(out, match.search_jobs.worker.record, places);
+    add_search_record(out, match.routes->search_jobs.controller, places);
+    add_search_record(out, match.routes->search_jobs.worker.record, places);
   }
-  append(out, match.search_jobs.worker.future_state_words());
+  append(out, match.routes->search_jobs.worker.future_state_words());
 }
 
 void add_movement_maps(StateWords& out, const Match& match) {
-  for (const Match::MovementClassMap& kept : match.movement_class_maps) {
+  for (const MovementClassMap& kept : match.routes->movement_class_maps) {
     const spatial_state::CellClassifier& limits = kept.limits;
     out.add(kept.key, limits.footprint_width, limits.footprint_depth, limits.max_water_depth, limits.min_water_depth);
     out.add(limits.max_slope, limits.bad_slope, limits.max_water_slope, limits.bad_water_slope, limits.stamp_threshold);
@@ -138,13 +148,13 @@ void add_movement_maps(StateWords& out, const Match& match) {
 // The links of carried units stand in their own records.
 void add_chains(StateWords& out, const Match& match) {
   for (const zq::Unit& unit : match.state.units) {
-    out.add(unit.carried_by != no_unit ? u16{0} : match.spatial_world.units[unit.index].next);
+    out.add(unit.carried_by != no_unit ? u16{0} : match.land->spatial_world.units[unit.index].next);
   }
 }
 
 // Who stood where when the last search began.
 void add_occupancy(StateWords& out, const Match& match) {
-  const auto& changes = match.search_jobs.begin.changes;
+  const auto& changes = match.routes->search_jobs.begin.changes;
   out.add(static_cast<u32>(changes.size()));
   for (const ground_orders::OccupancyChange& change : changes) {
     const ground_orders::OccupancyRectangle& place = change.rectangle;
@@ -154,7 +164,7 @@ void add_occupancy(StateWords& out, const Match& match) {
 
 void add_navigation(StateWords& out, const Match& match, const Places& places) {
   for (u32 slot = 1; slot < match.world.unit_count; ++slot) {
-    const GroundRuntime* runtime = match.ground_runtimes.at(slot).get();
+    const GroundRuntime* runtime = match.movement->ground_runtimes.at(slot).get();
     if (!runtime) continue;
     out.add(slot, places.goal(runtime->navigation.goal), places.goal(runtime->mirrored_navigation.goal));
     append(out, ground_orders::future_navigation_words(runtime->navigation, runtime->mirrored_navigation,
@@ -205,18 +215,18 @@ void add_computer_players(StateWords& out, const ai::ComputerPlayers& players) {
 
 }  // namespace
 
-std::vector<u32> Match::future_state_words(u32 next_film_tick) const {
-  const Places places(*this);
+std::vector<u32> future_state_words(const Match& match, u32 next_film_tick) {
+  const Places places(match);
   StateWords out;
-  add_world(out, world, next_film_tick);
-  add_chains(out, *this);
-  add_orders(out, *this, places);
-  add_search(out, *this, places);
-  add_movement_maps(out, *this);
-  add_occupancy(out, *this);
-  add_navigation(out, *this, places);
-  out.add(computer_players != nullptr);
-  if (computer_players) add_computer_players(out, *computer_players);
+  add_world(out, match.world, next_film_tick);
+  add_chains(out, match);
+  add_orders(out, match, places);
+  add_search(out, match, places);
+  add_movement_maps(out, match);
+  add_occupancy(out, match);
+  add_navigation(out, match, places);
+  out.add(match.computer_players != nullptr);
+  if (match.computer_players) add_computer_players(out, *match.computer_players);
   return std::move(out.words);
 }
 

@@ -2,8 +2,14 @@
 
 #include <algorithm>
 
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -24,9 +30,9 @@ void write(std::ostream& out, const std::array<u8, size>& bytes) {
 // The first two commands that the unit's player sees, and how many there are.
 struct VisibleCommands {
   u32 count = 0;
-  Match::QueuedCommandView first[2];
+  QueuedCommandView first[2];
 
-  static void add(void* user, const Match::QueuedCommandView& command) {
+  static void add(void* user, const QueuedCommandView& command) {
     auto& commands = *static_cast<VisibleCommands*>(user);
     if (commands.count < std::size(commands.first)) commands.first[commands.count] = command;
     ++commands.count;
@@ -35,10 +41,10 @@ struct VisibleCommands {
 
 void write_commands(std::ostream& out, const Match& match, u16 slot) {
   VisibleCommands commands;
-  match.visit_primary_queue(slot, VisibleCommands::add, &commands);
+  visit_primary_queue(match, slot, VisibleCommands::add, &commands);
   out << " visible_primary_commands=" << commands.count;
   for (u32 i = 0; i < std::size(commands.first); ++i) {
-    const Match::QueuedCommandView& command = commands.first[i];
+    const QueuedCommandView& command = commands.first[i];
     out << " primary_command" << i << "_kind=" << u32{command.kind} << " primary_command" << i
         << "_x=" << command.point.x << " primary_command" << i << "_y=" << command.point.y << " primary_command" << i
         << "_z=" << command.point.z;
@@ -55,7 +61,7 @@ void fill_trace_sides(const Match& match, std::span<trace::UnitSide> sides) {
   for (std::size_t slot = 0; slot < sides.size(); ++slot) {
     trace::UnitSide& side = sides[slot] = {};
     if (slot == 0 || slot >= match.world.unit_count || match.world.units[slot].type_index == 0) continue;
-    if (const ground_orders::GroundRuntime* runtime = match.ground_runtimes.at(slot).get()) {
+    if (const ground_orders::GroundRuntime* runtime = match.movement->ground_runtimes.at(slot).get()) {
       side.movement = 1;
       side.speed = static_cast<u32>(runtime->motion.speed);
     }
@@ -67,8 +73,8 @@ void fill_trace_sides(const Match& match, std::span<trace::UnitSide> sides) {
 }
 
 bool rule_state_digest(const Match& match, trace::SectionDigest& out) {
-  if (match.rule_state.count == 0) return false;
-  out = {match.fold_rule_state(trace::digest_basis), match.rule_state.count};
+  if (match.rule_memory->rule_state.count == 0) return false;
+  out = {fold_rule_state(match, trace::digest_basis), match.rule_memory->rule_state.count};
   return true;
 }
 
@@ -130,10 +136,10 @@ void TraceRecorder::log_units(const Match& match) {
   units_.flush();
 }
 
-bool Match::record_trace(const std::string& digest_path, const std::string& unit_path) {
+bool record_trace(Match& match, const std::string& digest_path, const std::string& unit_path) {
   auto recorder = std::make_unique<TraceRecorder>();
-  if (!recorder->open(digest_path, unit_path, inputs.seed)) return false;
-  trace = std::move(recorder);
+  if (!recorder->open(digest_path, unit_path, match.inputs.seed)) return false;
+  match.trace = std::move(recorder);
   return true;
 }
 

@@ -29,4 +29,6 @@ void fill_trace_sides(const Match& match, std::span<trace::UnitSide> sides);
 bool rule_state_digest(const Match& match, trace::SectionDigest& out);
 trace::TickDigest match_tick_digest(const Match& match, std::span<trace::UnitSide> sides);
 
+bool record_trace(Match& match, const std::string& digest_path, const std::string& unit_path);
+
 }  // namespace zq::sim::match_runtime

@@ -55,4 +55,18 @@ rigid_dynamics::BodyProfile support_body_profile(rigid_dynamics::WorldScale scal
 rigid_dynamics::JointProfile support_joint_profile(u32 support, u32 root, i64 mass,
                                                    const model_runtime::ArticulationProfile& profile);
 
+bool configure_modern_dynamics(Match& match, const rigid_dynamics::WorldConfig& config, ModernDynamicsMode mode);
+bool supported_physical_type(const Match& match, u16 type);
+bool physical_support_available(const Match& match, u16 unit);
+u64 modern_configuration_fingerprint(const Match& match);
+bool bind_modern_unit(Match& match, u16 unit);
+void unbind_modern_unit(Match& match, u16 unit);
+void reset_modern_unit(Match& match, u16 unit);
+bool modern_unit_bound(const Match& match, u16 unit);
+std::optional<ModernUnitObservation> modern_unit_observation(const Match& match, u16 unit);
+bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponDef& weapon, const FixedVec3& velocity,
+                                const FixedVec3& position);
+std::vector<u8> modern_dynamics_state(const Match& match);
+bool restore_modern_dynamics(Match& match, std::span<const u8> bytes);
+
 }  // namespace zq::sim::match_runtime

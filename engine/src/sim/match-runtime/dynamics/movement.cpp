@@ -1,10 +1,14 @@
 // Movement of the units that move as bodies: the physical world moves them, and the others hear of it.
+#include "sim/match-runtime/units/movement.h"
+
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -42,7 +46,7 @@ void TickHost::body_movement_tick(Slot& place, ground_orders::GroundRuntime& run
 
 bool TickHost::publish_modern_movement(zq::Unit& unit) {
   Slot& place = slot(unit_view(unit));
-  ground_orders::GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
   if (!runtime || !runtime->dynamics_bound() || carrier_of(unit) != 0) return true;
   if (!runtime->publish_motion(static_cast<u32>(match.world.game_tick), simulation_state::locally_simulated(place.unit),
                                *this)) {
@@ -54,7 +58,7 @@ bool TickHost::publish_modern_movement(zq::Unit& unit) {
 }
 
 bool TickHost::publish_restored_movement(zq::Unit& unit) {
-  ground_orders::GroundRuntime* const runtime = match.ground_runtimes.at(unit.index).get();
+  ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(unit.index).get();
   if (!runtime || !runtime->dynamics_bound()) return true;
   if (!runtime->publish_restored(*this)) {
     match.fault.raise("restored ground pose publication rejected physical state");

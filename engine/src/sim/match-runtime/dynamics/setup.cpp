@@ -6,10 +6,13 @@
 #include "data/definitions/unit-definitions.h"
 #include "formats/tnt.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/models/physics/word-hash.h"
 #include "sim/orders/units/unit-spawn.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -174,15 +177,15 @@ bool has_remote_players(const Match& match) {
 }
 
 // Not called by the engine.
-bool Match::configure_modern_dynamics(const WorldConfig& given, ModernDynamicsMode mode) {
-  const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
-    fault.raise(text, detail);
+bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDynamicsMode mode) {
+  const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
+    match.fault.raise(text, detail);
     return false;
   };
-  if (dynamics && dynamics->world) return refuse("physical world configuration is already fixed");
+  if (match.dynamics && match.dynamics->world) return refuse("physical world configuration is already fixed");
   if (mode > ModernDynamicsMode::supported) return refuse("physical unit mode is unknown");
-  if (has_remote_players(*this)) return refuse("physical unit mode has not been accepted for live multiplayer");
-  if (given.scale != authored_scale || !terrain.map) {
+  if (has_remote_players(match)) return refuse("physical unit mode has not been accepted for live multiplayer");
+  if (given.scale != authored_scale || !match.land->terrain.map) {
     return refuse("physical unit mode requires its authored scale and valid terrain");
   }
   WorldConfig config = given;
@@ -195,19 +198,19 @@ bool Match::configure_modern_dynamics(const WorldConfig& given, ModernDynamicsMo
   } catch (const std::exception& error) {
     return refuse("physical world configuration refused", error.what());
   }
-  if (made->world->add_heightfield(heightfield(*terrain.map)) == no_handle) {
+  if (made->world->add_heightfield(heightfield(*match.land->terrain.map)) == no_handle) {
     return refuse("physical terrain refused", made->world->last_error());
   }
   made->mode = mode;
-  made->type_profiles.resize(state.unit_defs.size());
-  dynamics = std::move(made);
+  made->type_profiles.resize(match.state.unit_defs.size());
+  match.dynamics = std::move(made);
 
-  for (u32 type = 1; type < std::min(dynamics->type_profiles.size(), inputs.loaded_types.size()); ++type) {
-    const unit_spawn::LoadedType& loaded = inputs.loaded_types[type];
+  for (u32 type = 1; type < std::min(match.dynamics->type_profiles.size(), match.inputs.loaded_types.size()); ++type) {
+    const unit_spawn::LoadedType& loaded = match.inputs.loaded_types[type];
     if (!loaded.model || !loaded.script) continue;
-    const std::optional<Machine> authored = authored_machine(*this, type, *loaded.model, mode);
+    const std::optional<Machine> authored = authored_machine(match, type, *loaded.model, mode);
     if (!authored) continue;
-    PhysicalTypeProfile& profile = dynamics->type_profiles[type];
+    PhysicalTypeProfile& profile = match.dynamics->type_profiles[type];
     i64 mass = authored->mass;
     const bool refinable = authored->vehicle || authored->reference;
     if (refinable && loaded.authored_mass) {
@@ -228,38 +231,40 @@ bool Match::configure_modern_dynamics(const WorldConfig& given, ModernDynamicsMo
       profile.profile = derive_articulation_profile(*loaded.model, mass, authored_scale, shared_group, 1);
     }
     profile.drive = authored_drive_profile(mass, profile.profile, mode);
-    if (refinable) follow_definition(profile.drive, state.unit_defs[type], *loaded.model, *authored);
+    if (refinable) follow_definition(profile.drive, match.state.unit_defs[type], *loaded.model, *authored);
   }
-  dynamics->configuration_hash = hash_of(dynamics->type_profiles);
+  match.dynamics->configuration_hash = hash_of(match.dynamics->type_profiles);
 
-  dynamics->bindings.resize(slots.size());
-  for (u32 unit = 1; unit < slots.size(); ++unit) {
+  match.dynamics->bindings.resize(match.slots.size());
+  for (u32 unit = 1; unit < match.slots.size(); ++unit) {
     const auto index = static_cast<u16>(unit);
-    if (physical_support_available(index) && stands_finished(slots[unit].legacy) && !bind_modern_unit(index)) {
+    if (physical_support_available(match, index) && stands_finished(match.slots[unit].legacy) &&
+        !bind_modern_unit(match, index)) {
       return false;
     }
   }
   return true;
 }
 
-bool Match::supported_physical_type(u16 type) const {
-  return type != 0 && dynamics && type < dynamics->type_profiles.size() && dynamics->type_profiles[type].mass != 0;
+bool supported_physical_type(const Match& match, u16 type) {
+  return type != 0 && match.dynamics && type < match.dynamics->type_profiles.size() &&
+         match.dynamics->type_profiles[type].mass != 0;
 }
 
-bool Match::physical_support_available(u16 unit) const {
-  if (unit >= slots.size()) return false;
-  const zq::Unit& record = slots[unit].legacy;
-  if (!supported_physical_type(record.type_index)) return false;
-  if (!dynamics->type_profiles[record.type_index].vehicle) return true;
-  return static_cast<i32>(terrain.height(record.x, record.z)) > static_cast<i32>(world.sea_level);
+bool physical_support_available(const Match& match, u16 unit) {
+  if (unit >= match.slots.size()) return false;
+  const zq::Unit& record = match.slots[unit].legacy;
+  if (!supported_physical_type(match, record.type_index)) return false;
+  if (!match.dynamics->type_profiles[record.type_index].vehicle) return true;
+  return static_cast<i32>(match.land->terrain.height(record.x, record.z)) > static_cast<i32>(match.world.sea_level);
 }
 
-u64 Match::modern_configuration_fingerprint() const {
+u64 modern_configuration_fingerprint(const Match& match) {
   constexpr u64 supported_mark = 0x737570706F727465;
-  if (!dynamics || !dynamics->world) return 0;
-  const u64 fingerprint = dynamics->world->base_configuration_fingerprint();
-  if (dynamics->mode == ModernDynamicsMode::balanced) return fingerprint;
-  return fingerprint ^ dynamics->configuration_hash ^ supported_mark;
+  if (!match.dynamics || !match.dynamics->world) return 0;
+  const u64 fingerprint = match.dynamics->world->base_configuration_fingerprint();
+  if (match.dynamics->mode == ModernDynamicsMode::balanced) return fingerprint;
+  return fingerprint ^ match.dynamics->configuration_hash ^ supported_mark;
 }
 
 }  // namespace zq::sim::match_runtime

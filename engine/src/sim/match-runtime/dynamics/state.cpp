@@ -3,11 +3,14 @@
 
 #include "base/little-endian.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -77,7 +80,7 @@ void write_unit(Writer& out, const Match& match, u16 unit) {
   const UnitInstance& instance = *match.instance(unit);
   out.words(unit, static_cast<u16>(binding.type), binding.root_body, binding.start_countdown, binding.travelling);
   if (supported) out.words(binding.support_body, binding.support_joint);
-  out.range(match.ground_runtimes[unit]->save_drive_state());
+  out.range(match.movement->ground_runtimes[unit]->save_drive_state());
   out.range(encode_articulation_state(instance.model.articulation_state()));
   out.word(static_cast<u32>(instance.model.bindings.size()));
   for (const ArticulationBinding& piece : instance.model.bindings) {
@@ -180,7 +183,7 @@ const char* read_unit(Reader& in, const Match& match, u32 previous_slot, SavedUn
   unit.drive = in.range();
   const auto articulation = in.range();
   const bool known = !in.failed() && slot > previous_slot && slot < match.dynamics->bindings.size() &&
-                     match.modern_unit_bound(static_cast<u16>(slot)) &&
+                     modern_unit_bound(match, static_cast<u16>(slot)) &&
                      match.dynamics->bindings[slot].type == static_cast<i32>(type);
   if (!known || travelling > 1 || static_cast<u32>(unit.start_countdown) > longest_boost ||
       (!travelling && unit.start_countdown != 0) || !decode_articulation_state(articulation, unit.articulation)) {
@@ -225,11 +228,11 @@ const char* try_unit(const Match& match, World& world, const SavedUnit& unit) {
   }
   copy.detach_articulation();
   unit_movement::DriveController drive;
-  const bool fits =
-      copy.adopt_articulation(world, unit.root_body, profile, unit.bindings) &&
-      copy.restore_articulation_state(unit.articulation) &&
-      drive.bind(world, unit.root_body, profile.root, match.ground_runtimes[unit.slot]->drive_controller.profile) &&
-      drive.restore_state(unit.drive);
+  const bool fits = copy.adopt_articulation(world, unit.root_body, profile, unit.bindings) &&
+                    copy.restore_articulation_state(unit.articulation) &&
+                    drive.bind(world, unit.root_body, profile.root,
+                               match.movement->ground_runtimes[unit.slot]->drive_controller.profile) &&
+                    drive.restore_state(unit.drive);
   return fits ? nullptr : "physical state source binding or motor bookkeeping refused";
 }
 
@@ -248,7 +251,7 @@ struct PreviousUnit {
 
 PreviousUnit capture(const Match& match, const SavedUnit& unit) {
   const UnitInstance& instance = *match.instance(unit.slot);
-  const GroundRuntime& runtime = *match.ground_runtimes[unit.slot];
+  const GroundRuntime& runtime = *match.movement->ground_runtimes[unit.slot];
   return {instance.model.articulation_profile,
           instance.model.bindings,
           instance.model.articulation_state(),
@@ -262,7 +265,7 @@ PreviousUnit capture(const Match& match, const SavedUnit& unit) {
 
 void detach(Match& match, u16 unit) {
   match.instance(unit)->model.detach_articulation();
-  match.ground_runtimes[unit]->unbind_dynamics();
+  match.movement->ground_runtimes[unit]->unbind_dynamics();
 }
 
 bool attach(Match& match, u16 unit, u32 root_body, const PreviousUnit& rig,
@@ -270,7 +273,7 @@ bool attach(Match& match, u16 unit, u32 root_body, const PreviousUnit& rig,
             std::span<const u8> drive) {
   World& world = *match.dynamics->world;
   Instance& model = match.instance(unit)->model;
-  GroundRuntime& runtime = *match.ground_runtimes[unit];
+  GroundRuntime& runtime = *match.movement->ground_runtimes[unit];
   return model.adopt_articulation(world, root_body, rig.profile, bindings) &&
          runtime.bind_dynamics(world, root_body, rig.profile.root, rig.drive_profile) &&
          runtime.load_drive_state(drive) && model.restore_articulation_state(articulation) &&
@@ -296,80 +299,81 @@ void put_back(Match& match, TickHost& host, const SavedUnit& unit, const Previou
   zq::Unit& record = match.slots[unit.slot].legacy;
   host.publish_restored_movement(record);
   record = before.record;
-  match.ground_runtimes[unit.slot]->motion = before.motion;
+  match.movement->ground_runtimes[unit.slot]->motion = before.motion;
 }
 
 }  // namespace
 
-std::vector<u8> Match::modern_dynamics_state() const {
-  if (!dynamics || !dynamics->world) return {};
-  const std::vector<u8> snapshot = dynamics->world->save_state();
-  const u64 fingerprint = modern_configuration_fingerprint();
+std::vector<u8> modern_dynamics_state(const Match& match) {
+  if (!match.dynamics || !match.dynamics->world) return {};
+  const std::vector<u8> snapshot = match.dynamics->world->save_state();
+  const u64 fingerprint = modern_configuration_fingerprint(match);
   Writer out;
-  out.words(magic, version_of(*this), fingerprint, fingerprint >> 32, count_bound(*this));
+  out.words(magic, version_of(match), fingerprint, fingerprint >> 32, count_bound(match));
   out.range(snapshot);
-  for (u32 unit = 1; unit < dynamics->bindings.size(); ++unit) {
-    if (modern_unit_bound(static_cast<u16>(unit))) write_unit(out, *this, static_cast<u16>(unit));
+  for (u32 unit = 1; unit < match.dynamics->bindings.size(); ++unit) {
+    if (modern_unit_bound(match, static_cast<u16>(unit))) write_unit(out, match, static_cast<u16>(unit));
   }
   return std::move(out.bytes);
 }
 
 // Not called by the engine.
-bool Match::restore_modern_dynamics(std::span<const u8> bytes) {
-  const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
-    fault.raise(text, detail);
+bool restore_modern_dynamics(Match& match, std::span<const u8> bytes) {
+  const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
+    match.fault.raise(text, detail);
     return false;
   };
-  if (!dynamics || !dynamics->world || bytes.size() > largest) {
+  if (!match.dynamics || !match.dynamics->world || bytes.size() > largest) {
     return refuse("physical state requires matching enabled mode and bounded envelope");
   }
   Reader in(bytes);
-  const bool same_version = in.word() == magic && in.word() == version_of(*this);
+  const bool same_version = in.word() == magic && in.word() == version_of(match);
   const u64 low = in.word(), fingerprint = u64{in.word()} << 32 | low;
   const u32 count = in.word();
   const auto snapshot = in.range();
-  if (!same_version || in.failed() || fingerprint != modern_configuration_fingerprint() || count >= slots.size()) {
+  if (!same_version || in.failed() || fingerprint != modern_configuration_fingerprint(match) ||
+      count >= match.slots.size()) {
     return refuse("physical state envelope identity refused");
   }
   std::vector<SavedUnit> units;
   for (u32 i = 0; i < count; ++i) {
     SavedUnit unit;
-    if (const char* wrong = read_unit(in, *this, units.empty() ? 0 : units.back().slot, unit)) return refuse(wrong);
+    if (const char* wrong = read_unit(in, match, units.empty() ? 0 : units.back().slot, unit)) return refuse(wrong);
     units.push_back(std::move(unit));
   }
-  if (in.failed() || in.left() > 0 || count != count_bound(*this)) {
+  if (in.failed() || in.left() > 0 || count != count_bound(match)) {
     return refuse("physical state envelope length or unit count refused");
   }
 
   std::string error;
   auto restored = std::make_unique<World>(World::from_state(snapshot, error));
   if (!error.empty() ||
-      restored->base_configuration_fingerprint() != dynamics->world->base_configuration_fingerprint()) {
+      restored->base_configuration_fingerprint() != match.dynamics->world->base_configuration_fingerprint()) {
     return refuse("physical world snapshot refused", error);
   }
   for (const SavedUnit& unit : units) {
-    if (const char* wrong = try_unit(*this, *restored, unit)) return refuse(wrong);
+    if (const char* wrong = try_unit(match, *restored, unit)) return refuse(wrong);
   }
 
   std::vector<PreviousUnit> before;
   for (const SavedUnit& unit : units) {
-    before.push_back(capture(*this, unit));
-    detach(*this, unit.slot);
+    before.push_back(capture(match, unit));
+    detach(match, unit.slot);
   }
-  std::swap(dynamics->world, restored);
+  std::swap(match.dynamics->world, restored);
   bool installed = true;
-  for (std::size_t i = 0; i < units.size(); ++i) installed &= install(*this, units[i], before[i]);
-  TickHost host(*this);
+  for (std::size_t i = 0; i < units.size(); ++i) installed &= install(match, units[i], before[i]);
+  TickHost host(match);
   for (std::size_t i = 0; installed && i < units.size(); ++i) {
-    zq::Unit& record = slots[units[i].slot].legacy;
+    zq::Unit& record = match.slots[units[i].slot].legacy;
     installed = host.publish_restored_movement(record);
-    if (installed) record.roll = model_angles(dynamics->world->body_state(units[i].root_body).rotation)[0];
+    if (installed) record.roll = model_angles(match.dynamics->world->body_state(units[i].root_body).rotation)[0];
   }
   if (installed) return true;
 
-  for (const SavedUnit& unit : units) detach(*this, unit.slot);
-  std::swap(dynamics->world, restored);
-  for (std::size_t i = 0; i < units.size(); ++i) put_back(*this, host, units[i], before[i]);
+  for (const SavedUnit& unit : units) detach(match, unit.slot);
+  std::swap(match.dynamics->world, restored);
+  for (std::size_t i = 0; i < units.size(); ++i) put_back(match, host, units[i], before[i]);
   return refuse("physical state adoption failed and was rolled back");
 }
 

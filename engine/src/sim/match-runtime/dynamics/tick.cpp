@@ -3,12 +3,15 @@
 #include "data/legacy-defs.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -176,7 +179,7 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
 bool same_unit(Match& match, const zq::Unit& unit, const PhysicalBinding& binding) {
   return unit.type_index == binding.type && unit.carried_by == no_unit &&
          (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground &&
-         match.physical_support_available(unit.index) &&
+         physical_support_available(match, unit.index) &&
          static_cast<i32>(match.spawn->runtime(unit).generation) == binding.spawn_serial;
 }
 
@@ -235,27 +238,27 @@ JointProfile support_joint_profile(u32 support, u32 root, i64 mass, const Articu
   return joint;
 }
 
-bool Match::bind_modern_unit(u16 unit) {
-  const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
-    fault.raise(text, detail);
+bool bind_modern_unit(Match& match, u16 unit) {
+  const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
+    match.fault.raise(text, detail);
     return false;
   };
-  if (!dynamics || !dynamics->world || unit == 0 || unit >= slots.size()) {
+  if (!match.dynamics || !match.dynamics->world || unit == 0 || unit >= match.slots.size()) {
     return refuse("physical unit binding requires a configured world and live slot");
   }
-  zq::Unit& record = slots[unit].legacy;
-  if (!supported_physical_type(record.type_index)) return refuse("unit type has no authored physical profile");
-  if (!physical_support_available(unit)) return true;
-  PhysicalBinding& binding = dynamics->bindings[unit];
+  zq::Unit& record = match.slots[unit].legacy;
+  if (!supported_physical_type(match, record.type_index)) return refuse("unit type has no authored physical profile");
+  if (!physical_support_available(match, unit)) return true;
+  PhysicalBinding& binding = match.dynamics->bindings[unit];
   if (binding.root_body != no_handle) return binding.type == record.type_index;
-  GroundRuntime* runtime = ground_runtimes[unit].get();
-  UnitInstance* unit_instance = instance(unit);
+  GroundRuntime* runtime = match.movement->ground_runtimes[unit].get();
+  UnitInstance* unit_instance = match.instance(unit);
   if (!runtime || !unit_instance || !stands_finished(record)) {
     return refuse("physical unit binding requires a finished uncarried ground model");
   }
   Instance& model = unit_instance->model;
-  World& bodies = *dynamics->world;
-  const PhysicalTypeProfile& type = dynamics->type_profiles[record.type_index];
+  World& bodies = *match.dynamics->world;
+  const PhysicalTypeProfile& type = match.dynamics->type_profiles[record.type_index];
   ArticulationProfile profile = type.profile;
   profile.root.group = unit;
   for (ArticulationPieceProfile& piece : profile.pieces) piece.body.group = unit;
@@ -277,14 +280,14 @@ bool Match::bind_modern_unit(u16 unit) {
       !runtime->bind_dynamics(bodies, root, profile.root, type.drive)) {
     return give_up("physical unit rig binding failed");
   }
-  if (!lift_out_of_ground(*this, record, model)) return give_up("physical initial contact placement failed");
+  if (!lift_out_of_ground(match, record, model)) return give_up("physical initial contact placement failed");
 
   binding = {};
   binding.root_body = root;
   binding.type = record.type_index;
-  binding.spawn_serial = static_cast<i32>(spawn->runtime(record).generation);
-  if (supported_mode(*this)) {
-    BodyState support = support_state(*this, record);
+  binding.spawn_serial = static_cast<i32>(match.spawn->runtime(record).generation);
+  if (supported_mode(match)) {
+    BodyState support = support_state(match, record);
     const Vector place = bodies.body_state(root).position;
     support.position = {place[0], support.position[1], place[2]};
     binding.support_body = bodies.add_body(support_body_profile(profile.scale, unit), support, Motion::kinematic);
@@ -292,65 +295,67 @@ bool Match::bind_modern_unit(u16 unit) {
       binding.support_joint = bodies.add_joint(support_joint_profile(binding.support_body, root, type.mass, profile));
     }
     if (binding.support_joint == no_handle) {
-      unbind_modern_unit(unit);
+      unbind_modern_unit(match, unit);
       return refuse("supported articulation reference creation failed");
     }
   }
-  set_gait_scripts(*unit_instance, supported_mode(*this));
+  set_gait_scripts(*unit_instance, supported_mode(match));
   return true;
 }
 
-void Match::unbind_modern_unit(u16 unit) {
-  if (!modern_unit_bound(unit)) return;
-  PhysicalBinding& binding = dynamics->bindings[unit];
-  if (Instance* model = model_of(*this, unit)) model->unbind_articulation();
-  if (GroundRuntime* runtime = ground_runtimes.at(unit).get()) runtime->unbind_dynamics();
-  dynamics->world->remove_body(binding.root_body);
-  if (binding.support_body != no_handle) dynamics->world->remove_body(binding.support_body);
+void unbind_modern_unit(Match& match, u16 unit) {
+  if (!modern_unit_bound(match, unit)) return;
+  PhysicalBinding& binding = match.dynamics->bindings[unit];
+  if (Instance* model = model_of(match, unit)) model->unbind_articulation();
+  if (GroundRuntime* runtime = match.movement->ground_runtimes.at(unit).get()) runtime->unbind_dynamics();
+  match.dynamics->world->remove_body(binding.root_body);
+  if (binding.support_body != no_handle) match.dynamics->world->remove_body(binding.support_body);
   binding = {};
 }
 
-void Match::reset_modern_unit(u16 unit) {
-  if (!modern_unit_bound(unit)) return;
-  GroundRuntime* runtime = ground_runtimes.at(unit).get();
-  Instance* model = model_of(*this, unit);
+void reset_modern_unit(Match& match, u16 unit) {
+  if (!modern_unit_bound(match, unit)) return;
+  GroundRuntime* runtime = match.movement->ground_runtimes.at(unit).get();
+  Instance* model = model_of(match, unit);
   if (!runtime || !model) return;
-  const zq::Unit& record = slots[unit].legacy;
+  const zq::Unit& record = match.slots[unit].legacy;
   if (record.carried_by != no_unit || (record.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
-    return unbind_modern_unit(unit);
+    return unbind_modern_unit(match, unit);
   }
   if (!runtime->reset_dynamics(false) || !model->reset_articulation()) {
-    return fault.raise("physical unit discontinuity reset failed");
+    return match.fault.raise("physical unit discontinuity reset failed");
   }
-  if (!supported_mode(*this)) return;
-  const u32 support = dynamics->bindings[unit].support_body;
-  if (sample_terrain_height(record.x, record.z) < 0 ||
-      !dynamics->world->reset_body(support, support_state(*this, record))) {
-    fault.raise("supported articulation discontinuity reset failed");
+  if (!supported_mode(match)) return;
+  const u32 support = match.dynamics->bindings[unit].support_body;
+  if (match.sample_terrain_height(record.x, record.z) < 0 ||
+      !match.dynamics->world->reset_body(support, support_state(match, record))) {
+    match.fault.raise("supported articulation discontinuity reset failed");
   }
 }
 
-bool Match::complete_physical_tick(TickHost& host) {
-  if (!dynamics || !dynamics->world) return true;
-  const auto refuse = [this](std::string_view text, std::string_view detail = {}) {
-    fault.raise(text, detail);
+namespace {
+
+bool complete_physical_tick(Match& match, TickHost& host) {
+  if (!match.dynamics || !match.dynamics->world) return true;
+  const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
+    match.fault.raise(text, detail);
     return false;
   };
-  if (has_remote_players(*this)) return refuse("physical unit mode cannot advance in live multiplayer");
-  const bool supported = supported_mode(*this);
-  const auto sea = static_cast<u8>(world.sea_level);
+  if (has_remote_players(match)) return refuse("physical unit mode cannot advance in live multiplayer");
+  const bool supported = supported_mode(match);
+  const auto sea = static_cast<u8>(match.world.sea_level);
   std::vector<u16> moving;
-  for (u32 i = 1; i < slots.size(); ++i) {
+  for (u32 i = 1; i < match.slots.size(); ++i) {
     const auto unit = static_cast<u16>(i);
-    zq::Unit& record = slots[i].legacy;
-    PhysicalBinding& binding = dynamics->bindings[i];
-    if (binding.root_body != no_handle && !same_unit(*this, record, binding)) unbind_modern_unit(unit);
+    zq::Unit& record = match.slots[i].legacy;
+    PhysicalBinding& binding = match.dynamics->bindings[i];
+    if (binding.root_body != no_handle && !same_unit(match, record, binding)) unbind_modern_unit(match, unit);
     if (binding.root_body == no_handle) {
-      if (!physical_support_available(unit) || !stands_finished(record)) continue;
-      if (!bind_modern_unit(unit)) return false;
+      if (!physical_support_available(match, unit) || !stands_finished(record)) continue;
+      if (!bind_modern_unit(match, unit)) return false;
     }
-    Instance* model = model_of(*this, unit);
-    GroundRuntime* runtime = ground_runtimes[i].get();
+    Instance* model = model_of(match, unit);
+    GroundRuntime* runtime = match.movement->ground_runtimes[i].get();
     if (!model || !runtime) return false;
     if (!runtime->prepare_motion(sea, supported ? 1024 : 32768)) {
       return refuse("physical root drive preparation failed");
@@ -360,45 +365,48 @@ bool Match::complete_physical_tick(TickHost& host) {
     if (!travelling) binding.start_countdown = 0;
     if (travelling && !binding.travelling) binding.start_countdown = start_boost_ticks;
     binding.travelling = travelling;
-    model->set_gait_scale(gait_scale(*this, *model, *runtime, binding));
+    model->set_gait_scale(gait_scale(match, *model, *runtime, binding));
     if (!supported && !model->prepare_balance(travelling)) {
       return refuse("physical support balance preparation failed");
     }
     if (!model->prepare_articulation()) return refuse("physical joint target preparation failed");
-    if (supported && !move_support(*this, *model, binding)) {
+    if (supported && !move_support(match, *model, binding)) {
       return refuse("supported articulation ground reference failed");
     }
     moving.push_back(unit);
   }
 
-  if (!dynamics->world->step_tick()) return refuse("shared physical step failed", dynamics->world->last_error());
+  if (!match.dynamics->world->step_tick())
+    return refuse("shared physical step failed", match.dynamics->world->last_error());
 
   for (const u16 unit : moving) {
-    zq::Unit& record = slots[unit].legacy;
-    PhysicalBinding& binding = dynamics->bindings[unit];
+    zq::Unit& record = match.slots[unit].legacy;
+    PhysicalBinding& binding = match.dynamics->bindings[unit];
     if (!host.publish_modern_movement(record)) return false;
-    record.roll = model_angles(dynamics->world->body_state(binding.root_body).rotation)[0];
+    record.roll = model_angles(match.dynamics->world->body_state(binding.root_body).rotation)[0];
     if (binding.start_countdown > 0) --binding.start_countdown;
-    Instance& model = *model_of(*this, unit);
-    model.set_gait_scale(gait_scale(*this, model, *ground_runtimes[unit], binding));
+    Instance& model = *model_of(match, unit);
+    model.set_gait_scale(gait_scale(match, model, *match.movement->ground_runtimes[unit], binding));
   }
   for (const u16 unit : moving) {
-    if (!model_of(*this, unit)->publish_articulation()) return refuse("physical piece pose publication failed");
+    if (!model_of(match, unit)->publish_articulation()) return refuse("physical piece pose publication failed");
   }
   return true;
 }
 
-bool Match::modern_unit_bound(u16 unit) const {
-  return dynamics && dynamics->world && unit < dynamics->bindings.size() &&
-         dynamics->bindings[unit].root_body != no_handle;
+}  // namespace
+
+bool modern_unit_bound(const Match& match, u16 unit) {
+  return match.dynamics && match.dynamics->world && unit < match.dynamics->bindings.size() &&
+         match.dynamics->bindings[unit].root_body != no_handle;
 }
 
 // Not called by the engine.
-std::optional<ModernUnitObservation> Match::modern_unit_observation(u16 unit) const {
-  const Instance* model = modern_unit_bound(unit) ? model_of(*this, unit) : nullptr;
+std::optional<ModernUnitObservation> modern_unit_observation(const Match& match, u16 unit) {
+  const Instance* model = modern_unit_bound(match, unit) ? model_of(match, unit) : nullptr;
   if (!model) return {};
-  const World& bodies = *dynamics->world;
-  const PhysicalBinding& binding = dynamics->bindings[unit];
+  const World& bodies = *match.dynamics->world;
+  const PhysicalBinding& binding = match.dynamics->bindings[unit];
   ModernUnitObservation seen;
   seen.root = bodies.body_state(binding.root_body);
   seen.mass = model->articulation_profile.root.mass;
@@ -412,17 +420,17 @@ std::optional<ModernUnitObservation> Match::modern_unit_observation(u16 unit) co
     seen.ground_pieces += touches;
     seen.ground_feet += touches && profile.role == model_runtime::foot;
   }
-  seen.supported = supported_mode(*this);
+  seen.supported = supported_mode(match);
   if (seen.supported) seen.support = bodies.body_state(binding.support_body);
   return seen;
 }
 
-bool Match::apply_modern_weapon_recoil(u16 unit, u16 piece, const WeaponDef& weapon, const FixedVec3& velocity,
-                                       const FixedVec3& position) {
+bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponDef& weapon, const FixedVec3& velocity,
+                                const FixedVec3& position) {
   const bool kicks =
       base::same_letters(weapon.name, "emg") && !(weapon.flags & (weapon_flag_beam_weapon | weapon_flag_dropped));
-  if (!modern_unit_bound(unit) || !kicks) return true;
-  Instance* model = model_of(*this, unit);
+  if (!modern_unit_bound(match, unit) || !kicks) return true;
+  Instance* model = model_of(match, unit);
   if (!model) return false;
   const WorldScale scale = model->articulation_profile.scale;
   const auto impulse = [scale](i32 speed) { return -2 * world_velocity_to_si(speed, scale); };
@@ -432,7 +440,7 @@ bool Match::apply_modern_weapon_recoil(u16 unit, u16 piece, const WeaponDef& wea
 }
 
 bool TickHost::shared_physics_enabled() { return match.dynamics && match.dynamics->world; }
-bool TickHost::complete_shared_physics() { return match.complete_physical_tick(*this); }
-bool TickHost::physical_height(zq::Unit& unit) { return match.modern_unit_bound(unit.index); }
+bool TickHost::complete_shared_physics() { return complete_physical_tick(match, *this); }
+bool TickHost::physical_height(zq::Unit& unit) { return modern_unit_bound(match, unit.index); }
 
 }  // namespace zq::sim::match_runtime

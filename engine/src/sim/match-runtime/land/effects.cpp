@@ -1,16 +1,25 @@
 // Match: sounds and effects. They show what happens and never change it.
+#include "sim/match-runtime/land/effects.h"
+
 #include <algorithm>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/pictures/gaf.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -51,59 +60,68 @@ void shake_screen(ScreenShake& shake, const combat_state::WeaponDefinition& weap
 
 // --- Sounds ---
 
-void Match::play_sound_at(const char* name, const FixedVec3& position) {
+void play_sound_at(Match& match, const char* name, const FixedVec3& position) {
   constexpr i32 out_of_view = -1585;
-  if (!name || !*name || !sound_hook.play || !world.plots) return;
+  if (!name || !*name || !match.listeners->sound_hook.play || !match.world.plots) return;
   const i32 column = position.x / (plot_size * whole), row = position.z / (plot_size * whole);
-  if (position.x < 0 || position.z < 0 || column >= world.width_cells || row >= world.height_cells) return;
-  if (!point_visible(world.viewing_player, position)) return;
+  if (position.x < 0 || position.z < 0 || column >= match.world.width_cells || row >= match.world.height_cells) return;
+  if (!point_visible(match, match.world.viewing_player, position)) return;
 
-  const View view(world);
+  const View view(match.world);
   const i32 x = position.x >> 16, z = position.z >> 16;
   PointSound sound;
   sound.position = position;
-  if (sound_hook.positional && sound_hook.positional(sound_hook.user, name)) {
+  if (match.listeners->sound_hook.positional &&
+      match.listeners->sound_hook.positional(match.listeners->sound_hook.user, name)) {
     sound.positional = true;
     sound.dx = x - view.x - view.width / 2 * plot_size;
     sound.dy = (position.y >> 17) - z + view.z + view.height / 2 * plot_size;
     sound.view_size = static_cast<f32>((view.width + view.height) / 2 * plot_size);
-    sound.map_size = static_cast<f32>((world.width_cells + world.height_cells) * plot_size);
+    sound.map_size = static_cast<f32>((match.world.width_cells + match.world.height_cells) * plot_size);
   } else if (x < view.x || z < view.z || x > view.x + view.width * plot_size || z > view.z + view.height * plot_size) {
     sound.volume = out_of_view;
   }
-  sound_hook.play(sound_hook.user, name, sound, *this);
+  match.listeners->sound_hook.play(match.listeners->sound_hook.user, name, sound, match);
 }
 
-void Match::play_named_sound_at(const char* event, const FixedVec3& position) {
-  if (scenario_hooks.sound_name)
-    play_sound_at(scenario_hooks.sound_name(scenario_hooks.user, event, position), position);
+void play_named_sound_at(Match& match, const char* event, const FixedVec3& position) {
+  if (match.listeners->scenario_hooks.sound_name)
+    play_sound_at(match,
+                  match.listeners->scenario_hooks.sound_name(match.listeners->scenario_hooks.user, event, position),
+                  position);
 }
 
 // --- Art ---
 
-const formats::gaf::Sequence* Match::weapon_effect_sequence(std::string_view archive, std::string_view sequence) {
-  if (archive.empty() || sequence.empty() || !inputs.sequence_lookup) return nullptr;
-  return inputs.sequence_lookup(archive, sequence);
+namespace {
+
+const formats::gaf::Sequence* weapon_effect_sequence(Match& match, std::string_view archive,
+                                                     std::string_view sequence) {
+  if (archive.empty() || sequence.empty() || !match.inputs.sequence_lookup) return nullptr;
+  return match.inputs.sequence_lookup(archive, sequence);
 }
 
-const formats::gaf::Sequence* Match::water_effect_sequence(const combat_state::WeaponDefinition& weapon) {
-  return weapon_effect_sequence(weapon.assets[combat_state::water_explosion_sheet],
+const formats::gaf::Sequence* water_effect_sequence(Match& match, const combat_state::WeaponDefinition& weapon) {
+  return weapon_effect_sequence(match, weapon.assets[combat_state::water_explosion_sheet],
                                 weapon.assets[combat_state::water_explosion_art]);
 }
 
-void Match::resolve_effect_sequences() {
-  if (effect_art_found || !inputs.sequence_lookup) return;
+}  // namespace
+
+void resolve_effect_sequences(Match& match) {
+  if (match.scenery->effect_art_found || !match.inputs.sequence_lookup) return;
   for (u32 fx = 0; fx < effect_particles::fx_count; ++fx) {
-    if (!effects->fx[fx]) effects->fx[fx] = inputs.sequence_lookup({}, effect_particles::fx_name(fx));
-    effect_art_found = effect_art_found || effects->fx[fx];
+    if (!match.scenery->effects->fx[fx])
+      match.scenery->effects->fx[fx] = match.inputs.sequence_lookup({}, effect_particles::fx_name(fx));
+    match.scenery->effect_art_found = match.scenery->effect_art_found || match.scenery->effects->fx[fx];
   }
 }
 
-void Match::allocate_flash_tiers() {
-  explosion_sequences.resize(effect_particles::flash_tier_count);
+void allocate_flash_tiers(Match& match) {
+  match.scenery->explosion_sequences.resize(effect_particles::flash_tier_count);
   for (u32 tier = 0; tier < effect_particles::flash_tier_count; ++tier) {
     const auto& shape = effect_particles::flash_tier_shapes[tier];
-    auto& frames = explosion_sequences[tier].frames;
+    auto& frames = match.scenery->explosion_sequences[tier].frames;
     frames.resize(static_cast<std::size_t>(shape.frame_count));
     for (std::size_t i = 0; i < frames.size(); ++i) {
       const auto side =
@@ -114,24 +132,24 @@ void Match::allocate_flash_tiers() {
   }
 }
 
-bool Match::loaded_primitives(const formats::objects3d::Model& model, u32 piece,
-                              std::vector<effect_particles::PiecePrimitive>& out, i32& count) {
-  if (!inputs.piece_primitives) return false;
-  count = inputs.piece_primitives(model, piece, out);
+bool loaded_primitives(Match& match, const formats::objects3d::Model& model, u32 piece,
+                       std::vector<effect_particles::PiecePrimitive>& out, i32& count) {
+  if (!match.inputs.piece_primitives) return false;
+  count = match.inputs.piece_primitives(model, piece, out);
   return true;
 }
 
 // --- What the particles ask ---
 
-effect_particles::EffectHost Match::effect_host() {
+effect_particles::EffectHost effect_host(Match& match) {
   effect_particles::EffectHost host;
-  host.user = this;
+  host.user = &match;
   host.random_cosmetic = effect_random;
   host.grid_height = [](void* user, const FixedVec3& position) {
     return match_of(user).sample_terrain_height(position.x, position.z);
   };
   host.ground_height = [](void* user, const FixedVec3& position) {
-    const spatial_state::World& map = match_of(user).spatial_world;
+    const spatial_state::World& map = match_of(user).land->spatial_world;
     const i32 x = position.x >> 16, z = position.z >> 16;
     const i32 column = x / plot_size, row = z / plot_size;
     const bool inside =
@@ -144,91 +162,103 @@ effect_particles::EffectHost Match::effect_host() {
   return host;
 }
 
-u32 Match::particle_count() const {
-  return effects->trails.live + effects->nanos.live + effects->flames.live + effects->wakes.live + effects->smokes.live;
+u32 particle_count(const Match& match) {
+  return match.scenery->effects->trails.live + match.scenery->effects->nanos.live +
+         match.scenery->effects->flames.live + match.scenery->effects->wakes.live + match.scenery->effects->smokes.live;
 }
 
 // --- Builders at work ---
 
-FixedVec3 Match::nano_nozzle(Slot& builder, const UnitView&) {
-  if (UnitInstance* const posed = instance(builder.index)) return posed->query_nano_world();
+namespace {
+
+FixedVec3 nano_nozzle(Match& match, unit_spawn::Slot& builder, const simulation_state::Unit&) {
+  if (UnitInstance* const posed = match.instance(builder.index)) return posed->query_nano_world();
   return {builder.legacy.x, builder.legacy.y, builder.legacy.z};
 }
 
-void Match::spray_nano(Slot& builder, const UnitView& target, NanoSpray kind) {
+}  // namespace
+
+void spray_nano(Match& match, unit_spawn::Slot& builder, const simulation_state::Unit& target, NanoSpray kind) {
   const FixedVec3 place{target.legacy.x, target.legacy.y, target.legacy.z};
   effect_particles::Box box{place, place};
-  if (const auto* const bounds = bounds_for(target)) {
+  if (const auto* const bounds = bounds_for(match, target)) {
     const auto &low = bounds->minimum, &high = bounds->maximum;
     box.min = {place.x + low.x, kind == NanoSpray::build ? place.y + low.y : place.y, place.z + low.z};
     box.max = {place.x + high.x, place.y + high.y, place.z + high.z};
   }
-  const FixedVec3 nozzle = nano_nozzle(builder, target);
+  const FixedVec3 nozzle = nano_nozzle(match, builder, target);
   if (kind == NanoSpray::reclaim) {
-    effect_particles::spawn_nano_inward(*effects, world, effect_host(), box, nozzle, nano_layer);
+    effect_particles::spawn_nano_inward(*match.scenery->effects, match.world, effect_host(match), box, nozzle,
+                                        nano_layer);
   } else {
-    effect_particles::spawn_nano_outward(*effects, world, effect_host(), nozzle, box, nano_layer);
+    effect_particles::spawn_nano_outward(*match.scenery->effects, match.world, effect_host(match), nozzle, box,
+                                         nano_layer);
   }
 }
 
-void Match::spray_nano_feature(Slot& builder, i32 column, i32 row, const FeatureDef& feature, bool inward) {
-  const i32 side = plot_size * whole, x = column * side, z = row * side, height = sample_terrain_height(x, z);
+void spray_nano_feature(Match& match, unit_spawn::Slot& builder, i32 column, i32 row, const FeatureDef& feature,
+                        bool inward) {
+  const i32 side = plot_size * whole, x = column * side, z = row * side, height = match.sample_terrain_height(x, z);
   const effect_particles::Box box{
       {x, height * whole, z},
       {x + feature.footprint_x * side, (height + feature.height) * whole, z + feature.footprint_z * side}};
-  const FixedVec3 nozzle = nano_nozzle(builder, builder.unit);
+  const FixedVec3 nozzle = nano_nozzle(match, builder, builder.unit);
   if (inward) {
-    effect_particles::spawn_nano_inward(*effects, world, effect_host(), box, nozzle, nano_layer);
+    effect_particles::spawn_nano_inward(*match.scenery->effects, match.world, effect_host(match), box, nozzle,
+                                        nano_layer);
   } else {
-    effect_particles::spawn_nano_outward(*effects, world, effect_host(), nozzle, box, nano_layer);
+    effect_particles::spawn_nano_outward(*match.scenery->effects, match.world, effect_host(match), nozzle, box,
+                                         nano_layer);
   }
 }
 
-void Match::spawn_light_puff(const FixedVec3& position) {
-  effect_particles::spawn_white_smoke(*effects, world, effect_host(), position, smoke_layer);
+void spawn_light_puff(Match& match, const FixedVec3& position) {
+  effect_particles::spawn_white_smoke(*match.scenery->effects, match.world, effect_host(match), position, smoke_layer);
 }
 
 // --- Shots ---
 
-void Match::projectile_trail_effects(Projectile& shot, i32 height_before) {
-  const WeaponDef* const weapon = weapon_execution::projectile_weapon(world, shot);
-  if (!weapon || !inputs.weapons) return;
-  if ((weapon->flags & weapon_flag_smoke_trail) && world.game_tick < shot.expiry_tick &&
-      world.game_tick > shot.launch_tick) {
-    spawn_light_puff(shot.position);
+void projectile_trail_effects(Match& match, Projectile& shot, i32 height_before) {
+  const WeaponDef* const weapon = weapon_execution::projectile_weapon(match.world, shot);
+  if (!weapon || !match.inputs.weapons) return;
+  if ((weapon->flags & weapon_flag_smoke_trail) && match.world.game_tick < shot.expiry_tick &&
+      match.world.game_tick > shot.launch_tick) {
+    spawn_light_puff(match, shot.position);
     shot.launch_tick += weapon->smoke_delay_ticks;  // when the next puff is due
   }
-  const i32 sea = static_cast<u8>(world.sea_level);  // whole world units, as `height_before`
-  if (height_before <= sea || shot.position.y >> 16 > sea || effects->no_sea_level_trigger) return;
-  const spatial_state::Plot* const plot = plot_at(shot.position.x, shot.position.z);
-  if (!plot || plot->height_high >= static_cast<u8>(world.sea_level)) return;
-  effect_particles::log_explosion(*effects, world, effect_host(), shot.position,
-                                  water_effect_sequence(inputs.weapons->definition(weapon->weapon_id)), 0, true);
+  const i32 sea = static_cast<u8>(match.world.sea_level);  // whole world units, as `height_before`
+  if (height_before <= sea || shot.position.y >> 16 > sea || match.scenery->effects->no_sea_level_trigger) return;
+  const spatial_state::Plot* const plot = plot_at(match, shot.position.x, shot.position.z);
+  if (!plot || plot->height_high >= static_cast<u8>(match.world.sea_level)) return;
+  effect_particles::log_explosion(*match.scenery->effects, match.world, effect_host(match), shot.position,
+                                  water_effect_sequence(match, match.inputs.weapons->definition(weapon->weapon_id)), 0,
+                                  true);
 }
 
-bool Match::spawn_weapon_explosion(const combat_state::WeaponDefinition& weapon, const FixedVec3& position,
-                                   bool forced) {
+bool spawn_weapon_explosion(Match& match, const combat_state::WeaponDefinition& weapon, const FixedVec3& position,
+                            bool forced) {
   using namespace combat_state;
   constexpr u16 no_shake = 0x10;
-  const spatial_state::Plot* const plot = plot_at(position.x, position.z);
-  bool underwater = plot && plot->height_high < static_cast<u8>(world.sea_level);
-  if (!forced && effects->no_sea_level_trigger && underwater) return false;
-  if (!(world.game_options & no_shake)) shake_screen(world.view.shake, weapon);
+  const spatial_state::Plot* const plot = plot_at(match, position.x, position.z);
+  bool underwater = plot && plot->height_high < static_cast<u8>(match.world.sea_level);
+  if (!forced && match.scenery->effects->no_sea_level_trigger && underwater) return false;
+  if (!(match.world.game_options & no_shake)) shake_screen(match.world.view.shake, weapon);
 
   const formats::gaf::Sequence* sequence = nullptr;
   if (forced || !underwater) {
-    play_sound_at(weapon.assets[hit_sound].c_str(), position);
+    play_sound_at(match, weapon.assets[hit_sound].c_str(), position);
     if (weapon.flags & weapon_flag_end_smoke) {
-      spawn_light_puff(position);
-      if (!inputs.display_rules.endsmoke_explosion) return true;
+      spawn_light_puff(match, position);
+      if (!match.inputs.display_rules.endsmoke_explosion) return true;
     }
-    sequence = weapon_effect_sequence(weapon.assets[explosion_sheet], weapon.assets[explosion_art]);
+    sequence = weapon_effect_sequence(match, weapon.assets[explosion_sheet], weapon.assets[explosion_art]);
   } else {
-    play_sound_at(weapon.assets[water_sound].c_str(), position);
-    sequence = water_effect_sequence(weapon);
+    play_sound_at(match, weapon.assets[water_sound].c_str(), position);
+    sequence = water_effect_sequence(match, weapon);
     underwater = true;
   }
-  effect_particles::log_explosion(*effects, world, effect_host(), position, sequence, 0, underwater);
+  effect_particles::log_explosion(*match.scenery->effects, match.world, effect_host(match), position, sequence, 0,
+                                  underwater);
   return true;
 }
 

@@ -1,14 +1,24 @@
 // Match: the features of its map, and what they ask of the match.
+#include "sim/match-runtime/land/features.h"
+
 #include <algorithm>
 
 #include "data/legacy-defs.h"
 #include "formats/tnt.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/map/map-runtime.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -32,18 +42,26 @@ void credit_reclaim(void* user, zq::Unit& unit, f32 energy, f32 metal) {
   unit_health::IncomeMultipliers table;
   std::copy(std::begin(multipliers.reclaim), std::end(multipliers.reclaim), table.by_difficulty);
   const unit_health::IncomeMultipliers* const used = multipliers.on ? &table : nullptr;
-  match.credit_energy(unit, energy, used);
-  match.credit_metal(unit, metal, used);
+  credit_energy(match, unit, energy, used);
+  credit_metal(match, unit, metal, used);
+}
+
+void burn_weapon_blast(Match& match, i32 weapon, const FixedVec3& position) {
+  if (weapon < 1 || weapon > 256) return;
+  Projectile blast{.weapon = weapon, .position = position, .origin = position};
+  blast.owner = no_owner;
+  detonate_area(match, blast, match.inputs.weapons->definition(static_cast<u8>(weapon - 1)),
+                match.world.weapon_defs[weapon - 1]);
 }
 
 }  // namespace
 
-feature_runtime::FeatureHost Match::feature_host() {
+feature_runtime::FeatureHost feature_host(Match& match) {
   feature_runtime::FeatureHost host;
-  host.user = this;
+  host.user = &match;
   host.random_bounded = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); };
   host.random_cosmetic = [](void* user) {
-    const auto effects = match_of(user).effect_host();
+    const auto effects = effect_host(match_of(user));
     return effects.random_cosmetic ? effects.random_cosmetic(effects.user) : 0;
   };
   host.sequence_frame = [](void* user, u32 sequence, u32 frame, feature_runtime::FeatureSequenceFrame& out) {
@@ -52,31 +70,31 @@ feature_runtime::FeatureHost Match::feature_host() {
   };
   host.footprint_changed = [](void* user, i32 column, i32 row, i32 width, i32 depth) {
     Match& match = match_of(user);
-    match.project_feature_plots(column, row, width, depth);
-    match.map_listeners.notify_footprint_changed({static_cast<i16>(column), static_cast<i16>(row)},
-                                                 {static_cast<i16>(width), static_cast<i16>(depth)});
+    project_feature_plots(match, column, row, width, depth);
+    match.land->map_listeners.notify_footprint_changed({static_cast<i16>(column), static_cast<i16>(row)},
+                                                       {static_cast<i16>(width), static_cast<i16>(depth)});
   };
   host.geothermal_smoke = [](void* user, const FixedVec3& position, u32 layer) {
     Match& match = match_of(user);
-    effect_particles::spawn_feature_smoke(*match.effects, match.world, match.effect_host(), position, layer);
+    effect_particles::spawn_feature_smoke(*match.scenery->effects, match.world, effect_host(match), position, layer);
   };
   host.burning_smoke = [](void* user, const FixedVec3& position, u32 layer) {
     Match& match = match_of(user);
-    effect_particles::spawn_white_smoke(*match.effects, match.world, match.effect_host(), position, layer);
+    effect_particles::spawn_white_smoke(*match.scenery->effects, match.world, effect_host(match), position, layer);
   };
   host.play_sound = [](void* user, const char* event, const FixedVec3& position) {
-    match_of(user).play_named_sound_at(event, position);
+    play_named_sound_at(match_of(user), event, position);
   };
   host.burn_weapon_blast = [](void* user, i32 weapon, const FixedVec3& position) {
-    match_of(user).burn_weapon_blast(weapon, position);
+    burn_weapon_blast(match_of(user), weapon, position);
   };
   host.credit_reclaim = credit_reclaim;
   host.damage_veto = [](void* user, u8 weapon, i32 column, i32 row) {
-    const ReplicationHooks& hooks = match_of(user).replication_hooks;
+    const ReplicationHooks& hooks = match_of(user).listeners->replication_hooks;
     return hooks.feature_hit && hooks.feature_hit(hooks.user, weapon, column, row);
   };
   host.feature_changed = [](void* user, feature_runtime::FeatureChange change, i32 column, i32 row, zq::Unit* unit) {
-    const ReplicationHooks& hooks = match_of(user).replication_hooks;
+    const ReplicationHooks& hooks = match_of(user).listeners->replication_hooks;
     if (hooks.feature_changed) hooks.feature_changed(hooks.user, change, column, row, unit ? unit->index : u16{0});
   };
   return host;
@@ -84,75 +102,84 @@ feature_runtime::FeatureHost Match::feature_host() {
 
 // --- The map's own features ---
 
-void Match::place_map_features() {
-  const u32 count = static_cast<u32>(spatial_world.plots.size());
-  for (u32 i = 0; i < count; ++i) {
-    const spatial_state::Plot& plot = spatial_world.plots[i];
-    MapPlot& cell = world.plots[i];
-    cell = {};
-    cell.height = i < inputs.map->attributes.size() ? inputs.map->attributes[i].height : u8{0};
-    cell.max_height = plot.height_high;
-    cell.min_height = plot.height_low;
-    cell.metal = plot.plot_metal;
-    cell.flags = fresh_flags;
-  }
-  if (!feature_runtime::init_feature_pool(world)) {
-    return fault.raise("placed-feature pool is smaller than the game's");
-  }
-  feature_runtime::FeatureHost host = feature_host();
-  host.footprint_changed = nullptr;  // all is projected at the end
-  const auto place = [&](u32 plot) {
-    feature_runtime::place_feature(world, host, plot, spatial_world.plots[plot].feature, nullptr, nullptr, no_owner);
-  };
-  for (u32 i = 0; i < count; ++i) {
-    const u16 word = spatial_world.plots[i].feature;
-    if (word > feature_word::last_feature && word < feature_word::covered) place(i);
-  }
-  if (!inputs.resuming) {
-    for (u32 i = 0; i < count; ++i) {
-      if (feature_runtime::definition_of(world, spatial_world.plots[i].feature)) place(i);
-    }
-    for (u32 i = 0; i < count; ++i) {
-      const spatial_state::Plot& plot = spatial_world.plots[i];
-      if (world.plots[i].feature != feature_word::none || plot.feature == feature_word::none) continue;
-      world.plots[i].feature = plot.feature;
-      if (plot.feature == feature_word::covered) world.plots[i].feature_slot = static_cast<u16>(plot.dy | plot.dx << 8);
-    }
-    feature_runtime::apply_feature_placements(world, host, inputs.feature_placements, {this, find_placed_feature});
-    paint_feature_metal();
-  }
-  if (count != 0) feature_runtime::void_hidden_edges(world, lava_world != 0);
-  project_feature_plots(0, 0, world.width_cells, world.height_cells);
-}
+namespace {
 
-void Match::paint_feature_metal() {
-  const i32 width = world.width_cells, height = world.height_cells;
+void paint_feature_metal(Match& match) {
+  const i32 width = match.world.width_cells, height = match.world.height_cells;
   for (i32 row = 0; row < height; ++row) {
     for (i32 column = 0; column < width; ++column) {
-      const FeatureDef* const def = feature_runtime::definition_of(world, world.plots[row * width + column].feature);
+      const FeatureDef* const def =
+          feature_runtime::definition_of(match.world, match.world.plots[row * width + column].feature);
       if (!def || def->metal == 0 || !(def->flags & feature_flag_indestructible)) continue;
       const auto metal = static_cast<u8>(static_cast<i64>(def->metal));
       const i32 right = std::min(column + def->footprint_x, width), bottom = std::min(row + def->footprint_z, height);
       for (i32 z = row; z < bottom; ++z) {
         for (i32 x = column; x < right; ++x) {
           const auto place = static_cast<std::size_t>(z * width + x);
-          world.plots[place].metal = spatial_world.plots[place].plot_metal = metal;
-          if (place < plot_metal.size()) plot_metal[place] = metal;
+          match.world.plots[place].metal = match.land->spatial_world.plots[place].plot_metal = metal;
+          if (place < match.land->plot_metal.size()) match.land->plot_metal[place] = metal;
         }
       }
     }
   }
 }
 
+}  // namespace
+
+void place_map_features(Match& match) {
+  const u32 count = static_cast<u32>(match.land->spatial_world.plots.size());
+  for (u32 i = 0; i < count; ++i) {
+    const spatial_state::Plot& plot = match.land->spatial_world.plots[i];
+    MapPlot& cell = match.world.plots[i];
+    cell = {};
+    cell.height = i < match.inputs.map->attributes.size() ? match.inputs.map->attributes[i].height : u8{0};
+    cell.max_height = plot.height_high;
+    cell.min_height = plot.height_low;
+    cell.metal = plot.plot_metal;
+    cell.flags = fresh_flags;
+  }
+  if (!feature_runtime::init_feature_pool(match.world)) {
+    return match.fault.raise("placed-feature pool is smaller than the game's");
+  }
+  feature_runtime::FeatureHost host = feature_host(match);
+  host.footprint_changed = nullptr;  // all is projected at the end
+  const auto place = [&](u32 plot) {
+    feature_runtime::place_feature(match.world, host, plot, match.land->spatial_world.plots[plot].feature, nullptr,
+                                   nullptr, no_owner);
+  };
+  for (u32 i = 0; i < count; ++i) {
+    const u16 word = match.land->spatial_world.plots[i].feature;
+    if (word > feature_word::last_feature && word < feature_word::covered) place(i);
+  }
+  if (!match.inputs.resuming) {
+    for (u32 i = 0; i < count; ++i) {
+      if (feature_runtime::definition_of(match.world, match.land->spatial_world.plots[i].feature)) place(i);
+    }
+    for (u32 i = 0; i < count; ++i) {
+      const spatial_state::Plot& plot = match.land->spatial_world.plots[i];
+      if (match.world.plots[i].feature != feature_word::none || plot.feature == feature_word::none) continue;
+      match.world.plots[i].feature = plot.feature;
+      if (plot.feature == feature_word::covered)
+        match.world.plots[i].feature_slot = static_cast<u16>(plot.dy | plot.dx << 8);
+    }
+    feature_runtime::apply_feature_placements(match.world, host, match.inputs.feature_placements,
+                                              {&match, find_placed_feature});
+    paint_feature_metal(match);
+  }
+  if (count != 0) feature_runtime::void_hidden_edges(match.world, match.land->lava_world != 0);
+  project_feature_plots(match, 0, 0, match.world.width_cells, match.world.height_cells);
+}
+
 // --- What units, builders and shots know of the features ---
 
-void Match::project_feature_plots(i32 column, i32 row, i32 columns, i32 rows) {
-  const i32 right = std::min(column + columns, world.width_cells), bottom = std::min(row + rows, world.height_cells);
+void project_feature_plots(Match& match, i32 column, i32 row, i32 columns, i32 rows) {
+  const i32 right = std::min(column + columns, match.world.width_cells),
+            bottom = std::min(row + rows, match.world.height_cells);
   for (i32 z = std::max(row, 0); z < bottom; ++z) {
     for (i32 x = std::max(column, 0); x < right; ++x) {
-      const i32 place = z * world.width_cells + x;
-      const MapPlot& cell = world.plots[place];
-      spatial_state::Plot& plot = spatial_world.plots[static_cast<std::size_t>(place)];
+      const i32 place = z * match.world.width_cells + x;
+      const MapPlot& cell = match.world.plots[place];
+      spatial_state::Plot& plot = match.land->spatial_world.plots[static_cast<std::size_t>(place)];
       plot.plot_flags = static_cast<u8>((plot.plot_flags & ~shared_flags) | (cell.flags & shared_flags));
       plot.feature = cell.feature;
       plot.dx = plot.dy = 0;
@@ -160,11 +187,11 @@ void Match::project_feature_plots(i32 column, i32 row, i32 columns, i32 rows) {
       if (cell.feature == feature_word::covered) {
         plot.dx = static_cast<u8>(cell.feature_slot >> 8);
         plot.dy = static_cast<u8>(cell.feature_slot);
-        const i32 first = place - plot.dy * world.width_cells - plot.dx;
-        def = first >= 0 ? feature_runtime::definition_of(world, world.plots[first].feature) : nullptr;
+        const i32 first = place - plot.dy * match.world.width_cells - plot.dx;
+        def = first >= 0 ? feature_runtime::definition_of(match.world, match.world.plots[first].feature) : nullptr;
         plot.blocking = def && (def->flags & feature_flag_blocking);
       } else {
-        def = feature_runtime::definition_of(world, cell.feature);
+        def = feature_runtime::definition_of(match.world, cell.feature);
         plot.blocking = def ? (def->flags & feature_flag_blocking) != 0 : cell.feature != feature_word::none;
       }
       plot.feature_height = def ? def->height : u8{0};
@@ -176,76 +203,70 @@ void Match::project_feature_plots(i32 column, i32 row, i32 columns, i32 rows) {
   }
 }
 
-void Match::adopt_plot_metal() {
-  for (std::size_t i = 0; i < spatial_world.plots.size(); ++i) {
-    spatial_world.plots[i].plot_metal = world.plots[i].metal;
-    if (i < plot_metal.size()) plot_metal[i] = world.plots[i].metal;
+void adopt_plot_metal(Match& match) {
+  for (std::size_t i = 0; i < match.land->spatial_world.plots.size(); ++i) {
+    match.land->spatial_world.plots[i].plot_metal = match.world.plots[i].metal;
+    if (i < match.land->plot_metal.size()) match.land->plot_metal[i] = match.world.plots[i].metal;
   }
 }
 
-void Match::project_plot_occupants() {
+void project_plot_occupants(Match& match) {
   const auto project = [&](u32 place) {
-    world.plots[place].occupant = spatial_world.plots[place].ground_occupant;
-    world.plots[place].air_occupant = spatial_world.plots[place].air_occupant;
+    match.world.plots[place].occupant = match.land->spatial_world.plots[place].ground_occupant;
+    match.world.plots[place].air_occupant = match.land->spatial_world.plots[place].air_occupant;
   };
-  const auto count = static_cast<u32>(spatial_world.plots.size());
-  auto& changed = spatial_world.changed_plots;
-  if (occupants_projected && !spatial_world.changes_overflowed && changed.size() < count / 8) {
+  const auto count = static_cast<u32>(match.land->spatial_world.plots.size());
+  auto& changed = match.land->spatial_world.changed_plots;
+  if (match.land->occupants_projected && !match.land->spatial_world.changes_overflowed && changed.size() < count / 8) {
     std::for_each(changed.begin(), changed.end(), project);
   } else {
     for (u32 i = 0; i < count; ++i) project(i);
-    occupants_projected = true;
+    match.land->occupants_projected = true;
   }
   changed.clear();
-  spatial_world.changes_overflowed = false;
+  match.land->spatial_world.changes_overflowed = false;
 }
 
-bool Match::reclaim_feature(zq::Unit& unit, const FixedVec3& position) {
-  return feature_runtime::reclaim_feature(world, feature_host(), unit, position);
+bool reclaim_feature(Match& match, zq::Unit& unit, const FixedVec3& position) {
+  return feature_runtime::reclaim_feature(match.world, feature_host(match), unit, position);
 }
 
 // --- Saved games ---
 
-void Match::place_saved_feature(u32 cell, u16 feature, const FixedVec3* position,
-                                const feature_runtime::Angles* angles) {
-  feature_runtime::place_feature(world, feature_host(), cell, feature, position, angles, no_owner);
+void place_saved_feature(Match& match, u32 cell, u16 feature, const FixedVec3* position,
+                         const feature_runtime::Angles* angles) {
+  feature_runtime::place_feature(match.world, feature_host(match), cell, feature, position, angles, no_owner);
 }
 
-void Match::ignite_saved_feature(i32 column, i32 row) {
-  feature_runtime::ignite_feature(world, feature_host(), column, row, false);
+void ignite_saved_feature(Match& match, i32 column, i32 row) {
+  feature_runtime::ignite_feature(match.world, feature_host(match), column, row, false);
 }
 
-void Match::restart_saved_feature_sequence(i32 column, i32 row, bool reclaimed) {
+void restart_saved_feature_sequence(Match& match, i32 column, i32 row, bool reclaimed) {
   using feature_runtime::SequenceKind;
-  feature_runtime::start_feature_sequence(world, feature_host(), column, row,
+  feature_runtime::start_feature_sequence(match.world, feature_host(match), column, row,
                                           reclaimed ? SequenceKind::reclaim : SequenceKind::dying);
 }
 
-void Match::adopt_feature_defs(std::span<const FeatureDef> definitions) {
-  state.feature_defs.assign(definitions.begin(), definitions.end());
-  world.feature_defs = state.feature_defs.data();
-  world.feature_def_count = world.feature_def_total = static_cast<u32>(state.feature_defs.size());
+void adopt_feature_defs(Match& match, std::span<const FeatureDef> definitions) {
+  match.state.feature_defs.assign(definitions.begin(), definitions.end());
+  match.world.feature_defs = match.state.feature_defs.data();
+  match.world.feature_def_count = match.world.feature_def_total = static_cast<u32>(match.state.feature_defs.size());
 }
 
 // --- Weapons without a shooter ---
 
-void Match::launch_meteor(i32 weapon, const FixedVec3& position, const FixedVec3& velocity, bool share) {
-  Projectile* const meteor = weapon_execution::spawn_free_projectile(world, weapon, position, velocity);
+void launch_meteor(Match& match, i32 weapon, const FixedVec3& position, const FixedVec3& velocity, bool share) {
+  Projectile* const meteor = weapon_execution::spawn_free_projectile(match.world, weapon, position, velocity);
   if (!meteor) return;
-  if (event_hooks.shot_placed) {
-    event_hooks.shot_placed(event_hooks.user, world, *meteor, ShotSource::free, nullptr, 0);
+  if (match.listeners->event_hooks.shot_placed) {
+    match.listeners->event_hooks.shot_placed(match.listeners->event_hooks.user, match.world, *meteor, ShotSource::free,
+                                             nullptr, 0);
   }
   if (weapon < 1 || weapon > 256) return;
   const auto id = static_cast<u8>(weapon - 1);
-  play_sound_at(inputs.weapons->definition(id).assets[combat_state::start_sound].c_str(), position);
-  if (share) share_shot({.position = position, .target = velocity, .weapon = id});
-}
-
-void Match::burn_weapon_blast(i32 weapon, const FixedVec3& position) {
-  if (weapon < 1 || weapon > 256) return;
-  Projectile blast{.weapon = weapon, .position = position, .origin = position};
-  blast.owner = no_owner;
-  detonate_area(blast, inputs.weapons->definition(static_cast<u8>(weapon - 1)), world.weapon_defs[weapon - 1]);
+  play_sound_at(match, match.inputs.weapons->definition(id).assets[combat_state::start_sound].c_str(), position);
+  if (share) share_shot(match, {.position = position, .target = velocity, .weapon = id});
 }
 
 }  // namespace zq::sim::match_runtime

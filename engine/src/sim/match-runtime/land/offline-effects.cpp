@@ -1,8 +1,15 @@
 #include "sim/match-runtime/land/offline-effects.h"
 
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/debris-launch.h"
 
 namespace zq::sim::unit_effects {
@@ -33,15 +40,15 @@ void OfflineEffects::explode_piece(Slot& slot, u32 piece, i32 flags) {
   if (rules_) rules_->explode_piece(slot, piece, flags);
 }
 void OfflineEffects::attach_unit(Slot& slot, i32 unit, i32 piece, i32 mode) {
-  if (match_) match_->script_attach_unit(slot.index, unit, piece, mode);
+  if (match_) script_attach_unit(*match_, slot.index, unit, piece, mode);
 }
 void OfflineEffects::drop_unit(Slot& slot, i32 unit) {
-  if (match_) match_->script_drop_unit(slot.index, unit);
+  if (match_) script_drop_unit(*match_, slot.index, unit);
 }
 
 // --- What the rules ask about a unit ---
 
-bool OfflineEffects::visible(Slot& slot) { return match_->unit_visible(match_->world.viewing_player, slot.legacy); }
+bool OfflineEffects::visible(Slot& slot) { return unit_visible(*match_, match_->world.viewing_player, slot.legacy); }
 
 void OfflineEffects::refresh_transform(Slot& slot) {
   auto* posed = match_->instance(slot.index);
@@ -87,17 +94,18 @@ void OfflineEffects::set_piece_visible(Slot& slot, u32 piece, bool visible) {
 // --- What the rules make of it ---
 
 void OfflineEffects::effect(const Event& event) {
-  if (match_->effects && !spawn_event_particles(*match_->effects, match_->world, match_->effect_host(), event)) {
+  if (match_->scenery->effects &&
+      !spawn_event_particles(*match_->scenery->effects, match_->world, effect_host(*match_), event)) {
     effect_particles::DebrisPiece debris;
     if (prepare_debris(event, debris)) {
       if (event.debris_flags & effect_particles::debris_shatter) {
         effect_particles::ShatterPiece piece;
         if (prepare_shatter(debris, piece)) {
-          effect_particles::shatter_piece(*match_->effects, match_->world, match_->effect_host(), debris,
+          effect_particles::shatter_piece(*match_->scenery->effects, match_->world, effect_host(*match_), debris,
                                           match_->slots[event.unit].legacy, movement(event.unit), piece);
         }
       } else {
-        effect_particles::add_debris(*match_->effects, debris);
+        effect_particles::add_debris(*match_->scenery->effects, debris);
       }
     }
   }
@@ -120,7 +128,7 @@ bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris
                                      effect_particles::ShatterPiece& piece) {
   const auto* state = find_piece(match_->slots[debris.unit], debris.piece);
   if (!state || !debris.model) return false;
-  if (!match_->loaded_primitives(*debris.model, state->object, primitives_, piece.excluded)) return false;
+  if (!loaded_primitives(*match_, *debris.model, state->object, primitives_, piece.excluded)) return false;
   points_.clear();
   for (const auto& point : state->vertices) points_.push_back(vector(point));
   piece.primitives = primitives_;
@@ -132,7 +140,7 @@ bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris
 }
 
 const unit_movement::Movement* OfflineEffects::movement(u16 unit) const {
-  const auto& runtime = match_->ground_runtimes[unit];
+  const auto& runtime = match_->movement->ground_runtimes[unit];
   return runtime ? &runtime->motion : nullptr;
 }
 

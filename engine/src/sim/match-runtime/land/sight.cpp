@@ -1,10 +1,16 @@
 // Sight in a match: who sees which place, and which unit.
+#include "sim/match-runtime/land/sight.h"
+
 #include <algorithm>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -36,114 +42,118 @@ std::optional<std::size_t> sight_cell(const visibility_state::PlayerSightGrid& g
 
 }  // namespace
 
-visibility_state::SightContext Match::sight_context() {
-  return {.grid = &sight_grid,
-          .coverage = coverage_grids,
-          .masks = inputs.sight_terrain,
-          .altitude = inputs.terrain_grid ? &*inputs.terrain_grid : nullptr,
-          .flags = world.sight_rules,
-          .sight_floor = static_cast<u8>(world.sea_level),
-          .allied_sight = inputs.rules.intel_allied_los_sharing.on};
+visibility_state::SightContext sight_context(Match& match) {
+  return {.grid = &match.knowledge->sight_grid,
+          .coverage = match.knowledge->coverage_grids,
+          .masks = match.inputs.sight_terrain,
+          .altitude = match.inputs.terrain_grid ? &*match.inputs.terrain_grid : nullptr,
+          .flags = match.world.sight_rules,
+          .sight_floor = static_cast<u8>(match.world.sea_level),
+          .allied_sight = match.inputs.rules.intel_allied_los_sharing.on};
 }
 
-std::span<const i8> Match::player_coverage(u8 player) {
-  if (player < player_count) return coverage_grids[player];
-  fault.raise("coverage owner outside player table");
+std::span<const i8> player_coverage(Match& match, u8 player) {
+  if (player < player_count) return match.knowledge->coverage_grids[player];
+  match.fault.raise("coverage owner outside player table");
   return {};
 }
 
 // --- Places ---
 
-bool Match::point_visible(u8 player, const FixedVec3& point) {
-  const std::span<const i8> coverage = player_coverage(player);
-  if (!(world.sight_rules & visibility_state::sight_flag::line_of_sight)) return point_mapped(point);
-  const auto cell = sight_cell(sight_grid, point);
+bool point_visible(Match& match, u8 player, const FixedVec3& point) {
+  const std::span<const i8> coverage = player_coverage(match, player);
+  if (!(match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) return point_mapped(match, point);
+  const auto cell = sight_cell(match.knowledge->sight_grid, point);
   return cell && *cell < coverage.size() && coverage[*cell] != 0;
 }
 
-bool Match::point_mapped(const FixedVec3& point) {
-  const auto cell = sight_cell(sight_grid, point);
-  return cell && (sight_grid.mapped[*cell] >> sight_grid.owner & 1);
+bool point_mapped(Match& match, const FixedVec3& point) {
+  const auto cell = sight_cell(match.knowledge->sight_grid, point);
+  return cell && (match.knowledge->sight_grid.mapped[*cell] >> match.knowledge->sight_grid.owner & 1);
 }
 
-bool Match::point_seen_by(u8 player, const FixedVec3& point) {
-  if (player == world.viewing_player || (world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
-    return point_visible(player, point);
+bool point_seen_by(Match& match, u8 player, const FixedVec3& point) {
+  if (player == match.world.viewing_player || (match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
+    return point_visible(match, player, point);
   }
-  const auto cell = sight_cell(sight_grid, point);
-  return player < player_count && cell && (sight_grid.mapped[*cell] >> player & 1);
+  const auto cell = sight_cell(match.knowledge->sight_grid, point);
+  return player < player_count && cell && (match.knowledge->sight_grid.mapped[*cell] >> player & 1);
 }
 
-bool Match::cell_or_footprint_corner_visible(u8 player, i32 column, i32 row, i32 width, i32 depth, i32 height) {
-  return point_visible(player, {column * fixed_plot, height * 65536, row * fixed_plot}) ||
-         point_visible(player, {(column + width) * fixed_plot, height * 65536, (row + depth) * fixed_plot});
+bool cell_or_footprint_corner_visible(Match& match, u8 player, i32 column, i32 row, i32 width, i32 depth, i32 height) {
+  return point_visible(match, player, {column * fixed_plot, height * 65536, row * fixed_plot}) ||
+         point_visible(match, player, {(column + width) * fixed_plot, height * 65536, (row + depth) * fixed_plot});
 }
 
 // --- Units ---
 
-bool Match::unit_visible(u8 player, const zq::Unit& unit) {
+bool unit_visible(Match& match, u8 player, const zq::Unit& unit) {
   if (player >= player_count) {
-    fault.raise("visibility owner outside player table");
+    match.fault.raise("visibility owner outside player table");
     return false;
   }
   if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
-  if (inputs.rules.intel_allied_los_sharing.on ? owner_allies(unit, player) : unit.player_id == player) return true;
+  if (match.inputs.rules.intel_allied_los_sharing.on ? owner_allies(match, unit, player) : unit.player_id == player)
+    return true;
   if (unit.activation & cloaked) return false;
-  if (unit.type_index >= type_bounds.size() || !type_bounds[unit.type_index]) {
-    fault.raise("visibility query requires resolved unit bounds");
+  if (unit.type_index >= match.land->type_bounds.size() || !match.land->type_bounds[unit.type_index]) {
+    match.fault.raise("visibility query requires resolved unit bounds");
     return false;
   }
-  const auto& box = type_bounds[unit.type_index];
+  const auto& box = match.land->type_bounds[unit.type_index];
   FixedVec3 corner{unit.x + box->minimum.x, unit.y + box->maximum.y, unit.z + box->minimum.z};
-  if (!(unit.state_flags & unit_state::on_sonar) && corner.y < world.sea_level * 65536) return false;
+  if (!(unit.state_flags & unit_state::on_sonar) && corner.y < match.world.sea_level * 65536) return false;
 
   // Three corners of its front and one behind.
-  if (point_visible(player, corner)) return true;
+  if (point_visible(match, player, corner)) return true;
   corner.x += box->size.x;
-  if (point_visible(player, corner)) return true;
+  if (point_visible(match, player, corner)) return true;
   corner.y -= box->size.y;
   corner.z += box->size.z;
-  if (point_visible(player, corner)) return true;
+  if (point_visible(match, player, corner)) return true;
   corner.x -= box->size.x;
-  return point_visible(player, corner);
+  return point_visible(match, player, corner);
 }
 
 // --- Stamps ---
 
-void Match::update_sight(Slot& slot) { stamp(*this, slot.legacy, visibility_state::stamp_unit_sight, sight_context()); }
-
-void Match::update_moving_sight(Slot& slot) {
-  stamp(*this, slot.legacy, visibility_state::move_unit_sight, sight_context());
+void Match::update_sight(Slot& slot) {
+  stamp(*this, slot.legacy, visibility_state::stamp_unit_sight, sight_context(*this));
 }
 
-void Match::update_player_sight(zq::Player& player) {
-  const visibility_state::SightContext context = sight_context();
-  for (zq::Unit& unit : player_units(world, player)) {
-    if (unit.state_flags & unit_state::in_play) stamp(*this, unit, visibility_state::move_unit_sight, context);
+void update_moving_sight(Match& match, unit_spawn::Slot& slot) {
+  stamp(match, slot.legacy, visibility_state::move_unit_sight, sight_context(match));
+}
+
+void update_player_sight(Match& match, zq::Player& player) {
+  const visibility_state::SightContext context = sight_context(match);
+  for (zq::Unit& unit : player_units(match.world, player)) {
+    if (unit.state_flags & unit_state::in_play) stamp(match, unit, visibility_state::move_unit_sight, context);
   }
 }
 
-void Match::reset_sight_buffers(bool clear_mapping) {
+void reset_sight_buffers(Match& match, bool clear_mapping) {
   using namespace visibility_state;
   if (clear_mapping) {
-    const u16 known = world.sight_rules & sight_flag::mapping ? 0 : 0xFFFF;
-    std::fill(sight_grid.mapped.begin(), sight_grid.mapped.end(), known);
+    const u16 known = match.world.sight_rules & sight_flag::mapping ? 0 : 0xFFFF;
+    std::fill(match.knowledge->sight_grid.mapped.begin(), match.knowledge->sight_grid.mapped.end(), known);
   }
-  const i8 seen = world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
+  const i8 seen = match.world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
   for (u32 p = 0; p < player_count; ++p) {
-    const zq::Player& player = world.players[p];
+    const zq::Player& player = match.world.players[p];
     if (player.active == 0 || player.controller < controller::human || player.controller > controller::remote ||
         player.player_id == no_player)
       continue;
-    std::fill(coverage_grids[p].begin(), coverage_grids[p].end(), seen);
+    std::fill(match.knowledge->coverage_grids[p].begin(), match.knowledge->coverage_grids[p].end(), seen);
   }
-  remembered_sight.count = 0;  // its stamps went with the grids, and must not be taken back a second time
-  const SightContext context = sight_context();
-  for (std::size_t i = 1; i < slots.size(); ++i) {
-    if (state.units[i].type_index != 0) stamp(*this, state.units[i], stamp_unit_sight, context);
+  match.knowledge->remembered_sight.count =
+      0;  // its stamps went with the grids, and must not be taken back a second time
+  const SightContext context = sight_context(match);
+  for (std::size_t i = 1; i < match.slots.size(); ++i) {
+    if (match.state.units[i].type_index != 0) stamp(match, match.state.units[i], stamp_unit_sight, context);
   }
-  world.sight_rules &= ~fog_valid;
-  world.redraw_flags |= refill_mapped;
+  match.world.sight_rules &= ~fog_valid;
+  match.world.redraw_flags |= refill_mapped;
 }
 
 }  // namespace zq::sim::match_runtime

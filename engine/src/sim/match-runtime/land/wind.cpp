@@ -1,12 +1,17 @@
 // The match's wind, and what its generators make of it.
+#include "sim/match-runtime/land/wind.h"
+
 #include <algorithm>
 #include <cstring>
 #include <tuple>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -40,55 +45,65 @@ bool restore_wind_generator(void* generator, std::span<const u8> bytes) {
 
 // Looking for the host is left out once the generator runs.
 u32 wind_seed(const Match& match) {
-  return match.wind_generator->seeded ? 0 : world_environment::shared_wind_seed(match.world, match.inputs.seed);
+  return match.weather->wind_generator->seeded ? 0
+                                               : world_environment::shared_wind_seed(match.world, match.inputs.seed);
+}
+
+void keep_wind_generator(Match& match, const data::match_rules::EconomyDeterministicWind& rule) {
+  if (!rule.on || rule.rng != 1) return;
+  match.weather->wind_generator = std::make_unique<WindGenerator>();
+  const RuleStateTable entry{"wind-generator", match.weather->wind_generator.get(), wind_generator_bytes,
+                             restore_wind_generator};
+  if (!add_rule_state(match.rule_memory->rule_state, entry))
+    match.fault.raise("the wind generator's rule state cannot be kept");
+}
+
+void note_wind(Match& match, world_environment::WindRefresh result) {
+  if (result == world_environment::WindRefresh::zero_divisor) match.fault.raise("wind-strength divisor is zero");
+  if (result == world_environment::WindRefresh::bad_random) match.fault.raise("wind rand() value above 32767");
+}
+
+void publish_wind(Match& match) {
+  match.weather->wind_summary = {match.weather->wind.changed != 0, match.weather->wind.heading,
+                                 match.weather->wind.strength};
+  match.weather->environment = {match.weather->wind.max_speed, match.inputs.tidal_strength,
+                                match.weather->wind.strength};
 }
 
 }  // namespace
 
-void Match::keep_wind_generator(const data::match_rules::EconomyDeterministicWind& rule) {
-  if (!rule.on || rule.rng != 1) return;
-  wind_generator = std::make_unique<WindGenerator>();
-  const RuleStateTable entry{"wind-generator", wind_generator.get(), wind_generator_bytes, restore_wind_generator};
-  if (!add_rule_state(rule_state, entry)) fault.raise("the wind generator's rule state cannot be kept");
+void start_wind(Match& match) {
+  std::tie(match.weather->wind.min_speed, match.weather->wind.max_speed) =
+      std::minmax(match.inputs.min_wind_speed, match.inputs.max_wind_speed);
+  match.world.min_wind_speed = match.weather->wind.min_speed;
+  match.world.max_wind_speed = match.weather->wind.max_speed;
+  keep_wind_generator(match, match.inputs.rules.economy_deterministic_wind);
+  MatchWindRandom local(match);
+  note_wind(match, match.weather->wind_generator
+                       ? world_environment::initialize_shared_wind(match.weather->wind, *match.weather->wind_generator,
+                                                                   wind_seed(match))
+                       : world_environment::initialize_wind(match.weather->wind, local));
+  publish_wind(match);
 }
 
-void Match::note_wind(world_environment::WindRefresh result) {
-  if (result == world_environment::WindRefresh::zero_divisor) fault.raise("wind-strength divisor is zero");
-  if (result == world_environment::WindRefresh::bad_random) fault.raise("wind rand() value above 32767");
-}
-
-void Match::start_wind() {
-  std::tie(wind.min_speed, wind.max_speed) = std::minmax(inputs.min_wind_speed, inputs.max_wind_speed);
-  world.min_wind_speed = wind.min_speed;
-  world.max_wind_speed = wind.max_speed;
-  keep_wind_generator(inputs.rules.economy_deterministic_wind);
-  MatchWindRandom local(*this);
-  note_wind(wind_generator ? world_environment::initialize_shared_wind(wind, *wind_generator, wind_seed(*this))
-                           : world_environment::initialize_wind(wind, local));
-  publish_wind();
-}
-
-void Match::refresh_wind() {
-  wind.now = static_cast<u32>(world.game_tick);
-  MatchWindRandom local(*this);
-  note_wind(wind_generator ? world_environment::refresh_shared_wind(wind, *wind_generator, wind_seed(*this))
-                           : world_environment::refresh_wind(wind, local));
-  world_environment::store_wind_state(world, wind);
-  publish_wind();
-}
-
-void Match::publish_wind() {
-  wind_summary = {wind.changed != 0, wind.heading, wind.strength};
-  environment = {wind.max_speed, inputs.tidal_strength, wind.strength};
+void refresh_wind(Match& match) {
+  match.weather->wind.now = static_cast<u32>(match.world.game_tick);
+  MatchWindRandom local(match);
+  note_wind(match, match.weather->wind_generator
+                       ? world_environment::refresh_shared_wind(match.weather->wind, *match.weather->wind_generator,
+                                                                wind_seed(match))
+                       : world_environment::refresh_wind(match.weather->wind, local));
+  world_environment::store_wind_state(match.world, match.weather->wind);
+  publish_wind(match);
 }
 
 // A generator turns into the wind and spins with it.
 void TickHost::update_wind_generator(zq::Unit& unit) {
-  if (!match.wind_summary.changed || match_unit_def(match, unit).wind_generator <= 0) return;
+  if (!match.weather->wind_summary.changed || match_unit_def(match, unit).wind_generator <= 0) return;
   UnitInstance* instance = match.instance(unit.index);
   if (!instance || !instance->script) return match.fault.raise("wind generator has no script");
-  instance->script->call("SetDirection", std::array<i32, 1>{match.wind.heading}, false);
-  instance->script->call("SetSpeed", std::array<i32, 1>{match.wind.speed * 16}, false);
+  instance->script->call("SetDirection", std::array<i32, 1>{match.weather->wind.heading}, false);
+  instance->script->call("SetSpeed", std::array<i32, 1>{match.weather->wind.speed * 16}, false);
 }
 
 }  // namespace zq::sim::match_runtime

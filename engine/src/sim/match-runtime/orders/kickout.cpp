@@ -1,4 +1,6 @@
 // Kickout: a builder orders the player's own units off the site that it wants to build on.
+#include "sim/match-runtime/orders/kickout.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
@@ -9,9 +11,16 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -41,17 +50,18 @@ class Kickout {
       : host_(tick_host),
         match_(tick_host.match),
         slot_(unit_slot),
-        head_(match_.runtime_order(slot_.unit.queue.primary)) {}
+        head_(runtime_order(match_, slot_.unit.queue.primary)) {}
 
   bool must_leave(const Spot& centre, i16 width, i16 depth);
   std::optional<Spot> find_spot(const Spot& centre, i32 radius);
   void send_off(const FixedVec3& point);
 
  private:
-  using Record = Match::KickoutRecord;
+  using Record = RuleMemory::KickoutRecord;
 
   Record* record() {
-    return slot_.index < match_.kickout_records.size() ? &match_.kickout_records[slot_.index] : nullptr;
+    return slot_.index < match_.rule_memory->kickout_records.size() ? &match_.rule_memory->kickout_records[slot_.index]
+                                                                    : nullptr;
   }
   u8 mobile_build_kind() {
     const bool flies = match_unit_def(match_, slot_.legacy).unit_flags & unit_flag_can_fly;
@@ -64,9 +74,9 @@ class Kickout {
   bool free(const Spot& spot);
   void link_behind(Order* rest);
   RuntimeOrder& issue(u8 kind, u16 target, const FixedVec3& point) {
-    match_.issue_or_cancel_order(slot_.index, kind, false, target, &point, 0, 0);
-    head_ = match_.runtime_order(slot_.unit.queue.primary);
-    return head_ ? *head_ : match_.refused_order();
+    issue_or_cancel_order(match_, slot_.index, kind, false, target, &point, 0, 0);
+    head_ = runtime_order(match_, slot_.unit.queue.primary);
+    return head_ ? *head_ : refused_order(match_);
   }
 
   TickHost& host_;
@@ -92,10 +102,11 @@ bool Kickout::others_build(const simulation_state::Unit& frame) {
   const zq::Unit* const units =
       unit_spawn::world_player_units(match_.world, match_.world.players[slot_.legacy.owner_ref - 1], count);
   return std::any_of(units, units + count, [&](const zq::Unit& unit) {
-    if (unit.index == slot_.index || unit.index >= match_.slots.size() || !match_.ground_runtimes.at(unit.index)) {
+    if (unit.index == slot_.index || unit.index >= match_.slots.size() ||
+        !match_.movement->ground_runtimes.at(unit.index)) {
       return false;
     }
-    const RuntimeOrder* const work = match_.runtime_order(match_.unit_views[unit.index].queue.primary);
+    const RuntimeOrder* const work = runtime_order(match_, match_.unit_views[unit.index].queue.primary);
     return work && subject_of(*work) == &frame && work->phase > 1;
   });
 }
@@ -141,7 +152,7 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
 }
 
 bool Kickout::free(const Spot& spot) {
-  const spatial_state::World& map = match_.spatial_world;
+  const spatial_state::World& map = match_.land->spatial_world;
   if (spot.x <= 15 || spot.z <= 15 || spot.x >= match_.world.map_width || spot.z >= match_.world.map_height) {
     return false;
   }
@@ -190,7 +201,7 @@ void Kickout::send_off(const FixedVec3& point) {
   const u8 move = move_command_kind(match_, slot_);
   if (move == 0) return;
   const auto move_first = [&] {
-    match_.link_first(tick_detail::make_order(host_, slot_, move, nullptr, &point, 0, 0, 0));
+    link_first(match_, tick_detail::make_order(host_, slot_, move, nullptr, &point, 0, 0, 0));
   };
   const auto has_point = [](const FixedVec3& p) {
     return static_cast<u32>(p.x) > 0xFFFF || static_cast<u32>(p.z) > 0xFFFF || static_cast<u32>(p.y) > 0xFFFF;
@@ -222,7 +233,7 @@ void Kickout::send_off(const FixedVec3& point) {
   }
 
   Record* const sent = record();
-  const RuntimeOrder* const now = match_.runtime_order(slot_.unit.queue.primary);
+  const RuntimeOrder* const now = runtime_order(match_, slot_.unit.queue.primary);
   if (!sent || !now) return;
   *sent = {1, static_cast<i16>(now->position.x >> 16), static_cast<i16>(now->position.z >> 16),
            static_cast<i16>(now->position.y >> 16)};
@@ -232,7 +243,7 @@ void Kickout::send_off(const FixedVec3& point) {
 
 void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
   if (width < 1) return;
-  const spatial_state::World& map = host.match.spatial_world;
+  const spatial_state::World& map = host.match.land->spatial_world;
   const i32 first_x = (site.x >> 20) - width / 2, first_z = (site.z >> 20) - depth / 2;
   std::vector<u16> occupants;
   for (i32 z = first_z; z < first_z + depth; ++z) {
@@ -247,7 +258,8 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   const Spot centre{site.x >> 16, site.z >> 16};
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
-    if (!host.match.ground_runtimes.at(index) || unit.legacy.owner_ref != host.match.world.local_player + 1u) continue;
+    if (!host.match.movement->ground_runtimes.at(index) || unit.legacy.owner_ref != host.match.world.local_player + 1u)
+      continue;
     Kickout kickout(host, unit);
     if (!kickout.must_leave(centre, width, depth)) continue;
     if (const auto spot = kickout.find_spot(centre, width * 24)) {
@@ -260,29 +272,29 @@ void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {
   Kickout(*this, slot).send_off({point.x & ~0xFFFF, point.y & ~0xFFFF, point.z & ~0xFFFF});
 }
 
-bool Match::send_ahead_of_orders(u16 unit, const FixedVec3& point) {
-  if (unit == 0 || unit >= slots.size() || !ground_runtimes.at(unit)) return false;
-  if (slots[unit].legacy.owner_ref != world.local_player + 1u) return false;
-  TickHost(*this).send_ahead(slots[unit], point);
+bool send_ahead_of_orders(Match& match, u16 unit, const FixedVec3& point) {
+  if (unit == 0 || unit >= match.slots.size() || !match.movement->ground_runtimes.at(unit)) return false;
+  if (match.slots[unit].legacy.owner_ref != match.world.local_player + 1u) return false;
+  TickHost(match).send_ahead(match.slots[unit], point);
   return true;
 }
 
-void Match::keep_build_site_kickout() {
-  static_assert(sizeof(KickoutRecord) == 8);
-  const auto& rule = rules_view()->orders_build_site_kickout;
+void keep_build_site_kickout(Match& match) {
+  static_assert(sizeof(RuleMemory::KickoutRecord) == 8);
+  const auto& rule = match.rules_view()->orders_build_site_kickout;
   if (!rule.on || !rule.kickout) return;
-  kickout_records.assign(slots.size(), {});
+  match.rule_memory->kickout_records.assign(match.slots.size(), {});
   const auto bytes = [](void* user) {
-    const auto& records = static_cast<Match*>(user)->kickout_records;
-    return std::span(reinterpret_cast<const u8*>(records.data()), records.size() * sizeof(KickoutRecord));
+    const auto& records = static_cast<Match*>(user)->rule_memory->kickout_records;
+    return std::span(reinterpret_cast<const u8*>(records.data()), records.size() * sizeof(RuleMemory::KickoutRecord));
   };
   const auto restore = [](void* user, std::span<const u8> saved) {
-    auto& records = static_cast<Match*>(user)->kickout_records;
-    if (saved.size() != records.size() * sizeof(KickoutRecord)) return false;
+    auto& records = static_cast<Match*>(user)->rule_memory->kickout_records;
+    if (saved.size() != records.size() * sizeof(RuleMemory::KickoutRecord)) return false;
     std::memcpy(records.data(), saved.data(), saved.size());
     return true;
   };
-  add_rule_state(rule_state, {"build-site-kickout", this, bytes, restore});
+  add_rule_state(match.rule_memory->rule_state, {"build-site-kickout", &match, bytes, restore});
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,10 +1,17 @@
 // Queues of orders: what a unit still has to do, how many units a factory builds, and taking orders back.
+#include "sim/match-runtime/orders/queues.h"
+
 #include <cstdlib>
 
 #include "data/mission-types.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -32,25 +39,29 @@ bool near_point(const RuntimeOrder& order, const FixedVec3& point, bool coarse) 
 
 }  // namespace
 
-void Match::stop_orders(u16 unit) {
-  UnitView& view = unit_views[unit < unit_views.size() ? unit : 0];
-  TickHost host(*this);
-  note_step(simulation_state::clear_orders(view.queue, view.legacy, true, host));
+void stop_orders(Match& match, u16 unit) {
+  simulation_state::Unit& view = match.unit_views[unit < match.unit_views.size() ? unit : 0];
+  TickHost host(match);
+  match.note_step(simulation_state::clear_orders(view.queue, view.legacy, true, host));
 }
 
-void Match::take_order_back(RuntimeOrder& order) {
-  TickHost host(*this);
-  note_step(simulation_state::remove_order(order.owner->queue, order.owner->legacy, order, host));
+namespace {
+
+void take_order_back(Match& match, RuntimeOrder& order) {
+  TickHost host(match);
+  match.note_step(simulation_state::remove_order(order.owner->queue, order.owner->legacy, order, host));
 }
+
+}  // namespace
 
 // --- Production ---
 
-i32 Match::queued_build_count(u16 unit, i32 type) {
-  simulation_state::OrderQueue& queue = unit_views[unit < unit_views.size() ? unit : 0].queue;
+i32 queued_build_count(Match& match, u16 unit, i32 type) {
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   i32 count = 0;
   for (Order* head : {queue.primary, queue.secondary}) {
     walk_queue(head, [&](Order& order) {
-      const RuntimeOrder* owned = runtime_order(&order);
+      const RuntimeOrder* owned = runtime_order(match, &order);
       if (owned && (owned->order_flags & order_flag::build) && owned->work_type == type) count += owned->work_count;
       return true;
     });
@@ -58,9 +69,9 @@ i32 Match::queued_build_count(u16 unit, i32 type) {
   return count;
 }
 
-void Match::change_queued_count(u16 unit, u8 kind, u16 type, i32 delta) {
-  if (kind >= kinds::mission_type_count) return fault.raise("order kind outside mission table");
-  simulation_state::OrderQueue& queue = unit_views[unit < unit_views.size() ? unit : 0].queue;
+void change_queued_count(Match& match, u16 unit, u8 kind, u16 type, i32 delta) {
+  if (kind >= kinds::mission_type_count) return match.fault.raise("order kind outside mission table");
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   const bool secondary = order_kind_flags()[kind] >> 16 & class_flag::secondary;
   const auto produces = [&](const RuntimeOrder* order) {
     return order && order->kind == kind && order->work_type == type;
@@ -68,7 +79,7 @@ void Match::change_queued_count(u16 unit, u8 kind, u16 type, i32 delta) {
   const auto last = [&](auto matches) {
     RuntimeOrder* found = nullptr;
     walk_queue(secondary ? queue.secondary : queue.primary, [&](Order& order) {
-      RuntimeOrder* const owned = runtime_order(&order);
+      RuntimeOrder* const owned = runtime_order(match, &order);
       if (matches(owned)) found = owned;
       return true;
     });
@@ -80,7 +91,7 @@ void Match::change_queued_count(u16 unit, u8 kind, u16 type, i32 delta) {
     if (produces(tail)) {
       tail->work_count += delta;
     } else {
-      issue_order(unit, kind, true, 0, nullptr, type, delta);
+      issue_order(match, unit, kind, true, 0, nullptr, type, delta);
     }
     return;
   }
@@ -90,48 +101,48 @@ void Match::change_queued_count(u16 unit, u8 kind, u16 type, i32 delta) {
       order->work_count = left;
       return;
     }
-    take_order_back(*order);
+    take_order_back(match, *order);
     delta = left;
   }
 }
 
-void Match::queue_factory_build(u16 unit, u16 type, i32 delta) {
-  change_queued_count(unit, kinds::building_build, type, delta);
+void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta) {
+  change_queued_count(match, unit, kinds::building_build, type, delta);
 }
 
 // --- Taking orders back ---
 
-bool Match::cancel_queued_order(u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
+bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
   RuntimeOrder* found = nullptr;
-  walk_queue(unit_views[unit < unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
-    RuntimeOrder* const owned = runtime_order(&order);
+  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+    RuntimeOrder* const owned = runtime_order(match, &order);
     if (!owned || owned->kind != kind) return true;
-    const UnitView* aim = aimed_at(*owned);
+    const simulation_state::Unit* aim = aimed_at(*owned);
     if (target != 0 && (!aim || aim->legacy.index != target)) return true;
     if (point && !near_point(*owned, *point, coarse)) return true;
     found = owned;
     return false;
   });
-  if (found) take_order_back(*found);
+  if (found) take_order_back(match, *found);
   return found != nullptr;
 }
 
-void Match::issue_or_cancel_order(u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
-                                  i32 second_value) {
-  if (queued && cancel_queued_order(unit, kind, target, point, false)) return;
-  issue_order(unit, kind, queued, target, point, value, second_value);
+void issue_or_cancel_order(Match& match, u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
+                           i32 second_value) {
+  if (queued && cancel_queued_order(match, unit, kind, target, point, false)) return;
+  issue_order(match, unit, kind, queued, target, point, value, second_value);
 }
 
 // --- Views ---
 
-void Match::visit_primary_queue(u16 unit, QueuedCommandVisitor visitor, void* user) const {
-  if (!visitor || unit >= unit_views.size()) return;
+void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visitor, void* user) {
+  if (!visitor || unit >= match.unit_views.size()) return;
   const FixedVec3 nowhere;
-  walk_queue<const Order>(unit_views[unit].queue.primary, [&](const Order& order) {
-    const RuntimeOrder* owned = runtime_order(&order);
+  walk_queue<const Order>(match.unit_views[unit].queue.primary, [&](const Order& order) {
+    const RuntimeOrder* owned = runtime_order(match, &order);
     if (!owned || (owned->order_flags & order_flag::transient)) return true;
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
-    const UnitView* aim = owned->target ? owned->target : owned->second_target;
+    const simulation_state::Unit* aim = owned->target ? owned->target : owned->second_target;
     if (aim) {
       view.point = {aim->legacy.x, aim->legacy.y, aim->legacy.z};
     } else if (view.point.x == 0 && view.point.z == 0 && owned->origin != nowhere) {
@@ -142,15 +153,15 @@ void Match::visit_primary_queue(u16 unit, QueuedCommandVisitor visitor, void* us
   });
 }
 
-u32 Match::queue_records(u16 unit, bool secondary, std::span<OrderRecordView> out) const {
-  if (unit >= unit_views.size()) return 0;
-  const simulation_state::OrderQueue& queue = unit_views[unit].queue;
+u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderRecordView> out) {
+  if (unit >= match.unit_views.size()) return 0;
+  const simulation_state::OrderQueue& queue = match.unit_views[unit].queue;
   u32 count = 0;
   walk_queue<const Order>(secondary ? queue.secondary : queue.primary, [&](const Order& order) {
     if (count == out.size()) return false;
-    const RuntimeOrder* owned = runtime_order(&order);
+    const RuntimeOrder* owned = runtime_order(match, &order);
     if (!owned) return true;
-    const UnitView* aim = aimed_at(*owned);
+    const simulation_state::Unit* aim = aimed_at(*owned);
     out[count++] = {
         .kind = owned->kind,
         .queue_flags = owned->queue_flags,
@@ -167,8 +178,8 @@ u32 Match::queue_records(u16 unit, bool secondary, std::span<OrderRecordView> ou
   return count;
 }
 
-void Match::note_order_target_seen(u16 unit, u64 index, i16 cell_x, i16 cell_z) {
-  walk_queue(unit_views[unit < unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+void note_order_target_seen(Match& match, u16 unit, u64 index, i16 cell_x, i16 cell_z) {
+  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
     if (index-- != 0) return true;
     order.sighting_x = cell_x;
     order.sighting_z = cell_z;
@@ -178,32 +189,33 @@ void Match::note_order_target_seen(u16 unit, u64 index, i16 cell_x, i16 cell_z) 
 }
 
 // Not called by the engine.
-u8 Match::primary_order_command_flags(u16 unit) const {
-  const RuntimeOrder* head = runtime_order(unit_views[unit < unit_views.size() ? unit : 0].queue.primary);
+u8 primary_order_command_flags(const Match& match, u16 unit) {
+  const RuntimeOrder* head =
+      runtime_order(match, match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary);
   return head ? head->order_flags : u8{0};
 }
 
 // --- Small questions ---
 
-const data::unit_definitions::UnitDefinition* Match::unit_definition(u16 type) const {
-  return type < inputs.type_fields.size() ? inputs.type_fields[type].definition : nullptr;
+const data::unit_definitions::UnitDefinition* unit_definition(const Match& match, u16 type) {
+  return type < match.inputs.type_fields.size() ? match.inputs.type_fields[type].definition : nullptr;
 }
 
-std::span<const u16> Match::squad_members(u8 player, u32 squad) const {
+std::span<const u16> squad_members(const Match& match, u8 player, u32 squad) {
   if (player >= player_count) return {};
-  const auto found = squads[player].find(static_cast<i32>(squad));
-  return found == squads[player].end() ? std::span<const u16>() : std::span<const u16>(found->second);
+  const auto found = match.order_book->squads[player].find(static_cast<i32>(squad));
+  return found == match.order_book->squads[player].end() ? std::span<const u16>() : std::span<const u16>(found->second);
 }
 
-void Match::set_unit_squad(u16 unit, i32 squad) {
-  if (unit != 0 && unit < slots.size()) assign_squad(slots[unit], squad);
+void set_unit_squad(Match& match, u16 unit, i32 squad) {
+  if (unit != 0 && unit < match.slots.size()) match.assign_squad(match.slots[unit], squad);
 }
 
-void Match::destroy_player_units(u8 player) { TickHost(*this).destroy_player_units(player); }
+void destroy_player_units(Match& match, u8 player) { TickHost(match).destroy_player_units(player); }
 
-bool Match::allied(u8 a, u8 b) const {
+bool allied(const Match& match, u8 a, u8 b) {
   if (a >= player_count || b >= player_count) return false;
-  return alliances[a].resolved ? alliances[a].row[b] != 0 : a == b;
+  return match.contest->alliances[a].resolved ? match.contest->alliances[a].row[b] != 0 : a == b;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,14 +1,23 @@
 // Saved orders: the orders of a unit as saved games keep them, and how they come back.
+#include "sim/match-runtime/orders/saved-orders.h"
+
 #include <algorithm>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::match_runtime {
@@ -177,12 +186,12 @@ air::AirGoal air_goal(const SavedGoal& saved, RuntimeOrder& order, Match& match)
 
 }  // namespace
 
-void Match::visit_saved_orders(u16 unit, SavedOrderVisitor visitor, void* user) const {
-  if (!visitor || unit >= unit_views.size()) return;
-  const simulation_state::OrderQueue& queue = unit_views[unit].queue;
+void visit_saved_orders(const Match& match, u16 unit, SavedOrderVisitor visitor, void* user) {
+  if (!visitor || unit >= match.unit_views.size()) return;
+  const simulation_state::OrderQueue& queue = match.unit_views[unit].queue;
   for (const simulation_state::Order* head : {queue.primary, queue.secondary}) {
     walk_queue(head, [&](const simulation_state::Order& order) {
-      if (const RuntimeOrder* owned = runtime_order(&order)) {
+      if (const RuntimeOrder* owned = runtime_order(match, &order)) {
         const SavedGoal goal = saved_goal(*owned);
         SavedOrder saved = saved_order(*owned);
         saved.goal_kind = goal.kind;
@@ -193,15 +202,15 @@ void Match::visit_saved_orders(u16 unit, SavedOrderVisitor visitor, void* user) 
   }
 }
 
-Match::SavedOrderTails Match::saved_order_tails(u16 unit) {
-  simulation_state::OrderQueue& queue = unit_views[unit < unit_views.size() ? unit : 0].queue;
+SavedOrderTails saved_order_tails(Match& match, u16 unit) {
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   return {&queue.primary, &queue.secondary};
 }
 
-RuntimeOrder& Match::restore_saved_order(u16 unit, const SavedOrder& saved, const SavedGoal& goal,
-                                         SavedOrderTails& tails) {
+RuntimeOrder& restore_saved_order(Match& match, u16 unit, const SavedOrder& saved, const SavedGoal& goal,
+                                  SavedOrderTails& tails) {
   auto order = std::make_unique<RuntimeOrder>();
-  order->owner = &unit_views[unit < unit_views.size() ? unit : 0];
+  order->owner = &match.unit_views[unit < match.unit_views.size() ? unit : 0];
   order->kind = saved.kind;
   order->phase = saved.phase;
   order->wait_mask = saved.wait_mask;
@@ -212,7 +221,7 @@ RuntimeOrder& Match::restore_saved_order(u16 unit, const SavedOrder& saved, cons
   order->order_flags = saved.runtime_flags;
   order->class_flags = saved.queue_flags;
   order->pending_events = saved.event_bits;
-  order->issue_tick = static_cast<u32>(world.game_tick);
+  order->issue_tick = static_cast<u32>(match.world.game_tick);
   order->position = order->origin = vector(saved.point);
   order->anchor_x = order->leash_centre[0] = saved.parameter[0];
   order->anchor_z = order->leash_centre[1] = saved.parameter[1];
@@ -220,14 +229,14 @@ RuntimeOrder& Match::restore_saved_order(u16 unit, const SavedOrder& saved, cons
   order->parameter2 = order->work_count = saved.count;
   order->leash = order->work_progress = saved.request;
 
-  RuntimeOrder& kept = store_order(std::move(order));
-  const bool aims = saved.target != 0 && saved.target < unit_views.size();
-  if (aims && (unit_views[saved.target].legacy.state_flags & unit_state::in_play)) {
-    kept.target = &unit_views[saved.target];
-    link_target_observer(kept, kept.target);
+  RuntimeOrder& kept = store_order(match, std::move(order));
+  const bool aims = saved.target != 0 && saved.target < match.unit_views.size();
+  if (aims && (match.unit_views[saved.target].legacy.state_flags & unit_state::in_play)) {
+    kept.target = &match.unit_views[saved.target];
+    link_target_observer(match, kept, kept.target);
   }
   kept.goal = ground_goal(goal, kept);
-  kept.air_goal = air_goal(goal, kept, *this);
+  kept.air_goal = air_goal(goal, kept, match);
   simulation_state::Order**& tail =
       kept.class_flags & simulation_state::class_flag::secondary ? tails.secondary : tails.primary;
   *tail = &kept;
@@ -235,20 +244,20 @@ RuntimeOrder& Match::restore_saved_order(u16 unit, const SavedOrder& saved, cons
   return kept;
 }
 
-void Match::install_head_goal(u16 unit) {
-  if (unit >= slots.size()) return;
-  if (RuntimeOrder* head = runtime_order(unit_views[unit].queue.primary)) {
-    TickHost(*this).install_order_goal(slots[unit], *head);
+void install_head_goal(Match& match, u16 unit) {
+  if (unit >= match.slots.size()) return;
+  if (RuntimeOrder* head = runtime_order(match, match.unit_views[unit].queue.primary)) {
+    TickHost(match).install_order_goal(match.slots[unit], *head);
   }
 }
 
 void TickHost::install_order_goal(Slot& slot, RuntimeOrder& order) {
-  ground_orders::GroundRuntime* runtime = match.ground_runtimes.at(slot.index).get();
+  ground_orders::GroundRuntime* runtime = match.movement->ground_runtimes.at(slot.index).get();
   if (order.goal && runtime) {
     ground_orders::UnitView seen = view(slot, *runtime);
     ground_orders::install_goal(seen, order.goal.get(), static_cast<u32>(match.world.game_tick), *this);
   } else if (order.air_goal.kind != 0) {
-    air::air_driver_set_goal(match.air_drivers.at(slot.index), &order.air_goal);
+    air::air_driver_set_goal(match.movement->air_drivers.at(slot.index), &order.air_goal);
   }
 }
 

@@ -5,9 +5,16 @@
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -21,7 +28,7 @@ u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit,
   gameplay_input::OrderCursorHooks hooks;
   hooks.user_data = user;
   hooks.has_movement = [](void* binding, zq::World&, const zq::Unit& asked) {
-    return match_of(binding).ground_runtimes.at(asked.index) != nullptr;
+    return match_of(binding).movement->ground_runtimes.at(asked.index) != nullptr;
   };
   hooks.rules = match.rules_view();
   const auto order = gameplay_input::unit_order(match.world, category, unit, target, point, hooks);
@@ -34,7 +41,7 @@ void fit_position(void* user, const UnitDef& def, FixedVec3& position) {
   const auto width = static_cast<i16>(def.footprint_x), depth = static_cast<i16>(def.footprint_z);
   position = snap_build_position(position, width, depth);
   const auto corner = [](i32 middle, i32 plots) { return (middle - plots * 0x80000) >> 20; };
-  position.y = match.footprint_height(def.type_id, corner(position.x, width), corner(position.z, depth), 0) * 65536;
+  position.y = footprint_height(match, def.type_id, corner(position.x, width), corner(position.z, depth), 0) * 65536;
 }
 
 }  // namespace
@@ -74,22 +81,22 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
     request.finished = finished;
     request.life_stage = life_stage;
     request.slot = slot;
-    Match::Slot* const created = match_of(user).create(request);
+    unit_spawn::Slot* const created = match_of(user).create(request);
     return created ? &created->legacy : nullptr;
   };
   hooks.has_ground_runtime = [](void* user, const zq::Unit& unit) {
-    return match_of(user).ground_runtimes.at(unit.index) != nullptr;
+    return match_of(user).movement->ground_runtimes.at(unit.index) != nullptr;
   };
   hooks.order_kind = order_kind;
   hooks.kind_for_name = [](void*, const char* name) { return data::mission_types::index_for_name(name); };
   hooks.issue_order = [](void* user, u8 kind, bool queued, zq::Unit& unit, zq::Unit* target, const FixedVec3* point,
                          i32 a, i32 b) {
-    match_of(user).issue_order(unit.index, kind, queued, target ? target->index : u16{0}, point, a, b);
+    issue_order(match_of(user), unit.index, kind, queued, target ? target->index : u16{0}, point, a, b);
   };
   hooks.carry = [](void* user, zq::Unit& unit, zq::Unit& carrier, i32 piece, i32 mode) {
-    match_of(user).set_carry_link(unit.index, carrier.index, static_cast<i8>(piece), static_cast<u8>(mode));
+    set_carry_link(match_of(user), unit.index, carrier.index, static_cast<i8>(piece), static_cast<u8>(mode));
   };
-  hooks.disable_scenario = [](void* user) { match_of(user).disable_scenario(); };
+  hooks.disable_scenario = [](void* user) { disable_scenario(match_of(user)); };
   hooks.kill = [](void*, zq::Unit& unit, u8 cause) {
     if (!(unit.state_flags & unit_state::in_play)) return;
     unit.death_cause = cause;

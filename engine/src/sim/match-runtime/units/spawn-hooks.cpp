@@ -3,7 +3,15 @@
 
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -26,14 +34,14 @@ struct Activation final : unit_activation::Host {
   }
   void sound(unit_activation::Sound event) override { match.services.activation_sound(slot, event); }
   void notify_attachments(u32 bits) override {
-    match.wake_target_observers(slot.unit, bits);
+    wake_target_observers(match, slot.unit, bits);
     match.services.attachment_notification(slot, bits);
   }
   void refresh_selected_unit() override { match.services.refresh_selected_unit(slot); }
   bool owner_simulates_here() override { return simulation_state::locally_simulated(match.world, slot.legacy); }
   void flags_changed(u16 unit, u8 bits) override {
     if (!(match.world.tick_flags & networked)) return;
-    const ReplicationHooks& hooks = match.replication_hooks;
+    const ReplicationHooks& hooks = match.listeners->replication_hooks;
     if (!hooks.unit_flags_changed) return match.fault.raise("unit flag change shared without a multiplayer handler");
     hooks.unit_flags_changed(hooks.user, unit, bits);
   }
@@ -100,7 +108,7 @@ unit_health::ParalysisHooks Match::weapon_target_hooks() {
 
 void Match::initialize_weapons(Slot& slot, SlotRuntime& runtime) {
   if (!runtime.instance) return fault.raise("combat initialization precedes model");
-  combat_state::UnitWeapons& weapons = unit_weapons[slot.index];
+  combat_state::UnitWeapons& weapons = arms->unit_weapons[slot.index];
   for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
     weapons.slots[i].flags = slot.legacy.weapons[i].weapon_flags;
   }
@@ -128,7 +136,7 @@ void Match::initialize_extraction_rate(Slot& slot, SlotRuntime&) {
                                     .width = unit.footprint_width,
                                     .depth = unit.footprint_depth,
                                     .metal_extraction = unit.metal_extraction};
-  const visibility_state::TerrainGrid grid{world.width_cells, world.height_cells, plot_metal};
+  const visibility_state::TerrainGrid grid{world.width_cells, world.height_cells, land->plot_metal};
   SpeedScript script(*this, slot, speed);
   visibility_state::initialize_terrain_speed(speed, grid, unit.has_script ? &script : nullptr);
   slot.legacy.metal_extraction = speed.metal_extraction;
@@ -138,7 +146,7 @@ void Match::assign_squad(Slot& slot, i32 squad) {
   constexpr i32 none = -1;
   const simulation_state::Player* owner = slot.unit.owner;
   if (!owner || owner->legacy.player_id >= player_count) return fault.raise("unit group owner");
-  auto& groups = squads[owner->legacy.player_id];
+  auto& groups = order_book->squads[owner->legacy.player_id];
   if (slot.legacy.squad != none) {
     std::vector<u16>& members = groups[slot.legacy.squad];
     const auto place = std::find(members.begin(), members.end(), slot.index);
@@ -165,10 +173,10 @@ ground_orders::GroundRuntime* Match::create_movement(Slot& slot) {
                      : "Ground movement requires a bound unit and type");
     return nullptr;
   }
-  auto& runtime = ground_runtimes[slot.index];
+  auto& runtime = movement->ground_runtimes[slot.index];
   runtime = std::make_unique<ground_orders::GroundRuntime>(slot, state.unit_defs[*type], movement_class);
-  air::AirDriver& driver = air_drivers[slot.index] = {};
-  air_goals[slot.index] = {};
+  air::AirDriver& driver = movement->air_drivers[slot.index] = {};
+  movement->air_goals[slot.index] = {};
   if (inputs.types[*type].unit_flags & unit_flag_can_fly) {
     const auto start = runtime->mirrored ? air::air_driver_init_mirrored : air::air_driver_init_local;
     start(driver, slot.legacy);
@@ -194,7 +202,7 @@ void Match::fit_spawn_height(Slot& slot) {
     unit.y = surface * 65536;
     return;
   }
-  ground_orders::GroundRuntime* runtime = ground_runtimes[slot.index].get();
+  ground_orders::GroundRuntime* runtime = movement->ground_runtimes[slot.index].get();
   const UnitInstance* posed = instance(slot.index);
   if (!runtime) return fault.raise("ground fit has no movement object");
   if (!posed || !posed->model.model) return fault.raise("ground fit has no model object");
@@ -205,23 +213,24 @@ void Match::fit_spawn_height(Slot& slot) {
       corner = unit_movement::scaled_bob_tick(inputs.clock(), static_cast<u32>(inputs.tick_rate));
     }
   }
-  runtime->fit_height(terrain, *posed->model.model, clock);
+  runtime->fit_height(land->terrain, *posed->model.model, clock);
 }
 
 // --- Those who must know ---
 
 void Match::notify_created(Slot& slot) {
   if (!(world.tick_flags & networked)) return;
-  if (!replication_hooks.unit_created) return fault.raise("unit creation shared without a multiplayer handler");
-  replication_hooks.unit_created(replication_hooks.user, slot.index);
+  if (!listeners->replication_hooks.unit_created)
+    return fault.raise("unit creation shared without a multiplayer handler");
+  listeners->replication_hooks.unit_created(listeners->replication_hooks.user, slot.index);
 }
 
 void Match::notify_finished(Slot& slot) { notify_finished(slot, slot); }
 
 void Match::notify_finished(Slot& slot, Slot& builder) {
-  if (!(world.tick_flags & networked) || !replication_hooks.unit_finished) return;
+  if (!(world.tick_flags & networked) || !listeners->replication_hooks.unit_finished) return;
   if (!simulation_state::locally_simulated(world, slot.legacy)) return;
-  replication_hooks.unit_finished(replication_hooks.user, slot.index, builder.index);
+  listeners->replication_hooks.unit_finished(listeners->replication_hooks.user, slot.index, builder.index);
 }
 
 void Match::notify_scenario_created(Slot&) {}
@@ -235,8 +244,8 @@ void Match::set_activation(Slot& slot, u8 mask, bool on) {
 }
 
 void Match::set_yard_open(Slot& slot, bool open) {
-  spatial_state::Unit& record = begin_spatial_change(slot);
-  spatial_state::change_yard(record, open, spatial_world, map_listeners);
+  spatial_state::Unit& record = begin_spatial_change(*this, slot);
+  spatial_state::change_yard(record, open, land->spatial_world, land->map_listeners);
   observe_state(slot.index, "yard",
                 {open, (slot.legacy.activation_extra & script_mark::yard_open) != 0, slot.legacy.activation_extra, 0});
 }
@@ -249,6 +258,6 @@ FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {
 
 u16 Match::direction_to(i32 dx, i32 dz) { return static_cast<u16>(base::game_math::direction(dx, dz)); }
 i32 Match::distance(i32 dx, i32 dz) { return static_cast<i32>(base::game_math::distance(dx, dz)); }
-i32 Match::sample_terrain_height(i32 x, i32 z) { return static_cast<i32>(terrain.height(x, z)); }
+i32 Match::sample_terrain_height(i32 x, i32 z) { return static_cast<i32>(land->terrain.height(x, z)); }
 
 }  // namespace zq::sim::match_runtime

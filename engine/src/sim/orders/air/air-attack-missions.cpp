@@ -8,10 +8,15 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -98,7 +103,7 @@ bool TickHost::AirAttackMissions::aligned_with(const UnitView& unit) {
 }
 
 FixedVec3 TickHost::AirAttackMissions::velocity_of(const UnitView& unit) {
-  const auto& runtime_of_unit = host.match.ground_runtimes.at(unit.legacy.index);
+  const auto& runtime_of_unit = host.match.movement->ground_runtimes.at(unit.legacy.index);
   return runtime_of_unit ? runtime_of_unit->motion.velocity : FixedVec3{};
 }
 
@@ -182,16 +187,16 @@ std::vector<TickHost::AirAttackMissions::Release> TickHost::AirAttackMissions::r
   const i32 ground = type ? there.y : host.match.sample_terrain_height(there.x, there.z) * whole;
   const i32 to_ground = fall_ticks(ground), to_top = type ? fall_ticks(ground + type->model_height) : to_ground;
   const i32 half = type ? (type->footprint_x + type->footprint_z) * fixed_plot / 4 : 0;
-  const WeaponDef& bomb = host.match.world.weapon_defs[host.match.unit_weapons[slot.index].bound[0]->id];
+  const WeaponDef& bomb = host.match.world.weapon_defs[host.match.arms->unit_weapons[slot.index].bound[0]->id];
   const i32 radius = bomb.area_of_effect / 2;
   const auto over_target = [&](i64 way) {
-    const auto* plot = host.match.plot_at(there.x + static_cast<i32>(step.x * way >> 16),
-                                          there.z + static_cast<i32>(step.z * way >> 16));
+    const auto* plot = plot_at(host.match, there.x + static_cast<i32>(step.x * way >> 16),
+                               there.z + static_cast<i32>(step.z * way >> 16));
     return type && plot && plot->ground_occupant == target()->legacy.index;
   };
 
   std::vector<Release> ahead;
-  i64 speed = host.match.ground_runtimes.at(slot.index)->motion.speed;
+  i64 speed = host.match.movement->ground_runtimes.at(slot.index)->motion.speed;
   for (i32 from = -planar_distance(there, place()); from < half;) {  // 0 is over the target
     speed += def().acceleration - speed * def().acceleration / std::max(def().max_velocity, 1);
     from += static_cast<i32>(std::max<i64>(speed, whole));
@@ -212,7 +217,7 @@ std::optional<u32> TickHost::AirAttackMissions::ticks_to_run() {
   const u32 health = std::max(host.match.inputs.types[slot.legacy.type_index].max_damage, 1u);
   const u32 reload =
       std::max<u32>(1, weapon_execution::reload_ticks_after_shot(
-                           host.match.unit_weapons[slot.index].bound[0]->reload_ticks, slot.legacy.kill_count,
+                           host.match.arms->unit_weapons[slot.index].bound[0]->reload_ticks, slot.legacy.kill_count,
                            slot.legacy.health, health, host.match.rules_view(), slot.legacy.type_index));
   u32 best = 0;
   f64 most = -1e9;
@@ -280,12 +285,12 @@ u32 TickHost::AirAttackMissions::air_strike() {
     seek_next();
     return step_done;
   }
-  const auto* const bomb = host.match.unit_weapons[slot.index].bound[0];
+  const auto* const bomb = host.match.arms->unit_weapons[slot.index].bound[0];
   if (outside_leash() || !bomb || bomb->id == 0) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
     case 0:
-      return host.match.gravity == 0 ? u32{step_give_up} : start();
+      return host.match.land->gravity == 0 ? u32{step_give_up} : start();
     case 1:
       attack.reset_weapons();
       attack.release_weapon_targets(0);

@@ -7,9 +7,12 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -57,7 +60,7 @@ i32 TickHost::AirMission::reach() {
 // --- What turns an aircraft back ---
 
 bool TickHost::AirMission::off_map() const {
-  const spatial_state::Unit& record = host.match.spatial_world.units.at(slot.index);
+  const spatial_state::Unit& record = host.match.land->spatial_world.units.at(slot.index);
   return record.in_bucket && !record.bucket_on_grid;
 }
 

@@ -3,8 +3,12 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/air/air-attack-missions.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -64,7 +68,7 @@ u32 TickHost::AirAttackMissions::seek_attack() {
   if (order.phase == 0) {
     if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
     if (target()) {
-      if (!host.match.issue_automatic_attack(slot.unit, *target())) return step_next;
+      if (!issue_automatic_attack(host.match, slot.unit, *target())) return step_next;
       order.wait_mask = 0;
       return step_restart;
     }
@@ -75,8 +79,8 @@ u32 TickHost::AirAttackMissions::seek_attack() {
   if (order.phase != 1) return step_give_up;
   attack.reset_weapons();
   if (retreats()) return step_restart;
-  UnitView* const found = host.match.find_automatic_target(slot.unit);
-  if (found && host.match.issue_automatic_attack(slot.unit, *found)) return step_done;
+  UnitView* const found = find_automatic_target(host.match, slot.unit);
+  if (found && issue_automatic_attack(host.match, slot.unit, *found)) return step_done;
   if (++runtime.work_count > most_looks) return fly_home();
   orbit_origin(third_of_turn);
   sleep(30 + host.random_bounded(30), goal_events);
@@ -102,7 +106,7 @@ auto TickHost::AirAttackMissions::first_guard_candidate(i32 radius) -> UnitView*
       return;
     if (!(missions.def_of(other.legacy).unit_flags & unit_flag_can_fly)) found = &other.unit;
   };
-  host.match.for_each_unit_in_radius(place(), radius, visit, &search);
+  for_each_unit_in_radius(host.match, place(), radius, visit, &search);
   return search.found;
 }
 

@@ -5,9 +5,14 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::match_runtime {
@@ -206,7 +211,7 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
         return step_restart;
       }
       if (unit->legacy.health >= static_cast<i32>(def_of(unit->legacy).max_damage)) return step_next;
-      if (!host.nano_repair(slot, *unit)) host.match.spray_nano(slot, *unit, Match::NanoSpray::repair);
+      if (!host.nano_repair(slot, *unit)) spray_nano(host.match, slot, *unit, NanoSpray::repair);
       sleep(1, wake::work_stopped);
       return step_keep;
     case 3:
@@ -261,7 +266,7 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
         host.scaled_damage(&slot, host.slot(*unit), runtime.work_type, static_cast<u32>(DeathKind::reclaimed));
         runtime.work_count = 0;
       }
-      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       sleep(2);
       runtime.work_count += 2;
       return step_keep;
@@ -298,12 +303,12 @@ u32 TickHost::VtolBuildMissions::reclaim_feature() {
       if (left < 3) return step_next;
       slot.legacy.exposed_until = now() + visible_ticks;
       for (int i = 0; i < 2 && left > 32; ++i) {
-        host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
+        spray_nano_feature(host.match, slot, site.plot_x, site.plot_z, *site.definition, true);
       }
       return step_keep;
     }
     case 4:
-      host.match.reclaim_feature(slot.legacy, runtime.position);
+      match_runtime::reclaim_feature(host.match, slot.legacy, runtime.position);
       return step_done;
     default:
       return step_give_up;

@@ -1,16 +1,19 @@
 // VTOL goals: an order sends an aircraft to a place in the air.
 #include <memory>
 
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
 void TickHost::install_air_goal(Slot& slot, RuntimeOrder& order, const air::AirGoal* goal) {
-  air::AirDriver& driver = match.air_drivers.at(slot.index);
+  air::AirDriver& driver = match.movement->air_drivers.at(slot.index);
   if (order.air_goal.kind != 0) {
     if (driver.goal == &order.air_goal) air::air_driver_set_goal(driver, nullptr);
     order.air_goal = {};
@@ -23,9 +26,9 @@ void TickHost::install_air_goal(Slot& slot, RuntimeOrder& order, const air::AirG
 }
 
 void TickHost::set_aircraft_goal(Slot& slot, RuntimeOrder& order, const FixedVec3* point, i32 radius) {
-  const auto& runtime = match.ground_runtimes.at(slot.index);
+  const auto& runtime = match.movement->ground_runtimes.at(slot.index);
   if (!runtime) return;
-  if (!match.air_drivers.at(slot.index).unit) {  // it can't fly: it drives there
+  if (!match.movement->air_drivers.at(slot.index).unit) {  // it can't fly: it drives there
     AttackAdapter ground(*this, slot, order);
     return point ? ground.circle_goal(*point, radius) : ground.clear_goal();
   }

@@ -3,9 +3,17 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/air/vtol-missions.h"
+#include "sim/orders/units/mirrored-movement.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -55,12 +63,12 @@ void TickHost::VtolMissions::make_room_on(const UnitView& pad) {
   const zq::World& world = host.match.world;
   const zq::Unit* guest = unit_of(world, pad.legacy.first_carried);
   for (u32 i = 0; i < most_carried && guest; ++i, guest = unit_of(world, guest->next_carried)) {
-    const RuntimeOrder* const doing = host.match.runtime_order(host.match.unit_views[guest->index].queue.primary);
+    const RuntimeOrder* const doing = runtime_order(host.match, host.match.unit_views[guest->index].queue.primary);
     const bool rests = !doing || (doing->order_flags & order_flag::transient);
     const bool whole = guest->health >= static_cast<i32>(def_of(*guest).max_damage);
     if (!rests || !whole || guest->player_id != slot.legacy.player_id) continue;
-    host.match.issue_queued_command(guest->index, data::mission_types::vtol_land_if_can, {guest->x, guest->y, guest->z},
-                                    false);
+    issue_queued_command(host.match, guest->index, data::mission_types::vtol_land_if_can,
+                         {guest->x, guest->y, guest->z}, false);
     return;
   }
 }
@@ -80,10 +88,10 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
   const auto piece = static_cast<i8>(runtime.parameter);
   if (const u16 cargo = slot.legacy.first_carried.index()) {
     run_script("EndTransport", false);
-    match.set_carry_link(cargo, pad.legacy.index, piece, 0);
+    set_carry_link(match, cargo, pad.legacy.index, piece, 0);
     return step_done;
   }
-  match.set_carry_link(slot.index, pad.legacy.index, piece, 0);
+  set_carry_link(match, slot.index, pad.legacy.index, piece, 0);
   const bool damaged = slot.legacy.health < static_cast<i32>(def().max_damage);
   if (damaged && (def_of(pad.legacy).unit_flags & repair_pad) == repair_pad && pad.legacy.build_remaining == 0) {
     drop_goal();
@@ -165,7 +173,7 @@ u32 TickHost::VtolMissions::land_if_can() {
       return seek_landing_site();
     case 2:
       if (!(wake & wake::goal_reached)) return step_failed;
-      host.match.set_movement_layer(slot.index, ground_layer);
+      set_movement_layer(host.match, slot.index, ground_layer);
       return step_done;
     default:
       return step_give_up;
@@ -174,7 +182,7 @@ u32 TickHost::VtolMissions::land_if_can() {
 
 u32 TickHost::VtolMissions::seek_landing_site() {
   Match& match = host.match;
-  const spatial_state::Unit& record = match.project_spatial(slot);
+  const spatial_state::Unit& record = project_spatial(match, slot);
   const FixedVec3 here = place();
   if (can_land_at(record, here.x, here.z)) {
     run_script("EndTransport", true);
@@ -209,12 +217,12 @@ bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x,
   const auto cell = [](i32 middle, i32 plots) {
     return static_cast<i32>(static_cast<u32>(middle - plots * 0x80000 + 0x80000) >> 21) + (plots >> 2);
   };
-  const auto& grid = host.match.sight_grid;
+  const auto& grid = host.match.knowledge->sight_grid;
   const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);
   const u8 player = slot.legacy.player_id < player_count ? slot.legacy.player_id : u8{0};
   const bool mapped =
       place >= 0 && place < std::ssize(grid.mapped) && (grid.mapped[static_cast<std::size_t>(place)] >> player & 1);
-  return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.spatial_world);
+  return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.land->spatial_world);
 }
 
 }  // namespace zq::sim::match_runtime

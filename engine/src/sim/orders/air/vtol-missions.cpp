@@ -4,9 +4,16 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -130,8 +137,8 @@ u32 TickHost::VtolMissions::patrol() {
       fly_to(forward(runtime.position, heading_to(place(), runtime.position), beyond * whole), beyond + 16);
       order.wait_mask |= goal_events;
       if (health_low() && land_on_nearby_pad()) return step_restart;
-      UnitView* const target = host.match.find_automatic_target(slot.unit);
-      if (target && host.match.issue_automatic_attack(slot.unit, *target)) {
+      UnitView* const target = find_automatic_target(host.match, slot.unit);
+      if (target && issue_automatic_attack(host.match, slot.unit, *target)) {
         order.wait_mask = 0;
         return step_rest;
       }
@@ -146,7 +153,7 @@ u32 TickHost::VtolMissions::patrol() {
 // --- Guarding ---
 
 bool TickHost::VtolMissions::assist_builder(UnitView& guarded) {
-  const RuntimeOrder* const work = host.match.runtime_order(guarded.queue.primary);
+  const RuntimeOrder* const work = runtime_order(host.match, guarded.queue.primary);
   if (!work || work->kind == kinds::none || !(work->class_flags & class_flag::builder)) return false;
   if (!(def().unit_flags & unit_flag_builder) || !(def_of(guarded.legacy).unit_flags & unit_flag_builder)) return false;
   UnitView* const target = work->target ? work->target : work->second_target;
@@ -161,8 +168,8 @@ bool TickHost::VtolMissions::assist_builder(UnitView& guarded) {
 bool TickHost::VtolMissions::engage_in_reach() {
   const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
   if (!rule.on || !rule.guard_engagements || !(def().unit_flags & unit_flag_hover_attack)) return false;
-  UnitView* const target = host.match.find_automatic_target(slot.unit);
-  if (!target || !host.match.issue_automatic_attack(slot.unit, *target)) return false;
+  UnitView* const target = find_automatic_target(host.match, slot.unit);
+  if (!target || !issue_automatic_attack(host.match, slot.unit, *target)) return false;
   order.wait_mask = 0;
   return true;
 }
@@ -261,7 +268,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
       const std::array<i32, 4> arguments{def_of(cargo.legacy).model_height};
       const UnitInstance* const instance = host.match.instance(slot.index);
       if (instance && instance->script) instance->script->call_with_locals("BeginTransport", arguments, 1, false);
-      host.match.share_named_script_start(slot.index, "BeginTransport", 1, arguments);
+      share_named_script_start(host.match, slot.index, "BeginTransport", 1, arguments);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
                             static_cast<i16>(-(piece_offset(runtime.parameter).y >> 16)));
       order.wait_mask = wake::cancelled | cargo_lost | goal_events;
@@ -272,7 +279,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
         run_script("EndTransport", false);
         return step_failed;
       }
-      host.match.set_carry_link(cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
+      set_carry_link(host.match, cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
       host.play_sound(slot.unit, sound_load);
       order.wait_mask |= goal_events;
       return step_next;
@@ -285,8 +292,8 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
 
 bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
   const auto plot = [](i32 middle, i32 plots) { return (middle - plots * 0x80000 + 0x80000) >> 20; };
-  return host.match.site_clear_for(cargo.legacy.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
-                                   plot(runtime.position.z, cargo.legacy.footprint_depth), 0, 1, 0);
+  return site_clear_for(host.match, cargo.legacy.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
+                        plot(runtime.position.z, cargo.legacy.footprint_depth), 0, 1, 0);
 }
 
 u32 TickHost::VtolMissions::unload() {
@@ -324,7 +331,7 @@ u32 TickHost::VtolMissions::unload() {
     return step_next;
   }
   run_script("EndTransport", false);
-  match.set_carry_link(cargo->legacy.index, 0, -1, 1);
+  set_carry_link(match, cargo->legacy.index, 0, -1, 1);
   install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, place()), cruise_altitude());
   order.wait_mask = goal_events;
   return step_next;

@@ -5,10 +5,14 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-commands.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -44,7 +48,7 @@ void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
 }
 
 bool TickHost::AttackAdapter::needs_turning(u32 weapon) const {
-  const auto* const definition = host.match.unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
+  const auto* const definition = host.match.arms->unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
   return definition && weapon_execution::select_fire_mode(definition->flags,
                                                           host.match.rules_view()->weapons_vlaunch_before_turret.on) ==
                            weapon_execution::FireMode::line;
@@ -53,11 +57,11 @@ bool TickHost::AttackAdapter::needs_turning(u32 weapon) const {
 void TickHost::AttackAdapter::reset_weapons() { host.match.spawn->reset_weapon_targets(slot.legacy, all_weapons); }
 
 bool TickHost::AttackAdapter::can_reach(UnitView& target, u32 weapon) {
-  return weapon < all_weapons && host.match.weapon_can_reach(slot.index, target.legacy.index, weapon);
+  return weapon < all_weapons && weapon_can_reach(host.match, slot.index, target.legacy.index, weapon);
 }
 
 i32 TickHost::AttackAdapter::range(u32 weapon) {
-  const auto* const definition = host.match.unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
+  const auto* const definition = host.match.arms->unit_weapons.at(slot.index).bound[std::min(weapon, all_weapons - 1)];
   return definition ? definition->range : 0;
 }
 

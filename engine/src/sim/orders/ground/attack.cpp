@@ -6,7 +6,9 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -139,7 +141,7 @@ bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon)
 
 // Prey that flees is followed while the gun fires, so that it doesn't slip out of reach again and again.
 bool TickHost::GroundMissions::flees(const UnitView& prey) {
-  const auto& runtime_of_prey = host.match.ground_runtimes.at(prey.legacy.index);
+  const auto& runtime_of_prey = host.match.movement->ground_runtimes.at(prey.legacy.index);
   if (!runtime_of_prey || !(prey.legacy.state_flags & unit_state::move_rate_mask)) return false;
   const FixedVec3& way = runtime_of_prey->motion.velocity;
   return i64{way.x} * (prey.legacy.x - slot.legacy.x) + i64{way.z} * (prey.legacy.z - slot.legacy.z) > 0;

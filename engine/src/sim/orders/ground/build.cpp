@@ -6,13 +6,20 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/health-host.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/economy/match-economy.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -77,7 +84,7 @@ u32 TickHost::GroundMissions::abandon_frame() {
   constexpr u8 factory_work = activation_bit::active | building;
   if (UnitView* const frame = subject()) {
     const f32 spent = def_of(frame->legacy).build_cost_metal * (1 - frame->legacy.build_remaining);
-    host.match.credit_metal(slot.legacy, std::trunc(spent));
+    credit_metal(host.match, slot.legacy, std::trunc(spent));
     construction().link_built(*frame);
     host.scaled_damage(&slot, host.slot(*frame), fatal, static_cast<u32>(DeathKind::removed_by_construction));
   }
@@ -88,7 +95,7 @@ u32 TickHost::GroundMissions::abandon_frame() {
 // Who is on his way out would be shut in behind the next frame.
 bool TickHost::GroundMissions::somebody_leaves_yard() {
   const zq::Unit& yard = slot.legacy;
-  const spatial_state::World& map = host.match.spatial_world;
+  const spatial_state::World& map = host.match.land->spatial_world;
   for (i32 z = yard.footprint_z; z < yard.footprint_z + yard.footprint_depth; ++z) {
     for (i32 x = yard.footprint_x; x < yard.footprint_x + yard.footprint_width; ++x) {
       const u16 inside = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
@@ -151,7 +158,7 @@ u32 TickHost::GroundMissions::building_build() {
       UnitView* const frame = subject();
       if (!frame) return step_give_up;
       if (construction().build_progress(*frame, work_per_tick())) {
-        host.match.spray_nano(slot, *frame, Match::NanoSpray::repair);
+        spray_nano(host.match, slot, *frame, NanoSpray::repair);
       }
       if (finished(*frame)) return step_next;
       sleep(1, wake::cancelled | wake::work_stopped);
@@ -333,7 +340,7 @@ u32 TickHost::GroundMissions::be_worked_on() {
 bool TickHost::GroundMissions::copy_rally_orders(UnitView& factory) {
   bool copied = false;
   walk_queue(factory.queue.primary, [&](Order& rally) {
-    const RuntimeOrder* const owned = host.match.runtime_order(&rally);
+    const RuntimeOrder* const owned = runtime_order(host.match, &rally);
     const u8 kind = rally.kind == kinds::queued_patrol ? patrol_command_kind()
                     : rally.kind == kinds::queued_move ? move_command_kind()
                                                        : u8{0};
@@ -363,7 +370,7 @@ void TickHost::GroundMissions::take_after(UnitView& factory) {
 u32 TickHost::GroundMissions::get_built() {
   if (slot.legacy.build_remaining != 0) return be_worked_on();
   refresh_selection();
-  if (!host.match.ground_runtimes.at(slot.index)) return step_done;
+  if (!host.match.movement->ground_runtimes.at(slot.index)) return step_done;
   if (UnitView* const factory = subject()) {
     const bool has_orders = copy_rally_orders(*factory);
     take_after(*factory);
@@ -391,7 +398,7 @@ u32 TickHost::GroundMissions::build_weapon() {
       runtime.work_progress = 0;
       return step_next;
     case 1: {
-      const auto* const definition = host.match.unit_weapons.at(slot.index).bound[weapon];
+      const auto* const definition = host.match.arms->unit_weapons.at(slot.index).bound[weapon];
       if (!definition || definition->id == 0) return step_give_up;
       const i32 whole = std::max<i32>(definition->reload_ticks, 1), done = runtime.work_progress;
       const i32 next = std::min(done + step_ticks, whole);

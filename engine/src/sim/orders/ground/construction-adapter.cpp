@@ -8,9 +8,20 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health-host.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
@@ -35,7 +46,7 @@ const unit_spawn::Type* loaded_type(Match& match, i32 type) {
 // --- Sites ---
 
 u8 TickHost::ConstructionAdapter::facing() {
-  return host.match.build_facing(static_cast<u16>(order.work_type), order.build_facing);
+  return build_facing(host.match, static_cast<u16>(order.work_type), order.build_facing);
 }
 
 i16 TickHost::ConstructionAdapter::footprint_x() {
@@ -51,8 +62,8 @@ i16 TickHost::ConstructionAdapter::footprint_z() {
 bool TickHost::ConstructionAdapter::site_clear() {
   const bool in_factory = order.kind == data::mission_types::building_build;
   const u8 mode = in_factory ? static_cast<u8>(slot.legacy.state_flags & unit_state::layer_mask) : u8{1};
-  return host.match.site_clear_for(static_cast<u16>(order.work_type), first_plot(order.position.x, footprint_x()),
-                                   first_plot(order.position.z, footprint_z()), 0, mode, facing());
+  return site_clear_for(host.match, static_cast<u16>(order.work_type), first_plot(order.position.x, footprint_x()),
+                        first_plot(order.position.z, footprint_z()), 0, mode, facing());
 }
 
 void TickHost::ConstructionAdapter::snap_build_height() {
@@ -60,13 +71,13 @@ void TickHost::ConstructionAdapter::snap_build_height() {
   if (!type || type->bmcode != 0) return;
   const i16 width = footprint_x(), depth = footprint_z();
   order.position = snap_build_position(order.position, width, depth);
-  const std::span<const u8> yard = host.match.build_yard(static_cast<u16>(order.work_type), facing());
+  const std::span<const u8> yard = build_yard(host.match, static_cast<u16>(order.work_type), facing());
   if (width < 0 || depth < 0 || (!yard.empty() && yard.size() < static_cast<std::size_t>(width * depth))) {
     return host.match.fault.raise("building yard map does not cover its footprint");
   }
   const u8 height = spatial_state::footprint_build_height(
       width, depth, yard, static_cast<i8>(type->waterline), first_plot(order.position.x, width),
-      first_plot(order.position.z, depth), host.match.spatial_world);
+      first_plot(order.position.z, depth), host.match.land->spatial_world);
   order.position.y = height * 65536;
 }
 
@@ -93,25 +104,26 @@ void TickHost::ConstructionAdapter::clear_wrecks(const UnitView& frame) {
   for (i32 z = unit.footprint_z; z < unit.footprint_z + unit.footprint_depth; ++z) {
     for (i32 x = unit.footprint_x; x < unit.footprint_x + unit.footprint_width; ++x) {
       i16 column = 0, row = 0;
-      const u16 word = match.feature_word_under({x * fixed_plot, 0, z * fixed_plot}, &column, &row);
+      const u16 word = feature_word_under(match, {x * fixed_plot, 0, z * fixed_plot}, &column, &row);
       const FeatureDef* const feature = feature_runtime::definition_of(match.world, word);
       constexpr u16 stays = feature_flag_indestructible | feature_flag_geothermal;
       if (!feature || !(feature->flags & feature_flag_reclaimable) || (feature->flags & stays)) continue;
-      feature_runtime::clear_plot_feature(match.world, match.feature_host(),
+      feature_runtime::clear_plot_feature(match.world, feature_host(match),
                                           static_cast<u32>(row * match.world.width_cells + column), false);
-      if (!match.replication_hooks.feature_changed) continue;
-      match.replication_hooks.feature_changed(match.replication_hooks.user, feature_runtime::FeatureChange::resurrected,
-                                              column, row, slot.index);
+      if (!match.listeners->replication_hooks.feature_changed) continue;
+      match.listeners->replication_hooks.feature_changed(match.listeners->replication_hooks.user,
+                                                         feature_runtime::FeatureChange::resurrected, column, row,
+                                                         slot.index);
     }
   }
 }
 
 void TickHost::ConstructionAdapter::issue_get_built(UnitView& unit) {
-  host.match.insert_ground_order(unit.legacy.index, data::mission_types::get_built, nullptr, 0, slot.index);
+  insert_ground_order(host.match, unit.legacy.index, data::mission_types::get_built, nullptr, 0, slot.index);
 }
 
 void TickHost::ConstructionAdapter::attach_child(UnitView& unit, i8 piece, u8 flag) {
-  host.match.set_carry_link(unit.legacy.index, slot.index, piece, flag);
+  set_carry_link(host.match, unit.legacy.index, slot.index, piece, flag);
 }
 
 void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
@@ -132,7 +144,7 @@ void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {
   const std::array<i32, 4> arguments{heading_delta};
   const UnitInstance* const instance = host.match.instance(slot.index);
   if (instance && instance->script && instance->script->call_with_locals("StartBuilding", arguments, 1, false)) {
-    host.match.share_named_script_start(slot.index, "StartBuilding", 1, arguments);
+    share_named_script_start(host.match, slot.index, "StartBuilding", 1, arguments);
   } else {
     slot.legacy.activation_extra |= in_build_stance;  // nobody else will
   }
@@ -161,7 +173,7 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
   health.mirrored = &built_unit;
   const f32 before = built.legacy.build_remaining;
   const auto step = unit_health::apply_build_progress(builder_unit, built_unit, work, health);
-  const ReplicationHooks& hooks = host.match.replication_hooks;
+  const ReplicationHooks& hooks = host.match.listeners->replication_hooks;
   if (step.progressed && hooks.build_helped && !locally_simulated(target)) {
     // The last step is told a little larger, so that no rounding leaves the real frame unfinished.
     const f32 progress = before - built_unit.build_remaining + (step.completed ? 1.0f / 1024 : 0);
@@ -176,7 +188,7 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
 }
 
 void TickHost::ConstructionAdapter::construct(UnitView& target, f32 work) {
-  if (build_progress(target, work)) host.match.spray_nano(slot, target, Match::NanoSpray::build);
+  if (build_progress(target, work)) spray_nano(host.match, slot, target, NanoSpray::build);
 }
 
 void TickHost::ConstructionAdapter::link_built(UnitView& target) {

@@ -7,13 +7,19 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -100,7 +106,7 @@ auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -
   // What the unit does when it has nothing to do gives way.
   for (u32 i = 0; i < most_removed_orders; ++i) {
     Order* const head = slot.unit.queue.primary;
-    const RuntimeOrder* const idle = head == &order ? nullptr : host.match.runtime_order(head);
+    const RuntimeOrder* const idle = head == &order ? nullptr : runtime_order(host.match, head);
     if (!idle || !(idle->order_flags & order_flag::transient)) break;
     host.match.note_step(simulation_state::remove_order(slot.unit.queue, slot.legacy, *head, host));
     if (slot.unit.queue.primary == head) break;
@@ -108,7 +114,7 @@ auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -
   if (made.queue_flags & queue_flag::goes_first) {
     push_order_front(made);
   } else {
-    host.match.link_latest(made);
+    link_latest(host.match, made);
   }
   return &made;
 }
@@ -139,8 +145,8 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
   std::vector<UnitView*> result;
   const u8 player = slot.legacy.player_id;
   if (player >= player_count) return result;
-  const detection::Sightings& known = host.match.sightings[player];
-  auto& units = host.match.nearby_scratch;
+  const detection::Sightings& known = host.match.knowledge->sightings[player];
+  auto& units = host.match.arms->nearby_scratch;
   units.clear();
   combat_state::gather_sightings(known.sighted_units(), known.contact_units(), known.targeting_facility, centre,
                                  static_cast<u32>(radius), cache, units);
@@ -165,27 +171,27 @@ void TickHost::GroundMissions::occupy_weapons_while_busy(BusyState state) {
 // --- Goals ---
 
 void TickHost::GroundMissions::install_goal(std::unique_ptr<ground_orders::Goal> goal) {
-  if (host.match.ground_runtimes.at(slot.index)) weapons().set_goal(std::move(goal));
+  if (host.match.movement->ground_runtimes.at(slot.index)) weapons().set_goal(std::move(goal));
 }
 
-bool TickHost::GroundMissions::drives() { return host.match.ground_runtimes.at(slot.index) && !can_fly(); }
+bool TickHost::GroundMissions::drives() { return host.match.movement->ground_runtimes.at(slot.index) && !can_fly(); }
 
 void TickHost::GroundMissions::circle_goal(const FixedVec3& centre, i32 radius) {
   if (!drives()) return install_goal(nullptr);
-  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  const auto& unit = host.match.movement->ground_runtimes[slot.index]->unit;
   install_goal(std::make_unique<ground_orders::Goal>(ground_orders::make_goal(&order, unit, centre, radius)));
 }
 
 void TickHost::GroundMissions::ring_goal(const FixedVec3& centre, i32 outer_radius, i32 inner_radius) {
   if (!drives()) return install_goal(nullptr);
-  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  const auto& unit = host.match.movement->ground_runtimes[slot.index]->unit;
   install_goal(std::make_unique<ground_orders::Goal>(
       ground_orders::make_ring_goal(&order, unit, centre, outer_radius, inner_radius)));
 }
 
 void TickHost::GroundMissions::outline_goal(i16 origin_x, i16 origin_z, i16 width, i16 depth) {
   if (!drives()) return install_goal(nullptr);
-  const auto& unit = host.match.ground_runtimes[slot.index]->unit;
+  const auto& unit = host.match.movement->ground_runtimes[slot.index]->unit;
   install_goal(std::make_unique<ground_orders::Goal>(
       ground_orders::make_outline_goal(&order, unit, origin_x, origin_z, width, depth)));
 }

@@ -8,9 +8,17 @@
 #include <vector>
 
 #include "base/measures.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -34,7 +42,7 @@ bool in_the_way(const Way& there, const zq::Unit& other, const zq::Unit& unit, c
 
 bool rests(Match& match, const zq::Unit& unit) {
   constexpr u32 hold_position = 0;
-  const RuntimeOrder* const doing = match.runtime_order(match.unit_views[unit.index].queue.primary);
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
   return unit.has_movement && unit.carried_by == no_unit && (!doing || (doing->order_flags & order_flag::transient)) &&
          (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
 }
@@ -42,14 +50,14 @@ bool rests(Match& match, const zq::Unit& unit) {
 bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
   const spatial_state::PlotPair origin{static_cast<i16>(unit.footprint_x + dx),
                                        static_cast<i16>(unit.footprint_z + dz)};
-  return spatial_state::can_occupy(match.project_spatial(match.slots[unit.index]), unit.index, origin,
-                                   unit_state::on_ground, match.spatial_world)
+  return spatial_state::can_occupy(project_spatial(match, match.slots[unit.index]), unit.index, origin,
+                                   unit_state::on_ground, match.land->spatial_world)
       .allowed;
 }
 
 // Those of the unit's own side who rest in the way of its footprint there, or beside it, and are not in `known` yet.
 void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, std::vector<u16>& known) {
-  const spatial_state::World& map = match.spatial_world;
+  const spatial_state::World& map = match.land->spatial_world;
   for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
     for (i32 x = origin_x - border; x < origin_x + unit.footprint_width + border; ++x) {
       if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
@@ -130,8 +138,8 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
 
 bool make_way(Match& match, u16 index) {
   const zq::Unit& unit = match.state.units[index];
-  const auto& runtime = match.ground_runtimes.at(index);
-  const RuntimeOrder* const order = match.runtime_order(match.unit_views[index].queue.primary);
+  const auto& runtime = match.movement->ground_runtimes.at(index);
+  const RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
   if (!runtime || !runtime->navigation.goal || !order || !(order->pending_events & ground_orders::goal_reachable)) {
     return false;
   }
@@ -143,9 +151,9 @@ bool make_way(Match& match, u16 index) {
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
   const Way ahead = way_from(unit, there.x, there.z);
-  const auto helper = who_can_leave(match, unit, ahead, match.search_jobs.worker.found_cell);
+  const auto helper = who_can_leave(match, unit, ahead, match.routes->search_jobs.worker.found_cell);
   if (!helper) return false;
-  match.issue_ground_move(helper->unit, helper->aside, false);
+  issue_ground_move(match, helper->unit, helper->aside, false);
   return true;
 }
 

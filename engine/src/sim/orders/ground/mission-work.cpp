@@ -2,10 +2,16 @@
 #include <algorithm>
 #include <utility>
 
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/orders/missions.h"
+#include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -23,7 +29,7 @@ bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::la
 bool has_cloned_patrol(Match& match, const simulation_state::Unit& unit) {
   bool found = false;
   walk_queue(unit.queue.primary, [&](Order& order) {
-    const RuntimeOrder* const owned = match.runtime_order(&order);
+    const RuntimeOrder* const owned = runtime_order(match, &order);
     found = owned && (owned->order_flags & order_flag::patrol_cloned);
     return !found;
   });
@@ -46,7 +52,7 @@ void PatrolAdapter::clone_patrol() {
   const bool cloned = has_cloned_patrol(host.match, slot.unit);
   order.order_flags |= order_flag::patrol_cloned;
   if (cloned) return;
-  host.match.issue_queued_command(slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true);
+  issue_queued_command(host.match, slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true);
 }
 
 // --- Repairs ---
@@ -92,7 +98,7 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     if (unit.last_attacker_player == player && unit.death_cause == reclaim_damage) return;
     found.push_back(&other.unit);
   };
-  if (slot.legacy.player_id < player_count) host.match.for_each_unit_in_radius(place(), radius, visit, &search);
+  if (slot.legacy.player_id < player_count) for_each_unit_in_radius(host.match, place(), radius, visit, &search);
   return std::move(search.found);
 }
 
@@ -103,7 +109,7 @@ bool TickHost::Mission::low(f32 stored, f32 storage) { return f64{stored} < 0.2 
 auto TickHost::Mission::feature_site(const FixedVec3& position) -> ground::FeatureSite {
   const zq::World& world = host.match.world;
   ground::FeatureSite site;
-  site.definition_number = host.match.feature_word_under(position, &site.plot_x, &site.plot_z);
+  site.definition_number = feature_word_under(host.match, position, &site.plot_x, &site.plot_z);
   if (site.definition_number > feature_word::last_feature) return site;
   site.valid = true;
   if (site.definition_number < world.feature_def_count) {

@@ -7,12 +7,19 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -40,7 +47,7 @@ bool is_work(const Order& order) { return order.class_flags & class_flag::builde
 u8 TickHost::GroundMissions::patrol_command_kind() {
   const zq::UnitDef& type = def();
   if (!(type.ability_flags & unit_ability_patrol)) return 0;
-  if (!host.match.ground_runtimes.at(slot.index)) return kinds::queued_patrol;
+  if (!host.match.movement->ground_runtimes.at(slot.index)) return kinds::queued_patrol;
   const bool flies = type.unit_flags & unit_flag_can_fly;
   if (type.ability_flags & unit_ability_reclaim) return flies ? kinds::vtol_repair_patrol : kinds::repair_patrol;
   return flies ? kinds::vtol_patrol : kinds::patrol;
@@ -126,8 +133,8 @@ u32 TickHost::GroundMissions::patrol() {
     case 2: {
       order.phase = 1;
       if (wake & goal_events) return step_rotate;
-      UnitView* const target = host.match.find_automatic_target(slot.unit);
-      if (target && host.match.issue_automatic_attack(slot.unit, *target)) {
+      UnitView* const target = find_automatic_target(host.match, slot.unit);
+      if (target && issue_automatic_attack(host.match, slot.unit, *target)) {
         order.wait_mask = 0;
         return step_rest;
       }
@@ -142,7 +149,7 @@ u32 TickHost::GroundMissions::patrol() {
 bool TickHost::GroundMissions::crowded() {
   constexpr i32 lane = 2;  // plots, so that others can pass
   const zq::Unit& unit = slot.legacy;
-  const spatial_state::World& map = host.match.spatial_world;
+  const spatial_state::World& map = host.match.land->spatial_world;
   for (i32 z = unit.footprint_z - lane; z < unit.footprint_z + unit.footprint_depth + lane; ++z) {
     for (i32 x = unit.footprint_x - lane; x < unit.footprint_x + unit.footprint_width + lane; ++x) {
       if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
@@ -157,7 +164,7 @@ bool TickHost::GroundMissions::crowded() {
 std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3& centre, i32 size) {
   constexpr i32 lines = 12;
   const zq::Unit& unit = slot.legacy;
-  const spatial_state::Unit& record = host.match.project_spatial(slot);
+  const spatial_state::Unit& record = project_spatial(host.match, slot);
   const i32 spacing = unit.footprint_width + 3;
   for (i32 line = 0; line < lines; ++line) {
     const i32 half_width = 4 * size + line * spacing, half_depth = 3 * size + line * spacing;
@@ -170,7 +177,7 @@ std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3
       const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>((middle >> 20) - plots / 2); };
       const spatial_state::PlotPair origin{corner(point.x, unit.footprint_width),
                                            corner(point.z, unit.footprint_depth)};
-      if (!spatial_state::can_occupy(record, slot.index, origin, unit_state::on_ground, host.match.spatial_world)
+      if (!spatial_state::can_occupy(record, slot.index, origin, unit_state::on_ground, host.match.land->spatial_world)
                .allowed)
         return;
       best = point;
@@ -284,7 +291,7 @@ bool TickHost::GroundMissions::assist(UnitView& guarded) {
     if (const u8 kind = repair_command_kind(guarded)) return take_up(*create_order(kind, &guarded, nullptr));
   }
 
-  const RuntimeOrder* const work = host.match.runtime_order(guarded.queue.primary);
+  const RuntimeOrder* const work = runtime_order(host.match, guarded.queue.primary);
   if (!work || work->kind == kinds::none || !builds || !(guarded_type.unit_flags & unit_flag_builder) ||
       !is_work(*work)) {
     return false;
@@ -317,7 +324,7 @@ void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
 
 // Guards keep their places around a unit that moves, a little ahead of time, so that nobody stands in its way.
 FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
-  const auto& moving = host.match.ground_runtimes.at(guarded.legacy.index);
+  const auto& moving = host.match.movement->ground_runtimes.at(guarded.legacy.index);
   const FixedVec3 way = moving ? moving->motion.velocity : FixedVec3{};
   constexpr i32 ahead = 60;  // ticks
   return {guarded.legacy.x + runtime.position.x + ahead * way.x, guarded.legacy.y + runtime.position.y,
@@ -360,7 +367,7 @@ u32 TickHost::GroundMissions::standby_mine() {
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
-  UnitView* const target = host.match.find_automatic_target(slot.unit);
+  UnitView* const target = find_automatic_target(host.match, slot.unit);
   const bool on_ground = target && (target->legacy.state_flags & unit_state::layer_mask) == unit_state::on_ground;
   if (on_ground && standing_fire(slot.unit) != hold_fire) {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));

@@ -5,9 +5,18 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -60,7 +69,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
   if (wake & goal_events) return step_rotate;
   // A unit looks for a way once in 60 ticks. A goal given anew just then would end each search as it begins, so a goal
   // that is being sought stays. Peers and recordings rely on that.
-  if (!host.match.search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
+  if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
   if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
   const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
@@ -98,7 +107,7 @@ u32 TickHost::GroundMissions::reclaim() {
     if (left < 3) return u32{step_next};
     slot.legacy.exposed_until = now() + feature_work_visible_ticks;
     for (int i = 0; i < 2 && runtime.parameter >= 16; ++i) {
-      host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, true);
+      spray_nano_feature(host.match, slot, site.plot_x, site.plot_z, *site.definition, true);
     }
     return u32{step_keep};
   };
@@ -120,7 +129,7 @@ u32 TickHost::GroundMissions::reclaim() {
     case 4:
       return work();
     case 5:
-      host.match.reclaim_feature(slot.legacy, runtime.position);
+      reclaim_feature(host.match, slot.legacy, runtime.position);
       return step_done;
     default:
       return step_give_up;
@@ -149,7 +158,7 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
   const u32 plot =
       static_cast<u32>(site.plot_z) * static_cast<u32>(match.world.width_cells) + static_cast<u32>(site.plot_x);
   if (const auto* const record = record_at(plot)) {
-    runtime.build_facing = match.build_facing_of_heading(static_cast<u16>(runtime.work_type), record->angles.heading);
+    runtime.build_facing = build_facing_of_heading(match, static_cast<u16>(runtime.work_type), record->angles.heading);
   }
   UnitView* const unit = construction().spawn_nanoframe();
   if (!unit) {
@@ -158,14 +167,15 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
     return step_keep;
   }
   copy_wreck_orientation(unit->legacy, plot);
-  feature_runtime::clear_plot_feature(match.world, match.feature_host(), plot, false);
-  if (match.replication_hooks.feature_changed && locally_simulated(slot.unit)) {
-    match.replication_hooks.feature_changed(match.replication_hooks.user, feature_runtime::FeatureChange::resurrected,
-                                            site.plot_x, site.plot_z, slot.index);
+  feature_runtime::clear_plot_feature(match.world, feature_host(match), plot, false);
+  if (match.listeners->replication_hooks.feature_changed && locally_simulated(slot.unit)) {
+    match.listeners->replication_hooks.feature_changed(match.listeners->replication_hooks.user,
+                                                       feature_runtime::FeatureChange::resurrected, site.plot_x,
+                                                       site.plot_z, slot.index);
   }
   unit->legacy.build_remaining = 0;
   unit->legacy.health = 1;
-  match.report_finished(unit->legacy.index, slot.index);
+  report_finished(match, unit->legacy.index, slot.index);
   refresh_selection();
   return step_next;
 }
@@ -194,7 +204,7 @@ u32 TickHost::GroundMissions::resurrect() {
       return find_wrecked_type(*site.definition);
     case 4:
       if (runtime.work_count-- == 0) return step_next;
-      host.match.spray_nano_feature(slot, site.plot_x, site.plot_z, *site.definition, false);
+      spray_nano_feature(host.match, slot, site.plot_x, site.plot_z, *site.definition, false);
       slot.legacy.exposed_until = now() + feature_work_visible_ticks;
       sleep(1);
       return step_keep;
@@ -252,7 +262,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
         runtime.work_count = 0;
       }
       slot.legacy.exposed_until = now() + unit_work_visible_ticks;
-      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       sleep(2);
       runtime.work_count += 2;
       return step_keep;
@@ -310,13 +320,13 @@ u32 TickHost::GroundMissions::capture() {
         return step_restart;
       }
       if (runtime.work_type >= runtime.work_count) return step_next;
-      host.match.spray_nano(slot, *unit, Match::NanoSpray::reclaim);
+      spray_nano(host.match, slot, *unit, NanoSpray::reclaim);
       slot.legacy.exposed_until = now() + unit_work_visible_ticks;
       runtime.work_type += 2;
       sleep(2);
       return step_keep;
     case 5:
-      host.match.capture_unit(host.slot(*unit), slot);
+      capture_unit(host.match, host.slot(*unit), slot);
       host.play_sound(slot.unit, sound_capture);
       return step_done;
     default:

@@ -1,10 +1,15 @@
 // Ground missions: transport, switches and self-destruction.
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::match_runtime {
@@ -165,7 +170,7 @@ u32 TickHost::GroundMissions::unload() {
       }
       if (runtime.parameter > most_script_calls) return step_done_when_followed;
       i32 radius = 0;
-      if (const auto* const box = host.match.bounds_for(slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
+      if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
       }
       circle_goal(runtime.position, radius);
@@ -182,7 +187,7 @@ u32 TickHost::GroundMissions::unload() {
 u32 TickHost::GroundMissions::teleport() {
   constexpr u32 trail_ticks = 30, trail_layer = 5;
   Match& match = host.match;
-  const auto* const box = match.bounds_for(slot.unit);
+  const auto* const box = bounds_for(match, slot.unit);
   if (!box) {
     match.fault.raise("teleporter without type bounds");
     return step_failed;
@@ -200,9 +205,9 @@ u32 TickHost::GroundMissions::teleport() {
     }
     const FixedVec3 from{unit.x, unit.y, unit.z};
     const FixedVec3 to{from.x + there.x - here.x, from.y + there.y - here.y, from.z + there.z - here.z};
-    effect_particles::spawn_teleport_trail(*match.effects, match.world, match.effect_host(), from, to, trail_ticks,
-                                           trail_layer);
-    match.place_unit(other, to.x, to.y, to.z, 1);
+    effect_particles::spawn_teleport_trail(*match.scenery->effects, match.world, effect_host(match), from, to,
+                                           trail_ticks, trail_layer);
+    place_unit(match, other, to.x, to.y, to.z, 1);
   }
   return step_done;
 }

@@ -2,20 +2,26 @@
 
 #include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
 
 namespace zq::sim::match_runtime {
 
 CommandSource command_source(Match& match, const unit_spawn::Slot& unit) {
   const zq::UnitDef& def = match_unit_def(match, unit.legacy);
-  const combat_state::UnitWeapons& weapons = match.unit_weapons.at(unit.index);
+  const combat_state::UnitWeapons& weapons = match.arms->unit_weapons.at(unit.index);
   const auto flags = [&](u32 slot) { return weapons.bound[slot] ? weapons.bound[slot]->flags : 0; };
   CommandSource source;
   source.can_move = def.ability_flags & unit_ability_move;
   source.can_attack = def.ability_flags & unit_ability_attack;
-  source.has_movement = match.ground_runtimes.at(unit.index) != nullptr;
+  source.has_movement = match.movement->ground_runtimes.at(unit.index) != nullptr;
   source.state_flags = unit.legacy.state_flags;
   source.unit_flags = def.unit_flags;
   source.weapon0_flags = flags(0);
@@ -26,20 +32,20 @@ CommandSource command_source(Match& match, const unit_spawn::Slot& unit) {
   source.waterline = def.waterline;
   source.transport_capacity = def.transport_capacity;
   source.transport_size = def.transport_size;
-  source.loaded = static_cast<i32>(match.loaded_child_count(unit.legacy));
+  source.loaded = static_cast<i32>(loaded_child_count(match, unit.legacy));
   return source;
 }
 
 CommandTarget command_target(Match& match, const unit_spawn::Slot& unit, const zq::Unit& target) {
   const zq::UnitDef& def = match_unit_def(match, target);
   CommandTarget summary;
-  summary.allied = match.allied(unit.legacy.player_id, target.player_id);
+  summary.allied = allied(match, unit.legacy.player_id, target.player_id);
   summary.state_flags = target.state_flags;
   summary.unit_flags = def.unit_flags;
   summary.abilities = def.ability_flags;
   summary.height = static_cast<i16>(target.y >> 16);
   summary.model_height = static_cast<i16>(def.model_height >> 16);
-  summary.has_movement = match.ground_runtimes.at(target.index) != nullptr;
+  summary.has_movement = match.movement->ground_runtimes.at(target.index) != nullptr;
   summary.health = target.health;
   summary.full_health = static_cast<i32>(def.max_damage);
   if (const auto* where = match.fields(match.slots[target.index]).metadata) {

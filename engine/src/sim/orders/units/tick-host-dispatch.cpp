@@ -1,11 +1,21 @@
 // Tick host: which mission carries out an order, and how an order ends.
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/routes/ground-search.h"
+#include "sim/orders/units/mirrored-movement.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -133,7 +143,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
     order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
   } else {
     if (slot.legacy.first_carried == no_unit) {
-      match().insert_ground_order(slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
+      insert_ground_order(match(), slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
       return simulation_state::step_done;
     }
     RuntimeOrder& runtime = host.owned(order);
@@ -173,7 +183,7 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
     return simulation_state::step_failed;
   }
 
-  ground_orders::GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
   if (order.kind == kinds::paralyze) return missions.be_paralysed(runtime);
   if (order.kind == kinds::vtol_standby) return missions.wait_in_the_air();
   if (order.kind == kinds::standby && !runtime && order.phase == 0) return simulation_state::step_give_up;
@@ -195,12 +205,12 @@ void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
     case kinds::vtol_land_if_can:
     case kinds::vtol_move:
     case kinds::vtol_standby:
-      if (match.ground_runtimes.at(unit.index)) break;
+      if (match.movement->ground_runtimes.at(unit.index)) break;
       return;
     default:
       return;
   }
-  RuntimeOrder& order = match.insert_ground_order(unit.index, kind, nullptr, 0, 0);
+  RuntimeOrder& order = insert_ground_order(match, unit.index, kind, nullptr, 0, 0);
   order.order_flags |= simulation_state::order_flag::transient;
 }
 
@@ -210,20 +220,20 @@ void TickHost::destroy_order(zq::Unit& unit, Order& order) {
   if (order.wait_mask & wake_bit::cancelled) dispatch_mission(nullptr, unit, order, wake_bit::cancelled);
   stop_building(place, runtime);
 
-  if (const auto& movement = match.ground_runtimes.at(place.index); movement && runtime.goal) {
+  if (const auto& movement = match.movement->ground_runtimes.at(place.index); movement && runtime.goal) {
     if (movement->navigation.goal == runtime.goal.get()) {
       auto ground_view = view(place, *movement);
       ground_orders::install_goal(ground_view, nullptr, static_cast<u32>(match.world.game_tick), *this);
     }
     runtime.goal.reset();
   }
-  air::AirDriver& driver = match.air_drivers.at(place.index);
+  air::AirDriver& driver = match.movement->air_drivers.at(place.index);
   if (driver.goal == &runtime.air_goal) air::air_driver_set_goal(driver, nullptr);
   runtime.air_goal = {};
 
   if (!(order.class_flags & class_flag::keeps_weapon_targets)) match.spawn->reset_weapon_targets(unit, all_weapons);
-  match.unlink_target_observer(runtime);
-  match.free_order(order);
+  unlink_target_observer(match, runtime);
+  free_order(match, order);
 }
 
 void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
@@ -234,17 +244,17 @@ void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
     script = instance->script->find("StopBuilding");
     instance->script->call_no_arguments("StopBuilding", false);
   }
-  match.share_script_start(slot.index, script);
+  share_script_start(match, slot.index, script);
   order.class_flags &= static_cast<u8>(~class_flag::told_script);
 }
 
 void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
   match.release_tracked_weapons(slot, all_weapons);
-  if (slot.legacy.carried_by != no_unit) match.set_carry_link(slot.index, 0, -1, ground_layer);
+  if (slot.legacy.carried_by != no_unit) set_carry_link(match, slot.index, 0, -1, ground_layer);
   match.set_activation(slot, activation_bit::active, true);
-  const auto& runtime = match.ground_runtimes.at(slot.index);
+  const auto& runtime = match.movement->ground_runtimes.at(slot.index);
   if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;
-  match.set_movement_layer(slot, *runtime, air_layer);
+  set_movement_layer(match, slot, *runtime, air_layer);
   air::AirGoal goal =
       air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.legacy.x, slot.legacy.y, slot.legacy.z});
   air::air_goal_set_altitude(goal, air_host(), static_cast<i16>(match_unit_def(match, slot.legacy).cruise_alt / 2));

@@ -4,11 +4,18 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/units/mirrored-movement.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/environment/world-environment.h"
 
 namespace zq::sim::match_runtime {
@@ -56,7 +63,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
       type && type->unit_flags & unit_flag_floater) {
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
   }
-  match.place_unit(slot, place.x, place.y, place.z, runtime.motion.flags & layer_bits);
+  place_unit(match, slot, place.x, place.y, place.z, runtime.motion.flags & layer_bits);
 
   const UnitInstance* const instance = match.instance(carrier.index);
   if (piece < 0) {
@@ -70,7 +77,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
     slot.legacy.pitch = static_cast<i16>(words.x);
   }
 
-  if (const auto& moving = match.ground_runtimes.at(carrier_index)) {
+  if (const auto& moving = match.movement->ground_runtimes.at(carrier_index)) {
     runtime.motion.velocity = moving->motion.velocity;
     runtime.motion.speed = moving->motion.speed;
   } else {
@@ -81,10 +88,10 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
 
 void TickHost::movement_tick(zq::Unit& unit) {
   Slot& place = slot(unit_view(unit));
-  GroundRuntime* const runtime = match.ground_runtimes.at(place.index).get();
+  GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
   if (!runtime) return;
   const u16 carrier = carrier_of(unit);
-  air::AirDriver& driver = match.air_drivers.at(place.index);
+  air::AirDriver& driver = match.movement->air_drivers.at(place.index);
   const bool flies = driver.unit != nullptr;
   if (!flies && runtime->dynamics_bound()) return body_movement_tick(place, *runtime);
 
@@ -141,7 +148,7 @@ void TickHost::tell_movement(Slot& slot, u32 rate) {
 // A third of the plots is enough: who comes to a place from all sides leaves gaps.
 bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3& point) {
   const zq::Unit& unit = view.record;
-  const spatial_state::World& map = match.spatial_world;
+  const spatial_state::World& map = match.land->spatial_world;
   const i32 away = static_cast<i32>(base::game_math::distance(unit.x - point.x, unit.z - point.z) / fixed_plot);
   constexpr i32 widest_crowd = 40;
   if (away > widest_crowd) return false;
@@ -164,19 +171,19 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
 
 bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
   Slot& place = movement_slot(unit);
-  if (!match.has_collision_terrain || !match.fields(place).definition) {
+  if (!match.land->has_collision_terrain || !match.fields(place).definition) {
     match.fault.raise("moving collision requires resolved type and terrain metadata");
     return false;
   }
-  const auto answer = spatial_state::can_occupy(match.project_spatial(place), place.index, {origin_x, origin_z}, layer,
-                                                match.spatial_world);
+  const auto answer = spatial_state::can_occupy(project_spatial(match, place), place.index, {origin_x, origin_z}, layer,
+                                                match.land->spatial_world);
   return answer.judged && answer.allowed;
 }
 
 void TickHost::remove_occupancy(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
-  spatial_state::Unit& spatial = match.begin_spatial_change(place);
-  const auto error = spatial_state::remove_occupancy(spatial, match.spatial_world, match.map_listeners);
+  spatial_state::Unit& spatial = begin_spatial_change(match, place);
+  const auto error = spatial_state::remove_occupancy(spatial, match.land->spatial_world, match.land->map_listeners);
   if (error != spatial_state::Error::none) match.fault.raise("moving occupancy removal rejected spatial state");
 }
 
@@ -187,7 +194,7 @@ void TickHost::insert_occupancy(zq::Unit& unit) {
 
 void TickHost::update_spatial_membership(zq::Unit& unit) {
   Slot& place = movement_slot(unit);
-  match.update_moving_sight(place);
+  update_moving_sight(match, place);
 }
 
 // --- What aircraft ask ---
@@ -197,13 +204,13 @@ auto TickHost::air_host() -> air::AirHost {
   host.match = &match;
   host.world = &match.world;
   host.bucket_height = [](Match& m, const zq::Unit& unit) {
-    spatial_state::World& map = m.spatial_world;
+    spatial_state::World& map = m.land->spatial_world;
     return unit.index < map.units.size() ? spatial_state::unit_bucket(map, map.units[unit.index]).neighbourhood_height
                                          : map.off_grid.neighbourhood_height;
   };
   host.off_map = [](Match& m, const zq::Unit& unit) {
-    if (unit.index >= m.spatial_world.units.size()) return false;
-    const spatial_state::Unit& spatial = m.spatial_world.units[unit.index];
+    if (unit.index >= m.land->spatial_world.units.size()) return false;
+    const spatial_state::Unit& spatial = m.land->spatial_world.units[unit.index];
     return spatial.in_bucket && !spatial.bucket_on_grid;
   };
   host.target_position = [](Match& m, const zq::Unit& unit, i16 piece) {
@@ -216,43 +223,43 @@ auto TickHost::air_host() -> air::AirHost {
 
 // --- Units that another machine simulates ---
 
-void Match::step_mirrored_movement(u16 unit) {
-  if (!ground_runtimes.at(unit)) return;
-  TickHost(*this).movement_tick(slots[unit].legacy);
+void step_mirrored_movement(Match& match, u16 unit) {
+  if (!match.movement->ground_runtimes.at(unit)) return;
+  TickHost(match).movement_tick(match.slots[unit].legacy);
 }
 
-void Match::refresh_mirrored_height(u16 unit) {
-  if (!ground_runtimes.at(unit)) return;
-  TickHost host(*this);
-  simulation_state::update_height(world_view, slots[unit].legacy, host);
+void refresh_mirrored_height(Match& match, u16 unit) {
+  if (!match.movement->ground_runtimes.at(unit)) return;
+  TickHost host(match);
+  simulation_state::update_height(match.world_view, match.slots[unit].legacy, host);
 }
 
 // Not called by the engine.
-void Match::set_mirrored_air_goal(u16 unit, const air::AirGoal* goal) {
-  air::AirDriver& driver = air_drivers.at(unit);
+void set_mirrored_air_goal(Match& match, u16 unit, const air::AirGoal* goal) {
+  air::AirDriver& driver = match.movement->air_drivers.at(unit);
   if (!driver.unit || driver.local) return;
-  air::AirGoal& kept = air_goals.at(unit);
+  air::AirGoal& kept = match.movement->air_goals.at(unit);
   kept = goal ? *goal : air::AirGoal{};
   driver.goal = goal ? &kept : nullptr;
 }
 
-void Match::set_movement_layer(u16 unit, u8 layer) {
-  const auto& runtime = ground_runtimes.at(unit);
+void set_movement_layer(Match& match, u16 unit, u8 layer) {
+  const auto& runtime = match.movement->ground_runtimes.at(unit);
   if (!runtime) return;
-  set_movement_layer(slots[unit], *runtime, layer);
+  set_movement_layer(match, match.slots[unit], *runtime, layer);
 }
 
-void Match::set_movement_layer(Slot& slot, GroundRuntime& runtime, u8 layer) {
+void set_movement_layer(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u8 layer) {
   if ((runtime.motion.flags & layer_bits) == layer) return;
   if (layer == ground_layer) {
     stand_still(runtime.motion);
-    const zq::UnitDef* const def = valid_def(world, slot.legacy);
+    const zq::UnitDef* const def = valid_def(match.world, slot.legacy);
     i16 roll = 0;
     air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
-                      gravity_of(world), &roll);
+                      gravity_of(match.world), &roll);
     slot.legacy.roll = roll;
   }
-  set_activation(slot, activation_bit::active, layer != ground_layer);
+  match.set_activation(slot, activation_bit::active, layer != ground_layer);
   runtime.motion.flags = static_cast<u8>((runtime.motion.flags & ~layer_bits) | (layer & layer_bits));
 }
 

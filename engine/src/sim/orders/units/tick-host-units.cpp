@@ -2,8 +2,18 @@
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/selection.h"
@@ -35,10 +45,11 @@ auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& {
 }
 
 auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
-  if (const auto& runtime = match.ground_runtimes.at(unit.legacy.index)) return *runtime;
+  if (const auto& runtime = match.movement->ground_runtimes.at(unit.legacy.index)) return *runtime;
   match.fault.raise("ground tick has no controller");
-  match.spare_ground_runtime = std::make_unique<ground_orders::GroundRuntime>(match.slots[0], zq::UnitDef{}, 0);
-  return *match.spare_ground_runtime;
+  match.movement->spare_ground_runtime =
+      std::make_unique<ground_orders::GroundRuntime>(match.slots[0], zq::UnitDef{}, 0);
+  return *match.movement->spare_ground_runtime;
 }
 
 auto TickHost::movement_slot(const zq::Unit& unit) -> Slot& {
@@ -48,9 +59,9 @@ auto TickHost::movement_slot(const zq::Unit& unit) -> Slot& {
 }
 
 auto TickHost::owned(Order& order) -> RuntimeOrder& {
-  if (RuntimeOrder* const own = match.owned_extra(order)) return *own;
+  if (RuntimeOrder* const own = owned_extra(match, order)) return *own;
   match.fault.raise("order is not owned by match");
-  return match.refused_order();
+  return refused_order(match);
 }
 
 // Not called by the engine.
@@ -80,7 +91,7 @@ void TickHost::tick_script(zq::Unit& unit, u32 ticks) {
 i32 TickHost::terrain_height_under(zq::Unit& unit) { return match.sample_terrain_height(unit.x, unit.z); }
 
 void TickHost::settle_on_ground(zq::Unit& unit) {
-  const auto& runtime = match.ground_runtimes.at(unit.index);
+  const auto& runtime = match.movement->ground_runtimes.at(unit.index);
   if (!runtime) return;
   const UnitInstance* const instance = match.instance(unit.index);
   if (!instance || !instance->model.model) {
@@ -97,12 +108,12 @@ void TickHost::settle_on_ground(zq::Unit& unit) {
       corner = unit_movement::scaled_bob_tick(match.inputs.clock(), static_cast<u32>(match.inputs.tick_rate));
     }
   }
-  runtime->fit_height(match.terrain, *instance->model.model, clock);
+  runtime->fit_height(match.land->terrain, *instance->model.model, clock);
 }
 
 void TickHost::local_player_ticked(zq::Player& player) {
-  if (match.replication_hooks.local_player_ticked) {
-    match.replication_hooks.local_player_ticked(match.replication_hooks.user, player);
+  if (match.listeners->replication_hooks.local_player_ticked) {
+    match.listeners->replication_hooks.local_player_ticked(match.listeners->replication_hooks.user, player);
   } else {
     match.fault.raise("local player tick without a multiplayer handler");
   }
@@ -110,14 +121,15 @@ void TickHost::local_player_ticked(zq::Player& player) {
 
 // Held unless somebody says otherwise, so without a keyboard the observer's camera stays where it is.
 bool TickHost::is_key_down(u32 key) {
-  return key != observer_key || !match.key_hook.held || match.key_hook.held(match.key_hook.user, key);
+  return key != observer_key || !match.listeners->key_hook.held ||
+         match.listeners->key_hook.held(match.listeners->key_hook.user, key);
 }
 
 void TickHost::select_next_viewpoint_unit() {
   selection::Hooks hooks;
   hooks.user = &match;
   hooks.assign = [](void* user, zq::Unit& unit, i32 squad) {
-    static_cast<Match*>(user)->set_unit_squad(unit.index, squad);
+    set_unit_squad(*static_cast<Match*>(user), unit.index, squad);
   };
   selection::select_next_viewpoint_unit(match.world, hooks);
 }
@@ -127,14 +139,14 @@ void TickHost::follow_next_selected(bool backward) { selection::follow_next_sele
 void TickHost::clear_weapon_target(zq::Unit& unit, u32 weapon) { wake_weapon(unit_view(unit), weapon); }
 
 void TickHost::cancel_search(ground_orders::Navigation& navigation) {
-  ground_orders::release_navigation(match.search_jobs.controller, navigation);
+  ground_orders::release_navigation(match.routes->search_jobs.controller, navigation);
 }
 
 void TickHost::play_sound(UnitView& unit, u32 event) { match.services.command_sound(slot(unit), event); }
 
 void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
-  if (!message || !match.announcement_hook.announce) return play_sound(unit, event);
-  match.announcement_hook.announce(match.announcement_hook.user, slot(unit), event, message);
+  if (!message || !match.listeners->announcement_hook.announce) return play_sound(unit, event);
+  match.listeners->announcement_hook.announce(match.listeners->announcement_hook.user, slot(unit), event, message);
 }
 
 void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
@@ -144,13 +156,13 @@ void TickHost::wake_weapon(UnitView& unit, u32 weapon) { match.stop_weapon(slot(
 void TickHost::wake_weapon(ground_orders::UnitView& view, u32 weapon) { wake_weapon(view.unit, weapon); }
 
 auto TickHost::find_target(ground_orders::UnitView& view) -> UnitView* {
-  return match.find_automatic_target(view.unit);
+  return find_automatic_target(match, view.unit);
 }
 
 bool TickHost::issue_attack(ground_orders::UnitView& view, UnitView& target) {
-  if (match.issue_automatic_attack(view.unit, target)) return true;
+  if (issue_automatic_attack(match, view.unit, target)) return true;
   // A unit that holds its position does not leave it, but brings a gun without a turret to bear.
-  const auto* const gun = match.unit_weapons.at(view.record.index).bound[0];
+  const auto* const gun = match.arms->unit_weapons.at(view.record.index).bound[0];
   const bool vertical_first = match.rules_view()->weapons_vlaunch_before_turret.on;
   const bool fixed =
       gun && weapon_execution::select_fire_mode(gun->flags, vertical_first) == weapon_execution::FireMode::line;

@@ -2,9 +2,21 @@
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::ai {
@@ -15,14 +27,14 @@ using match_runtime::RuntimeOrder;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
-bool issued(Match& match, RuntimeOrder& order) { return match.owned_extra(order) != nullptr; }
+bool issued(Match& match, RuntimeOrder& order) { return owned_extra(match, order) != nullptr; }
 
 const simulation_state::Unit& view_of(const Match& match, u16 unit) {
   return match.unit_views[unit < match.unit_views.size() ? unit : 0];
 }
 
-const spatial_state::Plot* plot_at(const Match& match, i32 column, i32 row) {
-  const auto& map = match.spatial_world;
+const spatial_state::Plot* map_plot(const Match& match, i32 column, i32 row) {
+  const auto& map = match.land->spatial_world;
   if (column < 0 || row < 0 || column >= static_cast<i32>(map.width) || row >= static_cast<i32>(map.height)) {
     return nullptr;
   }
@@ -31,7 +43,7 @@ const spatial_state::Plot* plot_at(const Match& match, i32 column, i32 row) {
 
 // What ordinary ground yields, deposits left aside.
 u8 base_plot_metal(const Match& match) {
-  const auto& plots = match.spatial_world.plots;
+  const auto& plots = match.land->spatial_world.plots;
   const auto plain = std::find_if(plots.begin(), plots.end(), [](auto& plot) { return plot.has_metal != 1; });
   return plain == plots.end() ? u8{0} : plain->plot_metal;
 }
@@ -40,7 +52,7 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
   const Match& match = match_of(user);
   const simulation_state::Order* order = view_of(match, unit).queue.primary;
   if (!order) return false;
-  const RuntimeOrder* owned = match.runtime_order(order);
+  const RuntimeOrder* owned = runtime_order(match, order);
   queue_flags = order->queue_flags;
   order_flags = owned ? owned->order_flags : u8{0};
   return true;
@@ -48,7 +60,7 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
 
 const combat_state::StrategicScores* strengths(void* user, u8 player, u16 type) {
   const Match& match = match_of(user);
-  const auto& scores = match.strategic_refresh[player < player_count ? player : 0].scores;
+  const auto& scores = match.arms->strategic_refresh[player < player_count ? player : 0].scores;
   return player < player_count && type < scores.size() ? &scores[type] : nullptr;
 }
 
@@ -61,7 +73,7 @@ bool attack_point(void* user, u16 unit, const FixedVec3& position) {
                                                 match.state.units[unit < match.state.units.size() ? unit : 0], nullptr,
                                                 &position, hooks);
   const u8 kind = gameplay_input::unit_order_kind(order);
-  return kind != 0 && issued(match, match.issue_order(unit, kind, false, 0, &position, 0, 0));
+  return kind != 0 && issued(match, issue_order(match, unit, kind, false, 0, &position, 0, 0));
 }
 
 template <std::size_t size>
@@ -103,70 +115,70 @@ ComputerHost match_computer_host(Match& match) {
   host.user = &match;
   host.world = &match.world;
   host.difficulty = match.world.ai_difficulty;
-  host.map_width = static_cast<i32>(match.spatial_world.width);
-  host.map_height = static_cast<i32>(match.spatial_world.height);
+  host.map_width = static_cast<i32>(match.land->spatial_world.width);
+  host.map_height = static_cast<i32>(match.land->spatial_world.height);
   host.host_random = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); };
   host.host_squad_size = [](void* user, u8 player, u32 squad) {
-    return static_cast<u32>(match_of(user).squad_members(player, squad).size());
+    return static_cast<u32>(squad_members(match_of(user), player, squad).size());
   };
   host.host_squad_member = [](void* user, u8 player, u32 squad, u32 i) {
-    const auto members = match_of(user).squad_members(player, squad);
+    const auto members = squad_members(match_of(user), player, squad);
     return i < members.size() ? members[i] : u16{0};
   };
   host.host_set_squad = [](void* user, u16 unit, u32 squad) {
-    match_of(user).set_unit_squad(unit, static_cast<i32>(squad));
+    set_unit_squad(match_of(user), unit, static_cast<i32>(squad));
   };
-  host.host_allied = [](void* user, u8 a, u8 b) { return match_of(user).allied(a, b); };
+  host.host_allied = [](void* user, u8 a, u8 b) { return allied(match_of(user), a, b); };
   host.host_primary_order = primary_order;
   host.host_secondary_order = [](void* user, u16 unit) {
     return view_of(match_of(user), unit).queue.secondary != nullptr;
   };
   host.host_unit_visible = [](void* user, u8 player, u16 unit) {
     Match& match = match_of(user);
-    return match.unit_visible(player, view_of(match, unit).legacy);
+    return unit_visible(match, player, view_of(match, unit).legacy);
   };
   host.host_strengths = strengths;
   host.host_site_clear = [](void* user, u16 type, i32 column, i32 row) {
-    return match_of(user).site_clear_for(type, column, row, 0, 0, 0);
+    return site_clear_for(match_of(user), type, column, row, 0, 0, 0);
   };
   host.host_building_site = [](void* user, u16 type, i32 column, i32 row) {
-    return match_of(user).building_site(type, column, row, 0, 255, {}) != 0;
+    return building_site(match_of(user), type, column, row, 0, 255, {}) != 0;
   };
   host.host_cell_metal = [](void* user, i32 column, i32 row) {
-    const spatial_state::Plot* plot = plot_at(match_of(user), column, row);
+    const spatial_state::Plot* plot = map_plot(match_of(user), column, row);
     return plot ? plot->plot_metal : u8{0};
   };
   host.host_metal_feature = [](void* user, i32 column, i32 row) {
-    const spatial_state::Plot* plot = plot_at(match_of(user), column, row);
+    const spatial_state::Plot* plot = map_plot(match_of(user), column, row);
     return plot && plot->has_metal && plot->indestructible && plot->feature <= feature_word::last_feature;
   };
   host.base_plot_metal = base_plot_metal(match);
   host.host_order_move = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
-    return issued(match_of(user), match_of(user).issue_ground_move(unit, position, queue));
+    return issued(match_of(user), issue_ground_move(match_of(user), unit, position, queue));
   };
   host.host_order_patrol = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
-    return issued(match_of(user), match_of(user).issue_patrol(unit, position, queue));
+    return issued(match_of(user), issue_patrol(match_of(user), unit, position, queue));
   };
   host.host_order_attack = [](void* user, u16 unit, u16 target) {
-    return match_of(user).issue_attack_command(unit, target, false);
+    return issue_attack_command(match_of(user), unit, target, false);
   };
   host.host_order_build = [](void* user, u16 unit, u16 type, const FixedVec3& position) {
-    return issued(match_of(user), match_of(user).issue_mobile_build(unit, type, position, false, 0));
+    return issued(match_of(user), issue_mobile_build(match_of(user), unit, type, position, false, 0));
   };
   host.host_order_factory = [](void* user, u16 unit, u16 type, i32 count) {
-    match_of(user).queue_factory_build(unit, type, count);
+    queue_factory_build(match_of(user), unit, type, count);
     return true;
   };
   host.host_set_active = [](void* user, u16 unit, bool on) {
     Match& match = match_of(user);
     if (((view_of(match, unit).legacy.activation & activation_bit::active) != 0) != on)
-      match.toggle_activation(unit, activation_bit::active);
+      toggle_activation(match, unit, activation_bit::active);
   };
   host.host_point_visible = [](void* user, u8 player, const FixedVec3& position) {
-    return match_of(user).point_visible(player, position);
+    return point_visible(match_of(user), player, position);
   };
   host.host_sightings = [](void* user, u8 player) -> const detection::Sightings* {
-    return player < player_count ? &match_of(user).sightings[player] : nullptr;
+    return player < player_count ? &match_of(user).knowledge->sightings[player] : nullptr;
   };
   host.host_weapon_reaches = [](void* user, u16 unit, const FixedVec3& position) {
     Match& match = match_of(user);
@@ -210,7 +222,7 @@ void prepare_match_computer_players(Match& match) {
   players.build_list_overflow = entries.overflow != 0;
   for (u8 p = 0; p < player_count; ++p) {
     const Player& player = match.world.players[p];
-    if (player.active != 0 && player.controller == controller::computer) match.refresh_strategic_state(p);
+    if (player.active != 0 && player.controller == controller::computer) refresh_strategic_state(match, p);
   }
   computer_players_initialize(players, match_computer_host(match));
 }
@@ -220,8 +232,8 @@ void tick_match_computer_orders(Match& match, u8 player) {
   ComputerPlayers& players = match_computer_players(match);
   const ComputerHost host = match_computer_host(match);
   if (!players.players[player].active) {
-    if (!match.alliances[player].resolved) return;  // nobody's seat
-    match.refresh_strategic_state(player);
+    if (!match.contest->alliances[player].resolved) return;  // nobody's seat
+    refresh_strategic_state(match, player);
     computer_player_take_over(players, host, player);
   }
   computer_player_tick_orders(players, host, player);

@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"

@@ -1,9 +1,14 @@
 // Economy of a match: credits to units and the settlement of each player.
+#include "sim/rules/economy/match-economy.h"
+
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/wind.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -133,43 +138,43 @@ Owner owner_of(const zq::World& world, const zq::Unit& unit) {
 
 }  // namespace
 
-f32 Match::credit_metal(zq::Unit& unit, f32 amount, const IncomeMultipliers* table) {
-  const auto [present, controller] = owner_of(world, unit);
+f32 credit_metal(Match& match, zq::Unit& unit, f32 amount, const IncomeMultipliers* table) {
+  const auto [present, controller] = owner_of(match.world, unit);
   f32& produced = unit.economy.metal.produced;
-  return table ? unit_health::credit_metal(produced, amount, present, controller, world.ai_difficulty, *table)
-               : unit_health::credit_metal(produced, amount, present, controller, world.ai_difficulty);
+  return table ? unit_health::credit_metal(produced, amount, present, controller, match.world.ai_difficulty, *table)
+               : unit_health::credit_metal(produced, amount, present, controller, match.world.ai_difficulty);
 }
 
-f32 Match::credit_energy(zq::Unit& unit, f32 amount, const IncomeMultipliers* table) {
-  const auto [present, controller] = owner_of(world, unit);
+f32 credit_energy(Match& match, zq::Unit& unit, f32 amount, const IncomeMultipliers* table) {
+  const auto [present, controller] = owner_of(match.world, unit);
   f32& produced = unit.economy.energy.produced;
-  return table ? unit_health::credit_energy(produced, amount, present, controller, world.ai_difficulty, *table)
-               : unit_health::credit_energy(produced, amount, present, controller, world.ai_difficulty);
+  return table ? unit_health::credit_energy(produced, amount, present, controller, match.world.ai_difficulty, *table)
+               : unit_health::credit_energy(produced, amount, present, controller, match.world.ai_difficulty);
 }
 
-void Match::update_player_economy(u8 index) {
+void update_player_economy(Match& match, u8 index) {
   if (index >= player_count) {
-    fault.raise("player index outside the ten players");
+    match.fault.raise("player index outside the ten players");
     index = player_count;
   }
-  zq::Player& player = world.players[index];
-  const auto& multipliers = inputs.rules.ai_income_multipliers;
+  zq::Player& player = match.world.players[index];
+  const auto& multipliers = match.inputs.rules.ai_income_multipliers;
   IncomeMultipliers table;
   std::copy(std::begin(multipliers.production), std::end(multipliers.production), table.by_difficulty);
   const Income income{.present = player.active != 0,
                       .controller = player.controller,
-                      .difficulty = world.ai_difficulty,
+                      .difficulty = match.world.ai_difficulty,
                       .table = multipliers.on ? &table : nullptr,
-                      .wind = wind_summary.strength,
-                      .tide = world.tidal_strength};
+                      .wind = match.weather->wind_summary.strength,
+                      .tide = match.world.tidal_strength};
   const bool remote = player.controller == controller::remote && player.active != 0;
 
   player.energy_storage = player.metal_storage = 0;
   Totals energy, metal;
-  const std::span<zq::Unit> units = player_units(world, player);
+  const std::span<zq::Unit> units = player_units(match.world, player);
   for (zq::Unit& unit : units) {
     if (!(unit.state_flags & unit_state::in_play)) continue;
-    const UnitDef& def = match_unit_def(*this, unit);
+    const UnitDef& def = match_unit_def(match, unit);
     if (!(unit.state_flags & unit_state::structure)) {
       run_vehicle(unit, def, income);
     } else if (unit.activation & active) {
@@ -181,7 +186,7 @@ void Match::update_player_economy(u8 index) {
       player.energy_storage += def.energy_storage;
       player.metal_storage += def.metal_storage;
     }
-    if (!remote) keep_cloak(*this, player, unit, def);
+    if (!remote) keep_cloak(match, player, unit, def);
     energy.add(unit.economy.energy);
     metal.add(unit.economy.metal);
   }
@@ -189,10 +194,10 @@ void Match::update_player_economy(u8 index) {
   // What allies gave and what was paid outside units.
   EconomyRecord none;
   EconomyRecord* staging = &none;
-  if (player.staging_block - 1 < std::size(world.staging_blocks)) {
-    staging = &world.staging_blocks[player.staging_block - 1];
+  if (player.staging_block - 1 < std::size(match.world.staging_blocks)) {
+    staging = &match.world.staging_blocks[player.staging_block - 1];
   } else {
-    fault.raise("player has no economy staging block");
+    match.fault.raise("player has no economy staging block");
   }
   energy.add(staging->energy);
   metal.add(staging->metal);
@@ -215,7 +220,7 @@ void Match::update_player_economy(u8 index) {
   for (zq::Unit& unit : units) {
     if (unit.state_flags & unit_state::in_play) roll_over(unit.economy, energy_paid, metal_paid);
   }
-  if (inputs.rules.economy_stats_exclude_shared_income.on) {
+  if (match.inputs.rules.economy_stats_exclude_shared_income.on) {
     player.energy_produced_total -= staging->energy.produced;
     player.metal_produced_total -= staging->metal.produced;
   }

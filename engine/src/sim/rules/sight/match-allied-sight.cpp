@@ -1,7 +1,12 @@
 // Allied sight: what allies see for each other, and what happens when alliances change.
 #include <algorithm>
 
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/rule-memory.h"
+#include "sim/rules/combat/combat-state.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
 
@@ -21,34 +26,36 @@ std::vector<u8> alliance_snapshot(const zq::World& world) {
 
 }  // namespace
 
-void Match::add_allied_sight_state() {
-  if (!inputs.rules.intel_allied_los_sharing.on) return;
-  allied_sight.assign(snapshot_bytes, 0);
+void add_allied_sight_state(Match& match) {
+  if (!match.inputs.rules.intel_allied_los_sharing.on) return;
+  match.knowledge->allied_sight.assign(snapshot_bytes, 0);
   const RuleStateTable table{
       .name = "intel.allied-sight",
-      .user = this,
-      .bytes = [](void* match) { return std::span<const u8>(static_cast<Match*>(match)->allied_sight); },
+      .user = &match,
+      .bytes = [](void* match) { return std::span<const u8>(static_cast<Match*>(match)->knowledge->allied_sight); },
       .restore =
           [](void* match, std::span<const u8> bytes) {
             if (bytes.size() != snapshot_bytes) return false;
-            static_cast<Match*>(match)->allied_sight.assign(bytes.begin(), bytes.end());
+            static_cast<Match*>(match)->knowledge->allied_sight.assign(bytes.begin(), bytes.end());
             return true;
           }};
-  if (!add_rule_state(rule_state, table)) fault.raise("allied vision's rule state cannot be added");
+  if (!add_rule_state(match.rule_memory->rule_state, table))
+    match.fault.raise("allied vision's rule state cannot be added");
 }
 
-void Match::follow_alliances_in_sight() {
-  if (!inputs.rules.intel_allied_los_sharing.on) return;
-  std::vector<u8> now = alliance_snapshot(world);
-  if (now == allied_sight) return;
-  const bool counted_before = !allied_sight.empty() && allied_sight[0] != 0;
-  allied_sight = std::move(now);
-  if (counted_before) reset_sight_buffers(false);
+void follow_alliances_in_sight(Match& match) {
+  if (!match.inputs.rules.intel_allied_los_sharing.on) return;
+  std::vector<u8> now = alliance_snapshot(match.world);
+  if (now == match.knowledge->allied_sight) return;
+  const bool counted_before = !match.knowledge->allied_sight.empty() && match.knowledge->allied_sight[0] != 0;
+  match.knowledge->allied_sight = std::move(now);
+  if (counted_before) reset_sight_buffers(match, false);
 }
 
-bool Match::owner_allies(const zq::Unit& unit, u8 viewer) const {
+bool owner_allies(const Match& match, const zq::Unit& unit, u8 viewer) {
   const u32 owner = unit.owner_ref - 1;
-  return owner < player_count && viewer < player_count && (owner == viewer || world.players[owner].allies[viewer] != 0);
+  return owner < player_count && viewer < player_count &&
+         (owner == viewer || match.world.players[owner].allies[viewer] != 0);
 }
 
 }  // namespace zq::sim::match_runtime

@@ -4,11 +4,19 @@
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -25,7 +33,7 @@ constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the un
 ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
   ContactPlot result{
       .unit_a = plot.ground_occupant, .unit_b = plot.air_occupant, .top = plot.height_high, .bottom = plot.height_low};
-  const spatial_state::World& map = match.spatial_world;
+  const spatial_state::World& map = match.land->spatial_world;
   const i64 place = &plot - map.plots.data();
   if (match.world.feature_def_count != 0) {
     const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
@@ -57,6 +65,20 @@ bool spared_here(const zq::World& world, const Projectile& shot, const zq::Unit&
   return falls_everywhere(world, shot) && !simulation_state::locally_simulated(world, unit);
 }
 
+void record_shot_reaction(unit_spawn::Slot& shooter, i32 others, i32 own) {
+  u8 events = static_cast<u8>(shooter.legacy.work_flags >> 8);
+  record_hit_reaction(events, others, own);
+  shooter.legacy.work_flags = static_cast<u16>((shooter.legacy.work_flags & 0xFF) | events << 8);
+}
+
+i32 strike_unit(Match& match, Projectile& record, unit_spawn::Slot& target) {
+  const bool own = target.legacy.player_id == record.owner;
+  const i32 damage = apply_projectile_damage(match, record, target, 1);
+  if (unit_spawn::Slot* shooter = projectile_source(match, record))
+    record_shot_reaction(*shooter, own ? 0 : damage, own ? damage : 0);
+  return damage;
+}
+
 // One explosion as it goes through the plots around it.
 struct Blast {
   Match& match;
@@ -79,7 +101,7 @@ struct Blast {
 // To the nearest side of the unit: what hits a large building hurts it.
 i32 Blast::distance_to(unit_spawn::Slot& unit) const {
   const FixedVec3 &from = shot.position, to{unit.legacy.x, unit.legacy.y, unit.legacy.z};
-  const auto* box = match.bounds_for(unit.unit);
+  const auto* box = bounds_for(match, unit.unit);
   if (!box) return point_distance(from, to);
   return blast_reach_to_box(from, {to.x + box->minimum.x, to.y + box->minimum.y, to.z + box->minimum.z},
                             {to.x + box->maximum.x, to.y + box->maximum.y, to.z + box->maximum.z});
@@ -93,13 +115,13 @@ void Blast::strike_unit(u16 index) {
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
   const bool own = unit.legacy.player_id == shot.owner;
   const i32 damage =
-      match.apply_projectile_damage(shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
+      apply_projectile_damage(match, shot, unit, unit_health::area_damage_scale(weapon, distance, radius));
   (own ? hurt_own : hurt_others) += damage;
 }
 
 // What the shot went off at feels all of it, however large it is.
 bool Blast::struck(const zq::Unit& unit) const {
-  const spatial_state::Plot* plot = match.plot_at(shot.position.x, shot.position.z);
+  const spatial_state::Plot* plot = plot_at(match, shot.position.x, shot.position.z);
   const UnitDef* def = plot ? definition_of(match.world, unit) : nullptr;
   if (!def || shot.position.y > unit.y + def->model_height) return false;
   return plot->ground_occupant == unit.index ||
@@ -131,7 +153,7 @@ void Blast::strike_feature(const MapPlot& plot) {
   }
   const bool reached = struck(*anchor) || static_cast<i16>(point_distance(shot.position, centre)) < radius;
   if (!reached || !note_blast_feature(visits, place)) return;
-  feature_runtime::damage_feature(world, match.feature_host(), place, column, row, weapon);
+  feature_runtime::damage_feature(world, feature_host(match), place, column, row, weapon);
 }
 
 // Whatever else flies near the one that intercepts goes up with it.
@@ -144,8 +166,8 @@ void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
     if (&other == &interceptor || (other.state & retired)) continue;
     const FixedVec3 &a = other.position, &b = interceptor.position;
     if (squared_magnitude_high(a.x - b.x, a.y - b.y, a.z - b.z) >= area * area) continue;
-    match.detonate(other, nullptr);
-    const ReplicationHooks& hooks = match.replication_hooks;
+    detonate(match, other, nullptr);
+    const ReplicationHooks& hooks = match.listeners->replication_hooks;
     if (hooks.shot_intercepted) hooks.shot_intercepted(hooks.user, interceptor, other);
   }
   interceptor.state = state;
@@ -153,21 +175,22 @@ void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
 
 }  // namespace
 
-spatial_state::Plot* Match::plot_at(i32 x, i32 z) {
+spatial_state::Plot* plot_at(Match& match, i32 x, i32 z) {
   const i32 column = x >> 20, row = z >> 20;
-  if (column < 0 || row < 0 || column >= static_cast<i32>(spatial_world.width) ||
-      row >= static_cast<i32>(spatial_world.height)) {
+  if (column < 0 || row < 0 || column >= static_cast<i32>(match.land->spatial_world.width) ||
+      row >= static_cast<i32>(match.land->spatial_world.height)) {
     return nullptr;
   }
-  return &spatial_world.plots[static_cast<std::size_t>(row) * spatial_world.width + static_cast<std::size_t>(column)];
+  return &match.land->spatial_world.plots[static_cast<std::size_t>(row) * match.land->spatial_world.width +
+                                          static_cast<std::size_t>(column)];
 }
 
-void Match::resolve_projectile_contact(Projectile& record) {
-  const spatial_state::Plot* plot = plot_at(record.position.x, record.position.z);
-  const ContactPlot ground = plot ? contact_plot_of(*this, *plot) : ContactPlot{};
-  const Contact contact = projectile_plot_contact(world, record, plot ? &ground : nullptr, false);
+void resolve_projectile_contact(Match& match, Projectile& record) {
+  const spatial_state::Plot* plot = plot_at(match, record.position.x, record.position.z);
+  const ContactPlot ground = plot ? contact_plot_of(match, *plot) : ContactPlot{};
+  const Contact contact = projectile_plot_contact(match.world, record, plot ? &ground : nullptr, false);
   if (contact.hit_intercept) {
-    detonate(record, nullptr);
+    detonate(match, record, nullptr);
     if (record.state & retired) return;
   }
   switch (contact.kind) {
@@ -175,86 +198,77 @@ void Match::resolve_projectile_contact(Projectile& record) {
     case ContactKind::bounce:
       return;
     case ContactKind::unusable:
-      return retire_projectile(world, record);
+      return retire_projectile(match.world, record);
     case ContactKind::unit:
-      return detonate(record, contact.unit - 1 < slots.size() ? &slots[contact.unit - 1] : nullptr);
+      return detonate(match, record, contact.unit - 1 < match.slots.size() ? &match.slots[contact.unit - 1] : nullptr);
     case ContactKind::feature:
     case ContactKind::ground:
     case ContactKind::water:
-      return detonate(record, nullptr);
+      return detonate(match, record, nullptr);
   }
 }
 
-void Match::detonate(Projectile& record, Slot* hit) {
-  if (event_hooks.shot_detonated) event_hooks.shot_detonated(event_hooks.user, world, record, hit);
-  const WeaponDef* weapon = projectile_weapon(world, record);
-  if (!weapon) return retire_projectile(world, record);
-  const combat_state::WeaponDefinition& definition = inputs.weapons->definition(weapon->weapon_id);
-  if (!(weapon->flags & weapon_flag_no_explode)) retire_projectile(world, record);
-  if (!spawn_weapon_explosion(definition, record.position, hit != nullptr)) return retire_projectile(world, record);
+void detonate(Match& match, Projectile& record, unit_spawn::Slot* hit) {
+  if (match.listeners->event_hooks.shot_detonated)
+    match.listeners->event_hooks.shot_detonated(match.listeners->event_hooks.user, match.world, record, hit);
+  const WeaponDef* weapon = projectile_weapon(match.world, record);
+  if (!weapon) return retire_projectile(match.world, record);
+  const combat_state::WeaponDefinition& definition = match.inputs.weapons->definition(weapon->weapon_id);
+  if (!(weapon->flags & weapon_flag_no_explode)) retire_projectile(match.world, record);
+  if (!spawn_weapon_explosion(match, definition, record.position, hit != nullptr))
+    return retire_projectile(match.world, record);
 
   // The machine of a remote shooter tells what its shots do.
-  if (record.owner < player_count && world.players[record.owner].active != 0 &&
-      world.players[record.owner].controller == controller::remote) {
+  if (record.owner < player_count && match.world.players[record.owner].active != 0 &&
+      match.world.players[record.owner].controller == controller::remote) {
     return;
   }
   if (hit && definition.area_of_effect <= direct_hit_area) {
-    if (!spared_here(world, record, hit->legacy)) strike_unit(record, *hit);
+    if (!spared_here(match.world, record, hit->legacy)) strike_unit(match, record, *hit);
     return;
   }
-  const bool harmless = rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && record.source_unit == 0 &&
+  const bool harmless = match.rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && record.source_unit == 0 &&
                         definition.default_damage == 0;
-  if (!harmless) detonate_area(record, definition, *weapon);
+  if (!harmless) detonate_area(match, record, definition, *weapon);
 }
 
-i32 Match::strike_unit(Projectile& record, Slot& target) {
-  const bool own = target.legacy.player_id == record.owner;
-  const i32 damage = apply_projectile_damage(record, target, 1);
-  if (Slot* shooter = projectile_source(record)) record_shot_reaction(*shooter, own ? 0 : damage, own ? damage : 0);
-  return damage;
-}
-
-void Match::detonate_area(Projectile& record, const combat_state::WeaponDefinition& definition,
-                          const WeaponDef& weapon) {
+void detonate_area(Match& match, Projectile& record, const combat_state::WeaponDefinition& definition,
+                   const WeaponDef& weapon) {
   const i32 area = definition.area_of_effect, reach = area / 32 + 1;
   const i32 column = (record.position.x >> 16) / 16, row = (record.position.z >> 16) / 16;
-  Blast blast{*this, record, weapon, area / 2, projectile_source(record)};
-  const i32 last_row = std::min(row + reach, static_cast<i32>(spatial_world.height));
-  const i32 last_column = std::min(column + reach, static_cast<i32>(spatial_world.width));
+  Blast blast{match, record, weapon, area / 2, projectile_source(match, record)};
+  const i32 last_row = std::min(row + reach, static_cast<i32>(match.land->spatial_world.height));
+  const i32 last_column = std::min(column + reach, static_cast<i32>(match.land->spatial_world.width));
   for (i32 z = std::max(0, row - reach); z < last_row; ++z) {
     for (i32 x = std::max(0, column - reach); x < last_column; ++x) {
-      const std::size_t place = static_cast<std::size_t>(z) * spatial_world.width + static_cast<std::size_t>(x);
-      const spatial_state::Plot& plot = spatial_world.plots[place];
+      const std::size_t place =
+          static_cast<std::size_t>(z) * match.land->spatial_world.width + static_cast<std::size_t>(x);
+      const spatial_state::Plot& plot = match.land->spatial_world.plots[place];
       const u16 on_ground = plot.ground_occupant, in_air = plot.air_occupant;
       blast.strike_unit(on_ground);
       blast.strike_unit(in_air);
-      if (!(weapon.flags & weapon_flag_units_only)) blast.strike_feature(world.plots[place]);
+      if (!(weapon.flags & weapon_flag_units_only)) blast.strike_feature(match.world.plots[place]);
     }
   }
-  if (weapon.flags & weapon_flag_interceptor) detonate_neighbours(*this, record, area);
+  if (weapon.flags & weapon_flag_interceptor) detonate_neighbours(match, record, area);
   if (blast.shooter) record_shot_reaction(*blast.shooter, blast.hurt_others, blast.hurt_own);
 }
 
-void Match::explode_unit(Slot& slot, bool self_destruct) {
+void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
   const u32 def = slot.legacy.def_index - 1;
-  if (def >= world.unit_def_count) return;
-  const u32 weapon = self_destruct ? world.unit_defs[def].self_destruct_as : world.unit_defs[def].explode_as;
+  if (def >= match.world.unit_def_count) return;
+  const u32 weapon =
+      self_destruct ? match.world.unit_defs[def].self_destruct_as : match.world.unit_defs[def].explode_as;
   if (weapon <= 1 || weapon > 256) return;  // 1 is the weapon that stands for none
   const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
   Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};
   explosion.owner = slot.legacy.player_id;
-  detonate(explosion, nullptr);
+  detonate(match, explosion, nullptr);
 }
 
-Match::Slot* Match::projectile_source(const Projectile& record) {
+unit_spawn::Slot* projectile_source(Match& match, const Projectile& record) {
   const u32 unit = static_cast<u32>(record.source_unit) - 1;
-  return unit != 0 && unit < slots.size() ? &slots[unit] : nullptr;
-}
-
-void Match::record_shot_reaction(Slot& shooter, i32 others, i32 own) {
-  u8 events = static_cast<u8>(shooter.legacy.work_flags >> 8);
-  record_hit_reaction(events, others, own);
-  shooter.legacy.work_flags = static_cast<u16>((shooter.legacy.work_flags & 0xFF) | events << 8);
+  return unit != 0 && unit < match.slots.size() ? &match.slots[unit] : nullptr;
 }
 
 }  // namespace zq::sim::match_runtime

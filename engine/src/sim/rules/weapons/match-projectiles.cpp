@@ -2,11 +2,21 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/effects/particles.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -106,9 +116,9 @@ bool Flight::detonates_in_time() const {
 void Flight::fly_ballistic() {
   if (weapon.weapon_timer_ticks == 0 || now < shot.expiry_tick) return drop();
   if (detonates_in_time()) {
-    match.detonate(shot, nullptr);
+    detonate(match, shot, nullptr);
   } else {
-    match.spawn_light_puff(shot.position);
+    spawn_light_puff(match, shot.position);
   }
   // Even one that outlives its blasts: it moves no more, and would go off in every tick to come. Peers and
   // recordings rely on that.
@@ -129,7 +139,7 @@ void Flight::travel(const FixedVec3& way) {
   for (i32 step = 1; step <= steps && !(shot.state & retired); ++step) {
     const auto along = [&](i32 start, i32 length) { return start + static_cast<i32>(i64{length} * step / steps); };
     shot.position = {along(from.x, way.x), along(from.y, way.y), along(from.z, way.z)};
-    match.resolve_projectile_contact(shot);
+    resolve_projectile_contact(match, shot);
   }
 }
 
@@ -138,7 +148,7 @@ bool Flight::steers() {
   const bool guides = weapon.flags & weapon_flag_two_phase ? (shot.state & (second_phase | guided)) != 0
                                                            : (weapon.flags & weapon_flag_guidance) != 0;
   if (!guides) return true;
-  const SurfaceHeight surface{&match.terrain, [](void* terrain, i32 x, i32 z) {
+  const SurfaceHeight surface{&match.land->terrain, [](void* terrain, i32 x, i32 z) {
                                 const auto& ground = *static_cast<unit_movement::Terrain*>(terrain);
                                 return static_cast<i32>(unit_movement::surface_height(ground, x, z));
                               }};
@@ -154,7 +164,7 @@ void Flight::drive() {
   const i32 gravity = match.world.gravity;
   if (now >= shot.expiry_tick) {
     if (weapon.flags & weapon_flag_burn_blow) {
-      match.detonate(shot, nullptr);
+      detonate(match, shot, nullptr);
       if (!(shot.state & retired)) travel(shot.velocity);
       return;
     }
@@ -175,7 +185,7 @@ void Flight::drive() {
     return travel(shot.velocity);
   }
   if (shot.speed < weapon.velocity) shot.speed = std::min(weapon.velocity, shot.speed + weapon.acceleration);
-  if (!steers()) match.detonate(shot, nullptr);
+  if (!steers()) detonate(match, shot, nullptr);
   if (shot.state & retired) return;
   shot.velocity = unit_movement::aim_velocity(shot.heading, shot.pitch, shot.speed);
   travel(shot.velocity);
@@ -190,9 +200,9 @@ void Flight::move_burst_to_muzzle(unit_spawn::Slot& shooter) {
 }
 
 void Flight::recoil(unit_spawn::Slot& shooter, const Projectile& child) {
-  if (!match.modern_unit_bound(shooter.index)) return;
+  if (!modern_unit_bound(match, shooter.index)) return;
   const FixedVec3 muzzle = match.piece_world_position(shooter, shot.piece);
-  if (!match.apply_modern_weapon_recoil(shooter.index, shot.piece, weapon, child.velocity, muzzle)) {
+  if (!apply_modern_weapon_recoil(match, shooter.index, shot.piece, weapon, child.velocity, muzzle)) {
     match.fault.raise("physical burst recoil application failed");
   }
 }
@@ -201,27 +211,27 @@ void Flight::spawn_burst_child() {
   if (now < shot.launch_tick + weapon.burst_rate_ticks) return;
   Projectile* const child = allocate_projectile(match.world);
   if (!child) return;  // the shot waits for a place
-  unit_spawn::Slot* shooter = match.projectile_source(shot);
+  unit_spawn::Slot* shooter = projectile_source(match, shot);
   if (shooter) move_burst_to_muzzle(*shooter);
   --shot.burst_left;
   shot.launch_tick += weapon.burst_rate_ticks;
 
   *child = shot;
   child->launch_tick = now;
-  if (weapon.flags & weapon_flag_sound_trigger) match.play_sound_at(start_sound(match, weapon), shot.position);
+  if (weapon.flags & weapon_flag_sound_trigger) play_sound_at(match, start_sound(match, weapon), shot.position);
   const BurstChild launch = burst_child(weapon, shot.distance, {shot.heading, shot.pitch}, shot.velocity,
                                         static_cast<u32>(now), random_of(match));
   child->expiry_tick = static_cast<i32>(launch.expiry_tick);
   child->velocity = launch.velocity;
   child->burst_left = 0;
   if (shooter) recoil(*shooter, *child);
-  if (match.event_hooks.shot_placed) {
+  if (match.listeners->event_hooks.shot_placed) {
     const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == controller::remote;
     const bool falls = weapon.flags & (weapon_flag_ballistic | weapon_flag_dropped);
     const u32 target = static_cast<u32>(shot.target_unit) - 1;
-    match.event_hooks.shot_placed(match.event_hooks.user, match.world, *child, ShotSource::burst,
-                                  remote && falls ? nullptr : &child->target,
-                                  target < match.world.unit_count ? static_cast<u16>(target) : u16{0});
+    match.listeners->event_hooks.shot_placed(match.listeners->event_hooks.user, match.world, *child, ShotSource::burst,
+                                             remote && falls ? nullptr : &child->target,
+                                             target < match.world.unit_count ? static_cast<u16>(target) : u16{0});
   }
   if (shot.burst_left == 0) retire();
 }
@@ -231,7 +241,7 @@ void Flight::spawn_burst_child() {
 void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 weapon, const ProjectileLaunch& launch,
                const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece) {
   zq::World& world = match.world;
-  const WeaponDef& type = world.weapon_defs[match.unit_weapons[shooter.index].bound[weapon]->id];
+  const WeaponDef& type = world.weapon_defs[match.arms->unit_weapons[shooter.index].bound[weapon]->id];
   init_projectile_record(world, record, type.weapon_id + 1, source, target, world.game_tick, &shooter.legacy, piece);
   record.heading = launch.heading;
   record.pitch = launch.pitch;
@@ -242,16 +252,16 @@ void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 
   record.burst_left = static_cast<i16>(launch.burst);
   record.target_unit = target_unit != 0 ? target_unit + 1 : 0;
   record.intercept = intercept;
-  if (record.burst_left == 0 && match.modern_unit_bound(shooter.index) &&
-      !match.apply_modern_weapon_recoil(shooter.index, piece, type, record.velocity, record.position)) {
+  if (record.burst_left == 0 && modern_unit_bound(match, shooter.index) &&
+      !apply_modern_weapon_recoil(match, shooter.index, piece, type, record.velocity, record.position)) {
     match.fault.raise("physical weapon recoil application failed");
   }
 }
 
 void announce_shot(Match& match, Projectile& record, const FixedVec3& source, const FixedVec3* aim, u16 target_unit) {
-  const EventHooks& hooks = match.event_hooks;
+  const EventHooks& hooks = match.listeners->event_hooks;
   if (hooks.shot_placed) hooks.shot_placed(hooks.user, match.world, record, ShotSource::unit, aim, target_unit);
-  match.play_sound_at(start_sound(match, *projectile_weapon(match.world, record)), source);
+  play_sound_at(match, start_sound(match, *projectile_weapon(match.world, record)), source);
 }
 
 // The launch that a shot heard from another machine had there; none when its weapon cannot be fired.
@@ -279,7 +289,7 @@ HeardLaunch launch_of(Match& match, const ShotEvent& event, zq::Unit& unit, cons
     return {.launch = launch_line_projectile(weapon, event.position, event.target, now)};
   }
   if (weapon.flags & weapon_flag_dropped) {
-    const ground_orders::GroundRuntime* runtime = match.ground_runtimes[unit.index].get();
+    const ground_orders::GroundRuntime* runtime = match.movement->ground_runtimes[unit.index].get();
     return {.launch = launch_dropped_projectile(unit, runtime ? runtime->motion.speed : 0),
             .has_target = false,
             .runs_scripts = false};
@@ -289,7 +299,7 @@ HeardLaunch launch_of(Match& match, const ShotEvent& event, zq::Unit& unit, cons
 
 u16 muzzle_piece(Match& match, u16 unit, const combat_state::WeaponDefinition* definition) {
   UnitInstance* posed = match.instance(unit);
-  const auto& bound = match.unit_weapons[unit].bound;
+  const auto& bound = match.arms->unit_weapons[unit].bound;
   const auto place = std::find(std::begin(bound), std::end(bound), definition) - std::begin(bound);
   if (!posed || !posed->script || place >= weapon_slot_count) return 0;
   return static_cast<u16>(posed->query_weapon_piece(static_cast<u8>(place)));
@@ -299,14 +309,14 @@ u16 muzzle_piece(Match& match, u16 unit, const combat_state::WeaponDefinition* d
 
 // --- Shots that leave a unit ---
 
-void Match::place_shot(Projectile& record, Slot& shooter, u32 weapon, const ProjectileLaunch& launch,
-                       const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece) {
-  load_shot(*this, record, shooter, weapon, launch, source, target, target_unit, intercept, piece);
-  announce_shot(*this, record, source, target, target_unit);
+void place_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 weapon, const ProjectileLaunch& launch,
+                const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece) {
+  load_shot(match, record, shooter, weapon, launch, source, target, target_unit, intercept, piece);
+  announce_shot(match, record, source, target, target_unit);
 }
 
-void Match::run_fire_scripts(Slot& shooter, u32 weapon, u16 heading, const FixedVec3& source) {
-  const UnitInstance* posed = instance(shooter.index);
+void run_fire_scripts(Match& match, unit_spawn::Slot& shooter, u32 weapon, u16 heading, const FixedVec3& source) {
+  const UnitInstance* posed = match.instance(shooter.index);
   if (posed && posed->script) {
     posed->script->call_no_arguments(fire_scripts[weapon], false);
     const u16 away = static_cast<u16>(heading - shooter.legacy.heading);
@@ -314,63 +324,64 @@ void Match::run_fire_scripts(Slot& shooter, u32 weapon, u16 heading, const Fixed
                                   -unit_movement::sine_scaled(away, rocking)};
     posed->script->call("RockUnit", push, false);
   }
-  const combat_state::WeaponDefinition* definition = unit_weapons[shooter.index].bound[weapon];
+  const combat_state::WeaponDefinition* definition = match.arms->unit_weapons[shooter.index].bound[weapon];
   if (definition && (definition->flags & weapon_flag_start_smoke)) {
-    effect_particles::spawn_start_smoke(*effects, world, effect_host(), source, smoke_layer);
+    effect_particles::spawn_start_smoke(*match.scenery->effects, match.world, effect_host(match), source, smoke_layer);
   }
 }
 
-void Match::share_shot(const ShotEvent& event) {
-  if (replication_hooks.shot_fired) replication_hooks.shot_fired(replication_hooks.user, event);
+void share_shot(Match& match, const ShotEvent& event) {
+  if (match.listeners->replication_hooks.shot_fired)
+    match.listeners->replication_hooks.shot_fired(match.listeners->replication_hooks.user, event);
 }
 
 // Everything in it comes from outside. Nothing is drawn here, so that both machines stay in step.
-void Match::apply_shot(const ShotEvent& event) {
-  if (world.weapon_defs[event.weapon].flags & weapon_flag_meteor) {
-    return launch_meteor(event.weapon + 1, event.position, event.target, false);
+void apply_shot(Match& match, const ShotEvent& event) {
+  if (match.world.weapon_defs[event.weapon].flags & weapon_flag_meteor) {
+    return launch_meteor(match, event.weapon + 1, event.position, event.target, false);
   }
-  if (event.unit == 0 || event.unit >= slots.size() || event.slot >= weapon_slot_count) return;
-  Slot& shooter = slots[event.unit];
-  const combat_state::WeaponDefinition* definition = unit_weapons[event.unit].bound[event.slot];
+  if (event.unit == 0 || event.unit >= match.slots.size() || event.slot >= weapon_slot_count) return;
+  unit_spawn::Slot& shooter = match.slots[event.unit];
+  const combat_state::WeaponDefinition* definition = match.arms->unit_weapons[event.unit].bound[event.slot];
   if (!(shooter.legacy.state_flags & unit_state::in_play) || !definition || definition->id == 0) return;
 
   UnitWeapon& record = shooter.legacy.weapons[event.slot];
   record.aim_heading = static_cast<i16>(event.heading);
   record.aim_pitch = static_cast<i16>(event.pitch);
-  const HeardLaunch heard = launch_of(*this, event, shooter.legacy, world.weapon_defs[definition->id]);
-  Projectile* shot = heard.launch ? allocate_projectile(world) : nullptr;
+  const HeardLaunch heard = launch_of(match, event, shooter.legacy, match.world.weapon_defs[definition->id]);
+  Projectile* shot = heard.launch ? allocate_projectile(match.world) : nullptr;
   if (!shot) return;
 
-  const u16 target = event.target_unit < slots.size() ? event.target_unit : u16{0};
-  load_shot(*this, *shot, shooter, event.slot, *heard.launch, event.position,
+  const u16 target = event.target_unit < match.slots.size() ? event.target_unit : u16{0};
+  load_shot(match, *shot, shooter, event.slot, *heard.launch, event.position,
             heard.has_target ? &event.target : nullptr, heard.runs_scripts ? target : u16{0}, heard.intercept,
-            muzzle_piece(*this, event.unit, definition));
-  announce_shot(*this, *shot, event.position, &event.target, target);
-  if (heard.runs_scripts) run_fire_scripts(shooter, event.slot, event.heading, event.position);
+            muzzle_piece(match, event.unit, definition));
+  announce_shot(match, *shot, event.position, &event.target, target);
+  if (heard.runs_scripts) run_fire_scripts(match, shooter, event.slot, event.heading, event.position);
 }
 
 // --- Flight ---
 
-void Match::update_projectiles() {
-  const i32 count = world.projectile_count;
+void update_projectiles(Match& match) {
+  const i32 count = match.world.projectile_count;
   for (i32 i = 0; i < count; ++i) {
-    Projectile& shot = world.projectiles[i];
+    Projectile& shot = match.world.projectiles[i];
     if (shot.state & retired) continue;  // went up with another one in this very tick
-    const WeaponDef* weapon = projectile_weapon(world, shot);
+    const WeaponDef* weapon = projectile_weapon(match.world, shot);
     if (!weapon) {
-      retire_projectile(world, shot);
+      retire_projectile(match.world, shot);
       continue;
     }
-    Flight flight{*this, shot, *weapon, world.game_tick};
+    Flight flight{match, shot, *weapon, match.world.game_tick};
     if (shot.burst_left > 0) {
       flight.spawn_burst_child();
       continue;
     }
     const i32 height_before = shot.position.y >> 16;
     flight.fly();
-    if (!(shot.state & retired)) projectile_trail_effects(shot, height_before);
+    if (!(shot.state & retired)) projectile_trail_effects(match, shot, height_before);
   }
-  compact_projectiles(world);
+  compact_projectiles(match.world);
 }
 
 }  // namespace zq::sim::match_runtime

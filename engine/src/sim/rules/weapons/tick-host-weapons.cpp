@@ -3,12 +3,17 @@
 
 #include "data/legacy-defs.h"
 #include "formats/cob.h"
+#include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/scripts/script-effects.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/weapons/ballistics.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -53,9 +58,9 @@ class WeaponTickHost final : public weapon_execution::Host {
       : match_(owner),
         slot_(owner.slots[shooter.index]),
         unit_(shooter),
-        weapons_(owner.unit_weapons[shooter.index]),
+        weapons_(owner.arms->unit_weapons[shooter.index]),
         instance_(owner.instance(shooter.index)),
-        runtime_(owner.ground_runtimes[shooter.index].get()) {
+        runtime_(owner.movement->ground_runtimes[shooter.index].get()) {
     rules = owner.rules_view();
   }
 
@@ -175,7 +180,7 @@ class WeaponTickHost final : public weapon_execution::Host {
     // Some have their sweet spot at their feet, and shots from afar would end in the ground before them.
     const bool swims = definition && (definition->flags & weapon_flag_water_weapon);
     if (!swims) point.y = std::max(point.y, target.y + match_unit_def(match_, target).model_height / 4);
-    const ground_orders::GroundRuntime* moving = match_.ground_runtimes[target.index].get();
+    const ground_orders::GroundRuntime* moving = match_.movement->ground_runtimes[target.index].get();
     if (!definition || !moving || !weapon_execution::lead_applies(record_of(*definition), unit_, true, rules)) {
       return point;
     }
@@ -201,7 +206,7 @@ class WeaponTickHost final : public weapon_execution::Host {
       const auto finished = [&record](i32 result) { weapon_execution::record_aim_result(record, result); };
       instance_->script->call(aim_scripts[weapon], std::array<i32, 2>{heading, pitch}, false, finished, weapon + 1);
     }
-    match_.share_named_script_start(unit_.index, aim_scripts[weapon], 2, {heading, pitch, 0, 0});
+    share_named_script_start(match_, unit_.index, aim_scripts[weapon], 2, {heading, pitch, 0, 0});
   }
 
   // Who pays: player 0 for a unit without an owner.
@@ -244,22 +249,22 @@ bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
   Projectile* shot = plan.ok ? weapon_execution::allocate_projectile(world) : nullptr;
   if (!shot) return false;
 
-  match_.place_shot(*shot, slot_, weapon, plan.launch, source, &target.position, target.unit, plan.intercept, piece);
+  place_shot(match_, *shot, slot_, weapon, plan.launch, source, &target.position, target.unit, plan.intercept, piece);
   if (plan.fresh_aim) record.aim_ready = 0;
-  if (plan.fire_scripts) match_.run_fire_scripts(slot_, weapon, plan.aim.heading, source);
+  if (plan.fire_scripts) run_fire_scripts(match_, slot_, weapon, plan.aim.heading, source);
 
   const bool faces_target =
       weapon_execution::select_fire_mode(definition->flags, rules->weapons_vlaunch_before_turret.on) ==
       weapon_execution::FireMode::line;
-  match_.share_shot({.position = faces_target ? source_position() : source,
-                     .target = target.position,
-                     .weapon = definition->id,
-                     .interceptor = (definition->flags & weapon_flag_interceptor) != 0,
-                     .heading = plan.aim.heading,
-                     .pitch = plan.aim.pitch,
-                     .target_unit = target.unit,
-                     .unit = unit_.index,
-                     .slot = static_cast<u8>(weapon)});
+  share_shot(match_, {.position = faces_target ? source_position() : source,
+                      .target = target.position,
+                      .weapon = definition->id,
+                      .interceptor = (definition->flags & weapon_flag_interceptor) != 0,
+                      .heading = plan.aim.heading,
+                      .pitch = plan.aim.pitch,
+                      .target_unit = target.unit,
+                      .unit = unit_.index,
+                      .slot = static_cast<u8>(weapon)});
   return true;
 }
 
@@ -286,7 +291,7 @@ void fetch_next_units(Match& match, u32 unit) {
     fetch(next->script.get(), 12 * 64);
     fetch(reinterpret_cast<const char*>(next->script.get()) + sizeof(ScriptInstance) - 192, 192);
   }
-  if (const auto* runtime = match.ground_runtimes[unit + near].get()) fetch(runtime, 512);
+  if (const auto* runtime = match.movement->ground_runtimes[unit + near].get()) fetch(runtime, 512);
   if (const auto* order = match.state.order_queues[unit + near].primary) fetch(order, 128);
 }
 
@@ -294,7 +299,7 @@ void fetch_next_units(Match& match, u32 unit) {
 
 u16 TickHost::tick_weapon_aim(zq::Unit& unit) {
   fetch_next_units(match, unit.index);
-  UnitWeapons& weapons = match.unit_weapons[unit.index];
+  UnitWeapons& weapons = match.arms->unit_weapons[unit.index];
   weapon_execution::UnitState state;
   u8 armed = 0;
   for (u32 i = 0; i < weapon_slot_count; ++i) {

@@ -5,6 +5,8 @@
 #include "app/match/setup/match-content.h"
 #include "app/outside/control/local-control.h"
 #include "render/cameras/aiming.h"
+#include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 
@@ -63,7 +65,7 @@ void gather_subjects(Runtime& runtime, MetalState& state, CombatCameras& combat)
   for (const Unit& unit : std::span{world.units, world.unit_count}) {
     if (!unit.index || !unit.type_index || unit.health <= 0 || render::cloaked(unit)) continue;
     if (!render::seen(scene_point({unit.x, unit.y, unit.z}), state.scene)) continue;
-    if (!state.match->unit_visible(state.view_player, unit)) continue;
+    if (!unit_visible(*state.match, state.view_player, unit)) continue;
     combat.subjects.push_back(measure_unit(runtime, state, unit));
     combat.subject_of_unit[unit.index] = static_cast<u16>(combat.subjects.size());
   }
@@ -81,7 +83,7 @@ Engagements find_engagements(MetalState& state, CombatCameras& combat) {
     if (!launcher || !target) continue;
     const u8 one = world.units[launcher->id].player_id, other = world.units[target->id].player_id;
     if (!render::fight_of_view_player(world, one, other, state.view_player)) continue;
-    if (!state.match->point_visible(state.view_player, shot.position)) continue;
+    if (!point_visible(*state.match, state.view_player, shot.position)) continue;
     pairs.emplace_back(launcher->id, target->id);
     launcher->coframed = target->coframed = true;
   }

@@ -13,6 +13,7 @@
 #include "render/scene/quality.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/routes/unit-movement.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

@@ -19,9 +19,11 @@
 #include "app/match/view/radar.h"
 #include "platform/storage/files.h"
 #include "present/pictures/bmp-strips.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 namespace {
@@ -36,11 +38,13 @@ struct KeptSight {
   };
   u8 rules;
   std::vector<u16> mapped;
-  decltype(Match::coverage_grids) coverage;
+  decltype(sim::match_runtime::Knowledge::coverage_grids) coverage;
   std::vector<Stamp> stamps;
 
   explicit KeptSight(const Match& match)
-      : rules(match.world.sight_rules), mapped(match.sight_grid.mapped), coverage(match.coverage_grids) {
+      : rules(match.world.sight_rules),
+        mapped(match.knowledge->sight_grid.mapped),
+        coverage(match.knowledge->coverage_grids) {
     for (const Unit& unit : match.state.units) stamps.push_back({unit.mark_x, unit.mark_z, unit.event_byte});
   }
 
@@ -48,8 +52,8 @@ struct KeptSight {
     constexpr u8 refill_radar = 4;
     match.world.sight_rules = rules & static_cast<u8>(~sim::match_runtime::fog_picture_valid);
     match.world.redraw_flags |= refill_radar;
-    match.sight_grid.mapped = mapped;
-    match.coverage_grids = coverage;
+    match.knowledge->sight_grid.mapped = mapped;
+    match.knowledge->coverage_grids = coverage;
     for (std::size_t i = 0; i < stamps.size(); ++i) {
       Unit& unit = match.state.units[i];
       std::tie(unit.mark_x, unit.mark_z, unit.event_byte) = std::tie(stamps[i].x, stamps[i].z, stamps[i].level);
@@ -124,7 +128,7 @@ PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
                std::exchange(frame_clock(runtime).stats_shown, false)});
   world.game_options &= static_cast<u16>(~ui::console::clock_shown);
   world.sight_rules &= static_cast<u8>(~hiding_rules);
-  runtime.match->reset_sight_buffers(true);
+  reset_sight_buffers(*runtime.match, true);
   bind_match_view(runtime);
 }
 

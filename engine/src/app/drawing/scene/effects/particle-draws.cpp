@@ -9,6 +9,9 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/effects/effect-sprites.h"
+#include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -67,7 +70,7 @@ void draw_particle(void* user, const particles::ParticleDraw& draw) {
 
   sim::match_runtime::Match& match = *models.match;
   if (!context.view.near(position)) return;
-  if (draw.over_units && !match.point_visible(match.state.world->viewing_player, draw.position)) return;
+  if (draw.over_units && !point_visible(match, match.state.world->viewing_player, draw.position)) return;
   const auto at = project_match_point(context.view.on_scene, position);
   if (draw.kind == particles::ParticleDraw::dot) {
     const i32 side = present::world_renderer::screen_span(context.view.on_scene, 2);
@@ -86,12 +89,12 @@ void draw_particle(void* user, const particles::ParticleDraw& draw) {
 
 void draw_particle_layer(Runtime& runtime, MatchModels& models, const SceneView& view, u32 layer) {
   ParticleContext context{runtime, models, view};
-  particles::draw_layer(*models.match->effects, layer, &context, draw_particle);
+  particles::draw_layer(*models.match->scenery->effects, layer, &context, draw_particle);
 }
 
 void draw_flying_debris(Runtime& runtime, MatchModels& models) {
   const World& world = *models.match->state.world;
-  const auto& pieces = models.match->effects->debris;
+  const auto& pieces = models.match->scenery->effects->debris;
   for (std::size_t slot = 0; slot < std::size(pieces); ++slot) {
     if (!pieces[slot].in_use) continue;
     const auto piece = presented_debris(models.debris, slot, pieces[slot], models.presentation.fraction);
@@ -112,7 +115,7 @@ void draw_flying_debris(Runtime& runtime, MatchModels& models) {
 void draw_nano_lines(Runtime& runtime, MatchModels& models, const SceneView& view) {
   if (!runtime.options.debug_order_lines) return;
   constexpr u8 colour = 161;
-  for (const auto& beam : models.match->nano_lasers()) {
+  for (const auto& beam : nano_lasers(*models.match)) {
     const auto middle = [](i32 start, i32 extent) { return start + extent / 2; };
     const FixedVec3 target{middle(beam.box_start.x, beam.box_extent.x), middle(beam.box_start.y, beam.box_extent.y),
                            middle(beam.box_start.z, beam.box_extent.z)};
@@ -133,7 +136,7 @@ void draw_match_explosions(Runtime& runtime, MatchModels& models, const SceneVie
   constexpr i32 far_out = std::numeric_limits<i32>::max();
   if (view.native) seen = {0, 0, -far_out, -far_out, far_out, far_out};  // its camera may look anywhere
   ParticleContext context{runtime, models, view, true};
-  particles::draw_explosions(*models.match->effects, seen, &context, draw_particle);
+  particles::draw_explosions(*models.match->scenery->effects, seen, &context, draw_particle);
   if (models.shatter) particles::draw_explosions(models.shatter->world, seen, &context, draw_particle);
 }
 

@@ -10,6 +10,7 @@
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/setup/match-content.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -31,7 +32,7 @@ void each_shot(MatchModels& models, bool with_model, Show&& show) {
     const Projectile& shot = world.projectiles[i];
     if (shot.weapon < 1 || shot.weapon > 256 || !world.weapon_defs || shot.burst_left) continue;
     const WeaponDef& weapon = world.weapon_defs[shot.weapon - 1];
-    if (has_model(weapon.render_type) != with_model || !match.point_visible(world.viewing_player, shot.position))
+    if (has_model(weapon.render_type) != with_model || !point_visible(match, world.viewing_player, shot.position))
       continue;
     show(shot, weapon, models.shots[i]);
   }

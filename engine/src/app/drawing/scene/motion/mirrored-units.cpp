@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/match-models.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -25,8 +26,8 @@ u32 slot_generation(void* match, u32 unit) {
 void unit_motion(void* context, u32 unit, Motion& motion) {
   constexpr u8 layer = 3, blocked = 4, seeks = 3;
   const Match& match = *static_cast<Match*>(context);
-  if (unit >= match.ground_runtimes.size() || !match.ground_runtimes[unit]) return;
-  const sim::ground_orders::GroundRuntime& ground = *match.ground_runtimes[unit];
+  if (unit >= match.movement->ground_runtimes.size() || !match.movement->ground_runtimes[unit]) return;
+  const sim::ground_orders::GroundRuntime& ground = *match.movement->ground_runtimes[unit];
   motion.ground = true;
   motion.speed = ground.motion.speed;
   motion.velocity = ground.motion.velocity;
@@ -36,8 +37,8 @@ void unit_motion(void* context, u32 unit, Motion& motion) {
   motion.waypoint_count = static_cast<u8>(std::clamp(route.count, 0, static_cast<i32>(route.points.size())));
   for (std::size_t i = 0; i < route.points.size(); ++i) motion.waypoints[i] = {route.points[i].x, route.points[i].z};
 
-  if (unit >= match.air_drivers.size() || !match.air_drivers[unit].unit) return;
-  const sim::air::AirDriver& air = match.air_drivers[unit];
+  if (unit >= match.movement->air_drivers.size() || !match.movement->air_drivers[unit].unit) return;
+  const sim::air::AirDriver& air = match.movement->air_drivers[unit];
   motion.air = true;
   motion.goal_position = {air.target_x, air.target_y, air.target_z};
   motion.goal_velocity = {air.target_dx, air.target_dy, air.target_dz};

@@ -5,6 +5,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/drawing/scene/match-models.h"
+#include "sim/match-runtime/land/effects.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -24,11 +26,11 @@ particles::EffectHost host_of(PresentationShatter& shatter) {
   host.user = &shatter;
   host.random_cosmetic = [](void* user) { return static_cast<i32>(next_random(shatter_of(user)) >> 16 & 0x7FFF); };
   host.grid_height = [](void* user, const FixedVec3& position) {
-    const particles::EffectHost ground = shatter_of(user).match->effect_host();
+    const particles::EffectHost ground = effect_host(*shatter_of(user).match);
     return ground.grid_height(ground.user, position);
   };
   host.ground_height = [](void* user, const FixedVec3& position) {
-    const particles::EffectHost ground = shatter_of(user).match->effect_host();
+    const particles::EffectHost ground = effect_host(*shatter_of(user).match);
     return ground.ground_height(ground.user, position);
   };
   host.synced_rand = [](void* user, u32 bound) {
@@ -58,10 +60,10 @@ std::unique_ptr<PresentationShatter> new_shatter(sim::match_runtime::Match& matc
   shatter->match = &match;
   shatter->tick = tick;
   particles::EffectWorld& world = shatter->world;
-  std::ranges::copy(match.effects->fx, world.fx);
-  std::ranges::copy(match.effects->flash_tiers, world.flash_tiers);
-  world.lava = match.effects->lava;
-  world.no_sea_level_trigger = match.effects->no_sea_level_trigger;
+  std::ranges::copy(match.scenery->effects->fx, world.fx);
+  std::ranges::copy(match.scenery->effects->flash_tiers, world.flash_tiers);
+  world.lava = match.scenery->effects->lava;
+  world.no_sea_level_trigger = match.scenery->effects->no_sea_level_trigger;
   return shatter;
 }
 

@@ -8,7 +8,9 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/view/match-pictures.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
 #include "ui/hud/health-bars.h"
 
 namespace zq::app {
@@ -64,8 +66,8 @@ void draw_unit_markers(Runtime& runtime, MatchModels& models, Surface& surface, 
     const Unit& unit = world.units[i];
     if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
     if (ui::hud::draws_health_bar(world, unit)) paint.health(unit);
-    const u32 seconds = match.self_destruct_remaining(unit.index);
-    if (seconds && (unit.player_id == watcher || match.unit_visible(watcher, unit))) paint.countdown(unit, seconds);
+    const u32 seconds = self_destruct_remaining(match, unit.index);
+    if (seconds && (unit.player_id == watcher || unit_visible(match, watcher, unit))) paint.countdown(unit, seconds);
   }
 }
 

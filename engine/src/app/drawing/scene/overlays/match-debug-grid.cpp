@@ -11,9 +11,14 @@
 #include "base/measures.h"
 #include "formats/fnt.h"
 #include "present/world/debug-grid.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/land/routes.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection.h"
+#include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::app {
 
@@ -125,7 +130,7 @@ struct RouteKnowledge {
     const Unit* unit = sim::selection::next_selected_unit(known.runtime.match->world, nullptr, false);
     const auto& types = match_content(known.runtime).type_fields;
     const u64 movement_class = unit && unit->type_index < types.size() ? types[unit->type_index].movement_class : 0;
-    known.map = movement_class ? known.runtime.match->movement_map(movement_class) : nullptr;
+    known.map = movement_class ? movement_map(*known.runtime.match, movement_class) : nullptr;
     return known.map != nullptr;
   }
   static u8 movement_cell(void* user, i32 column, i32 row) {
@@ -134,7 +139,7 @@ struct RouteKnowledge {
     return static_cast<u32>(column) < map.width && static_cast<u32>(row) < map.height ? map.cell(column, row) : outside;
   }
   static u16 search_cell(void* user, i32 column, i32 row) {
-    const auto* cell = static_cast<RouteKnowledge*>(user)->runtime.match->search_jobs.worker.cell(column, row);
+    const auto* cell = static_cast<RouteKnowledge*>(user)->runtime.match->routes->search_jobs.worker.cell(column, row);
     return cell ? static_cast<u16>(cell->cell_flags | cell->direction << 8) : u16{0};
   }
 };
@@ -142,7 +147,7 @@ struct RouteKnowledge {
 // The map's own plots don't know where a yard is solid.
 const MapPlot* plots_with_yards(const sim::match_runtime::Match& match, std::vector<MapPlot>& plots) {
   using sim::spatial_state::yard_solid_mark;
-  const auto& marked = match.spatial_world.plots;
+  const auto& marked = match.land->spatial_world.plots;
   plots.assign(match.world.plots, match.world.plots + marked.size());
   for (std::size_t i = 0; i < plots.size(); ++i) plots[i].flags |= marked[i].plot_flags & yard_solid_mark;
   return plots.data();
@@ -181,8 +186,8 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
   sources.cells = mode == DebugGrid::contents ? plots_with_yards(match, console.grid->plots) : world.plots;
   sources.view_columns = view.visible_width / plot_size + 1;
   sources.view_bottom = upper_edge + view.visible_height + highest;
-  if (world.viewing_player < player_count) sources.coverage = match.player_coverage(world.viewing_player);
-  sources.coverage_width = match.sight_grid.width;
+  if (world.viewing_player < player_count) sources.coverage = player_coverage(match, world.viewing_player);
+  sources.coverage_width = match.knowledge->sight_grid.width;
   sources.contour_interval = console.displays.contour_interval;
   sources.contour_phase = console.displays.contour_phase;
   sources.user = &routes;

@@ -16,7 +16,9 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -28,7 +30,7 @@ namespace {
 using present::world_renderer::BattlefieldViewport;
 using present::world_renderer::Surface;
 using sim::gameplay_input::OrderCursor;
-using OrderRecord = sim::match_runtime::Match::OrderRecordView;
+using OrderRecord = sim::match_runtime::OrderRecordView;
 
 enum Part : u8 { build_site = 1, path = 2, marker = 4, ranges = 8, everything = 15 };
 
@@ -107,13 +109,13 @@ struct OverlayPainter {
     if (order.target == 0 || order.target >= world().unit_count) return order.point;
     const Unit& target = world().units[order.target];
     const bool seen_before = order.class_flags & sim::simulation_state::class_flag::target_seen;
-    if (seen_before && !models.match->unit_visible(owner.player_id, target)) {
+    if (seen_before && !unit_visible(*models.match, owner.player_id, target)) {
       const auto x = static_cast<i16>(order.sighting_cell), z = static_cast<i16>(order.sighting_cell >> 16);
       return {x * 65536, target.y, z * 65536};
     }
     const FixedVec3 shown = shown_unit_position(models, target);
-    models.match->note_order_target_seen(owner.index, place, static_cast<i16>(shown.x >> 16),
-                                         static_cast<i16>(shown.z >> 16));
+    note_order_target_seen(*models.match, owner.index, place, static_cast<i16>(shown.x >> 16),
+                           static_cast<i16>(shown.z >> 16));
     return shown;
   }
 
@@ -262,7 +264,7 @@ struct OverlayPainter {
 
   void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
     u32 count = 0;
-    while ((count = models.match->queue_records(unit.index, false, orders)) == orders.size()) {
+    while ((count = queue_records(*models.match, unit.index, false, orders)) == orders.size()) {
       orders.resize(orders.size() * 2);
     }
     if (count == 0) return;

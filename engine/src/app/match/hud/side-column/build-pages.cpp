@@ -21,6 +21,8 @@
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
@@ -270,7 +272,7 @@ bool run_match_order_button(Runtime& runtime, std::size_t gadget) {
   }
   if (press_match_command_button(runtime, gadget)) return true;
   if (action != "DESTRUCT" && action != "SELFD") return false;
-  runtime.match->toggle_self_destruct(selected_local_ids(runtime));
+  toggle_self_destruct(*runtime.match, selected_local_ids(runtime));
   runtime.state.status_text = "Self-destruct";
   return true;
 }
@@ -316,7 +318,7 @@ void refresh_build_page(Runtime& runtime, bool validate) {
   }
   const ui::hud::QueueCounts counts{&runtime, build_panel_host(runtime).type_index,
                                     [](void* user, const Unit& unit, u16 type) {
-                                      return static_cast<Runtime*>(user)->match->queued_build_count(unit.index, type);
+                                      return queued_build_count(*static_cast<Runtime*>(user)->match, unit.index, type);
                                     }};
   format_build_counts(records, *shown.unit, counts);
   if (validate) update_build_button_validity(records, counts);

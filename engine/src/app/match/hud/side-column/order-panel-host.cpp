@@ -24,6 +24,9 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
@@ -104,9 +107,9 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
   }
   try {
     auto& match = *runtime.match;
-    match.change_queued_count(unit.index, data::mission_types::index_for_name(change.mission), change.type, amount);
+    change_queued_count(match, unit.index, data::mission_types::index_for_name(change.mission), change.type, amount);
     runtime.state.status_text =
-        "Build " + std::string{name} + " x" + std::to_string(match.queued_build_count(unit.index, change.type));
+        "Build " + std::string{name} + " x" + std::to_string(queued_build_count(match, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());
   }
@@ -121,7 +124,7 @@ bool stockpiles(void* user, const Unit& unit) {
 // An order that a unit can't even begin would break off every tick from then on.
 bool can_begin(const sim::match_runtime::Match& match, u16 unit, u8 kind, i32 value) {
   using namespace data::mission_types;
-  if (kind == move_ground) return match.ground_runtimes.at(unit) != nullptr;
+  if (kind == move_ground) return match.movement->ground_runtimes.at(unit) != nullptr;
   const bool builds = kind == building_build || kind == mobile_build || kind == vtol_mobile_build;
   return !builds || (value > 0 && value < std::ssize(match.inputs.types));
 }
@@ -280,7 +283,7 @@ bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) 
   const Unit* found = table.unit(unit);
   const UnitDef* definition = found ? table.definition(found->type_index) : nullptr;
   if (kind == 0 || !definition || !ui::hud::group_order_reaches(order, *definition)) return false;
-  runtime.match->issue_state_order(unit, kind, value);
+  issue_state_order(*runtime.match, unit, kind, value);
   return true;
 }
 
@@ -297,7 +300,7 @@ void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value)
       const UnitDef* definition = definition_of(match.world, match.world.units[unit]);
       if (unit == target || !definition || !ui::hud::group_order_reaches(name.c_str(), *definition)) continue;
       if (!can_begin(match, unit, kind, value)) continue;
-      match.issue_or_cancel_order(unit, kind, queueing(runtime), target, nullptr, value, second_value);
+      issue_or_cancel_order(match, unit, kind, queueing(runtime), target, nullptr, value, second_value);
     }
   } catch (const std::exception& error) {
     runtime.state.status_text = std::string{"assign: "} + error.what();

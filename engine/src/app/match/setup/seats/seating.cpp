@@ -15,6 +15,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/settings-state.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/player-slots.h"
 
@@ -33,8 +34,8 @@ constexpr u16 local_seat = 0x10;
 
 SkirmishSettings& roster_of(Runtime& runtime) { return frontend_session(runtime).skirmish; }
 
-Match::AllianceRow allies_of(const SkirmishSettings& roster, std::size_t index) {
-  Match::AllianceRow row{};
+sim::match_runtime::AllianceRow allies_of(const SkirmishSettings& roster, std::size_t index) {
+  sim::match_runtime::AllianceRow row{};
   const SkirmishSlot& own = roster.slots[index];
   for (std::size_t i = 0; i < row.size(); ++i) {
     const SkirmishSlot& other = roster.slots[i];
@@ -112,13 +113,13 @@ void bind_alliances(Runtime& runtime, const MatchBootstrap& request, bool specta
   }
   Match& match = *runtime.match;
   const u8 local = match_content(runtime).local_slot;
-  match.configure_outcomes(local, allies_of(roster, local), request.local_plays && !spectator, request.mission,
-                           request.network);
-  if (spectator) match.disable_scenario();
+  configure_outcomes(match, local, allies_of(roster, local), request.local_plays && !spectator, request.mission,
+                     request.network);
+  if (spectator) disable_scenario(match);
   for (u8 i = 0; i < player_count; ++i) {
     if (!roster.slots[i].enabled()) continue;
-    const Match::AllianceRow row = allies_of(roster, i);
-    match.configure_player_alliances(i, row);
+    const sim::match_runtime::AllianceRow row = allies_of(roster, i);
+    configure_player_alliances(match, i, row);
     std::ranges::copy(row, match.world.players[i].allies);
   }
 }

@@ -8,6 +8,7 @@
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/player-slots.h"
 
@@ -22,8 +23,8 @@ bool plays(const SharedStart& start, u32 seat) {
   return start.seats[seat].active && !(start.setups[seat].options & setup_option::watching);
 }
 
-Match::AllianceRow allies_of(const SharedStart& start, u8 seat) {
-  Match::AllianceRow row{};
+sim::match_runtime::AllianceRow allies_of(const SharedStart& start, u8 seat) {
+  sim::match_runtime::AllianceRow row{};
   for (u8 i = 0; i < player_count; ++i) row[i] = i == seat || (start.seats[i].active && start.seats[seat].allies[i]);
   return row;
 }
@@ -73,12 +74,12 @@ void seat_shared_players(Runtime& runtime, const SharedStart& start) {
 
 void bind_shared_alliances(Runtime& runtime, const SharedStart& start, bool replay) {
   Match& match = *runtime.match;
-  match.configure_outcomes(start.local_seat, allies_of(start, start.local_seat), !replay, false, !replay);
-  if (replay) match.disable_scenario();
+  configure_outcomes(match, start.local_seat, allies_of(start, start.local_seat), !replay, false, !replay);
+  if (replay) disable_scenario(match);
   for (u8 i = 0; i < player_count; ++i) {
     if (!start.seats[i].active) continue;
-    const Match::AllianceRow row = allies_of(start, i);
-    match.configure_player_alliances(i, row);
+    const sim::match_runtime::AllianceRow row = allies_of(start, i);
+    configure_player_alliances(match, i, row);
     for (u8 other = 0; other < player_count; ++other) match.world.players[other].allied_by[i] = row[other];
   }
 }

@@ -11,6 +11,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
@@ -26,7 +27,7 @@ ui::hud::HudEvents stopping_events(Runtime& runtime) {
   ui::hud::HudEvents events = order_panel_events(runtime);
   events.state_order = [](void* user, const char*, i32) {
     Runtime& owner = *static_cast<Runtime*>(user);
-    for (const u16 unit : selected_local_ids(owner)) owner.match->issue_stop(unit);
+    for (const u16 unit : selected_local_ids(owner)) issue_stop(*owner.match, unit);
   };
   return events;
 }

@@ -12,7 +12,9 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-shortcuts.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -86,13 +88,13 @@ bool issue_force_attack(Runtime& runtime, f32 x, f32 y) {
   const bool queued = queueing(runtime);
   if (pointer.cursor_unit != 0 && pointer.cursor_unit != pointer.primary_unit) {
     for (const u16 unit : selected) {
-      match.issue_attack_command(unit, pointer.cursor_unit, queued, ground ? &*ground : nullptr);
+      issue_attack_command(match, unit, pointer.cursor_unit, queued, ground ? &*ground : nullptr);
     }
     runtime.state.status_text = "Force attack";
     return true;
   }
   if (!ground) return false;
-  match.issue_attack_ground(pointer.primary_unit, *ground, queued);
+  issue_attack_ground(match, pointer.primary_unit, *ground, queued);
   runtime.state.status_text = "Force attack ground";
   return true;
 }

@@ -11,7 +11,12 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -31,13 +36,13 @@ u16 enemy_of_player(const sim::match_runtime::Match& match, u16 unit) {
   const World& world = match.world;
   if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index == 0) return 0;
   const u8 owner = world.units[unit].player_id;
-  return owner == world.local_player || match.allied(world.local_player, owner) ? u16{0} : unit;
+  return owner == world.local_player || allied(match, world.local_player, owner) ? u16{0} : unit;
 }
 
 // Works send on what they build.
 bool selection_moves(Runtime& runtime) {
   return std::ranges::any_of(selected_local_ids(runtime),
-                             [&](u16 unit) { return runtime.match->takes_move_order(unit); });
+                             [&](u16 unit) { return takes_move_order(*runtime.match, unit); });
 }
 
 void finish(Runtime& runtime, const char* text) {
@@ -55,11 +60,11 @@ bool attack(Runtime& runtime, OrderCommand command, u16 target, const std::optio
     if (cancels_queued_command(runtime, unit, command, target, ground, queued)) continue;
     if (blast) {
       if (order_of(runtime, command, unit, target, point) != UnitOrder::attack_special) continue;
-      match.issue_attack_special(unit, target ? FixedVec3{enemy.x, enemy.y, enemy.z} : *ground, queued, target);
+      issue_attack_special(match, unit, target ? FixedVec3{enemy.x, enemy.y, enemy.z} : *ground, queued, target);
     } else if (target != 0) {
-      match.issue_attack_command(unit, target, queued, point);
+      issue_attack_command(match, unit, target, queued, point);
     } else {
-      match.issue_attack_ground(unit, *ground, queued);
+      issue_attack_ground(match, unit, *ground, queued);
     }
   }
   finish(runtime, blast ? (target ? "D-Gun" : "D-Gun ground") : target ? "Attack" : "Attack ground");
@@ -79,9 +84,9 @@ void send_selection(Runtime& runtime, OrderCommand command, u16 left_out, const 
     const FixedVec3 place = grouped ? input::group_order_point(centre, world.units[unit], ground) : ground;
     if (cancels_queued_command(runtime, unit, command, 0, place, queued)) continue;
     if (command == OrderCommand::patrol) {
-      match.issue_patrol(unit, place, queued);
-    } else if (match.takes_move_order(unit)) {
-      match.issue_ground_move(unit, place, queued);
+      issue_patrol(match, unit, place, queued);
+    } else if (takes_move_order(match, unit)) {
+      issue_ground_move(match, unit, place, queued);
     }
   }
 }

@@ -25,6 +25,9 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/match-runtime/world-view.h"
@@ -46,7 +49,7 @@ std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
   if (!pixel) return {};
   const World& world = runtime.match->world;
-  return sim::gameplay_input::terrain_intersection(runtime.match->terrain, static_cast<i32>(pixel->x),
+  return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, static_cast<i32>(pixel->x),
                                                    static_cast<i32>(pixel->y), world.width_cells * 16,
                                                    world.height_cells * 16);
 }
@@ -70,7 +73,7 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
   const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), {unit.x, unit.y, unit.z});
   x = at.x;
   y = at.y;
-  return runtime.match->unit_visible(runtime.match->world.viewing_player, unit);
+  return unit_visible(*runtime.match, runtime.match->world.viewing_player, unit);
 }
 
 // The pointer lies on the part of the radar that stands for the view, and would pull it along.
@@ -209,7 +212,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   sim::selection::Hooks hooks;
   hooks.user = &runtime;
   hooks.unit_visible = [](void* user, World& world, const Player& viewer, const Unit& unit) {
-    return owner(user).match->unit_visible(static_cast<u8>(&viewer - world.players), unit);
+    return unit_visible(*owner(user).match, static_cast<u8>(&viewer - world.players), unit);
   };
   hooks.pointer_hits_unit = pointer_hits_unit;
   hooks.announce = [](void* user, Unit& unit, u32 event) {
@@ -234,13 +237,13 @@ sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
   sim::gameplay_input::OrderCursorHooks hooks;
   hooks.user_data = &runtime;
   hooks.point_mapped = [](void* user, World&, const FixedVec3& point) {
-    return owner(user).match->point_mapped(point);
+    return point_mapped(*owner(user).match, point);
   };
   hooks.feature_at = [](void*, World& world, const FixedVec3& point) {
     return sim::gameplay_input::feature_at_position(world, point);
   };
   hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
-    return owner(user).match->weapon_can_reach(unit.index, target.index, 0);
+    return weapon_can_reach(*owner(user).match, unit.index, target.index, 0);
   };
   hooks.weapon_reaches_point = [](void* user, World&, Unit& unit, const FixedVec3& point) {
     const auto& match = *owner(user).match;

@@ -2,6 +2,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -10,7 +11,7 @@ std::optional<FixedVec3> feature_reclaim_point(const Runtime& runtime, const Fix
   if (!runtime.match) return {};
   const World& world = runtime.match->world;
   i16 column = 0, row = 0;
-  const u16 feature = runtime.match->feature_word_under(point, &column, &row);
+  const u16 feature = feature_word_under(*runtime.match, point, &column, &row);
   if (feature >= world.feature_def_count) return {};
   const FeatureDef& definition = world.feature_defs[feature];
   if (!(definition.flags & feature_flag_reclaimable)) return {};

@@ -11,7 +11,10 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -50,7 +53,7 @@ void select_side_commander(void* user) {
 // A match may end while the question is open.
 void answer_watching(Runtime& runtime, bool keep) {
   if (!runtime.match) return;
-  runtime.match->choose_continue_watching(keep);
+  choose_continue_watching(*runtime.match, keep);
   if (!keep) return;
   call_hook_or_report(runtime.extension, &Extension::match_event, hook_error_report(runtime), runtime,
                       MatchEvent::watching);
@@ -110,9 +113,9 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
 }
 
 void bind_respawn_view(Runtime& runtime) {
-  runtime.match->respawn_hooks = {&runtime, select_side_commander,
-                                  [](void* user) { reset_sight_presentation(of(user), true); }};
-  runtime.match->watcher_hook = {&runtime, tell_watcher};
+  runtime.match->listeners->respawn_hooks = {&runtime, select_side_commander,
+                                             [](void* user) { reset_sight_presentation(of(user), true); }};
+  runtime.match->listeners->watcher_hook = {&runtime, tell_watcher};
 }
 
 }  // namespace zq::app

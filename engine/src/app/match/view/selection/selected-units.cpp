@@ -17,7 +17,12 @@
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -125,7 +130,7 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
     for (u32 i = 1; i < world.unit_count; ++i) {
       Unit& other = world.units[i];
       if (i != clicked && other.type_index == unit.type_index && other.player_id == world.local_player &&
-          runtime.match->selectable(static_cast<u16>(i))) {
+          selectable(*runtime.match, static_cast<u16>(i))) {
         other.state_flags |= unit_state::selected;
         ++count;
       }
@@ -171,9 +176,9 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
   for (u32 i = 1; i < world.unit_count; ++i) {
     const u16 target = static_cast<u16>(i);
     const Unit& unit = world.units[i];
-    if (!match.selectable(target) || !match.unit_visible(world.viewing_player, unit)) continue;
+    if (!selectable(match, target) || !unit_visible(match, world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
-    const bool friendly = own || match.allied(world.local_player, unit.player_id);
+    const bool friendly = own || allied(match, world.local_player, unit.player_id);
     if ((order == AreaOrder::attack && friendly) || (order == AreaOrder::repair && !own)) continue;
     const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
@@ -188,13 +193,13 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
       bool accepted = true;
       switch (order) {
         case AreaOrder::attack:
-          accepted = match.issue_attack_command(builder, target, queued);
+          accepted = issue_attack_command(match, builder, target, queued);
           break;
         case AreaOrder::repair:
           issue_resume_or_repair_from(runtime, builder, target, queued);
           break;
         case AreaOrder::reclaim:
-          match.issue_reclaim(builder, target, queued);
+          issue_reclaim(match, builder, target, queued);
           break;
       }
       if (accepted && !again) ordered.push_back(builder);

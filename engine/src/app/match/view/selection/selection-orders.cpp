@@ -9,7 +9,11 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/reclaim-point.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -36,7 +40,7 @@ const char* give_plainly(Match& match, u16 unit, UnitOrder order, const Aim& aim
   if (((needs & order_flag::has_target) && !aim.target) || ((needs & order_flag::has_point) && !aim.ground)) {
     return nullptr;
   }
-  match.issue_order(unit, kind, aim.queued, aim.target, aim.ground ? &*aim.ground : nullptr, 0, 0);
+  issue_order(match, unit, kind, aim.queued, aim.target, aim.ground ? &*aim.ground : nullptr, 0, 0);
   return data::mission_types::registered_names()[kind].data();
 }
 
@@ -47,8 +51,8 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
     case UnitOrder::move_ground:
     case UnitOrder::vtol_move:
     case UnitOrder::qmove:
-      if (!ground || !match.takes_move_order(unit)) return nullptr;
-      match.issue_ground_move(unit, order.point, aim.queued);
+      if (!ground || !takes_move_order(match, unit)) return nullptr;
+      issue_ground_move(match, unit, order.point, aim.queued);
       return "Move";
     case UnitOrder::attack_chase:
     case UnitOrder::attack_nomove:
@@ -58,33 +62,33 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
     case UnitOrder::air_to_air:
     case UnitOrder::air_strike:
       if (aim.target != 0) {
-        match.issue_attack_command(unit, aim.target, aim.queued, ground);
+        issue_attack_command(match, unit, aim.target, aim.queued, ground);
         return "Attack";
       }
       if (!ground) return nullptr;
-      match.issue_attack_ground(unit, *ground, aim.queued);
+      issue_attack_ground(match, unit, *ground, aim.queued);
       return "Attack ground";
     case UnitOrder::suppress:
       if (!aim.place && !ground) return nullptr;
-      match.issue_attack_ground(unit, aim.place ? *aim.place : *ground, aim.queued);
+      issue_attack_ground(match, unit, aim.place ? *aim.place : *ground, aim.queued);
       return "Attack ground";
     case UnitOrder::attack_special:
       if (!aim.place && !ground) return nullptr;
-      match.issue_attack_special(unit, ground ? *ground : *aim.place, aim.queued, aim.target);
+      issue_attack_special(match, unit, ground ? *ground : *aim.place, aim.queued, aim.target);
       return "D-Gun";
     case UnitOrder::ground_unload:
     case UnitOrder::vtol_unload:
       if (!ground) return nullptr;
-      match.issue_unload(unit, *ground, aim.queued);
+      issue_unload(match, unit, *ground, aim.queued);
       return "Unload";
     case UnitOrder::reclaim:
     case UnitOrder::vtol_reclaim:
       if (!aim.feature) return nullptr;
-      match.issue_feature_reclaim(unit, *aim.feature, aim.queued);
+      issue_feature_reclaim(match, unit, *aim.feature, aim.queued);
       return "Reclaim";
     case UnitOrder::resurrect:
       if (!aim.feature) return nullptr;
-      match.issue_order(unit, data::mission_types::resurrect, aim.queued, 0, &*aim.feature, 0, 0);
+      issue_order(match, unit, data::mission_types::resurrect, aim.queued, 0, &*aim.feature, 0, 0);
       return "Resurrect";
     default:
       break;
@@ -92,30 +96,30 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
   if (aim.target == 0) return give_plainly(match, unit, order.order, aim);
   switch (order.order) {
     case UnitOrder::vtol_landing:
-      match.issue_order(unit, data::mission_types::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
+      issue_order(match, unit, data::mission_types::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
       return "Land";
     case UnitOrder::ground_pickup:
     case UnitOrder::vtol_pickup:
-      match.issue_load(unit, aim.target, aim.queued);
+      issue_load(match, unit, aim.target, aim.queued);
       return "Load";
     case UnitOrder::follow_ground:
     case UnitOrder::vtol_follow:
-      match.issue_guard(unit, aim.target, aim.queued);
+      issue_guard(match, unit, aim.target, aim.queued);
       return "Guard";
     case UnitOrder::repair_unit:
     case UnitOrder::vtol_repair_unit:
-      match.issue_repair(unit, aim.target, aim.queued);
+      issue_repair(match, unit, aim.target, aim.queued);
       return "Repair";
     case UnitOrder::help_build:
     case UnitOrder::vtol_help_build:
-      match.issue_help_build(unit, aim.target, aim.queued);
+      issue_help_build(match, unit, aim.target, aim.queued);
       return "Assist";
     case UnitOrder::reclaim_unit:
     case UnitOrder::vtol_reclaim_unit:
-      match.issue_reclaim(unit, aim.target, aim.queued);
+      issue_reclaim(match, unit, aim.target, aim.queued);
       return "Reclaim";
     case UnitOrder::capture:
-      match.issue_capture(unit, aim.target, aim.queued);
+      issue_capture(match, unit, aim.target, aim.queued);
       return "Capture";
     default:
       return give_plainly(match, unit, order.order, aim);
@@ -159,7 +163,7 @@ bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const A
   const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
   const FixedVec3* point = follows && aim.place ? &*aim.place : aim.ground ? &order.point : nullptr;
   const u8 kind = sim::gameplay_input::unit_order_kind(order.order);
-  return runtime.match->cancel_queued_order(unit, kind, aim.target, point, command_state(runtime).snapped_point);
+  return cancel_queued_order(*runtime.match, unit, kind, aim.target, point, command_state(runtime).snapped_point);
 }
 
 }  // namespace
@@ -209,7 +213,7 @@ bool cancels_queued_command(Runtime& runtime, u16 unit, OrderCommand command, u1
       world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime));
   if (order == UnitOrder::none) return false;
   const u8 kind = sim::gameplay_input::unit_order_kind(order);
-  return runtime.match->cancel_queued_order(unit, kind, target, point, command_state(runtime).snapped_point);
+  return cancel_queued_order(*runtime.match, unit, kind, target, point, command_state(runtime).snapped_point);
 }
 
 void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
@@ -217,9 +221,9 @@ void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool q
   Match& match = *runtime.match;
   const bool unfinished = match.world.units[unit].type_index != 0 && match.world.units[unit].build_remaining != 0;
   if (unfinished) {
-    match.issue_help_build(builder, unit, queued);
+    issue_help_build(match, builder, unit, queued);
   } else {
-    match.issue_repair(builder, unit, queued);
+    issue_repair(match, builder, unit, queued);
   }
   runtime.state.status_text = unfinished ? "Resume construction" : "Repair";
 }

@@ -13,6 +13,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::app {
@@ -29,9 +30,9 @@ std::unique_ptr<selection::ShortcutSets> shortcut_sets(Runtime& runtime) {
 
 selection::ShortcutHooks shortcut_hooks(Runtime& runtime) {
   return {runtime.match.get(), [](void* match, const Unit& unit) -> i32 {
-            sim::match_runtime::Match::OrderRecordView first;
+            sim::match_runtime::OrderRecordView first;
             const auto& running = *static_cast<const sim::match_runtime::Match*>(match);
-            return running.queue_records(unit.index, false, {&first, 1}) != 0 ? first.kind : -1;
+            return queue_records(running, unit.index, false, {&first, 1}) != 0 ? first.kind : -1;
           }};
 }
 

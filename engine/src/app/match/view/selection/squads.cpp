@@ -15,6 +15,8 @@
 #include "app/sound/sounds.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 
 namespace zq::app {
 namespace {
@@ -36,7 +38,7 @@ void assign_squad(Runtime& runtime, i32 squad) {
   sim::selection::Hooks hooks;
   hooks.user = &runtime;
   hooks.assign = [](void* user, Unit& unit, i32 number) {
-    static_cast<Runtime*>(user)->match->set_unit_squad(unit.index, number);
+    set_unit_squad(*static_cast<Runtime*>(user)->match, unit.index, number);
   };
   sim::selection::assign_squad(runtime.match->world, squad, hooks);
   play_interface_sound(runtime, "CreateSquad");
@@ -81,7 +83,7 @@ void select_units_matching(Runtime& runtime, const std::function<bool(const Unit
     Unit& unit = world.units[i];
     const UnitDef* definition = definition_of(world, unit);
     if (!definition || unit.player_id != world.local_player || !lives(unit) ||
-        !runtime.match->selectable(static_cast<u16>(i)) || !wanted(unit, *definition)) {
+        !selectable(*runtime.match, static_cast<u16>(i)) || !wanted(unit, *definition)) {
       continue;
     }
     unit.state_flags |= unit_state::selected;

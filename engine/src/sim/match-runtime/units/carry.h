@@ -1,0 +1,22 @@
+// Carrying: units on board of others, and the switches of a unit.
+#pragma once
+
+#include <span>
+
+#include "base/numbers.h"
+
+namespace zq::sim::match_runtime {
+
+class Match;
+
+bool carry_link_accepted(Match& match, u16 unit, u16 carrier);
+void set_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);    // carrier 0 sets the unit down
+void apply_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode);  // heard from another machine
+void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode);
+void script_drop_unit(Match& match, u16 carrier, i32 unit);
+void toggle_activation(Match& match, u16 unit, u8 bits);
+void toggle_self_destruct(Match& match, std::span<const u16> units);
+u32 self_destruct_remaining(Match& match, u16 unit);  // seconds, 0 for a unit that is not told to
+bool selectable(Match& match, u16 unit);
+
+}  // namespace zq::sim::match_runtime
