@@ -3,6 +3,7 @@
 
 #include <map>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "layer.h"
@@ -31,6 +32,7 @@ struct Extra {
   int windowed_w = 0, windowed_h = 0;  // the size to come back to from full screen
   float least_aspect = 0, most_aspect = 0;
   bool has_mode = false, grabs_mouse = false;
+  bool opened_full = false;  // and had no place of its own yet
   SDL_DisplayMode mode{};
   SDL_PropertiesID properties = 0;
 };
@@ -147,9 +149,15 @@ bool SDL_GetClosestFullscreenDisplayMode(SDL_DisplayID display, int w, int h, fl
 SDL_Window* SDL_CreateWindow(const char* title, int w, int h, SDL_WindowFlags flags) {
   Uint32 bits = Uint32(flags & shared_flags & ~SDL_WINDOW_FULLSCREEN);
   if (flags & SDL_WINDOW_FULLSCREEN) bits |= sdl2::SDL_WINDOW_FULLSCREEN_DESKTOP;
-  SDL_Window* window =
-      ours(sdl2::SDL_CreateWindow(title, int(SDL_WINDOWPOS_UNDEFINED), int(SDL_WINDOWPOS_UNDEFINED), w, h, bits));
-  if (window) extras()[window] = {.windowed_w = w, .windowed_h = h};
+  // Without a window manager nobody enlarges it later, though SDL 2 believes so.
+  sdl2::SDL_DisplayMode screen{};
+  screen.w = w;
+  screen.h = h;
+  if (flags & SDL_WINDOW_FULLSCREEN) sdl2::SDL_GetDesktopDisplayMode(0, &screen);
+  SDL_Window* window = ours(sdl2::SDL_CreateWindow(title, int(SDL_WINDOWPOS_UNDEFINED), int(SDL_WINDOWPOS_UNDEFINED),
+                                                   screen.w, screen.h, bits));
+  if (window)
+    extras()[window] = {.windowed_w = w, .windowed_h = h, .opened_full = (flags & SDL_WINDOW_FULLSCREEN) != 0};
   return window;
 }
 void SDL_DestroyWindow(SDL_Window* window) {
@@ -313,6 +321,8 @@ bool SDL_SetWindowFullscreen(SDL_Window* window, bool fullscreen) {
   if (sdl2::SDL_SetWindowFullscreen(old(window), kind) != 0) return false;
   if (!fullscreen && was && extra.windowed_w > 0)  // some drivers keep the screen's size
     sdl2::SDL_SetWindowSize(old(window), extra.windowed_w, extra.windowed_h);
+  if (!fullscreen && std::exchange(extra.opened_full, false))
+    sdl2::SDL_SetWindowPosition(old(window), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED);
   if (fullscreen != was)
     layer::push_window_event(fullscreen ? SDL_EVENT_WINDOW_ENTER_FULLSCREEN : SDL_EVENT_WINDOW_LEAVE_FULLSCREEN,
                              SDL_GetWindowID(window));
