@@ -35,6 +35,7 @@ u32 save_read_match(sim::match_runtime::Match& match, Bank& bank, const Continui
 
 struct SavedCamera {
   i32 x = 0, z = 0;
+  f32 zoom = 1;
 };
 void save_write_camera(Bank& bank, SavedCamera camera);
 SavedCamera save_read_camera(Bank& bank, SavedCamera fallback);

@@ -1,6 +1,7 @@
 // What a saved game gives back: late in a match, from the game's own sections alone, and under other preferences.
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <fstream>
 #include <functional>
 
@@ -209,6 +210,29 @@ TEST_F(LoadedMatches, HaveRoomForTensOfThousandsOfUnits) {
     const std::size_t units = (*scripts)[4];
     EXPECT_LT(scripts->size() / units * 40'000, 4u << 20) << "a larger block is refused when the game is loaded";
   });
+}
+
+TEST_F(LoadedMatches, ShowThePlaceThatWasSeen) {
+  for (const f32 zoom : {0.5f, 2.0f, 1.0f}) {
+    start_program();
+    start_benchmark_skirmish(*runtime);
+    match_camera(*runtime).zoom = match_camera(*runtime).target_zoom = zoom;
+    set_camera(*runtime, {96, 80});
+    const MapPoint seen = view_camera(*runtime);
+    save();
+    ASSERT_TRUE(load());
+    EXPECT_EQ(match_camera(*runtime).target_zoom, zoom);
+    EXPECT_EQ(match_camera(*runtime).zoom, zoom);
+    EXPECT_EQ(view_camera(*runtime), seen) << zoom;
+  }
+  for (const f64 foreign : {0.0, 1e30, std::nan("")}) {
+    change_file([&](persist::Bank& bank) {
+      persist::bank_select_account(bank, "Camera");
+      persist::bank_set_real(bank, "Zoom", foreign);
+    });
+    ASSERT_TRUE(load());
+    EXPECT_EQ(match_camera(*runtime).zoom, 1) << foreign;
+  }
 }
 
 TEST_F(LoadedMatches, AGameThatWouldBeRefusedReplacesNoOlderOne) {

@@ -274,6 +274,10 @@ void restore_camera(Runtime& runtime, persist::Bank& bank) {
   const MapPoint view = match_camera(runtime).position;
   const persist::SavedCamera camera = persist::save_read_camera(bank, {view.x, view.y});
   set_camera(runtime, {camera.x, camera.z});
+  constexpr f32 least_zoom = 0.1f;  // what this window allows comes with its first picture
+  MatchCamera& flat = match_camera(runtime);
+  if (camera.zoom >= least_zoom && camera.zoom <= MatchCamera::greatest_zoom)
+    flat.zoom = flat.target_zoom = camera.zoom;
 }
 
 void drop_half_made_match(Runtime& runtime) {

@@ -172,8 +172,8 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   const Summary summary = match_summary(runtime, description, game_id);
   write_summary(runtime, bank, summary);
   if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
-  const MapPoint camera = match_camera(runtime).position;
-  persist::save_write_camera(bank, {camera.x, camera.y});
+  const MatchCamera& camera = match_camera(runtime);
+  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
