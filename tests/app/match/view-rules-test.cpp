@@ -160,6 +160,19 @@ TEST(GameSpeedKeys, GoByTheirSignBeforeTheirPlace) {
   EXPECT_EQ(step(SDLK_SLASH, SDL_SCANCODE_SLASH), 0);
 }
 
+TEST_F(MatchMouse, AltHomeGivesBackTheFirstZoomWhereThePlayerLooks) {
+  MatchCamera& camera = match_camera(*runtime);
+  camera.zoom = camera.target_zoom = 2;
+  SDL_KeyboardEvent key{};
+  key.key = SDLK_HOME;
+  key.scancode = SDL_SCANCODE_HOME;
+  key.mod = SDL_KMOD_LALT;
+  const MapPoint before = camera.position;
+  EXPECT_TRUE(handle_match_hotkey(*runtime, key));
+  EXPECT_EQ(camera.target_zoom, 1);
+  EXPECT_EQ(camera.position, before) << "until the zoom eases";
+}
+
 TEST_F(MatchMouse, AFrenchKeyboardsMinusIsNoSix) {
   SDL_KeyboardEvent key{};
   key.key = SDLK_MINUS;

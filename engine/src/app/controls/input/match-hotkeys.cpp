@@ -235,6 +235,10 @@ KeyRoute press_alone(Runtime& runtime, const Key& key) {
     cycle_match_tracking(runtime, key.shift());
     return {"tracking"};
   }
+  if (key.alt() && key.is(SDLK_HOME)) {  // in 3D the view has taken it
+    zoom_about_centre(runtime, 1);
+    return {"reset_zoom"};
+  }
   if (key.is(SDLK_SPACE, SDL_SCANCODE_HOME)) {
     center_on_selection(runtime);
     return {"center_camera"};
