@@ -5,6 +5,7 @@
 #include <exception>
 
 #include "app/controls/touch/placed-hud.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -46,6 +47,18 @@ const UnitDef* subject(Runtime& runtime) {
   return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
+// On a tablet the controls at the left would hide the unit's picture.
+void make_way_for_controls(Runtime& runtime, ui::hud::HudRect& place) {
+  if (runtime.layout.placed || !touch_controls_active(runtime) || !touch_state(runtime).frame_valid) return;
+  constexpr i32 gap = 8;
+  const i32 middle = place.x + place.w / 2;
+  for (const auto& [control, item, rect] : touch_state(runtime).frame.all()) {
+    const auto corner = ui::display_layout::canvas_to_source(runtime.layout, rect.x, rect.y);
+    const auto end = ui::display_layout::canvas_to_source(runtime.layout, rect.x + rect.width, rect.y + rect.height);
+    if (end.x < middle && corner.y < place.y + place.h && end.y > place.y) place.x = std::max(place.x, end.x + gap);
+  }
+}
+
 void load_panel(Runtime& runtime, UnitInfoPanel& panel) {
   panel.resources = ui::frontend_renderer::load_screen(runtime.assets,
                                                        {.layout = data::defs::gui_path("UNITINFOx.GUI"),
@@ -57,6 +70,7 @@ void load_panel(Runtime& runtime, UnitInfoPanel& panel) {
   panel.resources.palette = hud_look(runtime).palette;
   const auto& root = panel.resources.layout.front().common;
   panel.place = {root.xpos, root.ypos, std::max<i32>(root.width, 1), std::max<i32>(root.height, 1)};
+  make_way_for_controls(runtime, panel.place);
 
   present::world_renderer::Surface face{static_cast<u32>(panel.place.w), static_cast<u32>(panel.place.h), {}};
   face.pixels.resize(std::size_t{face.width} * face.height * 3);
