@@ -32,7 +32,7 @@ std::vector<EntryRow> program_rows() {
                        {"timeout-vote-s", seconds, "90", nullptr, "seconds"}})),
       view("network.lag-guard", "How long a player may be silent.",
            {{"gap-ms", whole("0", "600000"), "0", nullptr, "ms"}}),
-      view("network.commander-start-sync", "When the commanders of all players appear.",
+      view("network.commander-start-sync", "Until when commanders take no orders.",
            {{"tick", whole("0", "1000000"), "0", nullptr, "ticks"}}),
       view("network.preserve-remote-player-colour", "Other players keep their colours."),
       idle(view("network.session-desc-clear", "The description of a session ends with it, as always.")),
