@@ -336,7 +336,15 @@ Bytes palette_file() {
   return out;
 }
 
-Bytes light_table() { return brightness_table(1.0, 1.0 / 30); }
+// Around the button in focus the engine lights the ground at six levels. Here only the strongest, which nothing else
+// puts on the ground of a dialog, shows: a flat line.
+Bytes light_table() {
+  constexpr std::size_t ground = 18, line = 2, ring_levels = 29, strongest = 31;
+  Bytes out = brightness_table(1.0, 1.0 / 30);
+  for (std::size_t level = 0; level < ring_levels; ++level) out[level * 256 + ground] = ground;
+  out[strongest * 256 + ground] = out[strongest * 256 + line] = line;
+  return out;
+}
 Bytes shade_table() { return brightness_table(0.0, 0.06875); }
 
 Bytes alpha_table() {
