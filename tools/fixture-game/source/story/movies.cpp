@@ -124,10 +124,11 @@ Bytes ending(const Game& game, bool core) {
 Bytes credits(const Game& game) {
   const std::vector<const char*> lines = {"LAND, MACHINES AND SOUNDS", "worked out by a program", "THE PROGRAM",
                                           "written by its players", "THANK YOU FOR PLAYING"};
+  constexpr int frames = 120, pace = 12;  // eight seconds, four of them with all there
   std::vector<Cue> cues;
-  for (int i = 0; i < 5; ++i) cues.push_back({2 + 6 * i, i < 4 ? "fxmessage" : "fxdone"});
-  return film(game, dusk_scene(game), 44, cues, [&](Canvas& canvas, int f) {
-    for (int i = 0; i < 5 && f >= 2 + 6 * i; ++i) {
+  for (int i = 0; i < 5; ++i) cues.push_back({2 + pace * i, i < 4 ? "fxmessage" : "fxdone"});
+  return film(game, dusk_scene(game), frames, cues, [&](Canvas& canvas, int f) {
+    for (int i = 0; i < 5 && f >= 2 + pace * i; ++i) {
       const int y = 110 + 52 * i;
       if (i % 2 == 0) {
         add_title(game, canvas, 320, y, lines[static_cast<std::size_t>(i)]);
