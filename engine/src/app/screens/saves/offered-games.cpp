@@ -34,7 +34,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   const auto side = static_cast<std::size_t>(shown.side);
   std::vector<std::pair<const char*, std::string>> texts{
       {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
-      {"CAMPAIGN", shown.campaign},
+      {"CAMPAIGN", translate_ui(shown.campaign)},
       {"MISSION", shown.mission},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},

@@ -58,7 +58,8 @@ void Placer::place_area(std::size_t index) {
   DeveloperRow& header = add(about, DeveloperRowKind::area_header, 20, std::string{area.title});
   take_control(header);
   header.open = index < flags.size() && flags[index];
-  header.value_text = std::to_string(active) + " of " + std::to_string(area.hacks.size()) + " on";
+  header.value_text = std::to_string(active) + " " + translated("of") + " " + std::to_string(area.hacks.size()) + " " +
+                      translated("on");
   header.label_rect = {168, header.y + 2, 211, 16};
   header.control_rect = {158, header.y, 309, 20};
   header.value_rect = {387, header.y + 2, 80, 16};
@@ -244,7 +245,7 @@ std::vector<HackState> shown_hacks(const Dialog& dialog) {
 std::string active_only_text(const Dialog& dialog) {
   const std::vector<HackState> states = shown_hacks(dialog);
   const auto active = std::count_if(states.begin(), states.end(), [](const HackState& state) { return state.on; });
-  return "Show Active Only (" + std::to_string(active) + "/" + std::to_string(states.size()) + ")";
+  return translated("Show Active Only") + " (" + std::to_string(active) + "/" + std::to_string(states.size()) + ")";
 }
 
 std::string ascii_text(std::string_view text) {

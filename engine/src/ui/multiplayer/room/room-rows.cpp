@@ -56,7 +56,7 @@ void show_empty_row(const Lobby& lobby, Row row, bool ready) {
 }
 
 std::string ping_text(const Lobby& lobby, const Player& player) {
-  if (!slot_remote_playing(lobby, player)) return "n/a";
+  if (!slot_remote_playing(lobby, player)) return lobby_translate(lobby, "n/a");
   return std::to_string(player.link.ping) + (unit_sync_peer_complete(lobby, id_of(player)) ? ":s" : "");
 }
 
