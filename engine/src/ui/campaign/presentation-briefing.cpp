@@ -92,9 +92,9 @@ void darken_edges(const Painter& painter) {
 
 void draw_title(const Painter& painter) {
   const CampaignFile& mission = painter.view.mission;
-  painter.write(
-      "Mission " + two_digits(mission.mission_index + 1) + " / " + present::sentence_case_caption(mission.planet), 24,
-      30, 9, painter.places.accent, Weight::bold);
+  painter.write(presentation_translation("Mission") + " " + two_digits(mission.mission_index + 1) + " / " +
+                    presentation_translation(present::sentence_case_caption(mission.planet)),
+                24, 30, 9, painter.places.accent, Weight::bold);
   const std::string title = title_of(mission);
   const SourceRect clip = painter.place({24, 40, 592, 45}), pen = painter.place({24, 71, 0, 0});
   const i32 least = painter.size(12);
@@ -146,16 +146,17 @@ void draw_environment(const Painter& painter) {
   painter.panel({x, 314, 212, 100}, 214);
   painter.write("Environment", x + 12, 336, 8, style::ink_field, Weight::bold);
   painter.write(present::sentence_case_caption(mission.planet), x + 12, 357, 11, style::ink, Weight::bold);
-  const std::string wind =
-      "Wind " + std::to_string(mission.min_wind_speed) + " to " + std::to_string(mission.max_wind_speed);
+  const std::string wind = presentation_translation("Wind") + " " + std::to_string(mission.min_wind_speed) + " " +
+                           presentation_translation("to") + " " + std::to_string(mission.max_wind_speed);
   painter.write(wind, x + 12, 378, 8, style::ink_secondary, Weight::regular);
-  painter.write("Gravity " + std::to_string(mission.gravity), x + 12, 398, 8, style::ink_secondary, Weight::regular);
+  painter.write(presentation_translation("Gravity") + " " + std::to_string(mission.gravity), x + 12, 398, 8,
+                style::ink_secondary, Weight::regular);
 }
 
 std::string caption_of(const Painter& painter, std::size_t slot, const std::string& name) {
   switch (slot) {
     case more_bar:
-      return present::sentence_case_caption(more_label_text(painter.view.pager.more()));
+      return present::sentence_case_caption(presentation_translation(more_label_text(painter.view.pager.more())));
     case start:
       return same_letters(name, slots[start].other_name) ? "Resume game" : "Begin mission";
     case back:
