@@ -1,4 +1,6 @@
 // What aircraft do: whether they fly their runs, and come home afterwards.
+#include <algorithm>
+
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
@@ -105,6 +107,25 @@ Trial carries(const char* transport, const char* cargo, Land land = Land::flat) 
   };
 }
 
+// Several that unload at one point, each with its own cargo, beside a wreck or on free ground.
+f64 porters_unload_together(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 300);
+  if (place.between(0, 1)) ground.put_feature("FXRock", to);
+  std::vector<u16> porters, runners;
+  for (i32 i = 0; i < 4; ++i) {
+    runners.push_back(ground.add(0, "ARMPW", {from.x + i * 60 - 90, from.z}));
+    porters.push_back(ground.add(0, "ARMATLAS", {from.x + i * 60 - 90, from.z + 60}));
+    issue_load(*ground, porters[i], runners[i], false);
+  }
+  const auto aboard = [&](u16 unit) { return ground.unit(unit).carried_by != no_unit; };
+  if (!ground.play_until([&] { return std::ranges::all_of(runners, aboard); }, 60 * second)) return 0;
+  for (const u16 porter : porters) issue_unload(*ground, porter, Ground::fixed(to), false);
+  ground.play_until([&] { return std::ranges::none_of(runners, aboard); }, 30 * second);
+  const auto there = [&](u16 unit) { return !aboard(unit) && ground.distance(unit, to) < 100; };
+  return static_cast<f64>(std::ranges::count_if(runners, there)) / 4;
+}
+
 f64 lands_on_a_pad_for_repairs(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -147,6 +168,7 @@ const Row rows[] = {
     {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
+    {"Porters unload together at one point", 0.95, porters_unload_together},
     {"A Swift is repaired on a pad", 1, lands_on_a_pad_for_repairs},
     {"A Swift lands when it has nothing to do", 1, lands},
     {"A pad teleports who stands on it", 1, teleports},

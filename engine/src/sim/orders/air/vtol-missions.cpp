@@ -290,10 +290,34 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
   }
 }
 
+// The order's parameters tell how many plots it lies beside the place that was ordered.
+FixedVec3 TickHost::VtolMissions::drop_site() const {
+  return {runtime.position.x + runtime.parameter * fixed_plot, runtime.position.y,
+          runtime.position.z + runtime.parameter2 * fixed_plot};
+}
+
 bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
   const auto plot = [](i32 middle, i32 plots) { return (middle - plots * 0x80000 + 0x80000) >> 20; };
-  return site_clear_for(host.match, cargo.legacy.type_index, plot(runtime.position.x, cargo.legacy.footprint_width),
-                        plot(runtime.position.z, cargo.legacy.footprint_depth), 0, 1, 0);
+  const FixedVec3 site = drop_site();
+  return site_clear_for(host.match, cargo.legacy.type_index, plot(site.x, cargo.legacy.footprint_width),
+                        plot(site.z, cargo.legacy.footprint_depth), 0, 1, 0);
+}
+
+bool TickHost::VtolMissions::find_drop_site(const UnitView& cargo) {
+  constexpr i32 reach = 12;  // plots
+  i32 nearest = reach * reach + 1, x = 0, z = 0;
+  for (i32 dz = -reach; dz <= reach; ++dz) {
+    for (i32 dx = -reach; dx <= reach; ++dx) {
+      const i32 away = dx * dx + dz * dz;
+      if (away >= nearest) continue;
+      runtime.parameter = dx;
+      runtime.parameter2 = dz;
+      if (drop_site_clear(cargo)) nearest = away, x = dx, z = dz;
+    }
+  }
+  runtime.parameter = x;
+  runtime.parameter2 = z;
+  return nearest <= reach * reach;
 }
 
 u32 TickHost::VtolMissions::unload() {
@@ -303,6 +327,7 @@ u32 TickHost::VtolMissions::unload() {
   if (order.phase == 0) {
     if (!ready_to_fly()) return step_give_up;
     announce("Unloading");
+    runtime.parameter = runtime.parameter2 = 0;
     UnitView& cargo = match.unit_views[first];
     host.retarget(runtime, cargo.legacy.state_flags & unit_state::in_play ? &cargo : nullptr);
     air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position);
@@ -323,12 +348,13 @@ u32 TickHost::VtolMissions::unload() {
     return step_failed;
   }
   if (order.phase == 2 && (wake & wake::goal_unreachable)) return step_done_when_followed;
-  if (!drop_site_clear(*cargo)) return fail_with("Unable to unload unit", step_done_when_followed);
-  if (order.phase == 1) {
-    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, runtime.position),
+  const bool clear = drop_site_clear(*cargo);
+  if (!clear && !find_drop_site(*cargo)) return fail_with("Unable to unload unit", step_done_when_followed);
+  if (order.phase == 1 || !clear) {
+    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, drop_site()),
                           static_cast<i16>(def_of(cargo->legacy).model_height >> 16));
     order.wait_mask = wake::work_stopped | goal_events;
-    return step_next;
+    return order.phase == 1 ? step_next : step_keep;
   }
   run_script("EndTransport", false);
   set_carry_link(match, cargo->legacy.index, 0, -1, 1);
