@@ -107,6 +107,22 @@ Trial leaves_its_crowd(const char* kind) {
   };
 }
 
+// Nobody in it has room to pass between the others. The place may be one on which nobody can stand.
+Trial leaves_a_loose_crowd(const char* obstacle) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot middle = Ground::somewhere(place), to = to_the_side(place, middle, 300, 350);
+    const u16 skimmer = ground.add(0, "FXAHOVR", middle);
+    for (i32 i = 0; i < 49; ++i) {
+      if (i != 24) ground.add(0, "ARMFLASH", {middle.x + (i % 7 - 3) * 48, middle.z + (i / 7 - 3) * 48});
+    }
+    if (obstacle) ground.put_feature(obstacle, to);
+    ground.play(2 * second);
+    issue_ground_move(*ground, skimmer, Ground::fixed(to), false);
+    return ground.play_until([&] { return ground.distance(skimmer, to) < (obstacle ? 60 : near); }, 60 * second);
+  };
+}
+
 f64 tanks_in_a_gate_let_another_through(Place& place) {
   Ground ground(Land::gate);
   for (i32 i = 0; i < 10; ++i) ground.add(0, "ARMFLASH", {520 + i % 2 * 36, 448 + i / 2 * 33});
@@ -153,6 +169,7 @@ const Row rows[] = {
 
     {"An Ember leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMFLASH")},
     {"A Runner leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMPW")},
+    {"A Skimmer leaves a loose crowd", 0.9, leaves_a_loose_crowd(nullptr)},
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 

@@ -55,7 +55,8 @@ bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
       .allowed;
 }
 
-// Those of the unit's own side who rest in the way of its footprint there, or beside it, and are not in `known` yet.
+// Those of the unit's own side who rest in the way of its footprint there, or so near to it that it can't pass between,
+// and are not in `known` yet.
 void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, std::vector<u16>& known) {
   const spatial_state::World& map = match.land->spatial_world;
   for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
@@ -107,7 +108,7 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
   std::vector<u16> crowd{unit.index};
   const bool shut_in = !place_aside(match, unit, unit, ahead);
   if (shut_in) {
-    add_resting(match, unit, unit.footprint_x, unit.footprint_z, 1, crowd);
+    add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
   } else {
     add_resting(match, unit, x, z, 0, crowd);
   }
@@ -127,7 +128,7 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
     if (found) return found;
     for (std::size_t i = first; i < last; ++i) {
       const zq::Unit& other = match.state.units[crowd[i]];
-      add_resting(match, other, other.footprint_x, other.footprint_z, 1, crowd);
+      add_resting(match, other, other.footprint_x, other.footprint_z, other.footprint_width, crowd);
     }
     first = last;
   }
