@@ -395,11 +395,12 @@ class WallWalk {
   i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles
 };
 
-// Leaves in `found_cell` where the way leads through units first.
+// Whether it leads to the goal, or much nearer where nobody can stand on the goal itself. Leaves in `found_cell` where
+// the way leads through units first.
 bool reachable_past_units(SearchWorker& worker) {
   u32& threshold = worker.record.map->threshold;
   const u32 kept = std::exchange(threshold, 0);
-  const bool reachable = WallWalk(worker, true).run() == 0;
+  const bool reachable = WallWalk(worker, true).run() < worker.heuristic(worker.start_x, worker.start_z) / 2;
   threshold = kept;
   return reachable;
 }
