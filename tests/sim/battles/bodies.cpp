@@ -6,23 +6,10 @@
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/models/heavy-world.h"
 
 namespace zq::test {
-namespace {
-
 namespace rigid_dynamics = sim::rigid_dynamics;
-
-rigid_dynamics::WorldConfig heavy_world() {
-  rigid_dynamics::WorldConfig config;
-  config.scale = 4;
-  config.gravity = {0, -642908, 0};
-  config.max_bodies = 1024;
-  config.max_body_pairs = config.max_contact_constraints = 4096;
-  config.collision_steps = config.velocity_steps = config.position_steps = 1;
-  return config;
-}
-
-}  // namespace
 
 bool bodies_can_move() {
   try {

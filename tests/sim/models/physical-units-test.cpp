@@ -5,11 +5,13 @@
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/models/heavy-world.h"
 
 namespace zq::sim::match_runtime {
 namespace {
 
 using formats::objects3d::FixedVector3;
+using test::heavy_world;
 using test::MatchFixture;
 
 FixedVec3 at(i32 x, i32 z) { return {x << 16, 0, z << 16}; }
@@ -18,21 +20,11 @@ bool stands_near(const zq::Unit& unit, i32 x, i32 z) {
   return std::abs((unit.x >> 16) - x) <= 24 && std::abs((unit.z >> 16) - z) <= 24;
 }
 
-rigid_dynamics::WorldConfig configuration() {
-  rigid_dynamics::WorldConfig config;
-  config.scale = 4;
-  config.gravity = {0, -642908, 0};
-  config.max_bodies = 1024;
-  config.max_body_pairs = config.max_contact_constraints = 4096;
-  config.collision_steps = config.velocity_steps = config.position_steps = 1;
-  return config;
-}
-
 class PhysicalUnits : public testing::Test {
  protected:
   void SetUp() override {
     try {
-      rigid_dynamics::World world(configuration());
+      rigid_dynamics::World world(heavy_world());
     } catch (const std::runtime_error& absent) {
       GTEST_SKIP() << absent.what();
     }
@@ -48,7 +40,7 @@ class PhysicalUnits : public testing::Test {
 TEST_F(PhysicalUnits, ATankDrivesToItsGoalAsABody) {
   MatchFixture match(setup());
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 300, 200);
-  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
   EXPECT_TRUE(modern_unit_bound(*match, tank));
   EXPECT_FALSE(modern_unit_bound(*match, builder));
   match.tick(30);
@@ -62,7 +54,7 @@ TEST_F(PhysicalUnits, ATankDrivesToItsGoalAsABody) {
 
   const u16 late = match.add(1, test::type_tank, 700, 700);
   EXPECT_TRUE(modern_unit_bound(*match, late));
-  configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported);
+  configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported);
   EXPECT_STREQ(match->fault.text, "physical world configuration is already fixed");
   match->fault.clear();
 }
@@ -98,7 +90,7 @@ TEST_F(PhysicalUnits, AWalkerIsCarriedOverARise) {
   }
   MatchFixture match(hill);
   const u16 walker = match.add(0, test::type_builder, 200, 200);
-  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
   ASSERT_TRUE(modern_unit_bound(*match, walker));
   match.tick(60);
   EXPECT_NEAR(match.unit(walker).y >> 16, 20, 1);
@@ -118,7 +110,7 @@ TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
   kind.script = std::make_shared<formats::cob::CobProgram>(script.program);
   MatchFixture match(walking);
   const u16 walker = match.add(0, test::type_builder, 200, 200);
-  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
   script_vm::Vm& vm = match->instance(walker)->script->vm;
   for (u32 function = 0; function < 3; ++function) {
     const u64 context = vm.start(function, {}).context;
@@ -129,7 +121,7 @@ TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
 TEST_F(PhysicalUnits, ARestoredPitchCountsAsAMove) {
   MatchFixture match(setup());
   const u16 tank = match.add(0, test::type_tank, 200, 200);
-  ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
   match.tick(30);
   const std::vector<u8> state = modern_dynamics_state(*match);
   for (const i16 tilt : {0, 500}) {
@@ -146,7 +138,7 @@ TEST_F(PhysicalUnits, TwoMatchesAndARestoredOneStayTheSame) {
     MatchFixture match(setup());
     const u16 tank = match.add(0, test::type_tank, 200, 200);
     match.add(1, test::type_tank, 600, 600);
-    ASSERT_TRUE(configure_modern_dynamics(*match, configuration(), ModernDynamicsMode::supported)) << match->fault.text;
+    ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
     issue_ground_move(*match, tank, at(500, 300), false);
     match.tick(60);
     const std::vector<u8> state = modern_dynamics_state(*match);
