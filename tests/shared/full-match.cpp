@@ -133,7 +133,8 @@ class FullMatch {
     return {"building",
             {[=, this] {
                const auto frame = find_unit(ally_, host_seat, "CORSOLAR");
-               if (!frame) return false;
+               // A frame that was just begun would fall apart before the ally's help arrives.
+               if (!frame || frame->unbuilt > 0.8) return false;
                host_.ask("order " + builder + " move" + at(150, 1250));
                ally_.ask("order " + helper + " help " + frame->number);
                return true;
