@@ -1,5 +1,5 @@
 // What every kind of unit is for: its builder builds it on the first map, and it does what its description says.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 #include <algorithm>
 #include <cmath>
@@ -325,6 +325,21 @@ TEST(SmallGame, EveryUnitIsInTheTable) {
     const auto is_it = [&](const Row& row) { return small_game().type(row.type) == i; };
     EXPECT_TRUE(std::ranges::any_of(rows, is_it)) << units.records[i].unit_name;
   }
+}
+
+TEST(SmallGame, IdleUnitsFireAtEveryKindOfEnemyBuilding) {
+  std::vector<std::string> spared;
+  const auto& units = small_game().definitions.units;
+  for (u32 i = 1; i < units.count; ++i) {
+    const UnitDef& building = units.records[i];
+    if (building.bmcode != 0) continue;
+    Trial trial;
+    const bool floats = building.min_water_depth > 0;
+    const u16 target = trial.add(1, building.unit_name, floats ? lake : meadow);
+    trial.add(0, floats ? "FXAHOVR" : "ARMFLASH", trial.spot(target), 80);
+    if (!trial.until([&] { return trial.hurt(target); }, 10)) spared.push_back(building.unit_name);
+  }
+  EXPECT_THAT(spared, testing::IsEmpty());
 }
 
 }  // namespace zq::test

@@ -2,10 +2,12 @@
 #include <algorithm>
 
 #include "app/drawing/scene/overlays/order-overlays.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/selection/selected-units.h"
+#include "base/scoped-value.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
@@ -35,8 +37,8 @@ void check_shoot_all(const ConsoleDriver& check, Unit& commander, const Unit& so
     const auto* found = find_automatic_target(check.match, check.match.unit_views[commander.index]);
     return found ? found->legacy.index : u16{0};
   };
-  check.require(!(definition_of(check.world, solar)->unit_flags & unit_flag_shoot_me),
-                "the solar collector has ShootMe");
+  u32& solar_flags = match_content(check.runtime).types[solar.type_index].unit_flags;
+  const base::ScopedValue without{solar_flags, solar_flags & ~unit_flag_shoot_me};  // in some games they have it
   set_fire_order(commander, fire_at_will);
   check.tick(30);
   check.require(!check.option(shoot_all), "ShootAll is on before the check");
