@@ -4,8 +4,10 @@
 #include <cctype>
 #include <fstream>
 #include <regex>
+#include <set>
 #include <sstream>
 
+#include "data/languages.h"
 #include "formats/ota.h"
 #include "game.h"
 #include "support/places.h"
@@ -110,6 +112,37 @@ TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
   }
   EXPECT_GT(calls, 35) << "the calls are named otherwise now";
   EXPECT_THAT(german.missing, IsEmpty());
+}
+
+// The screens where players choose the game's files speak before there is a game: from the program's own catalogue.
+TEST(TextsInGerman, AreThereForTheScreensOfGameFiles) {
+  data::languages::InterfaceText catalogue;
+  std::string error;
+  for (const auto& entry : std::filesystem::directory_iterator(source_folder() / "engine/languages"))
+    ASSERT_TRUE(catalogue.add(content_of(entry.path()), error)) << entry.path() << ": " << error;
+  const std::set<std::string> same = {"ZAQMIRE", "Aa",     "Brunmark", "Brunmark 3.1c", "3.1c",   "Velmoran",
+                                      "Sordane", "{n} KB", "{n} MB",   "{n} GB",        "{n} TB", "\\uFFFD"};
+  const std::regex literal(R"re("((?:[^"\\\n]|\\.)*)")re"), joined(R"re("\s*\n\s*")re"), place(R"re(\{\w+\})re"),
+      no_text(R"re(//.*|#include.*)re");
+  std::set<std::string> missing;
+  std::size_t texts = 0;
+  for (const char* folder : {"ui/game-files", "ui/folder-chooser"}) {
+    for (const auto& entry : std::filesystem::directory_iterator(source_folder() / "engine/src" / folder)) {
+      const std::string source =
+          std::regex_replace(std::regex_replace(content_of(entry.path()), no_text, ""), joined, "");
+      for (std::sregex_iterator found(source.begin(), source.end(), literal), end; found != end; ++found) {
+        const std::string text = (*found)[1], words = std::regex_replace(text, place, "");
+        const bool name_of_place =
+            std::ranges::all_of(text, [](unsigned char c) { return std::islower(c) || c == '_'; });
+        const bool says_something = std::ranges::count_if(words, [](unsigned char c) { return std::isalpha(c); }) > 1;
+        if (name_of_place || !says_something || same.contains(text)) continue;
+        ++texts;
+        if (!catalogue.find(text, "de")) missing.insert(text);
+      }
+    }
+  }
+  EXPECT_GT(texts, 150u) << "the texts stand elsewhere now";
+  EXPECT_THAT(missing, IsEmpty());
 }
 
 }  // namespace zq::test

@@ -14,8 +14,11 @@ using namespace zq;
 using namespace zq::ui::frontend;
 
 TEST(ExitWording, NamesWhereThePlayerGoes) {
-  EXPECT_EQ(exit_to_menu_question({"Lobby", ""}), "Surrender this battle and return to Lobby?");
-  EXPECT_EQ(exit_to_menu_question({"A long name", ""}), "Surrender this battle and return to main menu?");
+  const auto german = [](const std::string& text) {
+    return text == "Surrender this battle and return to {place}?" ? "Aufgeben und zu {place}?" : text;
+  };
+  EXPECT_EQ(exit_to_menu_question({"Lobby", ""}, german), "Aufgeben und zu Lobby?");
+  EXPECT_EQ(exit_to_menu_question({"A long name", ""}, german), "Surrender this battle and return to main menu?");
   EXPECT_EQ(exit_to_system_question({"", "Leave?"}), "Leave?");
   EXPECT_EQ(exit_to_system_question({"", "Leave?", true}), "Exit the Battle");
   EXPECT_FALSE(network_exit_menu({"", "", true}).main_menu);

@@ -14,8 +14,13 @@ std::string exit_to_system_question(const ExitWording& wording) {
   return wording.exit_question.empty() ? "Surrender this battle and exit to the system?" : wording.exit_question;
 }
 
-std::string exit_to_menu_question(const ExitWording& wording) {
-  return "Surrender this battle and return to " + (name_fits(wording) ? wording.return_name : "main menu") + "?";
+std::string exit_to_menu_question(const ExitWording& wording,
+                                  const std::function<std::string(const std::string&)>& translate) {
+  if (!name_fits(wording)) return translate("Surrender this battle and return to main menu?");
+  constexpr std::string_view place = "{place}";
+  std::string question = translate("Surrender this battle and return to {place}?");
+  const std::size_t at = question.find(place);
+  return at == question.npos ? question : question.replace(at, place.size(), wording.return_name);
 }
 
 NetworkExitMenu network_exit_menu(const ExitWording& wording) {

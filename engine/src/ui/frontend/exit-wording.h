@@ -1,6 +1,7 @@
 // Exit wording: what the exit menu of a match offers, and what it asks before the player leaves.
 #pragma once
 
+#include <functional>
 #include <string>
 
 namespace zq::ui::frontend {
@@ -14,7 +15,8 @@ struct ExitWording {
 };
 
 std::string exit_to_system_question(const ExitWording& wording);
-std::string exit_to_menu_question(const ExitWording& wording);
+std::string exit_to_menu_question(const ExitWording& wording,
+                                  const std::function<std::string(const std::string&)>& translate);
 
 struct NetworkExitMenu {
   bool main_menu = true, exit_game = true;  // these buttons are offered

@@ -8,6 +8,7 @@
 
 #include "app/core/text/text-paths.h"
 #include "base/ascii.h"
+#include "data/languages.h"
 
 namespace zq::app {
 namespace {
@@ -250,7 +251,7 @@ std::string describe_archive_problem(const DemoSetup& setup) {
       "It holds the installer of the Brunmark demo (1997), " + path_to_utf8(setup.installer.filename());
   switch (setup.outcome) {
     case Outcome::no_installer:
-      return nothing + " and no installer of the Brunmark demo (1997).";
+      return std::string{data::languages::interface_text(nothing + " and no installer of the Brunmark demo (1997).")};
     case Outcome::not_recognised:
       return nothing + ", and " + names_of(setup.rejected) + (setup.rejected.size() == 1 ? " is not" : " are not") +
              " the release of the Brunmark demo (1997) that Zaqmire recognises.";

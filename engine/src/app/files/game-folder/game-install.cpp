@@ -8,6 +8,7 @@
 #include "app/files/game-folder/mods/data-layout.h"
 #include "app/files/game-folder/path-length.h"
 #include "assets/store/asset-store.h"
+#include "data/languages.h"
 
 namespace zq::app {
 namespace {
@@ -118,7 +119,7 @@ std::string describe_install_problem(const GameInstall& install) {
     for (const std::string& line : install.profile_errors) text += "\n  " + line;
     return text;
   }
-  if (!install.exists) return "The folder does not exist.";
+  if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
   if (install.archives.empty()) return describe_archive_problem(install.demo);
   if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
   return "Its archives lack " + joined(install.missing_files) + ".";

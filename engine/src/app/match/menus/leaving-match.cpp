@@ -44,7 +44,8 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
   set_dialog_text(*question, "CHOICE2", "No");
   const auto wording = exit_wording(runtime);
   set_dialog_text(*question, "TITLE",
-                  where == Leaving::to_system ? exit_to_system_question(wording) : exit_to_menu_question(wording));
+                  where == Leaving::to_system ? exit_to_system_question(wording)
+                                              : exit_to_menu_question(wording, dialogs::dialog_translate));
   question->focus = dialog_find(*question, "CHOICE2");
   return true;
 }

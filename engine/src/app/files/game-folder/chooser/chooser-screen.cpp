@@ -16,6 +16,7 @@
 #include "app/files/game-folder/chooser/start-language.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "ui/folder-chooser/chooser-layout.h"
+#include "ui/game-files/texts.h"
 
 namespace zq::app {
 namespace {
@@ -23,15 +24,17 @@ namespace {
 namespace fs = std::filesystem;
 using ui::folder_chooser::Target;
 using ui::folder_chooser::TargetKind;
+using ui::game_files::tr;
 
 std::string notice_of(const GameFilesNeeded& needed) {
   std::string notice;
   if (needed.earlier_folder) {
-    notice = "The Brunmark folder chosen earlier can no longer be used:\n" +
+    notice = tr("The Brunmark folder chosen earlier can no longer be used:") + "\n" +
              path_to_utf8(needed.earlier_folder->folder) + "\n" + needed.earlier_folder->problem;
   }
   if (!needed.dialog_failure.empty()) {
-    notice += (notice.empty() ? "" : "\n\n") + ("The system's folder dialog did not open: " + needed.dialog_failure);
+    notice +=
+        (notice.empty() ? "" : "\n\n") + (tr("The system's folder dialog did not open: ") + needed.dialog_failure);
   }
   return notice;
 }
@@ -143,7 +146,7 @@ void ChooserScreen::act(const Target& target) {
     case TargetKind::system_dialog:
       return browse_with_dialog();
     case TargetKind::demo: {
-      model.hint = "Open the folder that holds the installer of the Brunmark demo (1997), then Play this folder.";
+      model.hint = tr("Open the folder that holds the installer of the Brunmark demo (1997), then Play this folder.");
       const fs::path downloads = home_ / "Downloads";
       return browse_to(!home_.empty() && is_folder(downloads) ? downloads : start_folder());
     }
@@ -177,7 +180,7 @@ void ChooserScreen::browse_with_dialog() {
   change();
   if (answer == FolderPick::picked) return pick(picked);
   if (answer == FolderPick::cancelled) return;
-  model.notice = kept_notice_ = "The system's folder dialog did not open: " + error;
+  model.notice = kept_notice_ = tr("The system's folder dialog did not open: ") + error;
   model.offer_system_dialog = false;
 }
 

@@ -15,6 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using ui::folder_chooser::TargetKind;
+using ui::game_files::tr;
 
 constexpr std::size_t most_entries = 8192, most_folders = 1000, most_searched = 256;
 
@@ -82,8 +83,8 @@ void ChooserScreen::fill_places() {
     place_paths_.push_back(folder);
   };
   if (!home_.empty() && is_folder(home_)) {
-    add("HOME", home_);
-    if (is_folder(home_ / "Downloads")) add("DOWNLOADS", home_ / "Downloads");
+    add(tr("HOME"), home_);
+    if (is_folder(home_ / "Downloads")) add(tr("DOWNLOADS"), home_ / "Downloads");
   }
   for (const fs::path& drive : platform::game_installs::drive_folders()) {
     add(path_to_utf8(drive.has_filename() ? drive.filename() : drive), drive);
@@ -116,7 +117,7 @@ fs::path ChooserScreen::start_folder() const {
 void ChooserScreen::pick(const fs::path& folder, std::optional<u16> install_row) {
   std::string problem;
   if (auto directory = take_chosen_folder(options_, folder, problem)) return finish(std::move(directory));
-  model.notice = "This folder cannot be played:\n" + path_to_utf8(folder) + "\n" + problem;
+  model.notice = tr("This folder cannot be played:") + "\n" + path_to_utf8(folder) + "\n" + problem;
   if (install_row && *install_row < model.installs.size()) {
     model.installs[*install_row].usable = false;
     model.installs[*install_row].detail = problem;
