@@ -64,6 +64,7 @@ TEST_F(ControlCommands, AttacksHurt) {
   for (const auto& c : cases) {
     SCOPED_TRACE(c.command);
     start();
+    EXPECT_TAKEN(order("state", commander, R"("state":"fire","value":0)"));
     const u16 enemy = enemy_in_sight();
     const i16 whole = unit(enemy).health;
     const std::string aim = c.at_unit ? target(enemy) : point(unit(enemy).x >> 16, unit(enemy).z >> 16);

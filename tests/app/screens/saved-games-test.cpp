@@ -196,7 +196,7 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   draw();
   EXPECT_EQ(text("GAMETYPE"), "Single");
   EXPECT_EQ(text("TIME"), "00:00:00");
-  EXPECT_EQ(text("CAMPAIGN"), campaign().campaign.campaign_name);
+  EXPECT_EQ(text("CAMPAIGN"), "Coalition Campaign");
   press("DELETE");
   EXPECT_EQ(saved(), 1u);
   EXPECT_EQ(text("GAMENAME"), "first");
