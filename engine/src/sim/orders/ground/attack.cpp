@@ -221,7 +221,7 @@ u32 TickHost::GroundMissions::suppress() {
         guns.assign_ground(runtime.position, primary);
         guns.assign_ground(runtime.position, secondary);
       }
-      if (guns.needs_turning(weapon)) {
+      if (drives() && guns.needs_turning(weapon)) {
         install_goal(nullptr);
         lay_fixed_gun(runtime.position, static_cast<u8>(weapon));
       }
