@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <ostream>
-#include <string>
 
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
@@ -18,15 +17,10 @@
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/mission-units.h"
-#include "sim/rules/weapons/weapon-execution.h"
-#include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
@@ -34,195 +28,6 @@ namespace {
 namespace kinds = data::mission_types;
 namespace environment = sim::world_environment;
 using sim::match_runtime::Match;
-using Slot = sim::unit_spawn::Slot;
-
-MatchSetup setup_of(const Battle& battle, bool resuming) {
-  static std::map<std::string_view, MatchSetup> maps;
-  const auto known = maps.find(battle.map);
-  MatchSetup setup = known != maps.end() ? known->second
-                                         : maps.emplace(battle.map, small_game().whole_setup(battle.map)).first->second;
-  setup.units_per_player = 60;
-  setup.resuming = resuming;
-  if (battle.prepare) battle.prepare(setup);
-  return setup;
-}
-
-// Pieces fly apart by their polygons.
-i32 polygons_of(const formats::objects3d::Model& model, u32 piece,
-                std::vector<sim::effect_particles::PiecePrimitive>& out) {
-  out.clear();
-  for (const auto& polygon : model.objects[piece].primitives) {
-    auto& one = out.emplace_back();
-    one.colour = static_cast<i32>(polygon.colour);
-    one.kind = static_cast<u32>(polygon.vertices.size());
-    std::copy_n(polygon.vertices.begin(), std::min<std::size_t>(one.kind, std::size(one.vertices)), one.vertices);
-  }
-  return -1;
-}
-
-}  // namespace
-
-// As the program does: the last fighter of each side that must not fall.
-void name_commanders(Match& match) {
-  const char* const names[] = {"ARMCOM", "CORCOM"};
-  match.world.side_count = 2;
-  for (u8 player = 0; player < 2; ++player) {
-    std::string_view(names[player]).copy(match.world.sides[player].commander, 31);
-    match.world.setups[player].side = player;
-    match.world.players[player].setup_index = player + 1u;
-  }
-}
-
-// --- Who listens ---
-
-struct Field::Listener final : sim::unit_effects::Sink {
-  explicit Listener(Field& owner) : field(owner) {
-    Match& match = field.match;
-    effects.bind(match);
-    field.fixture->services.effects = &effects;
-    match.listeners->event_hooks = {
-        this,
-        [](void* user, World&, u16 unit) { hear(user, 1, unit); },
-        [](void* user, World&, u16 unit, u16 builder) { hear(user, 2, unit, builder); },
-        [](void* user, World&, Projectile& shot, auto, const FixedVec3*, u16 target) {
-          hear(user, 3, shot.weapon, target);
-        },
-        [](void* user, World&, Projectile& shot, Slot* hit) { hear(user, 4, shot.weapon, hit ? hit->index : 0); },
-        [](void* user, World&, u16 unit, u16 source, i16 amount, u8 kind) {
-          hear(user, 5, unit, source, amount, kind);
-        },
-        [](void* user, World&, u16 unit, const sim::match_runtime::KillOutcome& kill, bool) {
-          hear(user, 6, unit, kill.severity, kill.corpse_level, static_cast<i32>(kill.kind));
-        }};
-    match.listeners->statistics_hooks = {this, [](void* user, u8 source, u8 target) { hear(user, 7, source, target); },
-                                         [](void* user, u8 attacker) { hear(user, 8, attacker); }};
-    match.listeners->sound_hook = {
-        this, [](void*, const char*) { return true; },
-        [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
-          for (const char letter : std::string_view(name)) hear(user, letter);
-          hear(user, 9, sound.position.x, sound.volume);
-        }};
-    match.listeners->scenario_hooks = {this, [](void* user, const char* text) { hear(user, 10, text[0]); },
-                                       [](void*, const char* event, const FixedVec3&) { return event; }};
-    match.listeners->announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char*) {
-                                            hear(user, 11, unit.index, static_cast<i32>(event));
-                                          }};
-    match.listeners->kill_board_hooks = {this,
-                                         [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); },
-                                         [](void* user, u8 attacker, u8 owner) { hear(user, 14, attacker, owner); }};
-    match.listeners->death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};
-    match.listeners->respawn_hooks = {this, [](void* user) { hear(user, 16); }, [](void* user) { hear(user, 17); }};
-    match.listeners->replication_hooks = replication_hooks();
-    match.listeners->tick_hook = {this, [](void* user) { static_cast<Listener*>(user)->step_meteors(); }};
-  }
-
-  // What other machines would be told.
-  sim::match_runtime::ReplicationHooks replication_hooks() {
-    sim::match_runtime::ReplicationHooks hooks;
-    hooks.user = this;
-    hooks.unit_created = [](void* user, u16 unit) { hear(user, 20, unit); };
-    hooks.unit_flags_changed = [](void* user, u16 unit, u8 flags) { hear(user, 21, unit, flags); };
-    hooks.player_status_changed = [](void* user) { hear(user, 22); };
-    hooks.script_started = [](void* user, u16 unit, i32 script, u8 count, const std::array<i32, 4>& arguments) {
-      hear(user, 23, unit, script, count, arguments[0], arguments[1]);
-    };
-    hooks.shot_fired = [](void* user, const sim::match_runtime::ShotEvent& shot) {
-      hear(user, 24, shot.weapon, shot.position.x, shot.position.z, shot.target.x, shot.target.z);
-    };
-    hooks.unit_killed = [](void* user, u16 unit, const sim::match_runtime::KillOutcome& outcome) {
-      hear(user, 25, unit, outcome.severity, outcome.corpse_level);
-    };
-    hooks.feature_changed = [](void* user, sim::feature_runtime::FeatureChange change, i32 column, i32 row, u16 unit) {
-      hear(user, 26, static_cast<i32>(change), column, row, unit);
-    };
-    hooks.carry_link_changed = [](void* user, u16 unit, u16 carrier, i8 piece, u8 mode) {
-      hear(user, 27, unit, carrier, piece, mode);
-    };
-    return hooks;
-  }
-
-  void effect(const sim::unit_effects::Event& event) override {
-    hear(this, 12, event.unit, static_cast<i32>(event.kind), event.a.x, event.velocity.y);
-  }
-
-  template <class... Values>
-  static void hear(void* user, Values... values) {
-    u64& told = static_cast<Listener*>(user)->field.told;
-    ((told = (told ^ static_cast<u32>(values)) * 0x9E3779B97F4A7C15, told ^= told >> 31), ...);
-  }
-
-  // The program drops the stones that a map asks for.
-  void step_meteors() {
-    const environment::MeteorHost host{
-        &field.match,
-        [](void* match) {
-          u32& seed = static_cast<Match*>(match)->random_lcg;
-          seed = seed * 214013 + 2531011;
-          return static_cast<i32>(seed >> 16 & 0x7FFF);
-        },
-        [](void* match, const char* name) {
-          const auto* weapon = static_cast<Match*>(match)->inputs.weapons->find(name);
-          return weapon ? weapon->id + 1 : 0;
-        },
-        [](void* match, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {
-          launch_meteor(*static_cast<Match*>(match), weapon, position, velocity, true);
-        }};
-    if (field.match.world.game_tick == 1) environment::reset_meteors(field.meteors, field.match.world, host);
-    environment::step_meteors(field.meteors, field.match.world, host);
-  }
-
-  Field& field;
-  sim::unit_effects::OfflineEffects effects{*this};
-};
-
-Field::Field(const Battle& battle, bool resuming)
-    : fixture(std::make_unique<MatchFixture>(setup_of(battle, resuming))),
-      match(**fixture),
-      listener_(std::make_unique<Listener>(*this)) {
-  constexpr u16 features_take_damage = 8;
-  match.world.game_options |= features_take_damage;
-  for (u8 player = 0; player < player_count; ++player) match.world.players[player].board_rank = player;
-  match.inputs.clock = [this] { return 33 * static_cast<u32>(match.world.game_tick); };
-  match.inputs.piece_primitives = polygons_of;
-  pay();
-  if (!battle.computers) return;
-  for (const u8 player : {0, 1}) match.world.players[player].controller = controller::computer;
-  match.world.ai_difficulty = 2;
-  EXPECT_TRUE(sim::ai::configure_match_computer_players(match, small_game().text("ai/default.txt"),
-                                                        small_game().text("gamedata/sidedata.tdf"), false));
-}
-
-Field::~Field() = default;
-
-u16 Field::add(u8 player, std::string_view name, i32 x, i32 z, bool finished) {
-  const u16 unit = fixture->add(player, type(name), x, z, finished);
-  EXPECT_NE(unit, 0) << name << " cannot stand at " << x << ", " << z;
-  return unit;
-}
-
-FixedVec3 Field::at(i32 x, i32 z) {
-  return {x * whole, match.sample_terrain_height(x * whole, z * whole) * whole, z * whole};
-}
-
-u16 Field::type(std::string_view name) const { return small_game().type(name); }
-
-void Field::pay() {
-  for (zq::Player& player : std::span(match.world.players).first(player_count)) {
-    player.energy_storage = player.metal_storage = player.start_energy_storage = player.start_metal_storage = 5000;
-    player.energy = player.metal = 5000;
-    player.start_storage_granted = 1;
-  }
-}
-
-void Field::tick() { fixture->tick(); }
-
-void Field::note(std::initializer_list<i64> values) {
-  for (const i64 value : values) Listener::hear(listener_.get(), value, value >> 32);
-}
-
-// --- The battles ---
-
-namespace {
 
 // Walkers, tanks, rockets, mortars, flames and lightning; the great gun; towers; a rolling charge.
 void land(Field& f, u32 tick) {
@@ -402,6 +207,16 @@ void computers(Field& f, u32 tick) {
   if (tick % 100 == 0) f.pay();
 }
 
+void note_goals(Field& f) {
+  const auto& scenario = f.match.contest->scenario;
+  f.note({f.match.contest->outcome, f.match.contest->outcome_state.countdown, f.match.contest->outcome_state.flags});
+  for (const auto& conditions : {std::span(scenario.victory), std::span(scenario.defeat)}) {
+    for (const auto& one : conditions) {
+      if (one) f.note({one->satisfied, one->celebrated, one->num_units, one->num_left_to_kill, one->point_y});
+    }
+  }
+}
+
 void give_goals(MatchSetup& setup) {
   setup.keys["KillUnitType"] = "FXCTANK, 2";
   setup.keys["MoveUnitToRadius"] = "ARMPW, 1000, 900, 100";
@@ -410,7 +225,9 @@ void give_goals(MatchSetup& setup) {
 
 // Units that come with scripts, and ends that they can reach.
 void mission(Field& f, u32 tick) {
+  note_goals(f);
   if (tick != 0) return;
+  f.match.contest->outcome_settings.campaign = true;
   const auto unit = [&](const char* type, const char* ident, u8 player, i32 x, i32 z, const char* script) {
     data::campaign::MissionUnit made;
     const FixedVec3 place = f.at(x, z);
@@ -427,6 +244,12 @@ void mission(Field& f, u32 tick) {
       unit("CORCK", "", 2, 1400, 800, "B CORSOLAR 1 1450 860"),
       unit("CORMIST", "", 2, 1300, 920, "A 900 900"),
       unit("CORAK", "", 2, 1350, 980, "W 10, M 800 980, D"),
+      unit("ARMATLAS", "Lift", 1, 600, 700, "M 700 600, U 760 640"),
+      unit("ARMFLEA", "", 1, 600, 760, "I Lift"),
+      unit("ARMPW", "Sentry", 1, 820, 940, "O 0 1, WA Runner, S"),
+      unit("ARMWAR", "", 1, 700, 980, "WA, O 2, M 800 1000, Z"),
+      unit("FXASILO", "", 1, 500, 900, "BW 2"),
+      unit("ARMLAB", "", 1, 503, 1007, "B ARMPW 2"),
   };
   EXPECT_TRUE(create_mission_units(f.match, units));
 }
@@ -626,16 +449,6 @@ void crowds(Field& f, u32 tick) {
   }
 }
 
-void note_goals(Field& f) {
-  const auto& scenario = f.match.contest->scenario;
-  f.note({f.match.contest->outcome, f.match.contest->outcome_state.countdown, f.match.contest->outcome_state.flags});
-  for (const auto& conditions : {std::span(scenario.victory), std::span(scenario.defeat)}) {
-    for (const auto& one : conditions) {
-      if (one) f.note({one->satisfied, one->celebrated, one->num_units, one->num_left_to_kill, one->point_y});
-    }
-  }
-}
-
 void give_all_goals(MatchSetup& setup) {
   setup.keys = {{"CampaignObjectiveRules", "2"},
                 {"KillEnemyCommander", "1"},
@@ -686,6 +499,19 @@ void goals(Field& f, u32 tick) {
   if (tick == 300) end("FXCTANK 2");
   if (tick == 620) end("regent");
   if (tick == 700) end("other flea");
+  if (tick % 300 == 50) keep_goals(f);
+}
+
+// A map of a campaign that asks for nothing in particular: whoever is the last has won.
+void beat_the_last(Field& f, u32 tick) {
+  Match& match = f.match;
+  note_goals(f);
+  if (tick == 0) {
+    match.contest->outcome_settings.campaign = true;
+    f.add(0, "ARMPW", 700, 700);
+    f.named["last"] = f.add(1, "CORAK", 1200, 700);
+  }
+  if (tick == 40) kill_unit(match, f.named["last"], sim::match_runtime::DeathKind::left_wreck);
 }
 
 // Two players fight to the last unit, and the last commander comes back.
@@ -781,6 +607,15 @@ constexpr Battle all[] = {
     {"bodies", "gravel", 240, nullptr, false, drive_bodies},
     {"watching", "gravel", 450, nullptr, false, lose_and_watch},
     {"allies", "gravel", 300, nullptr, false, win_together},
+    {"peers", "gravel", 300, nullptr, false, fight_from_afar},
+    {"arsenal", "inlet v1.2", 500, change_guns, false, fire_odd_guns},
+    {"wings", "gravel", 700, change_wings, false, build_from_the_air},
+    {"bases", "oxbow", 600, change_bases, true, keep_bases},
+    {"edges", "gravel", 400, nullptr, false, live_at_the_edge},
+    {"sites", "gravel", 500, change_sites, false, clear_sites},
+    {"hills", "knoll", 300, change_hills, false, look_over_hills},
+    {"papers", "gravel", 60, nullptr, false, keep_papers},
+    {"duel", "gravel", 250, nullptr, false, beat_the_last},
 };
 
 }  // namespace

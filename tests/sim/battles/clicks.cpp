@@ -9,11 +9,35 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/selection/command-summary.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "sim/rules/combat/combat-commands.h"
 
 namespace zq::test {
 
 using sim::match_runtime::Match;
+
+namespace {
+
+// What each unit would do for, or to, each other one.
+void note_commands(Field& f, std::span<const u16> units) {
+  using sim::match_runtime::OrderCommand;
+  Match& match = f.match;
+  for (const u16 one : units) {
+    for (const u16 other : units) {
+      if (one == 0 || other == 0 || one == other) continue;
+      const auto source = command_source(match, match.slots[one]);
+      const auto target = command_target(match, match.slots[one], match.state.units[other]);
+      for (const OrderCommand command : {OrderCommand::move, OrderCommand::attack}) {
+        const auto name = resolve_combat_command(command, source, &target, static_cast<u8>(match.world.sea_level));
+        f.note({name ? static_cast<i64>(name->size()) : 0});
+        for (const char letter : name.value_or("")) f.note({letter});
+      }
+    }
+  }
+}
+
+}  // namespace
 
 void click_everywhere(Field& f, u32 tick) {
   using namespace sim::gameplay_input;
@@ -46,6 +70,7 @@ void click_everywhere(Field& f, u32 tick) {
   for (const Unit& unit : match.state.units) {
     if (unit.type_index != 0) targets.push_back(unit.index);
   }
+  if (tick % 20 == 0) note_commands(f, targets);
   world.view.interface_mode = static_cast<i32>(tick % 2);
   for (const u16 target : targets) {
     world.view.hover_unit = target;
@@ -66,6 +91,14 @@ void click_everywhere(Field& f, u32 tick) {
   for (u8 cursor = 1; cursor <= static_cast<u8>(OrderCursor::normal); ++cursor) {
     for (const OrderCommand command : {OrderCommand::click, OrderCommand::move})
       f.note({click_action(world, command, static_cast<OrderCursor>(cursor))});
+  }
+  set_pointer_command(world, tick % 3 ? OrderCommand::click : OrderCommand::attack);
+  set_pointer_area(world, tick % 2 == 0, tick % 2 == 1);
+  for (const u16 target : targets) {
+    world.view.hover_unit = target;
+    OrderCursor cursor{};
+    const bool decided = pointer_cursor(world, hooks, cursor);
+    f.note({decided, static_cast<i64>(cursor)});
   }
   // Then all go where the pointer is, as a group.
   for (const u16 unit : targets) {

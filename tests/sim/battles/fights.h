@@ -19,6 +19,36 @@ void crowd_the_woods(Field& field, u32 tick);
 void lose_and_watch(Field& field, u32 tick);
 void win_together(Field& field, u32 tick);
 
+// Two machines, of which the other one tells what its side does.
+void fight_from_afar(Field& field, u32 tick);
+
+// The guns of a mod, by a sea that eats metal.
+void change_guns(MatchSetup& setup);
+void fire_odd_guns(Field& field, u32 tick);
+
+// Builders that fly and help, gunships, and pads that are full.
+void change_wings(MatchSetup& setup);
+void build_from_the_air(Field& field, u32 tick);
+
+// Two computers with towers and builders to spare; one takes a seat that somebody has left.
+void change_bases(MatchSetup& setup);
+void keep_bases(Field& field, u32 tick);
+
+// Whoever lives at the border of the map, and what flies out of it.
+void live_at_the_edge(Field& field, u32 tick);
+
+// Whoever stands where something shall be built, and frames that nobody finishes.
+void change_sites(MatchSetup& setup);
+void clear_sites(Field& field, u32 tick);
+
+// Who sees over hills, with whom he shares it, and who blinds him.
+void change_hills(MatchSetup& setup);
+void look_over_hills(Field& field, u32 tick);
+
+// What is read before a match, written while it goes on, and kept of it.
+void keep_papers(Field& field, u32 tick);
+void keep_goals(Field& field);
+
 // As the program does: the last fighter of each side that must not fall.
 void name_commanders(sim::match_runtime::Match& match);
 

@@ -73,6 +73,7 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
 TEST_P(RecordedBattles, GoOnAfterSavingAndLoadingAtEveryTick) {
   const Battle& battle = GetParam();
   if (battle.fight == drive_bodies) GTEST_SKIP() << "Bodies with mass are not saved.";
+  if (battle.fight == fight_from_afar) GTEST_SKIP() << "Where mirrors go is told anew by their machine.";
   const bool whole = std::getenv("ZQ_FULL_LENGTH");
   const u32 first = whole ? 1 : battle.ticks / 4, last = whole ? battle.ticks : first + 20;
   Field plain(battle);

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -124,6 +125,8 @@ u64 effects(Match& match) {
   for (const Explosion& one : std::span(match.scenery->effects->explosions, match.scenery->effects->explosion_count)) {
     state.add(one.position, one.sprite.frame, one.flash.frame);
   }
+  const ScreenShake& shake = match.world.view.shake;
+  state.add(shake.active, shake.duration, shake.countdown, shake.magnitude_x, shake.magnitude_y);
   draw_debris(*match.scenery->effects, &state, [](void* words, const DebrisPiece& piece) {
     static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime);
   });

@@ -21,8 +21,6 @@ using sim::match_runtime::Match;
 
 struct Selecting {
   explicit Selecting(Field& battle) : field(battle) {
-    constexpr i32 screen[] = {128, 32, 767, 511};
-    std::copy_n(screen, 4, field.match.world.view.view_rect);
     const u16 first = field.named["first"];
     dots = {{{first, 20, 20}, {static_cast<u16>(first + 1), 22, 21}}};
     lists.units = visible;
