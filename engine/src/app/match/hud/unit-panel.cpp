@@ -207,7 +207,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
 // What the pointer means comes first, then what is selected.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
-  if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime)))
+  if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime), translate_ui))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (world.view.hover_unit)
