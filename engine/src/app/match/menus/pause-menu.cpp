@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
@@ -114,6 +115,7 @@ bool ingame_menu_column_shown(const Runtime& runtime) {
 
 void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
+  close_unit_info(runtime);  // it would stay before the menu, and take its Escape
   MatchMenus& menus = hold_match_for_menu(runtime);
   if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime, menus.first);
   close_menu_panels_from(runtime, menus.column.value_or(menus.end));
