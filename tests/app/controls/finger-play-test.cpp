@@ -1,4 +1,5 @@
 // The game is played with fingers alone, on a tablet and on a phone.
+#include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
@@ -223,6 +224,31 @@ TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   EXPECT_EQ(touch_finger_count(runtime), 0);
   run.tap(run.ground_beside(run.troopers[0], 0, -96));
   EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
+}
+
+TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
+  run.begin_with(run.commander);
+  for (const auto& [control, starts] : {std::pair{Control::queue, "QUEUE"}, {Control::clear, "CLEAR"}}) {
+    const FramePoint at = run.control_point(control, starts);
+    for (const bool mouse : {false, true}) {
+      run.hud().tip = {};
+      const u64 finger = mouse ? 0 : run.put_down(at);
+      if (mouse) run.send_mouse(SDL_EVENT_MOUSE_BUTTON_DOWN, at);
+      run.step(100, 6);
+      EXPECT_TRUE(run.hud().tip.text.starts_with(starts)) << mouse << run.hud().tip.text;
+      mouse ? run.send_mouse(SDL_EVENT_MOUSE_BUTTON_UP, at) : run.lift(finger);
+      EXPECT_TRUE(run.any_selected()) << "the hold only explains";
+    }
+  }
+}
+
+TEST_P(FingersInAMatch, SeeNoUnitInformationOverTheMenu) {
+  run.begin_with(run.commander);
+  touch_dispatch_access::show_unit_info(runtime);
+  ASSERT_TRUE(unit_info_open(runtime));
+  run.type_key(SDLK_F2);
+  EXPECT_TRUE(match_menu_shown(runtime));
+  EXPECT_FALSE(unit_info_open(runtime));
 }
 
 TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {

@@ -165,15 +165,24 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   }
   const u64 now = now_ns(runtime);
   if (down) {
-    if (under) press_control(runtime, *(touch.pointer_press = under), now);
-    return under.has_value();
+    if (!under) return false;
+    touch.pointer_press = {*under, now};
+    press_control(runtime, *under, now);
+    return true;
   }
   const auto pressed = std::exchange(touch.pointer_press, std::nullopt);
   if (!pressed) return false;
-  const bool same = under && under->same_as(*pressed);
-  release_control(runtime, *pressed, same, now);
-  if (same) control_tap(runtime, *pressed, now);
+  const bool same = under && under->same_as(pressed->control);
+  release_control(runtime, pressed->control, same, now);
+  if (same && !pressed->held) control_tap(runtime, pressed->control, now);
   return true;
+}
+
+void hold_pointer(Runtime& runtime, u64 now) {
+  auto& press = touch_state(runtime).pointer_press;
+  if (!press || press->hold_told || now < press->since_ns + hold_delay_ms(runtime) * ns_in_ms) return;
+  press->hold_told = true;
+  press->held = control_hold(runtime, touch_hud::ControlRect{press->control}, now);
 }
 
 void advance_fingers(Runtime& runtime, u64 now) {
@@ -183,6 +192,7 @@ void advance_fingers(Runtime& runtime, u64 now) {
     finger_gestures(runtime, slot, touch.fingers[slot].recogniser.advance(now), now);
   }
   hold_timers(runtime, now);
+  hold_pointer(runtime, now);
 }
 
 }  // namespace

@@ -60,8 +60,13 @@ struct TouchState {
   Record<TouchLayer> layer;
 
   bool touch_seen = false, touch_forced = false;
-  bool pointer_in_use = false;                          // a mouse or a pen came after the last finger
-  std::optional<touch_hud::ControlRect> pointer_press;  // that it holds down
+  bool pointer_in_use = false;  // a mouse or a pen came after the last finger
+  struct PointerPress {
+    touch_hud::ControlRect control;
+    u64 since_ns = 0;
+    bool hold_told = false, held = false;  // held: the hold was all that it does
+  };
+  std::optional<PointerPress> pointer_press;
 
   touch_gestures::Recogniser recogniser;  // of the battlefield
   std::array<ClaimedFinger, 10> fingers{};

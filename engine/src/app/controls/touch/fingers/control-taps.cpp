@@ -22,6 +22,9 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"
+#include "app/screens/frontend/frontend-services.h"
+#include "sim/match-runtime/match.h"
+#include "ui/hud/readouts.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -120,10 +123,10 @@ void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   }
 }
 
-bool build_wedge_hold(Runtime& runtime, const ControlRect& control) {
+bool build_wedge_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   const touch_hud::BuildSlot* slot = enabled_wedge(runtime, control.item);
   if (!slot || slot->kind != BuildWedgeKind::unit || slot->gadget < 0) return false;
-  take_back_build_order(runtime, static_cast<std::size_t>(slot->gadget));
+  hold_build_button(runtime, static_cast<std::size_t>(slot->gadget), above(control), now_ns);
   return true;
 }
 
@@ -238,20 +241,20 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
 }
 
 bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
-  if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control);
+  if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control, now_ns);
   if (control.control == Control::group || control.control == Control::group_wedge) {
     store_group(runtime, control.item);
     return true;
   }
-  const bool helps = helps_when_held(control);
-  if (helps || control_latch(control.control)) play_haptic(runtime, Haptic::tap);
-  if (!helps) return false;
+  const bool latch = control_latch(control.control).has_value();
+  if (!latch && !helps_when_held(control)) return false;
+  play_haptic(runtime, Haptic::tap);
   const PadLook& pad = hud_of(runtime).pad;
   show_tip(runtime,
            pad.badges ? control_help_with_pad(control.control, control.item, pad.map, pad.glyphs)
                       : std::string{control_help(control.control, control.item)},
            above(control), now_ns);
-  return true;
+  return !latch;  // it works while it is held
 }
 
 void hold_force(Runtime& runtime, bool on) {
@@ -308,10 +311,18 @@ void select_commander(Runtime& runtime) {
   use_latch(runtime, ActionClass::selection);
 }
 
-void take_back_build_order(Runtime& runtime, std::size_t gadget) {
-  activate_match_hud(runtime, gadget, false);
-  play_haptic(runtime, Haptic::armed);
-  use_latch(runtime, ActionClass::build_button);
+void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {
+  const std::string& name = hud_gadgets(runtime)[gadget].common.name;
+  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, name);
+  const bool has_queue = !unit || unit->bmcode != 0;  // buildings are placed one by one
+  if (has_queue && hud_page(runtime).captions[gadget].find('+') != std::string::npos) {
+    activate_match_hud(runtime, gadget, false);
+    play_haptic(runtime, Haptic::armed);
+    return use_latch(runtime, ActionClass::build_button);
+  }
+  play_haptic(runtime, Haptic::tap);
+  if (const auto readout = ui::hud::build_button_readout(runtime.match->world, name, translate_ui))
+    show_tip(runtime, readout->name + " · " + readout->description, at, now_ns);
 }
 
 // Unlike the keys that turn pages, it never comes to the orders, which the ring could not show.

@@ -21,7 +21,8 @@ void select_item(Runtime&, u8 item);
 void select_group(Runtime&, u8 group);
 void store_group(Runtime&, u8 group);
 void select_commander(Runtime&);
-void take_back_build_order(Runtime&, std::size_t gadget);
+// Takes one off the queue, or tells what the button builds when none is queued.
+void hold_build_button(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);
 void turn_build_ring_page(Runtime&, bool forward);
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";

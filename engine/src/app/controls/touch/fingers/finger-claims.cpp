@@ -75,7 +75,10 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   finger.claim = FingerClaim::frontend;
   if (in_match(runtime) && touch.hud.radial_open) return claim_control(finger, ring_control(touch, floored(at)));
   if (const auto menu = control_that_closes_menu(runtime, floored(at))) return claim_control(finger, *menu);
-  if (dialog_takes_input(runtime)) return;
+  if (dialog_takes_input(runtime)) {
+    finger.press_point = finger.sent_point = on_dialog_button(runtime, at);
+    return;
+  }
   if (!in_match(runtime)) return find_gadget(runtime, finger, true);
 
   if (const auto* region = region_at(runtime.layout, floored(at))) {

@@ -102,7 +102,9 @@ void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
   finger.held = true;
   hud_page(runtime).pressed.reset();
   if (!finger.gadget || *finger.gadget >= hud_gadgets(runtime).size()) return play_haptic(runtime, Haptic::tap);
-  if (finger.build_button) return take_back_build_order(runtime, *finger.gadget);
+  if (finger.build_button) {
+    return hold_build_button(runtime, *finger.gadget, rounded(finger.press_point), now_ns);
+  }
   play_haptic(runtime, Haptic::tap);
   const auto& common = hud_gadgets(runtime)[*finger.gadget].common;
   show_tip(runtime, common.help.empty() ? gadget_help(common.name) : std::string_view{common.help},

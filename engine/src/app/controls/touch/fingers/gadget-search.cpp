@@ -29,6 +29,24 @@ FramePoint direction(i32 index, i32 count) {
   return {std::cos(angle), std::sin(angle)};
 }
 
+template <class GadgetAt>
+std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt gadget_at) {
+  constexpr i32 rings = 6, directions = 16;
+  if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
+  const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
+  for (i32 ring = 1; ring <= rings; ++ring) {
+    for (i32 turn = 0; turn < directions; ++turn) {
+      const FramePoint step = direction(turn, directions) * spacing;
+      FramePoint at = point + step * static_cast<f32>(ring);
+      const auto gadget = gadget_at(at);
+      if (!gadget) continue;
+      for (i32 deeper = 0; deeper < 2 && gadget_at(at + step) == gadget; ++deeper) at = at + step;
+      return NearGadget{*gadget, at};
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
@@ -47,23 +65,22 @@ GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
 }
 
 std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
-  constexpr i32 rings = 6, directions = 16;
-  const auto gadget_at = [&](FramePoint at) {
-    return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget;
-  };
-  if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
-  const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
-  for (i32 ring = 1; ring <= rings; ++ring) {
-    for (i32 turn = 0; turn < directions; ++turn) {
-      const FramePoint step = direction(turn, directions) * spacing;
-      FramePoint at = point + step * static_cast<f32>(ring);
-      const auto gadget = gadget_at(at);
-      if (!gadget) continue;
-      for (i32 deeper = 0; deeper < 2 && gadget_at(at + step) == gadget; ++deeper) at = at + step;
-      return NearGadget{*gadget, at};
-    }
-  }
-  return {};
+  return nearest(runtime, point,
+                 [&](FramePoint at) { return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget; });
+}
+
+FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
+  const ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  if (!dialog) return point;
+  const auto& host = ui::frontend_dialogs::dialog_host();
+  const f32 scale = host.layer_scale ? static_cast<f32>(host.layer_scale(host.user, *dialog)) : 1;
+  const auto& panel = dialog->root().common;
+  const auto near = nearest(runtime, point, [&](FramePoint at) {
+    const touch_hud::Point source = floored(at * (1 / scale));
+    return ui::gui_input::hit_test(dialog->resources.layout, -1, source.x - panel.xpos, source.y - panel.ypos);
+  });
+  const bool button = near && dialog->resources.layout[near->gadget].common.id == ui::gui_layout::kinds::button;
+  return button ? near->at : point;
 }
 
 FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {

@@ -17,6 +17,7 @@ struct NearGadget {
   FramePoint at;  // inside it
 };
 std::optional<NearGadget> nearest_gadget(Runtime&, FramePoint point, bool frontend);
+FramePoint on_dialog_button(Runtime&, FramePoint point);  // for one that lands between a dialog's buttons
 
 // On a unit that the finger has just missed, else the point itself. The game's pointer is left there.
 FramePoint fat_finger_point(Runtime&, FramePoint point);
