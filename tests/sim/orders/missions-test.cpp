@@ -95,6 +95,16 @@ TEST(Missions, BuildersBuildFactoriesAndFactoriesBuildUnits) {
   EXPECT_EQ(match->world.players[0].units_owned, 4);
 }
 
+TEST(Missions, BuildersLeaveTheSiteOnWhichTheyStand) {
+  for (const i32 x : {352, 380, 400, 440}) {
+    Missions match;
+    const u16 builder = match.add(0, test::type_builder, x, 300);
+    match.tick(60);
+    issue_mobile_build(*match, builder, test::type_factory, at(400, 300), false, 0);
+    EXPECT_TRUE(match.run_until([&] { return match.newest(test::type_factory) != 0; }, 900)) << x;
+  }
+}
+
 TEST(Missions, CancelledFramesGiveTheirMetalBack) {
   Missions match;
   const u16 factory = match.add(0, test::type_factory, 400, 400);

@@ -21,6 +21,7 @@
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
@@ -79,12 +80,24 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
   }
 }
 
-void draw_income(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
-  const auto income = metal_income(runtime, site);
-  if (!income || !site.buildable) return;
+// Nothing else is in the way.
+bool own_units_block(Runtime& runtime, const PendingBuildSite& site) {
+  sim::match_runtime::Match& match = *runtime.match;
+  const u8 own = match.world.local_player, facing = static_cast<u8>(pending_build_facing(runtime));
+  return building_site(match, command_state(runtime).build_type, site.cell_x, site.cell_z, 0, own, {facing, own}) != 0;
+}
+
+// Below the frame: what stands in the way, or what a drill will bring.
+void draw_remark(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
   constexpr i32 below = 4;
   const auto at =
       project_match_point(runtime, view, {site.cell_x << 20, site.position.y, (site.cell_z + site.depth) << 20});
+  if (!site.buildable && own_units_block(runtime, site)) {
+    const auto told = data::languages::interface_text("Your units stand here");
+    return draw_battlefield_label(runtime, at.x, at.y + below, typed_game_text(runtime, told), hud_colour::middling);
+  }
+  const auto income = metal_income(runtime, site);
+  if (!income || !site.buildable) return;
   const bool nothing = earns_nothing(runtime, site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
@@ -126,7 +139,7 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
-  draw_income(runtime, view, *site);
+  draw_remark(runtime, view, *site);
   draw_facing(runtime, view, *site);
 }
 

@@ -21,6 +21,7 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -29,6 +30,7 @@ namespace zq::app {
 namespace {
 
 constexpr u16 site_is_free = 0x100;
+constexpr u8 nobody_yields = 255;
 constexpr i32 widest_gap = 10;
 constexpr i32 plot_bits = 20;  // below a 16.16 place's plot
 
@@ -108,6 +110,19 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
   return true;
 }
 
+// They leave it before they begin.
+bool only_builders_stand(Runtime& runtime, const PendingBuildSite& site) {
+  const auto& map = runtime.match->land->spatial_world;
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  for (i32 z = std::max(site.cell_z, 0); z < std::min<i32>(site.cell_z + site.depth, map.height); ++z) {
+    for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
+      const u16 unit = map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant;
+      if (unit != 0 && (!std::ranges::count(selected, unit) || !builds_pending(runtime, unit))) return false;
+    }
+  }
+  return true;
+}
+
 }  // namespace
 
 bool placing_building(Runtime& runtime) {
@@ -143,8 +158,12 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   site.width = width;
   site.depth = depth;
   const u8 way = static_cast<u8>(facing);
-  const u16 answer = building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
-                                   {.facing = way, .own_unit_stands = &site.kickout});
+  const auto ask = [&](u8 yielding_player) {
+    return building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
+                         {way, yielding_player, &site.kickout});
+  };
+  u16 answer = ask(nobody_yields);
+  if (answer < site_is_free && only_builders_stand(runtime, site)) answer = ask(match.world.local_player);
   site.buildable = answer >= site_is_free;
   const i32 height = site.buildable ? answer & 0xFF : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
