@@ -16,6 +16,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
+#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -60,8 +61,12 @@ ui::hud::EdgeScroll edge_pointed_at(Runtime& runtime, i32 margin) {
             y = static_cast<i32>(std::floor(runtime.state.pointer_y));
   const MapPoint corner = battlefield_corner(layout);
   const MapSize size = battlefield_size(layout);
-  const ui::hud::EdgeScroll inner = ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
+  ui::hud::EdgeScroll inner = ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
   const bool pressed = runtime.match->world.view.key_state & (held_left | held_right);
+  if (!pressed && command_armed(runtime)) {  // beside a panel the player aims, too
+    if (inner.x < 0 ? corner.x > 0 : corner.x + size.width < layout.canvas_width) inner.x = 0;
+    if (inner.y < 0 ? corner.y > 0 : corner.y + size.height < layout.canvas_height) inner.y = 0;
+  }
   if (inner != ui::hud::EdgeScroll{} || pressed) return inner;
   return ui::hud::edge_scroll(x, y, layout.canvas_width, layout.canvas_height, 1);
 }
