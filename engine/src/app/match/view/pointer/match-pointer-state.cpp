@@ -20,10 +20,13 @@
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/radar.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "base/measures.h"
+#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/land.h"
@@ -85,6 +88,29 @@ bool grabs_radar(Runtime& runtime) {
          !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
+}
+
+// A frame in its works can't be selected: who clicks there means the works, unless he has builders who could help.
+u16 works_around(Runtime& runtime, u16 frame) {
+  const World& world = runtime.match->world;
+  const Unit& built = world.units[frame];
+  if (frame == 0 || built.build_remaining == 0 || built.player_id != world.local_player || command_armed(runtime))
+    return frame;
+  const auto moves = [&](const Unit& unit) { return definition_of(world, unit)->bmcode != 0; };
+  const auto builds = [&](u16 id) {
+    const Unit& unit = world.units[id];
+    return moves(unit) && (definition_of(world, unit)->unit_flags & unit_flag_builder);
+  };
+  if (std::ranges::any_of(selected_local_ids(runtime), builds)) return frame;
+  for (u32 id = 1; id < world.unit_count; ++id) {
+    const Unit& works = world.units[id];
+    if (works.type_index == 0 || works.player_id != world.local_player || id == frame || moves(works)) continue;
+    const UnitDef& type = *definition_of(world, works);
+    const bool inside = std::abs(works.x - built.x) <= type.footprint_x * half_plot &&
+                        std::abs(works.z - built.z) <= type.footprint_z * half_plot;
+    if (inside && (type.unit_flags & unit_flag_builder) && works.build_remaining == 0) return static_cast<u16>(id);
+  }
+  return frame;
 }
 
 }  // namespace
@@ -153,7 +179,7 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
   if (over_battlefield && armed_command(runtime) != OrderCommand::build_site)
     unit = metal_active(runtime) && !megamap_shown(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
-  pointer_state(runtime).cursor_unit = world.view.hover_unit = unit;
+  pointer_state(runtime).cursor_unit = world.view.hover_unit = works_around(runtime, unit);
 }
 
 u16 unit_at_pointer(Runtime& runtime) {
