@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/controls/touch/hud-refresh.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
@@ -73,9 +74,12 @@ void release(Runtime& runtime, const RightDrag& drag) {
 bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   PointerState& pointer = pointer_state(runtime);
   if (!runtime.match || pointer.left.active || !battlefield_contains(runtime, x, y) || pointer.cursor_unit != 0 ||
-      metal_ground_view(runtime) || (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0) {
+      metal_ground_view(runtime)) {
     return false;
   }
+  // Where the left button orders, Control and the right one look around, from the press on.
+  const bool looks = (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0;
+  if (looks && !touch_dispatch_access::right_click_interface(runtime)) return false;
   const auto ground = match_world_point(runtime, x, y);
   if (!ground) return false;
   RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime, ModifierUse::order)};
