@@ -195,6 +195,9 @@ TEST_F(MusicHostTest, TheSettingsDialogHasItsRows) {
   apply_settings_music(*host, changed, rows);
   settings_music_action(*host, MusicAction::play);
   EXPECT_EQ(heard(), 0);
+  host->begin_match(0);
+  apply_settings_music(*host, rows, changed);
+  EXPECT_NE(heard(), 0) << "a match has its music back at once";
 }
 
 TEST_F(MusicHostTest, ThePanelNeedsADisc) {

@@ -240,7 +240,10 @@ void fill_settings_music(const MusicHost& host, MusicRows& rows) {
 
 // A new track brings its own kind.
 void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows& rows) {
-  if (rows.enabled != old.enabled) music_panel_set_enabled(host.session, rows.enabled);
+  if (rows.enabled != old.enabled) {
+    music_panel_set_enabled(host.session, rows.enabled);
+    if (rows.enabled && host.game.in_match) cd_advance(host.mixer);
+  }
   if (rows.mode != old.mode) music_panel_set_mode(host.session, rows.mode - 1, rows.kind);
   if (rows.track != old.track) {
     music_panel_select_track(host.session, rows.track);
