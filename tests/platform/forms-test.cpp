@@ -141,6 +141,20 @@ TEST(FormsOnADisplay, AClickInAnOpenListIsNotOneOnWhatLiesBelow) {
   EXPECT_EQ(form.at(colour).selection, 1);
 }
 
+TEST(FormsOnADisplay, ATypedLetterChoosesTheItemThatBeginsWithIt) {
+  Form form{{.title = "Typed", .w = 300, .h = 300}};
+  form.add(colour, Kind::choice, {10, 10, 200, 26}).items = {"A", "Backspace", "F1", "B", "F"};
+  test::Hand hand{test::display_of_this_process().name(), [] { wait(2); }};
+  ASSERT_TRUE(form.show());
+  hand.await("Typed");
+  hand.click(50, 20);
+  hand.key("f");
+  hand.key("Return");
+  EXPECT_TRUE(hand.until([&] { return form.at(colour).selection == 4; })) << "sooner than F1";
+  hand.key("b");  // closed, it still has the keys
+  EXPECT_TRUE(hand.until([&] { return form.at(colour).selection == 3; }));
+}
+
 TEST(FormsOnADisplay, AFormIsNoLargerThanTheScreenUnlessItHasToBe) {
   Form form{{.title = "Large", .w = 9000, .h = 9000, .min_w = 300, .min_h = 6000}};
   test::Hand hand{test::display_of_this_process().name(), [] { wait(2); }};

@@ -117,6 +117,21 @@ void List::fill() {
 
 void List::follow_selection() { control_.selection < 0 ? deselect() : select(control_.selection + 1); }
 
+std::optional<int> typed_item(const std::vector<std::string>& items, int selection) {
+  const int length = Fl::event_length(), count = static_cast<int>(items.size());
+  const char* letter = Fl::event_text();
+  if (length == 0 || static_cast<unsigned char>(*letter) <= ' ' || Fl::event_state(FL_CTRL | FL_ALT)) return {};
+  const auto begins = [&](const std::string& item) { return fl_utf_strncasecmp(item.c_str(), letter, length) == 0; };
+  for (const bool alone : {true, false}) {
+    for (int step = 1; step <= count; ++step) {
+      const int item = (selection + step) % count;
+      const std::string& text = items[static_cast<std::size_t>(item)];
+      if (begins(text) && (!alone || static_cast<int>(text.size()) == length)) return item;
+    }
+  }
+  return {};
+}
+
 int Picker::pick(int item) {
   if (item < 0 || item >= std::ssize(control_.items) || item == control_.selection) return 1;
   wanted = item;
@@ -138,6 +153,7 @@ int Choice::handle(int event) {
   if (event == FL_FOCUS || event == FL_UNFOCUS) return redraw(), 1;
   const int key = event == FL_KEYBOARD ? Fl::event_key() : 0;
   if (key == FL_Up || key == FL_Down) return pick(control_.selection + (key == FL_Up ? -1 : 1));
+  if (const auto item = key ? typed_item(control_.items, control_.selection) : std::nullopt) return pick(*item);
   if (event != FL_PUSH && key != ' ') return 0;
   take_focus();
   wanted = -1;

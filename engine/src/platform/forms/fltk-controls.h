@@ -62,6 +62,9 @@ class List final : public Fl_Hold_Browser {
   std::vector<int> widths_;
 };
 
+// The next item that begins with the letter typed, sooner one that is nothing else; none for other keys.
+std::optional<int> typed_item(const std::vector<std::string>& items, int selection);
+
 // Its callback comes with the item that is wanted, or with none to have the list opened.
 class Picker : public Mirror {
  public:

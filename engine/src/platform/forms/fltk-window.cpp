@@ -23,6 +23,7 @@ void Frame::drop_down(const Control& control, const Fl_Widget& below, std::funct
   constexpr int most_rows = 16;
   if (control.items.empty()) return;
   chosen_ = std::move(chosen);
+  items_ = control.items;
   list_->clear();
   fl_font(FL_HELVETICA, FL_NORMAL_SIZE);
   int width = below.w();
@@ -69,6 +70,8 @@ int Frame::handle_list(int event) {
       }
       if (key == FL_Enter || key == FL_KP_Enter || key == ' ') take_item();
       if (key == FL_Escape || key == FL_Tab) close_list();
+      if (const auto item = typed_item(items_, list_->value() - 1))
+        list_->select(*item + 1), list_->middleline(*item + 1);
       return 1;
     case FL_MOUSEWHEEL:
       return list_->handle(event), 1;

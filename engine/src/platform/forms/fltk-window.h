@@ -28,6 +28,7 @@ class Frame final : public Fl_Double_Window {
 
   Fl_Hold_Browser* list_ = nullptr;
   std::function<void(int)> chosen_;
+  std::vector<std::string> items_;  // of the list
   Fl_Widget* opener_ = nullptr;
   bool list_pushed_ = false;  // and not released yet
 };

@@ -22,7 +22,6 @@ constexpr Text texts[] = {
      "Bindings apply in the battlefield. Modifiers move with the key, including Ctrl+A. Alt+Up/Down adjusts the camera "
      "angle; Alt+Home restores overhead."},
     {KeyboardPanel::assign_key, "Assign"},
-    {KeyboardPanel::swap_keys, "Swap bindings"},
     {KeyboardPanel::reset_all, "Reset all"},
     {KeyboardPanel::cancel, "Cancel"},
     {KeyboardPanel::save, "Save controls"}};
@@ -48,7 +47,6 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
                  std::string{interface_text("Its key now")}};
   form_.add(chooser, Kind::choice, {18, 482, 210, 26});
   form_.add(assign_key, Kind::button, {244, 480, 110, 30});
-  form_.add(swap_keys, Kind::button, {366, 480, 140, 30});
   form_.add(reset_all, Kind::button, {646, 480, 120, 30});
   form_.add(status, Kind::label, {18, 526, 748, 56});
   form_.add(cancel, Kind::button, {500, 594, 120, 32});
@@ -71,7 +69,7 @@ void KeyboardPanel::begin() {
 
 void KeyboardPanel::command(int id) {
   if (id == list) follow_selection();
-  if (id == assign_key || id == swap_keys) change(id == swap_keys);
+  if (id == assign_key) change();
   if (id == save) apply();
   if (id == cancel) form_.hide();
   if (id != reset_all) return;
@@ -97,14 +95,16 @@ void KeyboardPanel::follow_selection() {
   form_.select(chooser, static_cast<int>(assigned_to(defaults(), key).value()));
 }
 
-void KeyboardPanel::change(bool swap) {
+// Every key has a command, which takes the other key in exchange.
+void KeyboardPanel::change() {
   const SDL_Scancode key = defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection));
   std::string error;
-  if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, swap, error)) {
+  if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, true, error)) {
     return form_.set_text(status, error);
   }
   refresh();
-  form_.set_text(status, interface_text("Binding changed in this draft. Save controls applies it to the game."));
+  form_.set_text(status,
+                 interface_text("The two commands have exchanged their keys. Save controls applies it to the game."));
 }
 
 void KeyboardPanel::apply() {
