@@ -80,6 +80,8 @@ class FltkWindow final : public NativeWindow {
   void show(std::uintptr_t owner, bool activate) override {
     if (form_.parent()) return show_docked();
     if (form_.setup().min_w && !shown()) fit_screen();
+    // A window manager reads the hints once, as soon as it learns of the window.
+    XGrabServer(fl_display);
     window_.show();
     if (owner) XSetTransientForHint(fl_display, handle(), owner);
     if (!activate) {
@@ -92,6 +94,8 @@ class FltkWindow final : public NativeWindow {
       hints.flags = InputHint;
       XSetWMHints(fl_display, handle(), &hints);
     }
+    XUngrabServer(fl_display);
+    XFlush(fl_display);
   }
 
   void hide() override {
