@@ -13,10 +13,13 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-rules.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/text/game-text.h"
+#include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "netgame/match/net-match.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/console/console.h"
@@ -212,7 +215,11 @@ void open_team_share_panel(Runtime& runtime) {
   TeamPanelSession& session = team_session(runtime);
   session.share = std::move(*share);
   session.choice.row = 0;
-  for (const auto& row : session.share.rows) session.names += hud::player_name(world.players[row.player]) + "\n";
+  const std::string enemy = " (" + typed_game_text(runtime, data::languages::interface_text("enemy")) + ")";
+  for (const auto& row : session.share.rows) {
+    const bool ally = sim::match_runtime::allied(*runtime.match, world.local_player, row.player);
+    session.names += hud::player_name(world.players[row.player]) + (ally ? "" : enemy) + "\n";
+  }
   dialog->on_open = [&runtime](GadgetPanel& panel) { fill_panel(runtime, panel); };
   runtime.state.status_text = "Share";
 }

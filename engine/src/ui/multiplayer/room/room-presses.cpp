@@ -108,6 +108,9 @@ void press_ready(Lobby& lobby, Control& box) {
   if (!lobby_has_host_map(lobby)) box.value = 0;
   set_option(local_info(lobby), setup_option::ready, box.value);
   lobby_share_readiness(lobby);
+  const bool alone = std::ranges::none_of(seats(*lobby.game), runs_elsewhere);
+  if (alone && box.value && local_seat_hosts(lobby) && !lobby_rules(lobby).setup_allow_start_with_ai.on)
+    lobby_post_chat(lobby, lobby_translate(lobby, "Somebody must join first. Against computers alone: Skirmish."));
 }
 
 // Nothing when the press was not in this row.
