@@ -11,11 +11,13 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/pointer.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-file.h"
 #include "windowed-game.h"
 
@@ -233,6 +235,44 @@ TEST_F(PluggedDeck, AKeysPlaceCountsWhereThereAreNoLatinLetters) {
   };
   EXPECT_TRUE(follows_after(U'\u0435')) << "as on a Russian keyboard";
   EXPECT_FALSE(follows_after(SDLK_G)) << "as on a Colemak one";
+}
+
+TEST_F(PluggedDeck, AClickOnAWorksThatBuildsSelectsIt) {
+  sim::match_runtime::queue_factory_build(run.match(), run.lab, run.type_of("ARMPW"), 1);
+  const auto frame = [&] {
+    return std::ranges::find_if(run.match().state.units, [&](const Unit& unit) {
+      return unit.type_index == run.type_of("ARMPW") && unit.build_remaining > 0;
+    });
+  };
+  for (int tick = 0; tick < 300 && frame() == run.match().state.units.end(); ++tick) step_match_simulation(run.runtime);
+  ASSERT_NE(frame(), run.match().state.units.end());
+  run.begin_with(run.troopers[0]);
+  run.look_at_units({run.lab});
+  run.step();
+  run.mouse_click(run.unit_point(frame()->index));
+  EXPECT_TRUE(run.selected({run.lab}, {run.troopers[0]}));
+}
+
+TEST_F(PluggedDeck, ABandHoldsBuildingsOnlyWhereNothingElseIs) {
+  const u16 trooper = run.troopers[0];
+  run.look_at_units({trooper, run.lab});
+  run.step();
+  const MapPoint lab = unit_canvas_point(run.runtime, run.lab), army = unit_canvas_point(run.runtime, trooper);
+  box_select_units(run.runtime, lab, army, false);
+  EXPECT_TRUE(run.selected({trooper}, {run.lab}));
+  box_select_units(run.runtime, {lab.x - 2, lab.y - 2}, {lab.x + 2, lab.y + 2}, false);
+  EXPECT_TRUE(run.selected({run.lab}, {trooper}));
+}
+
+TEST_F(PluggedDeck, TheViewFollowsACommanderCalledByKeyOnlyUntilTheNextClick) {
+  run.type_key(SDLK_C, SDL_KMOD_LCTRL);
+  ASSERT_EQ(match_camera(run.runtime).tracked_unit, run.commander);
+  run.mouse_click(run.ground_beside(run.commander, 96, 0));
+  EXPECT_FALSE(match_camera(run.runtime).tracking);
+  run.begin_with(run.troopers[0]);
+  run.type_key(SDLK_T);
+  run.mouse_click(run.ground_beside(run.troopers[0], 96, 0));
+  EXPECT_TRUE(match_camera(run.runtime).tracking);
 }
 
 // A pad's buttons stand for commands, not for keys; and what is written stays as it is typed.

@@ -1,4 +1,6 @@
 // The game is played with fingers alone, on a tablet and on a phone.
+#include <gmock/gmock.h>
+
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
@@ -13,6 +15,7 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/touch/touch-check.h"
 #include "checks/touch/touch-run.h"
+#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -239,6 +242,18 @@ TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
       mouse ? run.send_mouse(SDL_EVENT_MOUSE_BUTTON_UP, at) : run.lift(finger);
       EXPECT_TRUE(run.any_selected()) << "the hold only explains";
     }
+  }
+}
+
+TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  UnitDef& type = run.match().world.unit_defs[run.type_of("ARMSOLAR")];
+  for (const char* told : {"Makes energy", "Not available in this battle"}) {
+    run.hold_release(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
+    EXPECT_THAT(run.hud().tip.text, testing::EndsWith(told));
+    EXPECT_EQ(run.armed(), OrderCommand::click);
+    type.unit_flags &= ~unit_flag_available;
   }
 }
 

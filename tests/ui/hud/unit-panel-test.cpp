@@ -121,11 +121,9 @@ TEST(Readouts, TellCostsOfButtonsAndWorthOfFeatures) {
   PanelWorld w;
   w.definitions[1].build_cost_metal = 14.9f;
   w.definitions[1].build_cost_energy = 250;
-  EXPECT_EQ(build_button_readout(w.world, "armflea", as_it_is).value().name, "Flea  M:14 E:250");
-  w.definitions[1].unit_flags = 0;
-  EXPECT_EQ(build_button_readout(w.world, "armflea", as_it_is).value().description, "Not available in this battle");
+  EXPECT_EQ(build_button_readout(w.world, "armflea").value().name, "Flea  M:14 E:250");
   std::strcpy(w.definitions[1].unit_name, "CORBUILD");
-  EXPECT_FALSE(build_button_readout(w.world, "CORBUILD", as_it_is)) << "that is a tab";
+  EXPECT_FALSE(build_button_readout(w.world, "CORBUILD")) << "that is a tab";
 
   FeatureDef tree;
   std::strcpy(tree.name, "tree01");

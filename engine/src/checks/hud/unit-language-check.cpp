@@ -6,7 +6,6 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "assets/store/asset-store.h"
 #include "checks/frames/frame-comparison.h"
 #include "checks/hud/hud-check.h"
@@ -71,7 +70,7 @@ struct LanguageCheck : HudCheck {
   Readout point_at(const Button& button, const char* nothing_shown) const {
     send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, button.centre);
     require(hovered_gadget_name(runtime) == button.name, "the pointer is not over the build button", button.name);
-    const auto readout = ui::hud::build_button_readout(world(), button.name, translate_ui);
+    const auto readout = ui::hud::build_button_readout(world(), button.name);
     require(readout.has_value(), nothing_shown, button.name);
     return *readout;
   }

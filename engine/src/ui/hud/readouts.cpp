@@ -5,7 +5,6 @@
 #include <map>
 
 #include "base/ascii.h"
-#include "data/definitions/units.h"
 #include "data/languages.h"
 
 namespace zq::ui::hud {
@@ -34,12 +33,11 @@ Readout unit_type_readout(const UnitDef& definition) {
   return {std::string{unit_display_name(definition)}, std::string{unit_display_description(definition)}};
 }
 
-std::optional<Readout> build_button_readout(const World& world, std::string_view button, Translate translate) {
+std::optional<Readout> build_button_readout(const World& world, std::string_view button) {
   const UnitDef* unit = button.empty() ? nullptr : built_by_button(world, button);
   if (!unit) return {};
   Readout readout = unit_type_readout(*unit);
   readout.name += "  M:" + number(unit->build_cost_metal) + " E:" + number(unit->build_cost_energy);
-  if (data::defs::unit_def_is_unavailable(*unit)) readout.description = translate("Not available in this battle");
   return readout;
 }
 

@@ -18,7 +18,7 @@ struct Readout {
 const UnitDef* built_by_button(const World& world, std::string_view button);  // null for other buttons
 Readout unit_type_readout(const UnitDef& definition);
 
-std::optional<Readout> build_button_readout(const World& world, std::string_view button, Translate translate);
+std::optional<Readout> build_button_readout(const World& world, std::string_view button);
 // `full_name`: as the files call it, also of what players aren't told of.
 std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name, Translate translate);
 std::optional<Readout> selection_readout(const World& world, std::span<const u16> units, Translate translate);

@@ -18,6 +18,8 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/text/game-text.h"
+#include "data/definitions/units.h"
 #include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
@@ -32,7 +34,6 @@
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/hud/readouts.h"
 #include "ui/hud/unit-panel.h"
 
 namespace zq::app {
@@ -204,10 +205,18 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
 
 }  // namespace
 
+std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view button) {
+  const World& world = runtime.match->world;
+  auto lines = ui::hud::build_button_readout(world, button);
+  if (lines && data::defs::unit_def_is_unavailable(*ui::hud::built_by_button(world, button)))
+    lines->description = typed_game_text(runtime, data::languages::interface_text("Not available in this battle"));
+  return lines;
+}
+
 // What the pointer means comes first, then what is selected.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
-  if (const auto button = ui::hud::build_button_readout(world, hovered_gadget_name(runtime), translate_ui))
+  if (const auto button = build_button_lines(runtime, hovered_gadget_name(runtime)))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (world.view.hover_unit)

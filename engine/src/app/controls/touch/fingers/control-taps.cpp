@@ -14,6 +14,7 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/hud/unit-panel.h"
 #include "app/match/match-clock.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
@@ -22,7 +23,6 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/readouts.h"
 #include "ui/touch/hud-texts.h"
@@ -321,8 +321,8 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
-  if (const auto readout = ui::hud::build_button_readout(runtime.match->world, name, translate_ui))
-    show_tip(runtime, readout->name + " · " + readout->description, at, now_ns);
+  if (const auto lines = build_button_lines(runtime, name))
+    show_tip(runtime, lines->name + ". " + lines->description, at, now_ns);
 }
 
 // Unlike the keys that turn pages, it never comes to the orders, which the ring could not show.
