@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/services/platform-hooks.h"
 
@@ -22,8 +23,8 @@ void require_sdl(bool done, const char* call) {
   if (!done) throw std::runtime_error(std::string{call} + ": " + SDL_GetError());
 }
 
-void start_sdl(bool windowless) {
-  if (windowless) {
+void start_sdl(const Options& options) {
+  if (options.windowless_control) {
     require_sdl(SDL_Init(SDL_INIT_EVENTS), "SDL event initialization");
     return watch_end_signals();
   }
@@ -33,7 +34,8 @@ void start_sdl(bool windowless) {
   set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
   watch_end_signals();
-  SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
+  // Looking for sound devices takes time, also at the end.
+  if (!options.mute) SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
 }
 
 void start_gamepads() {

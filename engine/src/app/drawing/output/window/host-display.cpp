@@ -73,7 +73,7 @@ bool only_software_may_start(const Options& options) {
 void HostDisplay::initialize(const Options& options) {
   initialized = true;
   if (!options.capture_video.empty()) prepare_capture_audio(options.capture_video);
-  start_sdl(options.windowless_control);
+  start_sdl(options);
   sdl_started = true;
   if (options.windowless_control) return;
   require_display(options);

@@ -36,7 +36,7 @@ void find_pointer(Runtime& runtime) {
 void initialize_sdl(Runtime& runtime) {
   const bool windowless = runtime.options.windowless_control;
   if (windowless || !runtime.sdl.window || !runtime.sdl.renderer) {
-    start_sdl(windowless);
+    start_sdl(runtime.options);
     runtime.sdl.initialized = true;
   }
   if (windowless) return;
