@@ -77,10 +77,9 @@ std::optional<DecodeError> read_attributes(const FileView& file, const Header& h
   return {};
 }
 
-std::optional<DecodeError> read_tiles(const FileView& file, const Header& h, Map& map) {
+std::optional<DecodeError> check_tiles(const FileView& file, const Header& h, Map&) {
   const u64 size = u64{h.tile_count} * tile_bytes;
   if (!file.has(h.tiles_at, size)) return DecodeError{DecodeCode::out_of_range, 20, "TNT tiles lie outside the file"};
-  map.tile_pixels.assign(file.at(h.tiles_at), file.at(h.tiles_at) + size);
   return {};
 }
 
@@ -98,6 +97,13 @@ std::optional<DecodeError> read_features(const FileView& file, const Header& h, 
     from += feature_bytes;
   }
   return {};
+}
+
+void keep_tiles(std::vector<u8>&& file, const Header& h, Map& map) {
+  const auto size = static_cast<std::ptrdiff_t>(u64{h.tile_count} * tile_bytes);
+  if (size) std::copy_n(file.begin() + h.tiles_at, size, file.begin());
+  file.resize(static_cast<std::size_t>(size));
+  map.tile_pixels = std::move(file);
 }
 
 bool fits(const Minimap& minimap) { return minimap.width <= max_minimap_side && minimap.height <= max_minimap_side; }
@@ -118,7 +124,9 @@ std::optional<DecodeError> read_minimap(const FileView& file, const Header& h, M
 
 }  // namespace
 
-ParseResult parse(std::span<const u8> bytes) {
+ParseResult parse(std::span<const u8> bytes) { return parse(std::vector<u8>{bytes.begin(), bytes.end()}); }
+
+ParseResult parse(std::vector<u8>&& bytes) {
   const FileView file{bytes};
   if (bytes.size() > max_file_bytes) return DecodeError{DecodeCode::over_limit, 0, "TNT file is too large"};
   if (bytes.size() < header_bytes) return DecodeError{DecodeCode::truncated, 0, "TNT header is truncated"};
@@ -134,8 +142,9 @@ ParseResult parse(std::span<const u8> bytes) {
   map.sea_level = header.sea_level;
   map.minimap_flag = header.minimap_flag;
   map.tile_count = header.tile_count;
-  for (const auto read : {read_tile_map, read_attributes, read_tiles, read_features, read_minimap})
+  for (const auto read : {read_tile_map, read_attributes, check_tiles, read_features, read_minimap})
     if (auto error = read(file, header, map)) return *error;
+  keep_tiles(std::move(bytes), header, map);
   return map;
 }
 

@@ -46,6 +46,7 @@ struct Map {
 
 using ParseResult = base::bytes::Decoded<Map>;
 ParseResult parse(std::span<const u8> file);
+ParseResult parse(std::vector<u8>&& file);  // its memory becomes that of the tiles, which are nearly all of it
 
 // `read` is true when all `count` bytes were read.
 struct FileReader {

@@ -74,14 +74,15 @@ void start(Runtime& runtime, const std::string& file, const std::function<void()
 
 bool load_campaign_map(Runtime& runtime, const std::string& name) {
   const std::string stem = name.substr(0, name.rfind('.'));
-  const auto terrain = runtime.assets.try_read("maps/" + stem + ".tnt");
+  auto terrain = runtime.assets.try_read("maps/" + stem + ".tnt");
   const auto description = runtime.assets.try_read("maps/" + stem + ".ota");
   if (stem.empty() || !terrain || !description) return false;
   SelectedMap map;
   map.name = stem;
   map.metadata =
       ui::decoded::require(formats::ota::parse(text_of(*description)), "cannot parse campaign mission metadata");
-  map.terrain = ui::decoded::require(formats::tnt::parse(terrain->bytes), "cannot parse campaign mission terrain");
+  map.terrain =
+      ui::decoded::require(formats::tnt::parse(std::move(terrain->bytes)), "cannot parse campaign mission terrain");
   formats::tdf::ParseError error;
   if (!map.scenario.emplace().parse(text_of(*description), &error)) {
     throw std::runtime_error("cannot parse campaign scenario definitions: " + formats::tdf::describe(error));

@@ -46,7 +46,7 @@ bool select_map(Runtime& runtime, const std::string& name) {
     return true;
   }
   const std::string base = "maps/" + name;
-  const auto terrain_file = runtime.assets.try_read(base + ".tnt");
+  auto terrain_file = runtime.assets.try_read(base + ".tnt");
   const auto description_file = runtime.assets.try_read(base + ".ota");
   if (!terrain_file || !description_file) {
     map.metadata.reset();
@@ -60,7 +60,8 @@ bool select_map(Runtime& runtime, const std::string& name) {
     map.start_markers.clear();
     return false;
   }
-  auto terrain = ui::decoded::require(formats::tnt::parse(terrain_file->bytes), "cannot parse selected map terrain");
+  auto terrain =
+      ui::decoded::require(formats::tnt::parse(std::move(terrain_file->bytes)), "cannot parse selected map terrain");
   formats::tdf::OwnedDocument scenario;
   formats::tdf::ParseError error;
   if (!scenario.parse(text_of(*description_file), &error)) {
