@@ -29,6 +29,8 @@ TEST(HeadlessLoading, IsDrawnIntoTheFrameOfAHeadlessCheckOnly) {
       EXPECT_EQ(runtime.state.screen == Screen::loading, headless);
       const auto empty_bars = pixels;
       set_load_progress(runtime, LoadingBar::terrain, 50);
+      EXPECT_EQ(pixels, empty_bars) << "nobody sees it before the match is loaded";
+      for (u32 bar = 0; bar < loading_bar_count; ++bar) set_load_progress(runtime, static_cast<LoadingBar>(bar), 100);
       EXPECT_EQ(pixels != empty_bars, headless);
     }
     EXPECT_EQ(runtime.state.screen, Screen::main_menu);

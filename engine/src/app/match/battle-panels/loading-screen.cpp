@@ -206,10 +206,13 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   call_hook_or_report(runtime.extension, &Extension::load_progress, hook_error_report(runtime), runtime,
                       screen->progress.data(), u64{loading_bar_count});
   if (!screen->shown) return;
-  if (!runtime.sdl.renderer) return draw_loading_screen(runtime);  // no events come, and no clock decides
-  take_events(runtime);
   // The last picture stays until the first frame of the match, which may be long in the making.
   const bool done = std::ranges::all_of(screen->progress, [](u8 bar) { return bar == full; });
+  if (!runtime.sdl.renderer) {  // no events come, and nobody sees a picture that another follows
+    if (done) draw_loading_screen(runtime);
+    return;
+  }
+  take_events(runtime);
   if (done || SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 
