@@ -64,10 +64,9 @@ std::string unit_types_problem(std::size_t types, u32 saved_types) {
 
 void restore_projectiles(Match& match, const Continuity& continuity) {
   if (!continuity.projectiles) return;
-  std::vector<Projectile>& table = match.state.projectile_records;
-  need(continuity.projectiles->size() <= table.size(), "the saved projectile pool does not fit this match");
-  std::ranges::fill(table, Projectile{});
-  std::ranges::copy(*continuity.projectiles, table.begin());
+  need(continuity.projectiles->size() <= match.state.projectile_records.capacity(),
+       "the saved projectile pool does not fit this match");
+  std::ranges::copy(*continuity.projectiles, match.world.projectiles);
   match.world.projectile_count = static_cast<i32>(continuity.projectiles->size());
 }
 

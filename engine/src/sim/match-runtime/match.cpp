@@ -106,7 +106,8 @@ Match::State::State(const OfflineInputs& inputs)
     player.energy = player.metal = 1000;
   }
   unit_spawn::init_unit_pool(*world, inputs.unit_pool_limit);
-  projectile_records.resize(static_cast<std::size_t>(weapon_execution::projectile_capacity(world->units_per_player)));
+  // Only reserved: each shot writes its whole record, and those that never fly take no memory.
+  projectile_records.reserve(static_cast<std::size_t>(weapon_execution::projectile_capacity(world->units_per_player)));
   world->projectiles = projectile_records.data();
 
   tables.types = inputs.types;

@@ -2,6 +2,7 @@
 #include "sim/models/scripts/unit-script.h"
 
 #include <algorithm>
+#include <deque>
 #include <iterator>
 #include <utility>
 #include <vector>
@@ -69,7 +70,8 @@ ScriptFunction following(ScriptFunction first, u32 place, u32 count) {
 
 struct WorldBinding {
   const World* world = nullptr;
-  std::vector<UnitScript> scripts;  // by slot
+  std::vector<UnitScript> scripts;        // by slot
+  std::deque<FunctionIndices> functions;  // of the programs that they run
   u32 attached = 0;
 };
 thread_local WorldBinding bindings[16];  // a world lives on one thread
@@ -117,7 +119,14 @@ CallStatus start(UnitScript& script, i32 index, const ScriptArgs& arguments, Scr
 }
 
 i32 script_index(const UnitScript& script, ScriptFunction function) {
-  return script.functions[static_cast<std::size_t>(function)];
+  return (*script.functions)[static_cast<std::size_t>(function)];
+}
+
+const FunctionIndices* functions_of(const formats::cob::CobProgram& program, std::deque<FunctionIndices>& known) {
+  FunctionIndices functions;
+  std::ranges::transform(engine_calls, functions.begin(), [&](auto& call) { return find(program, call.name); });
+  const auto found = std::ranges::find(known, functions);
+  return found == known.end() ? &known.emplace_back(functions) : &*found;
 }
 
 }  // namespace
@@ -151,7 +160,7 @@ bool unit_script_attach(World& world, Unit& unit, script_vm::Vm& vm, const forma
   if (!script.vm) ++binding->attached;
   script.vm = &vm;
   script.last_fault = 0;
-  for (std::size_t i = 0; i < function_count; ++i) script.functions[i] = find(program, engine_calls[i].name);
+  script.functions = functions_of(program, binding->functions);
   return true;
 }
 

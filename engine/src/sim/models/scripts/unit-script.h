@@ -73,9 +73,11 @@ struct ScriptArgs {
   u32 count = 0;
 };
 
+using FunctionIndices = std::array<i32, function_count>;  // -1 for those that the program lacks
+
 struct UnitScript {
   script_vm::Vm* vm = nullptr;
-  std::array<i32, function_count> functions{};  // script index, -1 when the program lacks it
+  const FunctionIndices* functions = nullptr;
   u32 last_fault = 0;
 };
 
