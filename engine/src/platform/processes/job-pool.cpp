@@ -1,12 +1,19 @@
 #include "platform/processes/job-pool.h"
 
 #include <algorithm>
+#include <thread>
 
 namespace zq::platform::job_pool {
 namespace {
 
 constexpr u32 most_threads = 32, most_default_threads = 8;
-constexpr int quick_looks = 4096;  // before the caller goes to sleep
+// Waking a thread takes longer than most loops, and the next loop of a frame is never far.
+constexpr int looks_before_sleep = 1000;
+
+template <class Condition>
+void look_for(Condition&& found) {
+  for (int looks = 0; looks < looks_before_sleep && !found(); ++looks) std::this_thread::yield();
+}
 
 }  // namespace
 
@@ -38,12 +45,15 @@ void Pool::run(u32 count, Function function, void* context) noexcept {
   }
   Job job{function, context, count};
   job_ = &job;
-  for (u32 i = 0; i < std::min(count - 1, started_); ++i) workers_[i].wake.signal();
+  for (u32 i = 0; i < std::min(count - 1, started_); ++i) {
+    workers_[i].called = true;
+    workers_[i].wake.signal();
+  }
   run_bands_of(job);
   // A worker counts itself busy before it reads the job, so from here on none can find this one anew.
   job_ = nullptr;
-  for (int looks = 0; busy_ != 0; ++looks)
-    if (looks >= quick_looks) done_.wait();
+  look_for([this] { return busy_ == 0; });
+  while (busy_ != 0) done_.wait();
   in_use_ = false;
 }
 
@@ -55,7 +65,9 @@ void Pool::serve(void* argument) noexcept {
   Worker& worker = *static_cast<Worker*>(argument);
   Pool& pool = *worker.pool;
   for (;;) {
+    look_for([&worker] { return worker.called.load(); });
     worker.wake.wait();
+    worker.called = false;
     if (pool.stopping_) {
       --pool.live_;
       return;
