@@ -63,7 +63,8 @@ template <class Visit>
 void each_model_state(Runtime& runtime, Visit&& visit) {
   MatchModels* models = runtime.match_models.get();
   if (!models) return;
-  for (UnitDrawState& unit : models->unit_states) visit(unit.state);
+  for (const auto& unit : models->unit_states)
+    if (unit) visit(unit->state);
   for (UnitMotion& motion : models->motions)
     if (motion.shown) visit(motion.shown->state);
   visit(models->preview.state);
@@ -162,15 +163,20 @@ void observe_match_tick(MatchModels& models) {
   const World& world = *match.state.world;
   MatchPresentation& shown = models.presentation;
   const u32 tick = static_cast<u32>(world.game_tick);
+  const bool news = !shown.observed || shown.tick != tick || shown.units != match.spawn->units_so_far;
   if (!shown.observed || shown.tick != tick)
     shown.steps = shown.observed ? std::max(batch_ticks(shown.tick, tick), 1u) : 1;
   shown.observed = true;
   shown.tick = tick;
+  shown.units = match.spawn->units_so_far;
 
-  if (models.motions.size() < world.unit_count) models.motions.resize(world.unit_count);
-  for (std::size_t i = 1; i < world.unit_count; ++i) {
-    UnitMotion& motion = models.motions[i];
+  for (std::size_t i = 1; news && i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
+    if (i >= models.motions.size()) {
+      if (!unit.type_index) continue;
+      models.motions.resize(i + 1);
+    }
+    UnitMotion& motion = models.motions[i];
     const auto* runtime = unit.type_index ? &match.spawn->runtimes[i] : nullptr;
     if (runtime && runtime->instance)
       observe_unit(motion, tick, runtime->generation, unit, runtime->instance->model);

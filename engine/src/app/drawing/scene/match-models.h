@@ -45,6 +45,7 @@ struct MatchPresentation {
   u32 pose_fraction = whole_tick;  // at which units and their pieces are turned
   u32 steps = 1;                   // ticks that the fraction goes over
   u32 tick = 0;                    // last observed
+  u32 units = 0;                   // that there had been
   bool observed = false;
   u64 frame = 0;  // counts the frames
   WatchedUnit watched;
@@ -86,8 +87,8 @@ struct MatchModels {
   WorldBands bands;
 
   MatchPresentation presentation;
-  std::vector<UnitMotion> motions;         // by unit
-  std::vector<UnitDrawState> unit_states;  // by unit
+  std::vector<UnitMotion> motions;                          // by unit
+  std::vector<std::unique_ptr<UnitDrawState>> unit_states;  // by unit; from when it is first drawn
   ShotFlight flight;
   std::vector<ShotPose> shots;  // of this frame, by projectile
   DebrisFall debris;

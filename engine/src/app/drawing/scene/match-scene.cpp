@@ -156,9 +156,17 @@ void fill_draw_list(Runtime& runtime, MatchModels& models, const SceneView& view
   layers({0, 1, 2});
   for (const u32 feature : sites.plan.flat_features) draw_feature(runtime, models, view, *sites.features[feature]);
   layers({3, 4});
-  for (const BattlefieldDraw& draw : sites.plan.interleaved)
-    draw.kind == BattlefieldDraw::feature ? draw_feature(runtime, models, view, *sites.features[draw.index])
-                                          : draw_unit(runtime, models, view, sites.units[draw.index]);
+  const std::span<const BattlefieldDraw> draws = sites.plan.interleaved;
+  const auto prefetch = [&](std::size_t i, bool deep) {  // other threads have just written these
+    if (i < draws.size() && draws[i].kind != BattlefieldDraw::feature)
+      prefetch_unit(models, sites.units[draws[i].index], deep);
+  };
+  for (std::size_t i = 0; i < draws.size(); ++i) {
+    prefetch(i + 12, false);
+    prefetch(i + 6, true);
+    draws[i].kind == BattlefieldDraw::feature ? draw_feature(runtime, models, view, *sites.features[draws[i].index])
+                                              : draw_unit(runtime, models, view, sites.units[draws[i].index]);
+  }
   layers({5, 6});
   draw_model_projectiles(runtime, models, view);
   draw_other_projectiles(runtime, models, view);

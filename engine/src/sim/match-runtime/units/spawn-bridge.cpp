@@ -129,6 +129,7 @@ u64 SpawnBridge::install(unit_spawn::Slot& slot, const formats::objects3d::Model
   place.instance = std::make_unique<UnitInstance>(type, slot, views_.spawn.slots, world_, values_, effects_, random_,
                                                   tick_rate_, &fault_);
   ++place.generation;
+  ++units_so_far;
   return handle(place.instance.get());
 }
 

@@ -74,6 +74,7 @@ class SpawnBridge final : public unit_spawn::Host {
   void notify_scenario_created(zq::Unit&) override;
 
   std::vector<SlotRuntime> runtimes;  // one for each entry of the pool
+  u32 units_so_far = 0;
 
  private:
   // Gives the slot a new instance of the model, 0 when no type of the match has that model.

@@ -16,7 +16,9 @@ using present::model::ModelRef;
 
 present::model::ModelState& unit_draw_state(MatchModels& models, u16 unit, u32 generation) {
   if (models.unit_states.size() <= unit) models.unit_states.resize(models.match->state.world->unit_count);
-  UnitDrawState& entry = models.unit_states[unit];
+  auto& place = models.unit_states[unit];
+  if (!place) place = std::make_unique<UnitDrawState>();
+  UnitDrawState& entry = *place;
   if (entry.generation != generation) {
     entry.generation = generation;
     entry.state = {};
@@ -77,6 +79,21 @@ void pose_between_ticks(MatchModels& models, u16 unit) {
   if (pose_pieces(motion, moment.pose_fraction, pose.has_value(), live, shown.instance) || !known)
     shown.state.transforms_dirty = true;
   shown.frame = moment.frame;
+}
+
+void prefetch_unit(const MatchModels& models, u16 unit, bool deep) {
+  const sim::match_runtime::SlotRuntime& runtime = models.match->spawn->runtimes[unit];
+  const UnitMotion* motion = unit < models.motions.size() ? &models.motions[unit] : nullptr;
+  if (!deep) {
+    __builtin_prefetch(&runtime);
+    __builtin_prefetch(motion);
+    return __builtin_prefetch(&models.match->state.world->units[unit]);
+  }
+  if (runtime.instance) __builtin_prefetch(&runtime.instance->model);
+  if (!motion || !motion->shown) return;
+  __builtin_prefetch(&motion->shown->unit);
+  __builtin_prefetch(&motion->shown->instance);
+  __builtin_prefetch(&motion->shown->frame);
 }
 
 ModelRef presented_unit(MatchModels& models, u16 unit) {

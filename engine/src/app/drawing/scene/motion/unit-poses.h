@@ -18,4 +18,7 @@ FixedVec3 shown_unit_position(const MatchModels& models, const Unit& unit, u32 f
 
 void place_tracking_camera(Runtime&);  // onto the place where the followed unit will be drawn
 
+// Sends for what `unit_model` and `presented_unit` will read. First with `deep` off, a few units later with it on.
+void prefetch_unit(const MatchModels& models, u16 unit, bool deep);
+
 }  // namespace zq::app
