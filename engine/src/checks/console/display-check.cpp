@@ -67,8 +67,8 @@ struct DisplayCheck : ConsoleDriver {
     if (!runtime.options.trace_input || !solar) return;
     const MapPoint camera = match_camera(runtime).position;
     const auto& states = match_models(runtime).unit_states;
-    const Sprite* image = solar->index < states.size() && has_image(states[solar->index])
-                              ? &states[solar->index].state.image.sprite
+    const Sprite* image = solar->index < states.size() && states[solar->index] && has_image(*states[solar->index])
+                              ? &states[solar->index]->state.image.sprite
                               : nullptr;
     std::puts(words("console display fixture: stage=", stage, " solar_type=", solar->type_index,
                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
@@ -124,7 +124,8 @@ struct DisplayCheck : ConsoleDriver {
     trace("baseline");
     require(caches_images(), "the frame cached no model image");
     require(unit_on_screen(runtime, solar->index), "the staged solar collector is outside the display fixture's view");
-    require(has_image(match_models(runtime).unit_states.at(solar->index)) && planned_draws() > 0,
+    const auto& state = match_models(runtime).unit_states.at(solar->index);
+    require(state && has_image(*state) && planned_draws() > 0,
             "the staged solar collector contributed no cached model to the display fixture");
   }
 
