@@ -147,8 +147,7 @@ TEST(SavedMatch, AnOutlineWithoutEndIsNotSound) {
 
 TEST(SavedMatch, OrdersWithoutNamesAreNumberedAsInOlderGames) {
   using namespace mission_types;
-  const std::pair<u8, u8> cases[] = {
-      {patrol, patrol}, {self_repair, standby}, {wait_for_attack - 2, wait_for_attack}, {wait_for_attack - 1, none}};
+  const std::pair<u8, u8> cases[] = {{29, patrol}, {40, standby}, {65, wait_for_attack}, {66, none}};
   for (const auto& [number, kind] : cases) {
     SavedOrder order;
     order.unit = 7;

@@ -4,103 +4,192 @@
 #include <array>
 
 #include "base/ascii.h"
+#include "data/legacy-defs.h"
 
 namespace zq::data::mission_types {
 namespace {
 
-struct Row {
-  Kind kind = none;
-  std::string_view name;
-  u8 queue = 0, order = 0, kind_class = 0, mission = 0;
-};
+using Command = sim::gameplay_input::OrderCommand;
+using Cursor = sim::gameplay_input::OrderCursor;
 
 constexpr auto rows = [] {
   using namespace queue_flag;
   using namespace order_flag;
   using namespace class_flag;
   constexpr u8 not_in_older_games = 1;
-  return std::to_array<Row>({
-      {none, ""},
-      {activate, "Activate", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {air_strike, "AirStrike", 0, has_target | has_point},
-      {air_to_air, "AirToAir", 0, has_target},
-      {air_to_ground, "AirToGround", 0, has_target},
-      {air_to_ground_hover, "AirToGroundHover", 0, has_target},
-      {attack_chase, "Attack_Chase", attacks, has_target},
-      {attack_kamikaze, "Attack_Kamikaze", 0, has_target | has_point},
-      {attack_no_move, "Attack_NoMove", attacks, has_target},
-      {attack_special, "AttackSpecial", attacks, has_target | has_point},
-      {attack_unit_type, "AttackUType", survives_replacing},
-      {be_carried, "BeCarried", survives_replacing | goes_first},
-      {building_build, "BuildingBuild", survives_replacing | builds, build, builder},
-      {build_weapon, "BuildWeapon", keeps_queue, build, secondary | builds_weapon},
-      {capture, "Capture", 0, has_target},
-      {cloak_off, "Cloak_Off", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {cloak_on, "Cloak_On", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {deactivate, "Deactivate", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {follow_ground, "Follow_Ground", 0, has_target},
-      {get_built, "GetBuilt", survives_replacing | goes_first, has_target},
-      {ground_pickup, "Ground_Pickup", 0, has_target},
-      {ground_unload, "Ground_Unload", 0, has_point},
-      {guard_no_move, "Guard_NoMove", goes_first},
-      {help_build, "HelpBuild", builds, has_target, builder},
-      {make_selectable, "MakeSelectable", survives_replacing},
-      {mobile_build, "MobileBuild", builds, build | has_point, builder},
-      {move_ground, "Move_Ground", moves, has_point},
-      {paralyze, "Paralyze", survives_replacing | goes_first},
-      {park, "Park"},
-      {patrol, "Patrol", moves | patrols, has_point},
-      {queued_move, "QMove", 0, has_point},
-      {queued_patrol, "QPatrol", 0, has_point},
-      {reclaim, "Reclaim", 0, feature, builder},
-      {reclaim_unit, "ReclaimUnit", 0, has_target, builder},
-      {repair_patrol, "RepairPatrol", moves | patrols, has_point},
-      {repair_unit, "RepairUnit", 0, has_target, builder},
-      {repair_unit_no_move, "RepairUnitNoMove", 0, has_target},
-      {resurrect, "Resurrect", 0, has_target},
-      {self_destruct, "SelfDestruct", keeps_queue, 0, secondary},
-      {self_destruct_fg, "SelfDestructFG"},
-      {self_repair, "SelfRepair", survives_replacing, has_target, 0, not_in_older_games},
-      {Kind::standby, "Standby", 0, 0, class_flag::standby},
-      {standby_mine, "Standby_Mine", 0, 0, class_flag::standby, not_in_older_games},
-      {standing_fire_order, "Standing_FireOrder", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {standing_move_order, "Standing_MoveOrder", goes_first | keeps_queue, 0, keeps_weapon_targets},
-      {stop, "Stop"},
-      {suppress, "Suppress", patrols, has_point},
-      {teleport, "Teleport", 0, has_target | has_point},
-      {vtol_evade, "VTOL_Evade"},
-      {vtol_follow, "VTOL_Follow", 0, has_target},
-      {vtol_get_repaired, "VTOL_GetRepaired", 0, has_target},
-      {vtol_help_build, "VTOL_HelpBuild", builds, has_target, builder},
-      {vtol_land_if_can, "VTOL_LandIfCan", 0, has_point},
-      {vtol_landing, "VTOL_Landing", 0, has_target | has_point},
-      {vtol_mobile_build, "VTOL_MobileBuild", builds, build | has_point, builder},
-      {vtol_move, "VTOL_Move", moves, has_point},
-      {vtol_patrol, "VTOL_Patrol", moves | patrols, has_point},
-      {vtol_pickup, "VTOL_Pickup", 0, has_target},
-      {vtol_reclaim, "VTOL_Reclaim", 0, feature, builder},
-      {vtol_reclaim_unit, "VTOL_ReclaimUnit", 0, has_target, builder},
-      {vtol_repair_patrol, "VTOL_RepairPatrol", moves | patrols, has_point},
-      {vtol_repair_unit, "VTOL_RepairUnit", 0, has_target, builder},
-      {vtol_seek_attack, "VTOL_SeekAttack", 0, has_target | has_point},
-      {vtol_seek_guard, "VTOL_SeekGuard", 0, has_target | has_point},
-      {vtol_standby, "VTOL_Standby", 0, 0, class_flag::standby},
-      {vtol_unload, "VTOL_Unload", 0, has_point},
-      {wait, "Wait", survives_replacing},
-      {wait_for_attack, "WaitForAttack", survives_replacing, has_target},
+  return std::to_array<OrderKind>({
+      {none, "", "Ready"},
+      {activate, "Activate", "Activate", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {air_strike, "AirStrike", "Airstrike", {0, has_target | has_point}},
+      {air_to_air, "AirToAir", "Engaging target", {0, has_target}},
+      {air_to_ground, "AirToGround", "Engaging target", {0, has_target}},
+      {air_to_ground_hover, "AirToGroundHover", "Engaging target", {0, has_target}},
+      {attack_chase,
+       "Attack_Chase",
+       "Attacking",
+       {attacks, has_target},
+       none,
+       {Command::attack, Cursor::attack, unit_ability_attack, "ATTACK", "immediateorders", "Attack: click an enemy",
+        "ATTACK", "ATTACK: tap to arm it, then tap the unit or ground to fire at.",
+        "ATTACK: the selection attacks the unit or ground at the held point."}},
+      {attack_kamikaze, "Attack_Kamikaze", "Attacking", {0, has_target | has_point}},
+      {attack_no_move, "Attack_NoMove", "Attacking", {attacks, has_target}},
+      {attack_special,
+       "AttackSpecial",
+       "Annihilating",
+       {attacks, has_target | has_point},
+       none,
+       {Command::blast, Cursor::attack, unit_ability_special_attack, "BLAST", "immediateorders",
+        "D-Gun: click an enemy", "D-GUN", "D-GUN: tap to arm it, then tap where the commander fires it.",
+        "D-GUN: the commander fires the D-gun at the held point."}},
+      {attack_unit_type, "AttackUType", "Attacking", {survives_replacing}},
+      {be_carried, "BeCarried", "Being transported", {survives_replacing | goes_first}},
+      {building_build, "BuildingBuild", "Nanolathing", {survives_replacing | builds, build, builder}},
+      {build_weapon, "BuildWeapon", "Nanolathing", {keeps_queue, build, secondary | builds_weapon}},
+      {capture,
+       "Capture",
+       "Capturing",
+       {0, has_target},
+       none,
+       {Command::capture, Cursor::capture, unit_ability_capture, "CAPTURE", "specialorders", "Capture: click an enemy",
+        "CAPTURE", "CAPTURE: tap to arm it, then tap the unit to capture.",
+        "CAPTURE: the selection captures the unit at the held point."}},
+      {cloak_off, "Cloak_Off", "Decloaking", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {cloak_on, "Cloak_On", "Cloaking", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {deactivate, "Deactivate", "Deactivate", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {follow_ground,
+       "Follow_Ground",
+       "Guarding",
+       {0, has_target},
+       vtol_follow,
+       {Command::defend, Cursor::defend, unit_ability_guard, "DEFEND", "immediateorders", "Guard: click a unit",
+        "GUARD", "GUARD: tap to arm it, then tap the unit to guard.",
+        "GUARD: the selection guards the unit at the held point."}},
+      {get_built, "GetBuilt", "Under construction", {survives_replacing | goes_first, has_target}},
+      {ground_pickup,
+       "Ground_Pickup",
+       "Loading",
+       {0, has_target},
+       vtol_pickup,
+       {Command::load, Cursor::load, unit_ability_load, "LOAD", "immediateorders", "Load: click a unit", "LOAD",
+        "LOAD: tap to arm it, then tap the unit to load.", "LOAD: the transport loads the unit at the held point."}},
+      {ground_unload,
+       "Ground_Unload",
+       "Unloading",
+       {0, has_point},
+       vtol_unload,
+       {Command::unload, Cursor::unload, unit_ability_load, "UNLOAD", "specialorders", "Unload: click the battlefield",
+        "UNLOAD", "UNLOAD: tap to arm it, then tap where the transport unloads.",
+        "UNLOAD: the transport unloads at the held point."}},
+      {guard_no_move, "Guard_NoMove", "Ready", {goes_first}},
+      {help_build, "HelpBuild", "Nanolathing", {builds, has_target, builder}, vtol_help_build},
+      {make_selectable, "MakeSelectable", "Unit is available", {survives_replacing}},
+      {mobile_build, "MobileBuild", "Nanolathing", {builds, build | has_point, builder}, vtol_mobile_build},
+      {move_ground,
+       "Move_Ground",
+       "Moving",
+       {moves, has_point},
+       vtol_move,
+       {Command::move, Cursor::move, unit_ability_move, "MOVE", "immediateorders", "Move: click the battlefield",
+        "MOVE", "MOVE: tap to arm it, then tap where the selection goes.",
+        "MOVE: the selection moves to the held point."}},
+      {paralyze, "Paralyze", "Paralyzed", {survives_replacing | goes_first}},
+      {park, "Park", "Parking"},
+      {patrol,
+       "Patrol",
+       "Patrolling",
+       {moves | patrols, has_point},
+       vtol_patrol,
+       {Command::patrol, Cursor::patrol, unit_ability_patrol, "PATROL", "immediateorders",
+        "Patrol: click the battlefield", "PATROL", "PATROL: tap to arm it, then tap the points to patrol between.",
+        "PATROL: the selection patrols to the held point."}},
+      {queued_move, "QMove", "Ready with orders", {0, has_point}},
+      {queued_patrol, "QPatrol", "Ready with orders", {0, has_point}},
+      {reclaim,
+       "Reclaim",
+       "Reclaiming",
+       {0, feature, builder},
+       vtol_reclaim,
+       {Command::reclaim, Cursor::reclamate, unit_ability_reclaim, "RECLAIM", "specialorders", "Reclaim: click a unit",
+        "RECLAIM", "RECLAIM: tap to arm it, then tap the wreck or unit to reclaim.",
+        "RECLAIM: the selection reclaims the wreck or unit at the held point."}},
+      {reclaim_unit, "ReclaimUnit", "Reclaiming", {0, has_target, builder}, vtol_reclaim_unit},
+      {repair_patrol, "RepairPatrol", "Repair patrol", {moves | patrols, has_point}, vtol_repair_patrol},
+      {repair_unit,
+       "RepairUnit",
+       "Repairing",
+       {0, has_target, builder},
+       vtol_repair_unit,
+       {Command::repair, Cursor::repair, unit_ability_repair, "REPAIR", "specialorders", "Repair: click a damaged unit",
+        "REPAIR", "REPAIR: tap to arm it, then tap the unit to repair or help build.",
+        "REPAIR: the selection repairs or helps build the unit at the held point."}},
+      {repair_unit_no_move, "RepairUnitNoMove", "Repairing", {0, has_target}},
+      {resurrect, "Resurrect", "Resurrecting", {0, has_target}},
+      {self_destruct, "SelfDestruct", "SELF DESTRUCT ENGAGED", {keeps_queue, 0, secondary}},
+      {self_destruct_fg, "SelfDestructFG", "SELF DESTRUCT ENGAGED"},
+      {self_repair, "SelfRepair", "Repairing", {survives_replacing, has_target, 0, not_in_older_games}},
+      {Kind::standby, "Standby", "Standby", {0, 0, class_flag::standby}},
+      {standby_mine, "Standby_Mine", "Standby", {0, 0, class_flag::standby, not_in_older_games}},
+      {standing_fire_order, "Standing_FireOrder", "Acknowledged", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {standing_move_order, "Standing_MoveOrder", "Acknowledged", {goes_first | keeps_queue, 0, keeps_weapon_targets}},
+      {stop,
+       "Stop",
+       "Stopping",
+       {},
+       none,
+       {Command::stop, Cursor::normal, unit_ability_stop, "STOP", "immediateorders", "Stop", "STOP",
+        "STOP: the selection stops at once.", "STOP: the selection stops at once."}},
+      {suppress, "Suppress", "Suppressing fire", {patrols, has_point}},
+      {teleport, "Teleport", "Teleporting", {0, has_target | has_point}, none, {Command::teleport, Cursor::teleport}},
+      {vtol_evade, "VTOL_Evade", "Evading"},
+      {vtol_follow, "VTOL_Follow", "Guarding", {0, has_target}},
+      {vtol_get_repaired, "VTOL_GetRepaired", "Under repair", {0, has_target}},
+      {vtol_help_build, "VTOL_HelpBuild", "Nanolathing", {builds, has_target, builder}},
+      {vtol_land_if_can, "VTOL_LandIfCan", "Seeking to land", {0, has_point}},
+      {vtol_landing, "VTOL_Landing", "Landing", {0, has_target | has_point}},
+      {vtol_mobile_build, "VTOL_MobileBuild", "Nanolathing", {builds, build | has_point, builder}},
+      {vtol_move, "VTOL_Move", "Moving", {moves, has_point}},
+      {vtol_patrol, "VTOL_Patrol", "Patrolling", {moves | patrols, has_point}},
+      {vtol_pickup, "VTOL_Pickup", "Loading", {0, has_target}},
+      {vtol_reclaim, "VTOL_Reclaim", "Reclaiming", {0, feature, builder}},
+      {vtol_reclaim_unit, "VTOL_ReclaimUnit", "Reclaiming", {0, has_target, builder}},
+      {vtol_repair_patrol, "VTOL_RepairPatrol", "Repair patrol", {moves | patrols, has_point}},
+      {vtol_repair_unit, "VTOL_RepairUnit", "Repairing", {0, has_target, builder}},
+      {vtol_seek_attack, "VTOL_SeekAttack", "Seeking to attack", {0, has_target | has_point}},
+      {vtol_seek_guard, "VTOL_SeekGuard", "Seeking to guard", {0, has_target | has_point}},
+      {vtol_standby, "VTOL_Standby", "Standby", {0, 0, class_flag::standby}},
+      {vtol_unload, "VTOL_Unload", "Unloading", {0, has_point}},
+      {wait, "Wait", "Waiting", {survives_replacing}},
+      {wait_for_attack, "WaitForAttack", "Waiting for attack", {survives_replacing, has_target}},
   });
 }();
-static_assert(rows.size() == mission_type_count);
+static_assert(rows.size() == mission_type_count && std::ranges::is_sorted(rows, {}, &OrderKind::kind),
+              "rows stand in the order of `Kind`");
 
 constexpr auto names = [] {
   std::array<std::string_view, mission_type_count> all;
-  for (std::size_t i = 0; i < all.size(); ++i) all[i] = rows[i].name;
+  std::ranges::transform(rows, all.begin(), &OrderKind::name);
   return all;
 }();
 
 constexpr auto kind_flags = [] {
   std::array<u32, mission_type_count> all{};
-  for (const Row& row : rows) all[row.kind] = row.queue | row.order << 8 | row.kind_class << 16 | row.mission << 24;
+  std::ranges::transform(rows, all.begin(), [](const OrderKind& row) {
+    const auto [queue, order, kind_class, mission] = row.bits;
+    return static_cast<u32>(queue | order << 8 | kind_class << 16 | mission << 24);
+  });
+  return all;
+}();
+
+// In the order of their commands. UNLOAD stands before LOAD, which its name contains.
+constexpr auto buttons = [] {
+  constexpr auto has_button = [](const OrderKind& row) { return !row.button.name.empty(); };
+  std::array<OrderButton, std::ranges::count_if(rows, has_button)> all;
+  auto* next = all.begin();
+  for (const OrderKind& row : rows) {
+    if (has_button(row)) *next++ = row.button;
+  }
+  std::ranges::sort(all, {}, &OrderButton::command);
   return all;
 }();
 
@@ -108,21 +197,31 @@ constexpr bool before(std::string_view a, std::string_view b) {
   return std::lexicographical_compare(a.begin(), a.end(), b.begin(), b.end(),
                                       [](char x, char y) { return base::lower(x) < base::lower(y); });
 }
-static_assert(std::ranges::is_sorted(names, before));
-static_assert(std::ranges::is_sorted(rows, {}, &Row::kind) && rows.back().kind == mission_type_count - 1,
-              "rows stand in the order of `Kind`");
+
+constexpr auto kinds_by_name = [] {
+  std::array<Kind, mission_type_count> all;
+  std::ranges::transform(rows, all.begin(), &OrderKind::kind);
+  std::ranges::sort(all, before, [](Kind kind) { return names[kind]; });
+  return all;
+}();
 
 }  // namespace
 
+std::span<const OrderKind, mission_type_count> order_kinds() { return rows; }
+const OrderKind& order_kind(u8 kind) { return rows[kind < mission_type_count ? kind : u8{none}]; }
+
 std::span<const std::string_view, mission_type_count> registered_names() { return names; }
+std::span<const OrderButton> order_buttons() { return buttons; }
+u32 mission_flags(u8 kind) { return order_kind(kind).bits.mission; }
+
+// Not called by the engine.
 std::span<const u32, mission_type_count> order_kind_flags() { return kind_flags; }
 
 u8 index_for_name(std::string_view name) {
   name = name.substr(0, name.find('\0'));
-  const auto place = std::ranges::lower_bound(names, name, before);
-  return place == names.end() || before(name, *place) ? 0 : static_cast<u8>(place - names.begin());
+  const auto* const found =
+      std::ranges::lower_bound(kinds_by_name, name, before, [](Kind kind) { return names[kind]; });
+  return found == kinds_by_name.end() || before(name, names[*found]) ? none : *found;
 }
-
-u32 mission_flags(u8 kind) { return kind < mission_type_count ? kind_flags[kind] >> 24 : 0; }
 
 }  // namespace zq::data::mission_types

@@ -1,19 +1,17 @@
-// Kinds of orders: the names by which definitions, missions and saved games call them, and what each kind is like.
+// Kinds of orders: all that units can be told to do. A new one is a name in `Kind`, a row in the source, and its steps
+// in `sim/orders`.
 #pragma once
 
 #include <span>
 #include <string_view>
 
 #include "base/numbers.h"
+#include "data/order-command.h"
+#include "data/order-flags.h"
 
 namespace zq::data::mission_types {
 
-constexpr u8 mission_type_count = 68;
-
-// Sorted without regard to case. A kind of order is a place in this list; place 0 is empty and means none.
-std::span<const std::string_view, mission_type_count> registered_names();
-
-// The same places by name.
+// Saved games, recordings and other machines know these numbers: new kinds stand at the end.
 enum Kind : u8 {
   none,
   activate,
@@ -83,29 +81,47 @@ enum Kind : u8 {
   vtol_unload,
   wait,
   wait_for_attack,
+  mission_type_count  // stays last
 };
+
+struct OrderBits {
+  u8 queue = 0, order = 0, kind_class = 0;
+  u8 mission = 0;  // 1 for kinds that older saved games do not count
+};
+
+// How players give an order: with a button or its key, and then mostly a click on the battlefield.
+struct OrderButton {
+  sim::gameplay_input::OrderCommand command = {};  // 0 when players can't give the order like this
+  sim::gameplay_input::OrderCursor cursor = {};
+  u32 ability = 0;             // of the units that take it, as in `ability_flags`; 0 for all
+  std::string_view name = {};  // part of its gadget's name
+  const char* sound = "";
+  const char* prompt = "";          // while it waits for its click
+  std::string_view label = {};      // on the engine's own buttons
+  std::string_view help = {};       // of the button
+  std::string_view ring_help = {};  // of its place in the ring that opens where a finger is held
+  char key = 0;                     // a capital, for orders that the game's own pages have no button for
+};
+
+struct OrderKind {
+  Kind kind = none;
+  std::string_view name = {};  // in definitions, missions and saved games
+  const char* status = "";     // of a unit that carries it out, for the player
+  OrderBits bits = {};
+  Kind by_air = none;  // what aircraft do in its place, if not the same
+  OrderButton button = {};
+};
+
+std::span<const OrderKind, mission_type_count> order_kinds();
+const OrderKind& order_kind(u8 kind);  // that of no order for an unknown kind
+
+// Derived from the same rows.
+std::span<const std::string_view, mission_type_count> registered_names();
+std::span<const OrderButton> order_buttons();
+std::span<const u32, mission_type_count> order_kind_flags();  // the bytes of `OrderBits`, the first one lowest
+u32 mission_flags(u8 kind);
 
 // 0 for a name that nobody registered. Reads `name` up to its first zero byte.
 u8 index_for_name(std::string_view name);
-
-// What an order remembers in bits. Those that are true of all orders of its kind come with the kind.
-namespace queue_flag {
-constexpr u8 issued = 0x01, moves = 0x02, survives_replacing = 0x04, builds = 0x08, patrols = 0x10;
-constexpr u8 goes_first = 0x20, keeps_queue = 0x40, attacks = 0x80;
-}  // namespace queue_flag
-namespace order_flag {
-constexpr u8 build = 0x01, has_target = 0x02, has_point = 0x04, feature = 0x08, latest = 0x10, acknowledge = 0x20;
-constexpr u8 transient = 0x40, patrol_cloned = 0x80;
-}  // namespace order_flag
-namespace class_flag {
-constexpr u8 keeps_weapon_targets = 0x01, standby = 0x02, secondary = 0x04, builds_weapon = 0x08, builder = 0x10;
-constexpr u8 target_seen = 0x20, told_script = 0x40, finished = 0x80;
-}  // namespace class_flag
-
-// By kind: byte 0 is for the queue, 1 for the order, 2 for its class; byte 3 are the mission flags.
-std::span<const u32, mission_type_count> order_kind_flags();
-
-// 1 for the kinds that older saved games do not count, else 0.
-u32 mission_flags(u8 kind);
 
 }  // namespace zq::data::mission_types

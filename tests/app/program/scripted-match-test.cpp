@@ -31,6 +31,7 @@
 #include "assets/store/asset-store.h"
 #include "checks/between-ticks/frame-run.h"
 #include "checks/synthetic-clicks.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/sight.h"
@@ -49,8 +50,6 @@ using namespace zq::app;
 
 namespace {
 
-using sim::gameplay_input::unit_order_kind;
-using sim::gameplay_input::UnitOrder;
 using Order = sim::match_runtime::OrderRecordView;
 
 constexpr const char* orders_button = "ARMORDERS";
@@ -265,7 +264,7 @@ struct ScriptedMatch : testing::Test {
   }
 
   static void give(sim::match_runtime::Match& match, u16 unit, const Order& order) {
-    if (order.kind == unit_order_kind(UnitOrder::attack_special)) {
+    if (order.kind == data::mission_types::attack_special) {
       issue_attack_special(match, unit, order.point, false, order.target);
     } else if (order.target) {  // someone stood where the way leads
       issue_attack_command(match, unit, order.target, false, &order.point);

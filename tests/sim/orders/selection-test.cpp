@@ -120,7 +120,7 @@ struct Clicks : Screen {
 
 TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
   using gameplay_input::OrderCommand;
-  using gameplay_input::UnitOrder;
+  namespace kinds = data::mission_types;
   Clicks match;
   const u16 tank = match.ready(type_tank, 100, 100), plane = match.ready(type_aircraft, 200, 100);
   const u16 builder = match.ready(type_builder, 300, 100), factory = match.ready(type_factory, 500, 200);
@@ -129,31 +129,31 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
   const struct {
     OrderCommand command;
     u16 unit, target;
-    UnitOrder order;
+    u8 order;
   } cases[] = {
-      {OrderCommand::move, tank, 0, UnitOrder::move_ground},
-      {OrderCommand::move, plane, 0, UnitOrder::vtol_move},
-      {OrderCommand::patrol, plane, 0, UnitOrder::vtol_patrol},
-      {OrderCommand::patrol, builder, 0, UnitOrder::repair_patrol},
-      {OrderCommand::move, builder, hurt, UnitOrder::repair_unit},
-      {OrderCommand::move, tank, hurt, UnitOrder::follow_ground},
-      {OrderCommand::click, tank, enemy, UnitOrder::attack_chase},
-      {OrderCommand::click, tank, hurt, UnitOrder::none},
-      {OrderCommand::click, builder, enemy, UnitOrder::reclaim_unit},
-      {OrderCommand::attack, plane, enemy, UnitOrder::air_to_ground},
-      {OrderCommand::attack, tank, 0, UnitOrder::suppress},
-      {OrderCommand::attack, builder, enemy, UnitOrder::none},
-      {OrderCommand::stop, factory, 0, UnitOrder::stop},
+      {OrderCommand::move, tank, 0, kinds::move_ground},
+      {OrderCommand::move, plane, 0, kinds::vtol_move},
+      {OrderCommand::patrol, plane, 0, kinds::vtol_patrol},
+      {OrderCommand::patrol, builder, 0, kinds::repair_patrol},
+      {OrderCommand::move, builder, hurt, kinds::repair_unit},
+      {OrderCommand::move, tank, hurt, kinds::follow_ground},
+      {OrderCommand::click, tank, enemy, kinds::attack_chase},
+      {OrderCommand::click, tank, hurt, kinds::none},
+      {OrderCommand::click, builder, enemy, kinds::reclaim_unit},
+      {OrderCommand::attack, plane, enemy, kinds::air_to_ground},
+      {OrderCommand::attack, tank, 0, kinds::suppress},
+      {OrderCommand::attack, builder, enemy, kinds::none},
+      {OrderCommand::stop, factory, 0, kinds::stop},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(match.order(c.command, c.unit, c.target), c.order)
+    EXPECT_EQ(unit_order_kind(match.order(c.command, c.unit, c.target)), c.order)
         << "command " << int(c.command) << " unit " << c.unit << " target " << c.target;
   }
 }
 
 TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {
   using gameplay_input::UnitOrder;
-  for (u8 i = 0; i <= static_cast<u8>(UnitOrder::vtol_mobile_build); ++i) {
+  for (u8 i = 0; i <= 38; ++i) {
     const auto order = static_cast<UnitOrder>(i);
     EXPECT_EQ(data::mission_types::index_for_name(unit_order_name(order)), unit_order_kind(order)) << +i;
   }

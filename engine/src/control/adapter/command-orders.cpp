@@ -19,7 +19,7 @@ bool taken(const Match& match, const sim::match_runtime::RuntimeOrder& order) {
 
 const sim::match_runtime::RuntimeOrder& order_reclaim(Match& match, const Command& command, const Actor& actor) {
   const u16 unit = actor.unit->index;
-  if (actor.order == sim::gameplay_input::UnitOrder::resurrect) {
+  if (sim::gameplay_input::unit_order_kind(actor.order) == kinds::resurrect) {
     return issue_order(match, unit, kinds::resurrect, command.append, 0, &actor.destination, 0, 0);
   }
   return command.target ? issue_reclaim(match, unit, command.target->index, command.append)

@@ -3,6 +3,7 @@
 #include <limits>
 
 #include "control/adapter/command.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/movement.h"
@@ -123,7 +124,7 @@ input::UnitOrder classify(const AdapterState& adapter, const Command& command, U
                         command.point ? &*command.point : nullptr, cursor_hooks(*adapter.match));
   require_able(order != input::UnitOrder::none, "The shared order classification refused an actor.");
   const bool walks = adapter.match->movement->ground_runtimes[actor.index] && !(type.unit_flags & unit_flag_can_fly);
-  require_able(order != input::UnitOrder::resurrect || walks,
+  require_able(input::unit_order_kind(order) != data::mission_types::resurrect || walks,
                "The shared resurrection mission requires a ground movement object.");
   return order;
 }

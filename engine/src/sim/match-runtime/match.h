@@ -43,12 +43,7 @@ struct Routes;
 struct RuleMemory;
 struct Scenery;
 struct Weather;
-enum class ModernDynamicsMode : u8;
 struct MatchDynamics;
-struct ModernUnitObservation;
-struct TickHost;
-
-using data::mission_types::order_kind_flags;
 
 // Where in the source a call was made.
 struct CallPlace {

@@ -6,7 +6,7 @@
 #include <span>
 
 #include "data/match-rules.h"
-#include "data/mission-types.h"
+#include "data/order-flags.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::formats::objects3d {

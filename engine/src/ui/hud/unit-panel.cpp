@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "data/languages.h"
-#include "ui/hud/orders/order-status.h"
+#include "data/mission-types.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -26,7 +26,7 @@ bool fully_known(const World& world, const Unit& unit, const UnitPanelHost& host
 }
 
 std::string order_text(const UnitPanelHost& host, u8 kind) {
-  const std::string text = order_status_text(kind);
+  const std::string text = data::mission_types::order_kind(kind).status;
   if (text == "Nanolathing" && host.nanolathing) return host.nanolathing;
   if (text == "Paralyzed" && host.paralyzed) return host.paralyzed;
   return host.translate(text);

@@ -42,7 +42,7 @@ DeviceClass classify_device(i32 width, i32 height) {
   return std::min(width, height) < smallest_tablet ? DeviceClass::phone : DeviceClass::tablet;
 }
 
-const hud::OrderButton& order_button(Order order) {
+const data::mission_types::OrderButton& order_button(Order order) {
   return *hud::order_button_of(order_rows[static_cast<std::size_t>(order)].command);
 }
 

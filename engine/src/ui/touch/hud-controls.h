@@ -6,11 +6,11 @@
 #include <string_view>
 
 #include "base/numbers.h"
-#include "sim/orders/selection/order-command.h"
+#include "data/order-command.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/engine-settings/settings.h"
 
-namespace zq::ui::hud {
+namespace zq::data::mission_types {
 struct OrderButton;
 }
 
@@ -48,7 +48,7 @@ inline constexpr std::size_t order_count = 11;
 inline constexpr Order orders_by_priority[] = {Order::move, Order::attack, Order::patrol,  Order::guard,
                                                Order::stop, Order::repair, Order::reclaim, Order::capture,
                                                Order::load, Order::unload, Order::d_gun};
-const hud::OrderButton& order_button(Order order);
+const data::mission_types::OrderButton& order_button(Order order);
 std::string_view order_name(Order order);  // of the game's own button
 std::string_view order_label(Order order);
 std::optional<Order> radial_order(RadialItem item);

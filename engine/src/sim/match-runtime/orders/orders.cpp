@@ -66,10 +66,10 @@ RuntimeOrder* new_order(Match& match, u16 unit, u8 kind) {
   order->owner = &owner;
   order->kind = kind;
   order->issue_tick = static_cast<u32>(match.world.game_tick);
-  const u32 flags = order_kind_flags()[kind];
-  order->queue_flags = static_cast<u8>(flags);
-  order->order_flags = static_cast<u8>(flags >> 8);
-  order->class_flags = static_cast<u8>(flags >> 16);
+  const kinds::OrderBits& bits = kinds::order_kind(kind).bits;
+  order->queue_flags = bits.queue;
+  order->order_flags = bits.order;
+  order->class_flags = bits.kind_class;
   return &store_order(match, std::move(order));
 }
 

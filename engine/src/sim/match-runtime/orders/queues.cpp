@@ -72,7 +72,7 @@ i32 queued_build_count(Match& match, u16 unit, i32 type) {
 void change_queued_count(Match& match, u16 unit, u8 kind, u16 type, i32 delta) {
   if (kind >= kinds::mission_type_count) return match.fault.raise("order kind outside mission table");
   simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
-  const bool secondary = order_kind_flags()[kind] >> 16 & class_flag::secondary;
+  const bool secondary = kinds::order_kind(kind).bits.kind_class & class_flag::secondary;
   const auto produces = [&](const RuntimeOrder* order) {
     return order && order->kind == kind && order->work_type == type;
   };

@@ -37,12 +37,12 @@ i64 whole_square(i32 a, i32 b) {
 
 u32 TickHost::GroundMissions::attack_special() {
   const u8 kind = weapons().morph_attack_command(subject());
-  const u32 flags = order_kind_flags()[kind];
+  const kinds::OrderBits& bits = kinds::order_kind(kind).bits;
   constexpr u8 own = order_flag::has_target | order_flag::has_point;
   order.kind = kind;
-  order.queue_flags = static_cast<u8>(flags);
-  runtime.order_flags = static_cast<u8>((runtime.order_flags & own) | (flags >> 8 & ~u32{own}));
-  order.class_flags = static_cast<u8>(flags >> 16);
+  order.queue_flags = bits.queue;
+  runtime.order_flags = static_cast<u8>((runtime.order_flags & own) | (bits.order & ~own));
+  order.class_flags = bits.kind_class;
   runtime.work_counter = runtime.parameter = special;
   return step_keep;
 }
@@ -289,10 +289,10 @@ u32 TickHost::GroundMissions::attack_unit_type() {
 
   RuntimeOrder& attack = *create_order(kinds::none, nullptr, nullptr);
   const u8 kind = AttackAdapter(host, slot, attack).morph_attack_command(prey);
-  const u32 flags = order_kind_flags()[kind];
-  attack.queue_flags = static_cast<u8>(flags);
-  attack.order_flags = static_cast<u8>(flags >> 8 & ~u32{order_flag::has_point});
-  attack.class_flags = static_cast<u8>(flags >> 16);
+  const kinds::OrderBits& bits = kinds::order_kind(kind).bits;
+  attack.queue_flags = bits.queue;
+  attack.order_flags = static_cast<u8>(bits.order & ~order_flag::has_point);
+  attack.class_flags = bits.kind_class;
   if (attack.order_flags & order_flag::has_target) host.retarget(attack, prey);
   push_order_front(attack);
   return step_restart;

@@ -205,10 +205,10 @@ auto TickHost::GroundMissions::begun_on_site() -> UnitView* {
 u32 TickHost::GroundMissions::help_with(UnitView& frame) {
   if (finished(frame)) return step_done;
   order.kind = can_fly() ? kinds::vtol_help_build : kinds::help_build;
-  const u32 flags = order_kind_flags()[order.kind];
-  order.queue_flags = static_cast<u8>(flags);
-  runtime.order_flags = static_cast<u8>((runtime.order_flags & order_flag::latest) | (flags >> 8 & 0xFF));
-  order.class_flags = static_cast<u8>(flags >> 16);
+  const kinds::OrderBits& bits = kinds::order_kind(order.kind).bits;
+  order.queue_flags = bits.queue;
+  runtime.order_flags = static_cast<u8>((runtime.order_flags & order_flag::latest) | bits.order);
+  order.class_flags = bits.kind_class;
   host.retarget(runtime, &frame);
   return step_restart;
 }

@@ -16,6 +16,9 @@ namespace zq::sim::gameplay_input {
 
 namespace {
 
+namespace kinds = data::mission_types;
+using kinds::Kind;
+
 enum PointerFlag : u8 { over_radar = 1, over_battlefield = 2 };
 
 bool right_click_interface(const Game& game) { return game.view.interface_mode == 1; }
@@ -170,13 +173,12 @@ Cursor blast_cursor(const Meeting& m) {
 
 // --- Orders ---
 
-UnitOrder by_air(const Meeting& m, UnitOrder ground) {
-  return static_cast<UnitOrder>(static_cast<u8>(ground) + (m.flies() ? 1 : 0));
+Kind by_air(const Meeting& m, Kind ground) {
+  const Kind air = kinds::order_kind(ground).by_air;
+  return m.flies() && air != kinds::none ? air : ground;
 }
 
-UnitOrder care_order(const Meeting& m) {
-  return by_air(m, unfinished(*m.target) ? UnitOrder::help_build : UnitOrder::repair_unit);
-}
+Kind care_order(const Meeting& m) { return by_air(m, unfinished(*m.target) ? kinds::help_build : kinds::repair_unit); }
 
 bool out_of_the_water(const Meeting& m) {
   const UnitDef* const def = m.target_def();
@@ -187,27 +189,27 @@ bool out_of_the_water(const Meeting& m) {
                                              static_cast<u8>(m.world.sea_level));
 }
 
-UnitOrder attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool water, bool only_water) {
+Kind attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool water, bool only_water) {
   const bool above_water = top_of(m.world, *m.target) >= static_cast<u8>(m.world.sea_level);
-  if ((!in_air(*m.target) && to_air) || (!above_water && !water)) return UnitOrder::none;
+  if ((!in_air(*m.target) && to_air) || (!above_water && !water)) return kinds::none;
   const WeaponDef* const weapon = weapon_of(m.world, m.unit.weapons[0].weapon_type);
   const bool rule = weapon && (m.hooks.rules.weapon(weapon->weapon_id).surface_fire & 1);
-  if (only_water && !rule && out_of_the_water(m)) return UnitOrder::none;
-  if (above_water && (m.def->unit_flags & unit_flag_can_hover) && !rule && water) return UnitOrder::none;
+  if (only_water && !rule && out_of_the_water(m)) return kinds::none;
+  if (above_water && (m.def->unit_flags & unit_flag_can_hover) && !rule && water) return kinds::none;
   if (!m.flies()) {
-    if (m.moves()) return UnitOrder::attack_chase;
-    if (m.unit.state_flags & unit_state::structure) return UnitOrder::attack_nomove;
-    return m.def->unit_flags & unit_flag_kamikaze ? UnitOrder::attack_kamikaze : UnitOrder::none;
+    if (m.moves()) return kinds::attack_chase;
+    if (m.unit.state_flags & unit_state::structure) return kinds::attack_no_move;
+    return m.def->unit_flags & unit_flag_kamikaze ? kinds::attack_kamikaze : kinds::none;
   }
-  if (m.target_flies()) return dropped ? UnitOrder::none : UnitOrder::air_to_air;
-  if (dropped) return UnitOrder::air_strike;
-  return m.def->unit_flags & unit_flag_hover_attack ? UnitOrder::air_to_ground_hover : UnitOrder::air_to_ground;
+  if (m.target_flies()) return dropped ? kinds::none : kinds::air_to_air;
+  if (dropped) return kinds::air_strike;
+  return m.def->unit_flags & unit_flag_hover_attack ? kinds::air_to_ground_hover : kinds::air_to_ground;
 }
 
-UnitOrder attack_order(const Meeting& m) {
-  if (!m.can(unit_ability_attack)) return UnitOrder::none;
+Kind attack_order(const Meeting& m) {
+  if (!m.can(unit_ability_attack)) return kinds::none;
   if (!(m.unit.state_flags & unit_state::armed)) {
-    return m.def->unit_flags & unit_flag_kamikaze ? UnitOrder::attack_kamikaze : UnitOrder::none;
+    return m.def->unit_flags & unit_flag_kamikaze ? kinds::attack_kamikaze : kinds::none;
   }
   const WeaponDef* const first = weapon_of(m.world, m.unit.weapons[0].weapon_type);
   const UnitWeapon& slot = m.unit.weapons[1];
@@ -218,61 +220,61 @@ UnitOrder attack_order(const Meeting& m) {
   const bool water = has(first, weapon_flag_water_weapon) || has(second, weapon_flag_water_weapon);
   const bool only_water = has(first, weapon_flag_water_weapon) && (!second || has(second, weapon_flag_water_weapon));
   if (m.enemy()) return attack_enemy_order(m, to_air, dropped, water, only_water);
-  if (to_air) return UnitOrder::none;
-  if (!m.flies()) return UnitOrder::suppress;
-  return dropped ? UnitOrder::air_strike : UnitOrder::air_to_ground;
+  if (to_air) return kinds::none;
+  if (!m.flies()) return kinds::suppress;
+  return dropped ? kinds::air_strike : kinds::air_to_ground;
 }
 
-UnitOrder reclaim_order(const Meeting& m) {
-  if (!m.can(unit_ability_reclaim)) return UnitOrder::none;
+Kind reclaim_order(const Meeting& m) {
+  if (!m.can(unit_ability_reclaim)) return kinds::none;
   if (m.feature()) {
     const bool revives = m.can(unit_ability_resurrect) && !m.hooks.rules->orders_resurrector_reclaims_features.on;
-    return revives ? UnitOrder::resurrect : by_air(m, UnitOrder::reclaim);
+    return revives ? kinds::resurrect : by_air(m, kinds::reclaim);
   }
-  return m.target ? by_air(m, UnitOrder::reclaim_unit) : UnitOrder::none;
+  return m.target ? by_air(m, kinds::reclaim_unit) : kinds::none;
 }
 
-UnitOrder click_order(const Meeting& m) {
+Kind click_order(const Meeting& m) {
   if (m.enemy() && m.can(unit_ability_attack)) return attack_order(m);
   if (right_click_interface(m.world)) {
-    if (m.enemy() && m.can(unit_ability_reclaim)) return by_air(m, UnitOrder::reclaim_unit);
+    if (m.enemy() && m.can(unit_ability_reclaim)) return by_air(m, kinds::reclaim_unit);
     if (m.ally && m.can_repair()) return care_order(m);
-    if (m.ally && m.target_is_pad() && m.flies()) return UnitOrder::vtol_landing;
-    if (m.can_load()) return by_air(m, UnitOrder::ground_pickup);
-    if (m.ally && m.can(unit_ability_guard)) return by_air(m, UnitOrder::follow_ground);
+    if (m.ally && m.target_is_pad() && m.flies()) return kinds::vtol_landing;
+    if (m.can_load()) return by_air(m, kinds::ground_pickup);
+    if (m.ally && m.can(unit_ability_guard)) return by_air(m, kinds::follow_ground);
   } else {
     if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_order(m);
     if (m.target && unfinished(*m.target) && m.can_repair()) return care_order(m);
     if (m.target && m.target->player_id == m.world.local_player && unit_accepts_order(m.world, *m.target)) {
-      return UnitOrder::none;  // the click selects it
+      return kinds::none;  // the click selects it
     }
   }
-  if (m.can(unit_ability_resurrect) && m.feature()) return UnitOrder::resurrect;
-  if (m.can(unit_ability_reclaim) && m.feature()) return by_air(m, UnitOrder::reclaim);
-  if (!m.can(unit_ability_move)) return UnitOrder::none;
-  return m.moves() ? by_air(m, UnitOrder::move_ground) : UnitOrder::qmove;  // where works send what they build
+  if (m.can(unit_ability_resurrect) && m.feature()) return kinds::resurrect;
+  if (m.can(unit_ability_reclaim) && m.feature()) return by_air(m, kinds::reclaim);
+  if (!m.can(unit_ability_move)) return kinds::none;
+  return m.moves() ? by_air(m, kinds::move_ground) : kinds::queued_move;  // where works send what they build
 }
 
-UnitOrder move_order(const Meeting& m) {
-  if (!m.can(unit_ability_move)) return UnitOrder::none;
-  if (!m.moves()) return UnitOrder::qmove;
+Kind move_order(const Meeting& m) {
+  if (!m.can(unit_ability_move)) return kinds::none;
+  if (!m.moves()) return kinds::queued_move;
   if (m.enemy()) {
-    if (m.can(unit_ability_capture)) return UnitOrder::capture;
-    if (m.can(unit_ability_reclaim)) return by_air(m, UnitOrder::reclaim_unit);
+    if (m.can(unit_ability_capture)) return kinds::capture;
+    if (m.can(unit_ability_reclaim)) return by_air(m, kinds::reclaim_unit);
   }
   if (m.ally) {
     const auto health = static_cast<u32>(m.target->health);
     if (m.can_repair() && (unfinished(*m.target) || health < m.target_def()->max_damage)) return care_order(m);
-    if (m.flies() && m.target_is_pad() && m.may_land_on_pads()) return UnitOrder::vtol_landing;
+    if (m.flies() && m.target_is_pad() && m.may_land_on_pads()) return kinds::vtol_landing;
   }
-  if (m.can_load()) return by_air(m, UnitOrder::ground_pickup);
-  return by_air(m, m.ally && m.can(unit_ability_guard) ? UnitOrder::follow_ground : UnitOrder::move_ground);
+  if (m.can_load()) return by_air(m, kinds::ground_pickup);
+  return by_air(m, m.ally && m.can(unit_ability_guard) ? kinds::follow_ground : kinds::move_ground);
 }
 
-UnitOrder patrol_order(const Meeting& m) {
-  if (!m.can(unit_ability_patrol)) return UnitOrder::none;
-  if (!m.moves()) return UnitOrder::qpatrol;
-  return by_air(m, m.can(unit_ability_repair) ? UnitOrder::repair_patrol : UnitOrder::patrol);
+Kind patrol_order(const Meeting& m) {
+  if (!m.can(unit_ability_patrol)) return kinds::none;
+  if (!m.moves()) return kinds::queued_patrol;
+  return by_air(m, m.can(unit_ability_repair) ? kinds::repair_patrol : kinds::patrol);
 }
 
 bool builds(const Meeting& m) { return m.def->build_list && m.moves(); }
@@ -280,56 +282,62 @@ bool captures(const Meeting& m) {
   return m.target && m.can(unit_ability_capture) && m.target->owner_ref != m.unit.owner_ref;
 }
 
-UnitOrder unload_order(const Meeting& m) {
-  if (!m.can(unit_ability_load)) return UnitOrder::none;
-  return m.target_is_pad() && m.flies() ? UnitOrder::vtol_landing : by_air(m, UnitOrder::ground_unload);
+Kind unload_order(const Meeting& m) {
+  if (!m.can(unit_ability_load)) return kinds::none;
+  return m.target_is_pad() && m.flies() ? kinds::vtol_landing : by_air(m, kinds::ground_unload);
 }
 
 // --- All commands ---
 
 constexpr Cursor when(bool possible, Cursor cursor) { return possible ? cursor : Cursor::normal; }
-constexpr UnitOrder when(bool possible, UnitOrder order) { return possible ? order : UnitOrder::none; }
+constexpr Kind when(bool possible, Kind order) { return possible ? order : kinds::none; }
 
-// What a command shows over a unit or a place, and what it makes the selected unit do there.
+// What a command shows over a unit or a place, and what it makes the selected unit do there. Others than these do
+// what stands with their kind of order.
 struct CommandMeaning {
   OrderCommand command;
-  Cursor (*cursor)(const Meeting&);
-  UnitOrder (*order)(const Meeting&);
+  Cursor (*cursor)(const Meeting&) = nullptr;
+  Kind (*order)(const Meeting&) = nullptr;
   bool about_units = true;  // the unit under the pointer does not take the order itself
 };
 constexpr CommandMeaning meanings[] = {
     {OrderCommand::click, click_cursor, click_order},
     {OrderCommand::move, move_cursor, move_order},
     {OrderCommand::attack, attack_cursor, attack_order},
-    {OrderCommand::blast, blast_cursor,
-     [](const Meeting& m) { return when(m.can(unit_ability_special_attack), UnitOrder::attack_special); }},
-    {OrderCommand::unload, [](const Meeting& m) { return when(m.can(unit_ability_load), Cursor::unload); },
-     unload_order, false},
+    {OrderCommand::blast, blast_cursor},
+    {OrderCommand::unload, nullptr, unload_order, false},
     {OrderCommand::load, [](const Meeting& m) { return when(m.can_load(), m.flies() ? Cursor::pickup : Cursor::load); },
-     [](const Meeting& m) { return when(m.can_load(), by_air(m, UnitOrder::ground_pickup)); }},
+     [](const Meeting& m) { return when(m.can_load(), by_air(m, kinds::ground_pickup)); }},
     {OrderCommand::defend,
      [](const Meeting& m) {
        return when(m.ally && m.can(unit_ability_guard) && (m.flies() || !m.target_flies()), Cursor::defend);
      },
-     [](const Meeting& m) { return when(m.ally && m.can(unit_ability_guard), by_air(m, UnitOrder::follow_ground)); }},
+     [](const Meeting& m) { return when(m.ally && m.can(unit_ability_guard), by_air(m, kinds::follow_ground)); }},
     {OrderCommand::repair, [](const Meeting& m) { return when(m.can_repair(), Cursor::repair); },
-     [](const Meeting& m) { return m.can_repair() ? care_order(m) : UnitOrder::none; }},
-    {OrderCommand::patrol, [](const Meeting& m) { return when(m.can(unit_ability_patrol), Cursor::patrol); },
-     patrol_order},
-    {OrderCommand::stop, [](const Meeting&) { return Cursor::normal; }, [](const Meeting&) { return UnitOrder::stop; },
-     false},
-    {OrderCommand::teleport, [](const Meeting&) { return Cursor::teleport; },
-     [](const Meeting&) { return UnitOrder::teleport; }},
+     [](const Meeting& m) { return m.can_repair() ? care_order(m) : kinds::none; }},
+    {OrderCommand::patrol, nullptr, patrol_order},
+    {OrderCommand::stop, nullptr, [](const Meeting&) { return kinds::stop; }, false},
     {OrderCommand::reclaim, reclaim_cursor, reclaim_order},
     {OrderCommand::capture, [](const Meeting& m) { return when(captures(m), Cursor::capture); },
-     [](const Meeting& m) { return when(captures(m), UnitOrder::capture); }},
+     [](const Meeting& m) { return when(captures(m), kinds::capture); }},
     {OrderCommand::build_site, [](const Meeting& m) { return when(builds(m), Cursor::find_site); },
-     [](const Meeting& m) { return when(builds(m), by_air(m, UnitOrder::mobile_build)); }, false},
+     [](const Meeting& m) { return when(builds(m), by_air(m, kinds::mobile_build)); }, false},
 };
 
 const CommandMeaning* meaning_of(OrderCommand command) {
   const auto* const found = std::ranges::find(meanings, command, &CommandMeaning::command);
   return found == std::end(meanings) ? nullptr : found;
+}
+
+// The kind of order that players give with the command; none for one that nobody knows.
+const kinds::OrderKind& kind_of(OrderCommand command) {
+  const auto all = kinds::order_kinds();
+  const auto found = std::ranges::find(all, command, [](const kinds::OrderKind& kind) { return kind.button.command; });
+  return found == all.end() || command == OrderCommand{} ? all[kinds::none] : *found;
+}
+
+bool able(const Meeting& m, const kinds::OrderKind& kind) {
+  return kind.kind != kinds::none && (!kind.button.ability || m.can(kind.button.ability));
 }
 
 Unit* hover_unit(World& world) {
@@ -394,7 +402,9 @@ OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* t
   const Meeting m(world, unit, target, &position, hooks);
   if (!m.def) return Cursor::normal;
   const CommandMeaning* const meaning = meaning_of(command);
-  return meaning ? meaning->cursor(m) : Cursor::normal;
+  if (meaning && meaning->cursor) return meaning->cursor(m);
+  const kinds::OrderKind& kind = kind_of(command);
+  return when(able(m, kind), kind.button.cursor);
 }
 
 OrderCursor selection_order_cursor(World& world, OrderCommand command, const OrderCursorHooks& hooks) {
@@ -421,65 +431,83 @@ bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cu
 
 // --- Orders ---
 
+namespace {
+
+Kind kind_for(const Meeting& m, OrderCommand command) {
+  const CommandMeaning* const meaning = meaning_of(command);
+  if (meaning && meaning->order) return meaning->order(m);
+  const kinds::OrderKind& kind = kind_of(command);
+  return when(able(m, kind), by_air(m, kind.kind));
+}
+
+// A place in this list is a `UnitOrder`. Kinds that got a button later follow these.
+constexpr Kind first_orders[] = {kinds::none,
+                                 kinds::move_ground,
+                                 kinds::vtol_move,
+                                 kinds::queued_move,
+                                 kinds::attack_chase,
+                                 kinds::attack_no_move,
+                                 kinds::attack_kamikaze,
+                                 kinds::suppress,
+                                 kinds::air_to_ground,
+                                 kinds::air_to_ground_hover,
+                                 kinds::air_to_air,
+                                 kinds::air_strike,
+                                 kinds::attack_special,
+                                 kinds::ground_unload,
+                                 kinds::vtol_unload,
+                                 kinds::vtol_landing,
+                                 kinds::ground_pickup,
+                                 kinds::vtol_pickup,
+                                 kinds::follow_ground,
+                                 kinds::vtol_follow,
+                                 kinds::repair_unit,
+                                 kinds::vtol_repair_unit,
+                                 kinds::help_build,
+                                 kinds::vtol_help_build,
+                                 kinds::patrol,
+                                 kinds::vtol_patrol,
+                                 kinds::repair_patrol,
+                                 kinds::vtol_repair_patrol,
+                                 kinds::queued_patrol,
+                                 kinds::stop,
+                                 kinds::teleport,
+                                 kinds::reclaim,
+                                 kinds::vtol_reclaim,
+                                 kinds::reclaim_unit,
+                                 kinds::vtol_reclaim_unit,
+                                 kinds::resurrect,
+                                 kinds::capture,
+                                 kinds::mobile_build,
+                                 kinds::vtol_mobile_build};
+
+const std::vector<Kind>& numbered_orders() {
+  static const std::vector<Kind> numbered = [] {
+    std::vector<Kind> all(std::begin(first_orders), std::end(first_orders));
+    for (const kinds::OrderKind& row : kinds::order_kinds()) {
+      if (row.button.command == OrderCommand{}) continue;
+      for (const Kind kind : {row.kind, row.by_air}) {
+        if (std::ranges::find(all, kind) == all.end()) all.push_back(kind);
+      }
+    }
+    return all;
+  }();
+  return numbered;
+}
+
+}  // namespace
+
 UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
                      const OrderCursorHooks& hooks) {
   const Meeting m(world, unit, target, position, hooks);
   if (!m.def || (target && !(target->state_flags & unit_state::in_play))) return UnitOrder::none;
-  const CommandMeaning* const meaning = meaning_of(command);
-  return meaning ? meaning->order(m) : UnitOrder::none;
+  const auto& numbered = numbered_orders();
+  return static_cast<UnitOrder>(std::ranges::find(numbered, kind_for(m, command)) - numbered.begin());
 }
-
-namespace {
-
-namespace kinds = data::mission_types;
-
-// In the order of `UnitOrder`.
-constexpr u8 order_kinds[] = {kinds::none,
-                              kinds::move_ground,
-                              kinds::vtol_move,
-                              kinds::queued_move,
-                              kinds::attack_chase,
-                              kinds::attack_no_move,
-                              kinds::attack_kamikaze,
-                              kinds::suppress,
-                              kinds::air_to_ground,
-                              kinds::air_to_ground_hover,
-                              kinds::air_to_air,
-                              kinds::air_strike,
-                              kinds::attack_special,
-                              kinds::ground_unload,
-                              kinds::vtol_unload,
-                              kinds::vtol_landing,
-                              kinds::ground_pickup,
-                              kinds::vtol_pickup,
-                              kinds::follow_ground,
-                              kinds::vtol_follow,
-                              kinds::repair_unit,
-                              kinds::vtol_repair_unit,
-                              kinds::help_build,
-                              kinds::vtol_help_build,
-                              kinds::patrol,
-                              kinds::vtol_patrol,
-                              kinds::repair_patrol,
-                              kinds::vtol_repair_patrol,
-                              kinds::queued_patrol,
-                              kinds::stop,
-                              kinds::teleport,
-                              kinds::reclaim,
-                              kinds::vtol_reclaim,
-                              kinds::reclaim_unit,
-                              kinds::vtol_reclaim_unit,
-                              kinds::resurrect,
-                              kinds::capture,
-                              kinds::mobile_build,
-                              kinds::vtol_mobile_build};
-static_assert(std::size(order_kinds) == static_cast<std::size_t>(UnitOrder::vtol_mobile_build) + 1);
-
-}  // namespace
 
 u8 unit_order_kind(UnitOrder order) {
   const auto place = static_cast<std::size_t>(order);
-  return place < std::size(order_kinds) ? order_kinds[place] : u8{kinds::none};
+  return place < numbered_orders().size() ? numbered_orders()[place] : kinds::none;
 }
 
 // Not called by the engine.
@@ -554,8 +582,7 @@ GroupCentre selection_centre(const World& world, const Unit* left_out) {
 }
 
 bool order_keeps_group_shape(UnitOrder order) {
-  return order == UnitOrder::move_ground || order == UnitOrder::vtol_move ||
-         (order >= UnitOrder::patrol && order <= UnitOrder::vtol_repair_patrol);
+  return kinds::order_kind(unit_order_kind(order)).bits.queue & kinds::queue_flag::moves;
 }
 
 FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const FixedVec3& point) {

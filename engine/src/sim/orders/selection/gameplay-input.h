@@ -7,9 +7,9 @@
 
 #include "base/numbers.h"
 #include "data/match-rules.h"
+#include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"
-#include "sim/orders/selection/order-command.h"
 
 namespace zq::sim::unit_movement {
 struct Terrain;
@@ -17,71 +17,8 @@ struct Terrain;
 
 namespace zq::sim::gameplay_input {
 
-// Where several units answer, the lower value wins.
-enum class OrderCursor : u8 {
-  attack = 1,
-  air_strike,
-  too_far,
-  capture,
-  defend,
-  repair,
-  patrol,
-  pickup,
-  teleport,
-  revive,
-  reclamate,
-  load,
-  unload,
-  move,
-  select,
-  find_site,
-  red,
-  green,
-  normal
-};
-
-// A ground order and the same order for aircraft stand side by side.
-enum class UnitOrder : u8 {
-  none,
-  move_ground,
-  vtol_move,
-  qmove,
-  attack_chase,
-  attack_nomove,
-  attack_kamikaze,
-  suppress,
-  air_to_ground,
-  air_to_ground_hover,
-  air_to_air,
-  air_strike,
-  attack_special,
-  ground_unload,
-  vtol_unload,
-  vtol_landing,
-  ground_pickup,
-  vtol_pickup,
-  follow_ground,
-  vtol_follow,
-  repair_unit,
-  vtol_repair_unit,
-  help_build,
-  vtol_help_build,
-  patrol,
-  vtol_patrol,
-  repair_patrol,
-  vtol_repair_patrol,
-  qpatrol,
-  stop,
-  teleport,
-  reclaim,
-  vtol_reclaim,
-  reclaim_unit,
-  vtol_reclaim_unit,
-  resurrect,
-  capture,
-  mobile_build,
-  vtol_mobile_build
-};
+// The order one unit receives, as other programs know it; 0 for none. See `unit_order_kind`.
+enum class UnitOrder : u8 { none };
 
 // Each may be absent.
 struct OrderCursorHooks {
@@ -120,7 +57,7 @@ OrderCursor selection_order_cursor(World& world, OrderCommand command, const Ord
 bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor);
 UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
                      const OrderCursorHooks& hooks);
-u8 unit_order_kind(UnitOrder order);  // its place among the mission types
+u8 unit_order_kind(UnitOrder order);
 std::string unit_order_name(UnitOrder order);
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "base/numbers.h"
-#include "sim/orders/selection/order-command.h"
+#include "data/order-command.h"
 
 namespace zq::sim::match_runtime {
 

@@ -9,8 +9,8 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/selection/order-command.h"
 
 namespace zq {
 struct WeaponDef;

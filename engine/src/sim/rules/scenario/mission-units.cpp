@@ -25,6 +25,10 @@ void report_player(const Hooks& hooks, const MissionUnit& unit) {
   if (hooks.report) hooks.report(hooks.user, text);
 }
 
+i16 health_of(const MissionUnit& unit, const UnitDef& type) {
+  return static_cast<i16>(unit.health_percent * static_cast<i32>(type.max_damage) / 100);
+}
+
 Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
   const UnitDef* const def =
       hooks.find_definition ? hooks.find_definition(hooks.user, from.unit_name.c_str()) : nullptr;
@@ -41,8 +45,7 @@ Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
   unit->state_flags =
       (unit->state_flags & ~unit_state::withheld) | (from.unit_flags & immunity ? unit_state::withheld : 0);
   const UnitDef* const own = definition_of(world, *unit);
-  const auto whole = static_cast<i32>((own ? own : def)->max_damage);
-  unit->health = static_cast<i16>(from.health_percent * whole / 100);
+  unit->health = health_of(from, own ? *own : *def);
   unit->heading = static_cast<u16>(from.angle);
   return unit;
 }
@@ -98,7 +101,7 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
   }
   Unit* const made =
       hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);
-  if (made) made->health = static_cast<i16>(unit.health_percent * static_cast<i32>(def->max_damage) / 100);
+  if (made) made->health = health_of(unit, *def);
   return made;
 }
 

@@ -6,8 +6,8 @@
 #include <string_view>
 
 #include "base/numbers.h"
+#include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/selection/order-command.h"
 
 namespace zq::data::campaign {
 struct MissionUnit;

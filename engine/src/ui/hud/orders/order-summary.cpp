@@ -34,6 +34,14 @@ void OrderPanelState::set_cloak(u32 value) { orders = replaced(orders, 3, 3, val
 void OrderPanelState::set_activation(u32 value) { orders = replaced(orders, 5, 3, value); }
 void OrderPanelState::set_fire_order(u32 value) { flags = replaced(flags, panel_flag::fire_shift, 7, value); }
 
+u16 order_bits_of(u32 abilities) {
+  u16 orders = 0;
+  for (const auto& bit : order_bits) {
+    if (abilities & bit.ability) orders |= bit.order;
+  }
+  return orders;
+}
+
 SelectionSummary summarize_selection(const OrderPanelState& state, const UnitTable& table, u32 first, u32 last) {
   u16 move = standing::no_orders, fire = standing::no_orders;
   u16 activation = standing::no_switches, cloak = standing::no_switches;
@@ -60,9 +68,7 @@ SelectionSummary summarize_selection(const OrderPanelState& state, const UnitTab
     if (abilities & unit_ability_cloak) {
       merge(cloak, (flags & unit_state::cloak_wanted) != 0, standing::no_switches, standing::switches_differ);
     }
-    for (const auto& bit : order_bits) {
-      if (abilities & bit.ability) orders |= bit.order;
-    }
+    orders |= order_bits_of(abilities);
     special_attack = special_attack || (abilities & unit_ability_special_attack) != 0;
   }
   out.flags = static_cast<u16>((fire << panel_flag::fire_shift) | (state.flags & ~panel_flag::fire_mask));

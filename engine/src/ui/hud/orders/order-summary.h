@@ -48,6 +48,8 @@ struct SelectionSummary {
   Unit* first = nullptr;
 };
 
+u16 order_bits_of(u32 abilities);
+
 // Of the selected units from `first` to `last`.
 SelectionSummary summarize_selection(const OrderPanelState& state, const UnitTable& table, u32 first, u32 last);
 

@@ -26,6 +26,7 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/build-menu.h"
+#include "ui/hud/orders/order-commands.h"
 
 namespace zq::app {
 namespace {
@@ -87,7 +88,7 @@ bool is_state_order(std::string_view action) {
   return action == "ONOFF" || action == "CLOAK" || action == "FIREORD" || action == "MOVEORD";
 }
 
-// What has this key on the side's page of orders; empty for nothing.
+// What has this key on the side's page of orders, or is on none; empty for nothing.
 std::string order_with_key(Runtime& runtime, char key) {
   const std::string page = ui::hud::format_general_page_name(match_side_name_prefix(runtime));
   const auto file = runtime.assets.try_read(gui_panel_path(page));
@@ -97,7 +98,8 @@ std::string order_with_key(Runtime& runtime, char key) {
   for (const auto& gadget : *layout.value) {
     if (has_quick_key(gadget, key)) return std::string{match_hud_action(gadget.common.name)};
   }
-  return {};
+  const ui::hud::OrderButton* const button = ui::hud::order_button_with(key);
+  return button ? std::string{button->name} : std::string{};
 }
 
 // Build pages may lack the buttons of orders, whose keys work all the same.

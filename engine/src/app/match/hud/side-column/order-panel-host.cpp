@@ -288,17 +288,16 @@ bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) 
 }
 
 void issue_group_mission(Runtime& runtime, u8 kind, i32 value, i32 second_value) {
-  constexpr u32 has_target = sim::simulation_state::order_flag::has_target << 8;
   if (net_input_suspended(runtime)) return;
   if (!runtime.match || kind == 0 || kind >= data::mission_types::mission_type_count) return;
   auto& match = *runtime.match;
-  const u16 target =
-      sim::match_runtime::order_kind_flags()[kind] & has_target ? pointer_state(runtime).cursor_unit : u16{0};
-  const std::string name{data::mission_types::registered_names()[kind]};
+  const data::mission_types::OrderKind& order = data::mission_types::order_kind(kind);
+  const bool aims = order.bits.order & data::mission_types::order_flag::has_target;
+  const u16 target = aims ? pointer_state(runtime).cursor_unit : u16{0};
   try {
     for (const u16 unit : selected_local_ids(runtime)) {
       const UnitDef* definition = definition_of(match.world, match.world.units[unit]);
-      if (unit == target || !definition || !ui::hud::group_order_reaches(name.c_str(), *definition)) continue;
+      if (unit == target || !definition || !ui::hud::group_order_reaches(order.name.data(), *definition)) continue;
       if (!can_begin(match, unit, kind, value)) continue;
       issue_or_cancel_order(match, unit, kind, queueing(runtime), target, nullptr, value, second_value);
     }

@@ -5,7 +5,7 @@
 #include <string_view>
 
 #include "app/match/placing/build-tool.h"
-#include "sim/orders/selection/order-command.h"
+#include "data/order-command.h"
 
 namespace zq::app {
 

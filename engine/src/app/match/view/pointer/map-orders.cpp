@@ -11,6 +11,7 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -23,9 +24,8 @@ namespace zq::app {
 namespace {
 
 namespace input = sim::gameplay_input;
-using input::UnitOrder;
 
-UnitOrder order_of(Runtime& runtime, OrderCommand command, u16 unit, u16 target, const FixedVec3* point) {
+input::UnitOrder order_of(Runtime& runtime, OrderCommand command, u16 unit, u16 target, const FixedVec3* point) {
   World& world = runtime.match->world;
   return input::unit_order(world, command, world.units[unit], target ? &world.units[target] : nullptr, point,
                            order_cursor_hooks(runtime));
@@ -59,7 +59,9 @@ bool attack(Runtime& runtime, OrderCommand command, u16 target, const std::optio
   for (const u16 unit : selected_local_ids(runtime)) {
     if (cancels_queued_command(runtime, unit, command, target, ground, queued)) continue;
     if (blast) {
-      if (order_of(runtime, command, unit, target, point) != UnitOrder::attack_special) continue;
+      if (input::unit_order_kind(order_of(runtime, command, unit, target, point)) !=
+          data::mission_types::attack_special)
+        continue;
       issue_attack_special(match, unit, target ? FixedVec3{enemy.x, enemy.y, enemy.z} : *ground, queued, target);
     } else if (target != 0) {
       issue_attack_command(match, unit, target, queued, point);

@@ -19,8 +19,9 @@
 namespace zq::app {
 namespace {
 
+namespace kinds = data::mission_types;
 using sim::gameplay_input::SelectionOrder;
-using sim::gameplay_input::UnitOrder;
+using sim::gameplay_input::unit_order_kind;
 using sim::match_runtime::Match;
 
 // What the orders of one call have in common.
@@ -33,34 +34,33 @@ struct Aim {
 };
 
 // An order that takes its target and its place as they are.
-const char* give_plainly(Match& match, u16 unit, UnitOrder order, const Aim& aim) {
-  namespace order_flag = data::mission_types::order_flag;
-  const u8 kind = sim::gameplay_input::unit_order_kind(order);
-  const u32 needs = data::mission_types::order_kind_flags()[kind] >> 8;
-  if (((needs & order_flag::has_target) && !aim.target) || ((needs & order_flag::has_point) && !aim.ground)) {
-    return nullptr;
-  }
+const char* give_plainly(Match& match, u16 unit, u8 kind, const Aim& aim) {
+  const kinds::OrderKind& row = kinds::order_kind(kind);
+  const bool aimed = aim.target || !(row.bits.order & kinds::order_flag::has_target);
+  const bool placed = aim.ground || !(row.bits.order & kinds::order_flag::has_point);
+  if (!aimed || !placed) return nullptr;
   issue_order(match, unit, kind, aim.queued, aim.target, aim.ground ? &*aim.ground : nullptr, 0, 0);
-  return data::mission_types::registered_names()[kind].data();
+  return row.name.data();
 }
 
 // The order's name for the player, or null when nothing was ordered.
 const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim& aim) {
   const FixedVec3* ground = aim.ground ? &*aim.ground : nullptr;
-  switch (order.order) {
-    case UnitOrder::move_ground:
-    case UnitOrder::vtol_move:
-    case UnitOrder::qmove:
+  const u8 kind = unit_order_kind(order.order);
+  switch (kind) {
+    case kinds::move_ground:
+    case kinds::vtol_move:
+    case kinds::queued_move:
       if (!ground || !takes_move_order(match, unit)) return nullptr;
       issue_ground_move(match, unit, order.point, aim.queued);
       return "Move";
-    case UnitOrder::attack_chase:
-    case UnitOrder::attack_nomove:
-    case UnitOrder::attack_kamikaze:
-    case UnitOrder::air_to_ground:
-    case UnitOrder::air_to_ground_hover:
-    case UnitOrder::air_to_air:
-    case UnitOrder::air_strike:
+    case kinds::attack_chase:
+    case kinds::attack_no_move:
+    case kinds::attack_kamikaze:
+    case kinds::air_to_ground:
+    case kinds::air_to_ground_hover:
+    case kinds::air_to_air:
+    case kinds::air_strike:
       if (aim.target != 0) {
         issue_attack_command(match, unit, aim.target, aim.queued, ground);
         return "Attack";
@@ -68,61 +68,61 @@ const char* give(Match& match, u16 unit, const SelectionOrder& order, const Aim&
       if (!ground) return nullptr;
       issue_attack_ground(match, unit, *ground, aim.queued);
       return "Attack ground";
-    case UnitOrder::suppress:
+    case kinds::suppress:
       if (!aim.place && !ground) return nullptr;
       issue_attack_ground(match, unit, aim.place ? *aim.place : *ground, aim.queued);
       return "Attack ground";
-    case UnitOrder::attack_special:
+    case kinds::attack_special:
       if (!aim.place && !ground) return nullptr;
       issue_attack_special(match, unit, ground ? *ground : *aim.place, aim.queued, aim.target);
       return "D-Gun";
-    case UnitOrder::ground_unload:
-    case UnitOrder::vtol_unload:
+    case kinds::ground_unload:
+    case kinds::vtol_unload:
       if (!ground) return nullptr;
       issue_unload(match, unit, *ground, aim.queued);
       return "Unload";
-    case UnitOrder::reclaim:
-    case UnitOrder::vtol_reclaim:
+    case kinds::reclaim:
+    case kinds::vtol_reclaim:
       if (!aim.feature) return nullptr;
       issue_feature_reclaim(match, unit, *aim.feature, aim.queued);
       return "Reclaim";
-    case UnitOrder::resurrect:
+    case kinds::resurrect:
       if (!aim.feature) return nullptr;
-      issue_order(match, unit, data::mission_types::resurrect, aim.queued, 0, &*aim.feature, 0, 0);
+      issue_order(match, unit, kinds::resurrect, aim.queued, 0, &*aim.feature, 0, 0);
       return "Resurrect";
     default:
       break;
   }
-  if (aim.target == 0) return give_plainly(match, unit, order.order, aim);
-  switch (order.order) {
-    case UnitOrder::vtol_landing:
-      issue_order(match, unit, data::mission_types::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
+  if (aim.target == 0) return give_plainly(match, unit, kind, aim);
+  switch (kind) {
+    case kinds::vtol_landing:
+      issue_order(match, unit, kinds::vtol_landing, aim.queued, aim.target, nullptr, 0, 0);
       return "Land";
-    case UnitOrder::ground_pickup:
-    case UnitOrder::vtol_pickup:
+    case kinds::ground_pickup:
+    case kinds::vtol_pickup:
       issue_load(match, unit, aim.target, aim.queued);
       return "Load";
-    case UnitOrder::follow_ground:
-    case UnitOrder::vtol_follow:
+    case kinds::follow_ground:
+    case kinds::vtol_follow:
       issue_guard(match, unit, aim.target, aim.queued);
       return "Guard";
-    case UnitOrder::repair_unit:
-    case UnitOrder::vtol_repair_unit:
+    case kinds::repair_unit:
+    case kinds::vtol_repair_unit:
       issue_repair(match, unit, aim.target, aim.queued);
       return "Repair";
-    case UnitOrder::help_build:
-    case UnitOrder::vtol_help_build:
+    case kinds::help_build:
+    case kinds::vtol_help_build:
       issue_help_build(match, unit, aim.target, aim.queued);
       return "Assist";
-    case UnitOrder::reclaim_unit:
-    case UnitOrder::vtol_reclaim_unit:
+    case kinds::reclaim_unit:
+    case kinds::vtol_reclaim_unit:
       issue_reclaim(match, unit, aim.target, aim.queued);
       return "Reclaim";
-    case UnitOrder::capture:
+    case kinds::capture:
       issue_capture(match, unit, aim.target, aim.queued);
       return "Capture";
     default:
-      return give_plainly(match, unit, order.order, aim);
+      return give_plainly(match, unit, kind, aim);
   }
 }
 
@@ -151,8 +151,8 @@ void trace_order(const World& world, u32 index, u32 count, const SelectionOrder&
 }
 
 void trace_move(const World& world, const SelectionOrder& order, bool accepted, bool queued) {
-  if (order.order != UnitOrder::move_ground && order.order != UnitOrder::vtol_move && order.order != UnitOrder::qmove)
-    return;
+  const u8 kind = unit_order_kind(order.order);
+  if (kind != kinds::move_ground && kind != kinds::vtol_move && kind != kinds::queued_move) return;
   std::cerr << "input move order tick=" << world.game_tick << " unit=" << order.unit->index
             << " kind=" << static_cast<u32>(order.order) << " accepted=" << accepted << " queued=" << queued
             << " destination_fixed=" << order.point << '\n';
@@ -160,9 +160,9 @@ void trace_move(const World& world, const SelectionOrder& order, bool accepted, 
 
 bool takes_back(Runtime& runtime, u16 unit, const SelectionOrder& order, const Aim& aim) {
   if (!aim.queued) return false;
-  const bool follows = order.order == UnitOrder::follow_ground || order.order == UnitOrder::vtol_follow;
+  const u8 kind = unit_order_kind(order.order);
+  const bool follows = kind == kinds::follow_ground || kind == kinds::vtol_follow;
   const FixedVec3* point = follows && aim.place ? &*aim.place : aim.ground ? &order.point : nullptr;
-  const u8 kind = sim::gameplay_input::unit_order_kind(order.order);
   return cancel_queued_order(*runtime.match, unit, kind, aim.target, point, command_state(runtime).snapped_point);
 }
 
@@ -209,11 +209,10 @@ bool cancels_queued_command(Runtime& runtime, u16 unit, OrderCommand command, u1
   if (!queued || !runtime.match) return false;
   World& world = runtime.match->world;
   const FixedVec3* point = ground ? &*ground : nullptr;
-  const UnitOrder order = sim::gameplay_input::unit_order(
-      world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime));
-  if (order == UnitOrder::none) return false;
-  const u8 kind = sim::gameplay_input::unit_order_kind(order);
-  return cancel_queued_order(*runtime.match, unit, kind, target, point, command_state(runtime).snapped_point);
+  const u8 kind = unit_order_kind(sim::gameplay_input::unit_order(
+      world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime)));
+  return kind != kinds::none &&
+         cancel_queued_order(*runtime.match, unit, kind, target, point, command_state(runtime).snapped_point);
 }
 
 void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
