@@ -23,7 +23,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/land.h"

@@ -9,7 +9,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"

@@ -12,7 +12,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
-#include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"

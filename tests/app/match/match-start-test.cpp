@@ -15,7 +15,7 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"

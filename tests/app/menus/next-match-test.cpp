@@ -5,9 +5,9 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/apply-settings.h"
-#include "app/screens/settings/settings-state.h"
 #include "checks/synthetic-clicks.h"
 #include "menu-match.h"
+#include "ui/engine-settings/settings.h"
 
 using namespace zq;
 using namespace zq::app;

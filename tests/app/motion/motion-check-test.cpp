@@ -9,7 +9,7 @@
 #include "app/outside/control/duel.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/motion/exact-words.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match.h"

@@ -11,7 +11,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-item.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"

@@ -27,7 +27,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "checks/between-ticks/frame-run.h"
 #include "checks/synthetic-clicks.h"

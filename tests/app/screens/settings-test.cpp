@@ -21,6 +21,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "audio/test-output.h"

@@ -5,6 +5,7 @@
 #include "app/core/options/options.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/next-game.h"
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
 #include "audio/music/music-host.h"

@@ -18,7 +18,7 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/campaign/mission-orders.h"

@@ -11,7 +11,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/motion/match-listener.h"
 #include "checks/motion/motion-pass.h"
 #include "checks/motion/state-digest.h"

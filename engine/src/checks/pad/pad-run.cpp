@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "app/screens/settings/apply-settings.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app::controls_check {
 

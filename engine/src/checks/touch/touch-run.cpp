@@ -6,6 +6,7 @@
 #include "app/drawing/output/render.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/apply-settings.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app::controls_check {
 

@@ -4,7 +4,7 @@
 #include <map>
 
 #include "checks/controls/controls-run.h"
-#include "ui/engine-settings/settings.h"
+#include "ui/engine-settings/choices.h"
 
 namespace zq::app::controls_check {
 

@@ -10,26 +10,14 @@
 
 #include "data/limits.h"
 #include "data/mods/mod-hacks.h"
+#include "ui/engine-settings/choices.h"
 #include "ui/engine-settings/hardware-acceleration.h"
 #include "ui/engine-settings/menu-scaling.h"
 #include "ui/engine-settings/screen-size.h"
 
 namespace zq::ui::engine_settings {
 
-enum class TouchDrag : u8 { automatic, box, scroll };
-enum class TouchLatches : u8 { stay_on, one_action };
-enum class ControlSize : u8 { standard, large, larger };
 f32 control_size_scale(ControlSize size);
-
-enum class PadScheme : u8 { trackpads, sticks };
-enum class RightTrackpad : u8 { relative, absolute };
-enum class PointerAcceleration : u8 { off, low, high };
-enum class RightStick : u8 { zoom, pointer, nothing };
-enum class GyroPointer : u8 { off, right_pad, right_stick, always };
-enum class PadHaptics : u8 { off, light, strong };
-enum class ButtonPrompts : u8 { automatic, steam_deck, xbox, playstation, nintendo, off };
-
-enum class AntiAliasing : u8 { off = 1, x2 = 2, x4 = 4, x8 = 8, x16 = 16 };  // samples a pixel
 
 inline constexpr i32 lowest_touch_hold_ms = 250, highest_touch_hold_ms = 700;
 inline constexpr i32 lowest_max_fps = 30, highest_max_fps = 120;

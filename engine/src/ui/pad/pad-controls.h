@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "base/numbers.h"
-#include "ui/engine-settings/settings.h"
+#include "ui/engine-settings/choices.h"
 
 namespace zq::ui::pad_controls {
 

@@ -8,7 +8,7 @@
 #include "base/numbers.h"
 #include "data/order-command.h"
 #include "ui/display-layout/layout-mapping.h"
-#include "ui/engine-settings/settings.h"
+#include "ui/engine-settings/choices.h"
 
 namespace zq::data::mission_types {
 struct OrderButton;

@@ -24,6 +24,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app::pad_access {
 namespace {

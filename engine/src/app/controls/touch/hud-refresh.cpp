@@ -22,6 +22,7 @@
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::touch_dispatch_access {

@@ -8,6 +8,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/settings/apply-settings.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 

@@ -12,7 +12,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/gadget-render/gadget-drawing.h"

@@ -19,6 +19,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/controls/keyboard-profile.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 

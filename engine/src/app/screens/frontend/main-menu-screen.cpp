@@ -13,7 +13,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"

@@ -25,7 +25,6 @@
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
-#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"

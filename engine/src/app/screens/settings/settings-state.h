@@ -55,17 +55,6 @@ EngineSettingsState& engine_settings_state(Runtime&);
 
 ui::engine_settings::Inputs settings_inputs(const Runtime&);  // views into the state
 
-u16 run_unit_limit(Runtime&);        // units of one player in the next match
-void keep_run_unit_limit(Runtime&);  // settles it, unless it is settled
-u16 restart_unit_limit(Runtime&);    // in the running match, when it starts again
-
-// Starts a match with the players of the skirmish screen. Throws when it can't be started.
-void start_skirmish(Runtime&, u16 unit_limit);
-
-// How much a new match may spend on paths.
-void start_path_credit(Runtime&, bool shared);
-void hold_path_credit(Runtime&);  // once others take part, for the rest of the match
-
 void note_pointer_source(Runtime&, const SDL_Event&);
 
 // Answers what went wrong.

@@ -12,6 +12,7 @@
 #include "ui/engine-settings/dialog/dialog-records.h"
 #include "ui/engine-settings/dialog/pages.h"
 #include "ui/engine-settings/locks.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::ui::engine_settings {
 

@@ -1,6 +1,7 @@
 #include "ui/engine-settings/dialog/setting-table.h"
 
 #include "base/enum-rows.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::ui::engine_settings {
 namespace {

@@ -2,12 +2,19 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 #include <variant>
 
-#include "ui/engine-settings/settings.h"
+#include "base/numbers.h"
+#include "ui/engine-settings/choices.h"
 
 namespace zq::ui::engine_settings {
+
+struct EngineSettings;
+struct ScreenSize;
+enum class HardwareAcceleration : u8;
+enum class MenuScaling : u8;
 
 // The order is that of the table.
 enum class Setting : u8 {

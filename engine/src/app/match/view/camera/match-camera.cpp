@@ -9,7 +9,7 @@
 #include "app/match/view/camera/world-scaling.h"
 #include "app/outside/director/mode.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/settings/settings-state.h"
+#include "app/screens/settings/next-game.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
