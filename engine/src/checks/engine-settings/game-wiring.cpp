@@ -18,6 +18,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/settings/menu-host.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/match-dialogs/panel-clicks.h"

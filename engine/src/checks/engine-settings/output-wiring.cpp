@@ -11,6 +11,7 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/headless/headless-match.h"
