@@ -256,6 +256,7 @@ void fill_match_hooks(Extension& extension) {
     net_pause_key(NetworkPlay::of(runtime), paused);
   };
   extension.speed_changed = [](void*, Runtime& runtime, u16 speed) {
+    if (Replay* const replay = NetworkPlay::of(runtime).replay.get()) replay->own_speed = true;
     net::NetMatch* const match = running_match(runtime);
     if (match && !net_local_watcher(NetworkPlay::of(runtime))) net_match_set_speed(*match, speed);
   };

@@ -49,6 +49,7 @@ struct Replay {
   u8 viewer = 0;
   bool units_differ = false;  // from those it was recorded with
   bool end_told = false;
+  bool own_speed = false;  // the viewer has chosen one, and keeps it
 };
 
 struct NetworkPlay {

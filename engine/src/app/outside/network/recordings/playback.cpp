@@ -73,7 +73,11 @@ void build_replay(NetworkPlay& play, const StagedRecording& source) {
   replay->viewer = start.local_seat;
   select_recorded_map(runtime, header.map, host_setup(start).map_hash, source.strict_units);
 
-  demo_begin(session, profile_net_rules(runtime), program_net_host(runtime));
+  auto host = program_net_host(runtime);
+  host.speed_changed = [take = host.speed_changed, viewing = replay.get()](u16 speed) {
+    if (!viewing->own_speed) take(speed);
+  };
+  demo_begin(session, profile_net_rules(runtime), host);
   start.bind = [&] {
     net_match_attach(session.net, *runtime.match);
     runtime.match->replay_view = {netgame_context().options.replay_viewer ? Match::ReplayView::as_played
@@ -147,6 +151,7 @@ void demo_frame(NetworkPlay& play) {
   const demo::DemoSession& session = *play.replay->session;
   session.net.host.notice(session.recording.flaw ? std::string{"The replay ends here: "} + session.recording.flaw
                                                  : "The recording has ended");
+  match_clock(play.runtime).paused = true;  // nothing more will happen
 }
 
 int run_headless_demo(NetworkPlay& play, u64 ticks) {
