@@ -103,13 +103,13 @@ TEST(ModResolver, EveryRuleCanBeSwitchedAlone) {
     const bool of_match = entry->area_key != "ui" && entry->area_key != "network" && entry->area_key != "recorder";
     EXPECT_EQ(now.substr(0, 64) != plain.substr(0, 64), of_match) << entry->name;
   }
-  EXPECT_EQ(
-      told,
-      "ai.income-multipliers ai.difficulty-names ai.builder-withhold-threshold ai.attack-wave-size "
-      "ai.patrol-group-size setup.ai-player-name-format sharing.recorder-take-give units.ignore-null-death-record "
-      "console.lostype-cheat-group console.atm-amount console.game-speed-range network.lag-guard "
-      "network.commander-start-sync "
-      "network.session-desc-clear recorder.ten-player-replay ui.external-exports ");
+  EXPECT_EQ(told,
+            "ai.income-multipliers ai.difficulty-names ai.builder-withhold-threshold ai.attack-wave-size "
+            "ai.patrol-group-size setup.ai-player-name-format sharing.take-requires-live-commander "
+            "sharing.recorder-take-give units.ignore-null-death-record "
+            "console.lostype-cheat-group console.atm-amount console.game-speed-range network.lag-guard "
+            "network.commander-start-sync "
+            "network.session-desc-clear recorder.ten-player-replay ui.map-features-ignore-los ui.external-exports ");
 }
 
 TEST(ModResolver, ProfilesFillTheirRecord) {

@@ -15,8 +15,8 @@ using registry::Entry;
 constexpr std::size_t longest_id = 64;
 constexpr std::string_view idle_parameters[] = {
     "limits.units-per-player.limits-screen-fallback", "limits.unit-types.partial-widening",
-    "recorder.bm-demo-recorder.cheat-notices", "recorder.bm-demo-recorder.weapon-id-patch",
-    "ui.display-modes.dx-warning"};
+    "recorder.bm-demo-recorder.cheat-notices",        "recorder.bm-demo-recorder.weapon-id-patch",
+    "recorder.bm-demo-recorder.registry-root",        "ui.display-modes.dx-warning"};
 constexpr const char* idle_entry = "is known, but nothing in this program asks for it, so it changes nothing";
 
 // Sections whose keys are entries of the registry, beside the hacks.

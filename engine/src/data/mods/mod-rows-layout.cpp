@@ -122,7 +122,7 @@ std::vector<EntryRow> limit_rows() {
        {},
        {}},
       {"limits.model-composite",
-       "The largest picture that is made of a model.",
+       "The largest picture that is made of a model, where clamp-oversize is on.",
        {{"width", whole("1", "16384"), "600"},
         {"height", whole("1", "16384"), "600"},
         {"clamp-oversize", flag(), "false"}},

@@ -73,7 +73,8 @@ std::vector<EntryRow> match_rows() {
   SpecRow difficulties = one_of({"Easy", "Medium", "Hard"});
   return {
       income_multipliers(),
-      rule("ai.difficulty-names", "The names of the three difficulties.",
+      rule("ai.difficulty-names",
+           "What a match's settings and the plans of computer players call the three difficulties.",
            {{"names", three(difficulties, SpecType::enumeration_list), "[Easy, Medium, Hard]"}}),
       rule("ai.squad5-factory-tick", "The idle structures of computer players build too."),
       rule("ai.factory-tick-filter", "Which structures of computer players get new work.",
@@ -84,7 +85,8 @@ std::vector<EntryRow> match_rows() {
       rule("ai.commander-keeps-orders-when-damaged", "Commanders of computer players go on when they are hit."),
       rule("ai.attack-wave-size", "Computer players attack with so many units.", {{"units", whole("1", "500"), "6"}}),
       rule("ai.patrol-group-size", "Computer players patrol with so many units.", {{"units", whole("1", "500"), "5"}}),
-      rule("ai.patrol-null-enemy-skip", "Patrols of computer players don't look for an enemy who isn't there."),
+      rule("ai.patrol-null-enemy-skip",
+           "Patrols of computer players without a base roam the edges of the map instead of seeking the enemy."),
       rule("ai.squad-assignment", "Which squads of a computer player new units join.",
            {{"rules", revised(), "baseline", "revised"}}),
       rule("ai.nearest-enemy-filter", "Computer players don't send land units after submerged ones.",
@@ -155,8 +157,9 @@ std::vector<EntryRow> match_rows() {
                    {"defer-ticks", ticks, "900", nullptr, "ticks"}},
                   {},
                   {}}),
-      rule("sharing.take-requires-live-commander",
-           "What others leave cannot be taken over once one of their commanders has fallen."),
+      // Nothing that others leave can be taken over here.
+      idle(rule("sharing.take-requires-live-commander",
+                "What others leave cannot be taken over once one of their commanders has fallen.")),
       unwritten(rule("sharing.recorder-take-give", "Recorded games know what players take and give.",
                      {{"available", flag(), "false", "true"}})),
       rule("units.id-reuse-delay", "How long the place of a dead unit stays empty.",

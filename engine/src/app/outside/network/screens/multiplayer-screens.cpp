@@ -36,10 +36,12 @@ void return_to_main_menu(Runtime& runtime) {
   runtime_services.run_frontend(&runtime);
 }
 
-std::vector<DisplayMode> display_modes() {
+std::vector<DisplayMode> display_modes(const Runtime& runtime) {
+  const auto& rule = ui_rules(runtime).display_modes;
+  const i32 least_height = rule.on && rule.min_height_768 ? 768 : 0;
   std::vector<DisplayMode> modes;
   for (const auto size : ui::engine_settings::screen_sizes()) {
-    if (size) modes.push_back({size.width, size.height});
+    if (size && size.height >= least_height) modes.push_back({size.width, size.height});
   }
   return modes;
 }
@@ -52,7 +54,7 @@ ScreenHostHooks hooks_of(Runtime& runtime) {
   return {
       .play_sound = [&](const char* name) { runtime_services.play_sound(&runtime, name); },
       .translate = [](const std::string& text) { return translate_ui(text); },
-      .display_modes = display_modes,
+      .display_modes = [&] { return display_modes(runtime); },
       .read_address = [&] { return read_preference_text(runtime, address_section, address_key).value_or(""); },
       .write_address =
           [&](const std::string& address) { write_preference_text(runtime, address_section, address_key, address); },
