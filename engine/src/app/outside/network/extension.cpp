@@ -19,6 +19,7 @@
 #include "app/outside/network/starting/loading-players.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "sim/match-runtime/session-records.h"
@@ -173,13 +174,18 @@ bool simulation_step(void*, Runtime& runtime) {
 
 bool keeps_finished_match(const Runtime& runtime) { return runtime.endgame.get() && runtime.endgame.get()->match; }
 
+void back_to_own_speed(NetworkPlay& play) {
+  auto& preferences = frontend_session(play.runtime).preferences;
+  if (const auto own = std::exchange(play.own_speed, {})) preferences.game_speed = preferences.game_speed_in_use = *own;
+}
+
 void match_event(void*, Runtime& runtime, MatchEvent event) {
   NetworkPlay& play = NetworkPlay::of(runtime);
   switch (event) {
     case MatchEvent::finished_kept:
     case MatchEvent::torn_down:
       if (play.shared && play.shared->built) net_leave(play);
-      if (event == MatchEvent::torn_down) end_demo_playback(play);
+      if (event == MatchEvent::torn_down) end_demo_playback(play), back_to_own_speed(play);
       return close_handlers_match_ended(close_handlers);
     case MatchEvent::left:
       if (!keeps_finished_match(runtime)) close_reporter(play);  // its end is still to be reported
@@ -256,9 +262,11 @@ void fill_match_hooks(Extension& extension) {
     net_pause_key(NetworkPlay::of(runtime), paused);
   };
   extension.speed_changed = [](void*, Runtime& runtime, u16 speed) {
-    if (Replay* const replay = NetworkPlay::of(runtime).replay.get()) replay->own_speed = true;
+    NetworkPlay& play = NetworkPlay::of(runtime);
+    play.own_speed.reset();
+    if (play.replay) play.replay->speed_chosen = true;
     net::NetMatch* const match = running_match(runtime);
-    if (match && !net_local_watcher(NetworkPlay::of(runtime))) net_match_set_speed(*match, speed);
+    if (match && !net_local_watcher(play)) net_match_set_speed(*match, speed);
   };
   extension.load_progress = [](void*, Runtime& runtime, const u8* progress, u64 count) {
     if (NetworkPlay* play = NetworkPlay::find(runtime); play && progress) net_load_progress(*play, {progress, count});

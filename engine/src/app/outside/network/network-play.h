@@ -49,7 +49,7 @@ struct Replay {
   u8 viewer = 0;
   bool units_differ = false;  // from those it was recorded with
   bool end_told = false;
-  bool own_speed = false;  // the viewer has chosen one, and keeps it
+  bool speed_chosen = false;  // by the viewer, who keeps it
 };
 
 struct NetworkPlay {
@@ -69,6 +69,7 @@ struct NetworkPlay {
   bool start_due = false;  // the room has ended, and the match is built with the next frame
   std::unique_ptr<SharedMatch> shared;
   std::unique_ptr<Replay> replay;
+  std::optional<u16> own_speed;  // the player's, while a match goes at somebody else's
 
   zq::netgame::console::ConsoleNetworkHooks console_hooks;
   MatchReport report;

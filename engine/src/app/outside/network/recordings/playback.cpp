@@ -75,7 +75,7 @@ void build_replay(NetworkPlay& play, const StagedRecording& source) {
 
   auto host = program_net_host(runtime);
   host.speed_changed = [take = host.speed_changed, viewing = replay.get()](u16 speed) {
-    if (!viewing->own_speed) take(speed);
+    if (!viewing->speed_chosen) take(speed);
   };
   demo_begin(session, profile_net_rules(runtime), host);
   start.bind = [&] {
