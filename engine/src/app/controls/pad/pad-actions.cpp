@@ -11,12 +11,15 @@
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/touch/hud-texts.h"
@@ -237,7 +240,17 @@ void menu_step(Runtime& runtime, Action action) {
   if (action == Action::scroll_up || action == Action::scroll_down) {
     return turn_wheel(runtime, action == Action::scroll_up ? 1 : -1);
   }
+  if (action >= Action::menu_up && action <= Action::menu_previous_field) pad_state(runtime).pointed = false;
   press_key_of(runtime, action);
+}
+
+bool confirms_by_click(Runtime& runtime) {
+  if (!pad_state(runtime).pointed) return false;
+  if (const auto* settings = engine_settings_dialog(runtime)) {
+    return settings->hovered != ui::engine_settings::control::none;
+  }
+  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return dialog->live && dialog->live->panel.hovered >= 0;
+  return runtime.match ? hud_page(runtime).hovered.has_value() : frontend_view(runtime).hovered_gadget.has_value();
 }
 
 bool match_suspended(Runtime& runtime) { return in_match(runtime) && net_input_suspended(runtime); }

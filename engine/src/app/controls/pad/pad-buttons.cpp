@@ -52,6 +52,7 @@ void press(Runtime& runtime, PadButton button) {
   }
   const Layer before = layer(runtime);  // the button may open another
   held.binding = binding_for(map_context(runtime), before, button);
+  if (held.binding.action == Action::menu_confirm && confirms_by_click(runtime)) held.binding = {Action::click};
   held.tap_binding = tap_binding_for(map_context(runtime), before, button);
   if (held.binding.on_hold || held.binding.action == Action::group) return held.hold.press(now_ms(runtime));
   if (held.binding.action == Action::follow && stick_is_pointer(runtime)) {
