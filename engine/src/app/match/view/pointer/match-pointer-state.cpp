@@ -90,25 +90,21 @@ bool grabs_radar(Runtime& runtime) {
          sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
 }
 
-// A frame in its works can't be selected: who clicks there means the works, unless he has builders who could help.
+// What is built in a works doesn't stand before it for clicks and orders, except for those that would hurt the works.
 u16 works_around(Runtime& runtime, u16 frame) {
   const World& world = runtime.match->world;
   const Unit& built = world.units[frame];
-  if (frame == 0 || built.build_remaining == 0 || built.player_id != world.local_player || command_armed(runtime))
-    return frame;
-  const auto moves = [&](const Unit& unit) { return definition_of(world, unit)->bmcode != 0; };
-  const auto builds = [&](u16 id) {
-    const Unit& unit = world.units[id];
-    return moves(unit) && (definition_of(world, unit)->unit_flags & unit_flag_builder);
-  };
-  if (std::ranges::any_of(selected_local_ids(runtime), builds)) return frame;
+  const OrderCommand armed = armed_command(runtime);
+  const bool means_works = armed == OrderCommand::click || armed == OrderCommand::defend;
+  if (frame == 0 || built.build_remaining == 0 || built.player_id != world.local_player || !means_works) return frame;
   for (u32 id = 1; id < world.unit_count; ++id) {
     const Unit& works = world.units[id];
-    if (works.type_index == 0 || works.player_id != world.local_player || id == frame || moves(works)) continue;
+    if (works.type_index == 0 || works.player_id != world.local_player || id == frame) continue;
     const UnitDef& type = *definition_of(world, works);
     const bool inside = std::abs(works.x - built.x) <= type.footprint_x * half_plot &&
                         std::abs(works.z - built.z) <= type.footprint_z * half_plot;
-    if (inside && (type.unit_flags & unit_flag_builder) && works.build_remaining == 0) return static_cast<u16>(id);
+    if (inside && type.bmcode == 0 && (type.unit_flags & unit_flag_builder) && works.build_remaining == 0)
+      return static_cast<u16>(id);
   }
   return frame;
 }
