@@ -267,7 +267,7 @@ struct OverlayPainter {
     while ((count = queue_records(*models.match, unit.index, false, orders)) == orders.size()) {
       orders.resize(orders.size() * 2);
     }
-    if (count == 0) return;
+    if (count == 0 && (parts & ranges)) draw_ranges(unit);  // it stands by, as towers do
     FixedVec3 from = shown_unit_position(models, unit);
     bool ranges_drawn = false;
     for (u32 i = 0; i < count; ++i) {
