@@ -87,6 +87,8 @@ KeyRoute press_function_key(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
     if (key.shift()) {
       world.view.pinned_unit = world.view.hover_unit;
+    } else if (unit_info_open(runtime)) {
+      press_unit_info_done(runtime);
     } else {
       open_unit_info(runtime);
     }
