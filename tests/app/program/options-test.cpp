@@ -89,6 +89,7 @@ TEST(Options, DeriveWhoWatchesAndHowTimeRuns) {
       {"", false, false, true, false},
       {"-d", false, false, false, false},
       {"-d --full-screen", false, false, true, false},
+      {"--resolution 800x600", false, false, false, false},
       {"--frames 3", true, false, false, false},
       {"--headless-check", true, true, false, false},
       {"--windowless-control", true, false, false, true},

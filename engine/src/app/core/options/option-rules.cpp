@@ -230,9 +230,9 @@ void Rules::check_local_control() {
   refuse_if(showcase && exclusive, "--showcase plays in a window; it is not a check or benchmark");
   if (showcase && !options.seed) options.seed = 1;
   options.unattended = options.fixed_clock || first_given(run_trait::unattended) || requests.automated;
-  options.full_screen = given("--capture-video") || options.unattended || options.switches.d_switch_flag != 0
-                            ? requests.full_screen
-                            : true;
+  const bool in_window =
+      given("--capture-video") || given("--resolution") || options.unattended || options.switches.d_switch_flag != 0;
+  options.full_screen = requests.full_screen || !in_window;
 }
 
 void Rules::check_game_folders_and_mods() {
