@@ -89,10 +89,16 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog.stages.resize(dialog.help_base);
   dialog.help_page = page;
   dialog_changed(dialog);
+  constexpr i32 left = 40, gap = 7, right = 425, least_keys = 78, most_keys = 130;
+  const std::vector<HelpLine> lines = help_lines(*context.assets, page);
+  i32 keys = least_keys;
+  for (const HelpLine& line : lines) keys = std::max(keys, dialog_text_width(dialog, key_text(line.key)));
+  keys = std::min(keys, most_keys);
   i16 y = help_top;
-  for (const HelpLine& line : help_lines(*context.assets, page)) {
-    dialog_add_label(dialog, key_text(line.key), 40, y, 78, left_text);
-    dialog_add_label(dialog, own_text(line.description), 125, y, 300, left_text);
+  for (const HelpLine& line : lines) {
+    dialog_add_label(dialog, key_text(line.key), left, y, static_cast<i16>(keys), left_text);
+    dialog_add_label(dialog, own_text(line.description), static_cast<i16>(left + keys + gap), y,
+                     static_cast<i16>(right - left - keys - gap), left_text);
     y = static_cast<i16>(y + help_step);
   }
 }

@@ -42,7 +42,7 @@ const std::vector<HelpLine> built_in{{"Left click", "Select a unit, or order the
                                      {"Ctrl+{z}", "Select all matching selected types"},
                                      {"Ctrl+1..9", "Assign the selection to a group"},
                                      {"Alt+1..9", "Recall a group with default mappings"},
-                                     {"1..9", "Choose a build page with default mappings"},
+                                     {"1..9", "Orders, then the building pages"},
                                      {"{comma}", "Show the previous build page"},
                                      {"{period}", "Show the next build page"},
                                      {"Arrows", "Pan the view, as its edges do"},
