@@ -25,27 +25,30 @@ struct Order {
   const char* name;
   const char* key;
   std::vector<const char*> states;  // captions; one for plain orders
+  bool tab() const { return states.size() == 2 && states[0] == std::string_view(states[1]); }
+  bool cycles() const { return states.size() > 1 && !tab(); }
+  bool wide() const { return cycles() || name == std::string_view("SELFD"); }
 };
 const std::vector<Order>& orders() {
   static const std::vector<Order> all = {
-      {"ORDERS", "0", {"ORDERS", "ORDERS"}},
-      {"BUILD", "0", {"BUILD", "BUILD"}},
-      {"MOVE", "M", {"MOVE"}},
-      {"STOP", "S", {"STOP"}},
-      {"ATTACK", "A", {"ATTACK"}},
-      {"DEFEND", "G", {"GUARD"}},
-      {"PATROL", "P", {"PATROL"}},
-      {"RECLAIM", "E", {"RECLAIM"}},
-      {"REPAIR", "R", {"REPAIR"}},
-      {"CAPTURE", "C", {"CAPTURE"}},
-      {"LOAD", "L", {"LOAD"}},
-      {"UNLOAD", "U", {"UNLOAD"}},
-      {"BLAST", "D", {"BLAST"}},
-      {"ONOFF", "X", {"OFF", "ON"}},
-      {"CLOAK", "K", {"VISIBLE", "CLOAKED"}},
-      {"MOVEORD", "V", {"HOLD POS", "MANEUVER", "ROAM"}},
-      {"FIREORD", "F", {"HOLD FIRE", "RETURN", "FREE FIRE"}},
-      {"SELFD", "0", {"SELF-D"}},
+      {"ORDERS", "0", {"Orders", "Orders"}},
+      {"BUILD", "0", {"Build", "Build"}},
+      {"MOVE", "M", {"Move"}},
+      {"STOP", "S", {"Stop"}},
+      {"ATTACK", "A", {"Attack"}},
+      {"DEFEND", "G", {"Guard"}},
+      {"PATROL", "P", {"Patrol"}},
+      {"RECLAIM", "E", {"Reclaim"}},
+      {"REPAIR", "R", {"Repair"}},
+      {"CAPTURE", "C", {"Capture"}},
+      {"LOAD", "L", {"Load"}},
+      {"UNLOAD", "U", {"Unload"}},
+      {"BLAST", "D", {"D-gun"}},
+      {"ONOFF", "X", {"Offline", "Online"}},
+      {"CLOAK", "K", {"Visible", "Cloaked"}},
+      {"MOVEORD", "V", {"Hold position", "Maneuver", "Roam"}},
+      {"FIREORD", "F", {"Hold fire", "Return fire", "Fire at will"}},
+      {"SELFD", "0", {"Self-destruct"}},
   };
   return all;
 }
@@ -54,13 +57,20 @@ Gadget page(const Side& side) {
   return gadget("gui", "HEADER", 0, page_top, 128, page_height).with("escape", std::string(side.prefix) + "ORDERS");
 }
 
+// As the menus of high resolution write them, which mods do without.
+std::string caption_of(const std::string& name) {
+  const auto order = std::ranges::find(orders(), name, &Order::name);
+  return order != orders().end() ? order->states.front() : name == "PREV" ? "Prev" : "Next";
+}
+
 Gadget order_button(const Side& side, const std::string& name, int column, int y, const std::string& key = "0") {
-  return gadget("button", side.prefix + name, 2 + column * half_width, y, half_width, row_height).with("key", key);
+  return gadget("button", side.prefix + name, 2 + column * half_width, y, half_width, row_height, caption_of(name))
+      .with("key", key);
 }
 
 // Commands stay lit until they are carried out, one at a time; to stop is done at once.
 Gadget& stay_down(Gadget& button, std::string_view name) {
-  if (name != "STOP") button.with("attribs", "64");
+  if (name != "STOP") button.with("attribs", "66");
   return button.with("group", "1");
 }
 
@@ -81,11 +91,17 @@ void add_order_page(Game& game, const Side& side) {
   std::vector<Gadget> out = {page(side)};
   int place = 0;
   for (const Order& order : orders()) {
+    if (order.wide()) place += place % 2;
     Gadget button = order_button(side, order.name, place % 2, 2 + place / 2 * 24, order.key);
-    if (order.states.size() > 1) button.with("attribs", "256").with("stages", std::to_string(order.states.size()));
-    if (order.states.size() == 1 && order.name != std::string("SELFD")) stay_down(button, order.name);
+    if (order.wide()) button.width = 2 * half_width;
+    if (order.states.size() > 1) {
+      button.with("attribs", "258").with("stages", std::to_string(order.states.size()));
+      for (std::size_t i = 1; i < order.states.size(); ++i) button.text += std::string("|") + order.states[i];
+    } else if (!order.wide()) {
+      stay_down(button, order.name);
+    }
     out.push_back(std::move(button));
-    ++place;
+    place += order.wide() ? 2 : 1;
   }
   game.text("guis/" + lower(side.prefix) + "gen.gui", panel_text(out));
 }
@@ -178,46 +194,32 @@ void add_weapon_page(Game& game, const Block& silo) {
   game.sprites("anims/" + lower(name) + ".gaf", {faces(rounds, picture, theme_of(&side == &sides[1]))});
 }
 
-// A button with its caption, and a lamp for those that can be on.
-Canvas order_face(const Game& game, const std::string& caption, Face face, int lamp, const Theme& theme) {
-  Canvas out = button(half_width, row_height, face, theme);
-  const Colour ink = face == Face::greyed ? mix(theme.light, theme.deep, 0.6f) : rgb(0xF2F6FA);
-  const Pen pen{7, 1, 1, ink, ink, ink};
-  const int width = draw_caption(nullptr, letters_of(game), pen, caption, 0, 0), down = face == Face::pressed ? 1 : 0;
-  draw_caption(&out, letters_of(game), pen, caption, (half_width - width) / 2 + down, 7 + down - (lamp >= 0 ? 1 : 0));
-  for (int i = 0; i <= 2 && lamp >= 0; ++i)
-    paint(out, Box{22.0f + 7 * static_cast<float>(i), 17, 27.0f + 7 * static_cast<float>(i), 19},
-          i == lamp && face != Face::greyed ? theme.glow : theme.dark);
+// A button, and a lamp for those that can be on. The engine writes the caption.
+Canvas order_face(int width, Face face, int lamp, const Theme& theme) {
+  Canvas out = button(width, row_height, face, theme);
+  const float middle = 0.5f * static_cast<float>(width);
+  for (int i = 0; i <= 2 && lamp >= 0; ++i) {
+    const float left = middle - 9 + 7 * static_cast<float>(i);
+    paint(out, Box{left, 18, left + 5, 20}, i == lamp && face != Face::greyed ? theme.glow : theme.dark);
+  }
   return out;
 }
 
-std::vector<GafSequence> order_art(const Game& game, const Side& side, const Theme& theme) {
+std::vector<GafSequence> order_art(const Side& side, const Theme& theme) {
   std::vector<GafSequence> out;
-  auto add = [&out](const std::string& name, const std::vector<Canvas>& canvases) {
-    out.push_back(pictures(name, canvases));
+  const auto add = [&](const std::string& name, int width, int lamps) {
+    std::vector<Canvas> frames;
+    for (int lamp = 0; lamp < lamps; ++lamp) frames.push_back(order_face(width, Face::normal, lamp, theme));
+    if (!lamps) frames = {order_face(width, Face::normal, -1, theme), order_face(width, Face::pressed, -1, theme)};
+    frames.push_back(order_face(width, Face::greyed, lamps ? 0 : -1, theme));
+    out.push_back(pictures(side.prefix + name, frames));
   };
-  for (const Order& order : orders()) {
-    std::vector<Canvas> frames;
-    if (order.states.size() == 1) {
-      for (const Face face : {Face::normal, Face::pressed, Face::greyed})
-        frames.push_back(order_face(game, order.states[0], face, -1, theme));
-    } else {
-      const bool tab = order.states[0] == std::string_view(order.states[1]);
-      for (std::size_t i = 0; i < order.states.size(); ++i)
-        frames.push_back(order_face(game, order.states[i], tab && i == 1 ? Face::pressed : Face::normal,
-                                    tab ? -1 : static_cast<int>(i), theme));
-      frames.push_back(order_face(game, order.states[0], Face::greyed, tab ? -1 : 0, theme));
-    }
-    add(side.prefix + std::string(order.name), frames);
-  }
-  for (const auto& [name, caption] : {std::pair{"PREV", "PREV"}, std::pair{"NEXT", "NEXT"}}) {
-    std::vector<Canvas> frames;
-    for (const Face face : {Face::normal, Face::pressed, Face::greyed})
-      frames.push_back(order_face(game, caption, face, -1, theme));
-    add(side.prefix + std::string(name), frames);
-  }
+  for (const Order& order : orders())
+    add(order.name, order.wide() ? 2 * half_width : half_width,
+        order.cycles() ? static_cast<int>(order.states.size()) : 0);
+  for (const char* name : {"PREV", "NEXT"}) add(name, half_width, 0);
   const Canvas empty(picture_side, picture_side);  // a place without a unit shows the column behind it
-  add("IGPATCH", {empty, empty, empty});
+  out.push_back(pictures("IGPATCH", {empty, empty, empty}));
   return out;
 }
 
@@ -274,7 +276,7 @@ void add_side_column(Game& game) {
     std::vector<GafSequence> art = {sequence("PANELSIDE", {to_palette(column(theme), 0.01f)}),
                                     sequence("PANELTOP", {to_palette(top_bar(game, theme), 0.01f)}),
                                     sequence("PANELBOT", {to_palette(bar(128, theme), 0.01f)})};
-    for (GafSequence& one : order_art(game, side, theme)) art.push_back(std::move(one));
+    for (GafSequence& one : order_art(side, theme)) art.push_back(std::move(one));
     game.sprites("anims/" + std::string(side.art) + ".gaf", art);
     game.picture("bitmaps/" + lower(side.prefix) + "guisidetile.pcx", plain(640, 480, theme));
   }
