@@ -65,6 +65,28 @@ Canvas backdrop(const Game& game, const Line& line) {
   line.fail("there is no scene " + scene);
 }
 
+const Pen label_pen = [] {
+  const Colour ink = rgb(0xB4C8D8);
+  return Pen{7, 1, 1, ink, ink, ink};
+}();
+
+// A label ends before the next one of its row and before the frame that it stands in.
+void check_room(const Game& game, std::span<const Line> lines, const Line& label, const Words& words) {
+  constexpr int gap = 6;
+  const int x = label.whole(1), y = label.whole(2);
+  int end = lines.front().whole(2);
+  for (const Line& other : lines.subspan(1)) {
+    const int left = other.whole(1), top = other.whole(2);
+    if (other.word(0) == "label" && top == y && left > x) end = std::min(end, left);
+    if (other.word(0) != "plate" && other.word(0) != "field") continue;
+    const int right = left + other.whole(3), bottom = top + other.whole(4);
+    if (x >= left && x < right && y >= top && y < bottom) end = std::min(end, right);
+  }
+  const std::string text = game_text(said(words, label.word(3)));
+  if (x + draw_caption(nullptr, letters_of(game), label_pen, text, 0, 0) + gap > end)
+    label.fail("there is no room for \"" + text + "\"");
+}
+
 void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& words) {
   const std::string& what = line.word(0);
   const int x = line.whole(1), y = line.whole(2);
@@ -73,8 +95,7 @@ void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& w
   } else if (what == "heading") {
     add_heading(game, canvas, x, y, said(words, line.word(3)));
   } else if (what == "label") {
-    const Colour ink = rgb(0xB4C8D8);
-    draw_caption(&canvas, letters_of(game), {7, 1, 1, ink, ink, ink}, game_text(said(words, line.word(3))), x, y);
+    draw_caption(&canvas, letters_of(game), label_pen, game_text(said(words, line.word(3))), x, y);
   } else if (what == "plate") {
     canvas.lay(panel(line.whole(3), line.whole(4)), x, y);
   } else if (what == "field") {
@@ -87,7 +108,10 @@ void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& w
 // `lines` begin with the picture itself.
 Canvas painted(const Game& game, std::span<const Line> lines, const Words& words) {
   Canvas out = backdrop(game, lines.front());
-  for (const Line& line : lines.subspan(1)) add_part(game, out, line, words);
+  for (const Line& line : lines.subspan(1)) {
+    if (line.word(0) == "label") check_room(game, lines, line, words);
+    add_part(game, out, line, words);
+  }
   return out;
 }
 
