@@ -9,7 +9,8 @@ namespace zq::present::model {
 namespace {
 
 constexpr i32 tile_side = 32;
-constexpr std::size_t exact_slots = 1024, cache_slots = 65'536;
+constexpr std::size_t exact_slots = 1024;
+constexpr std::size_t cache_slots = 65'536, band_cache_slots = 16'384;  // a band has fewer colours, and there are many
 constexpr u32 used_slot = 0x1000000;
 // On the ground: that was all that the frame showed there when the tile was opened.
 enum TileFlag : u8 { tile_mapped = 1, tile_open = 2, tile_bare = 4, tile_on_ground = 8 };
@@ -70,7 +71,7 @@ u8 exact_or_nearest(const RgbBridge& bridge, u32 colour) {
 }
 
 inline u8 index_of(const RgbBridge& bridge, ColourCache& cache, u32 colour) {
-  const u32 slot = hash_of(colour) >> 16, key = colour + used_slot;
+  const u32 slot = (hash_of(colour) >> 16) & static_cast<u32>(cache.keys.size() - 1), key = colour + used_slot;
   if (cache.keys[slot] != key) {
     cache.values[slot] = exact_or_nearest(bridge, colour);
     cache.keys[slot] = key;
@@ -658,8 +659,9 @@ i32 bridge_split(RgbBridge& bridge, i32 requested, std::vector<BridgeBand>& band
 }
 
 void bridge_band_colours(const RgbBridge& bridge, BridgeBand& band) {
-  if (band.cache.keys.size() == cache_slots && band.generation == bridge.generation) return;
-  band.cache.clear();
+  if (!band.cache.keys.empty() && band.generation == bridge.generation) return;
+  band.cache.keys.assign(band_cache_slots, 0);
+  band.cache.values.assign(band_cache_slots, 0);
   band.generation = bridge.generation;
 }
 
