@@ -8,6 +8,7 @@
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
+#include "sim/battles/bodies.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
@@ -243,7 +244,7 @@ void mission(Field& f, u32 tick) {
       unit("FXCTANK", "", 2, 1300, 860, "P 900 860, P 1300 860"),
       unit("CORCK", "", 2, 1400, 800, "B CORSOLAR 1 1450 860"),
       unit("CORMIST", "", 2, 1300, 920, "A 900 900"),
-      unit("CORAK", "", 2, 1350, 980, "W 10, M 800 980, D"),
+      unit("CORAK", "", 2, 1350, 980, "W 10 300, M 800 980, D"),
       unit("ARMATLAS", "Lift", 1, 600, 700, "M 700 600, U 760 640"),
       unit("ARMFLEA", "", 1, 600, 760, "I Lift"),
       unit("ARMPW", "Sentry", 1, 820, 940, "O 0 1, WA Runner, S"),
@@ -604,7 +605,8 @@ constexpr Battle all[] = {
     {"fog", "gravel", 500, nullptr, false, fog},
     {"hands", "gravel", 400, nullptr, false, play_with_both_hands},
     {"woods", "knoll", 700, change_woods, false, crowd_the_woods},
-    {"bodies", "gravel", 240, nullptr, false, drive_bodies},
+    {"bodies", "gravel", 180, nullptr, false, drive_bodies},
+    {"balance", "gravel", 40, nullptr, false, balance_bodies},
     {"watching", "gravel", 450, nullptr, false, lose_and_watch},
     {"allies", "gravel", 300, nullptr, false, win_together},
     {"peers", "gravel", 300, nullptr, false, fight_from_afar},

@@ -1,6 +1,7 @@
 // Edges: whoever lives at the border of the map, and what flies out of it.
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
+#include "sim/battles/plants.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
@@ -25,6 +26,9 @@ void live_at_the_edge(Field& f, u32 tick) {
       issue_attack_ground(match, add(0, "ARMWAR", 200, 200), at(6, 60), false);
       issue_ground_move(match, add(1, "FXCFIGH", 260, 160), at(-200, -200), false);
       issue_mobile_build(match, add(0, "FXAWRIT", 120, 100), f.type("ARMSOLAR"), at(40, 40), false, 0);
+      plant(f, "FXRock", x == 0 ? 12 : width / 16 - 14, z == 0 ? 0 : height / 16 - 2);
+      plant(f, "FXRock", x == 0 ? 0 : width / 16 - 2, z == 0 ? 14 : height / 16 - 16);
+      issue_attack_ground(match, add(1, "FXCTANK", 260, 60), at(200, 20), false);  // at the first of these rocks
       f.named["last"] = add(0, "FXABLOW", 240, 260);
       issue_ground_move(match, f.named["last"], at(20, 120), false);
     }

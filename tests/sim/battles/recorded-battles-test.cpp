@@ -9,6 +9,7 @@
 #include "data/mission-types.h"
 #include "data/persist/bank.h"
 #include "sim/battles/battles.h"
+#include "sim/battles/bodies.h"
 #include "sim/battles/fights.h"
 #include "sim/battles/recording.h"
 #include "sim/saved-scene.h"
@@ -44,7 +45,7 @@ struct RecordedBattles : testing::TestWithParam<Battle> {};
 
 TEST_P(RecordedBattles, GoAsTheyWent) {
   const Battle& battle = GetParam();
-  if (battle.fight == drive_bodies && !bodies_can_move()) GTEST_SKIP() << "The solver of rigid bodies is missing.";
+  if (has_bodies(battle) && !bodies_can_move()) GTEST_SKIP() << "The solver of rigid bodies is missing.";
   const std::string played = play(battle);
   const std::string recorded = read(file_of(battle)), difference = first_difference(recorded, played);
   if (!std::getenv("ZQ_RECORD_BATTLES")) {
@@ -72,7 +73,7 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
 // In the short form for a while in the middle, else from beginning to end.
 TEST_P(RecordedBattles, GoOnAfterSavingAndLoadingAtEveryTick) {
   const Battle& battle = GetParam();
-  if (battle.fight == drive_bodies) GTEST_SKIP() << "Bodies with mass are not saved.";
+  if (has_bodies(battle)) GTEST_SKIP() << "Bodies with mass are not saved.";
   if (battle.fight == fight_from_afar) GTEST_SKIP() << "Where mirrors go is told anew by their machine.";
   const bool whole = std::getenv("ZQ_FULL_LENGTH");
   const u32 first = whole ? 1 : battle.ticks / 4, last = whole ? battle.ticks : first + 20;

@@ -5,6 +5,7 @@
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -105,6 +106,7 @@ void begin(Field& f) {
     setup.options = setup_flag::defeated_watch | setup_flag::cheats;
     setup.flags2 = setup_flag::allied_victory;
   }
+  match.land->lava_world = 1;  // nobody may land in it
   place_players(f);
 }
 

@@ -52,6 +52,15 @@ void build_from_the_air(Field& f, u32 tick) {
     issue_state_order(match, still, kinds::standing_move_order, 0);
     issue_guard(match, still, walker, false);
     issue_attack_ground(match, f.add(1, "FXCFIGH", 1100, 500), f.at(900, 560), false);
+    // Strafing, by one that hovers meanwhile and one that flies on and comes back.
+    const u16 store = f.add(1, "FXCSILO", 1000, 1000);
+    const FixedVec3 empty = f.at(1000, 600);
+    issue_order(match, f.add(1, "FXCFIGH", 1200, 560), kinds::air_to_ground, false, 0, &empty, 0, 0);
+    issue_order(match, f.add(0, "FXABOMB", 860, 960), kinds::air_to_ground, false, store, &empty, 0, 0);
+    issue_order(match, f.add(0, "FXAFIGH", 800, 1000), kinds::air_to_ground, false, store, &empty, 0, 0);
+    f.add(1, "FXCESTO", 1300, 700);  // stands as a wall at once
+    const u16 tower = f.add(0, "FXATOWR", 1040, 860), friend_of_it = f.add(0, "ARMSOLAR", 1000, 860);
+    issue_order(match, tower, kinds::guard_no_move, false, friend_of_it, nullptr, 0, 0);
     issue_patrol(match, f.add(0, "ARMFLASH", 1000, 900), f.at(1100, 900), false);
 
     // More guests than the pad has room for; one brings cargo, and one carrier is offered too much.

@@ -4,6 +4,7 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "sim/battles/fights.h"
+#include "sim/battles/plants.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/effects.h"
@@ -16,18 +17,19 @@
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::test {
-namespace {
 
 namespace feature_runtime = sim::feature_runtime;
 
-void plant(Field& f, const char* name, i32 column, i32 row) {
+void plant(Field& f, std::string_view feature, i32 column, i32 row) {
   World& world = f.match.world;
   const std::span defs(world.feature_defs, world.feature_def_count);
-  const auto def = std::ranges::find_if(defs, [&](const FeatureDef& d) { return base::same_letters(d.name, name); });
-  ASSERT_NE(def, defs.end()) << name;
+  const auto def = std::ranges::find_if(defs, [&](const FeatureDef& d) { return base::same_letters(d.name, feature); });
+  ASSERT_NE(def, defs.end()) << feature;
   feature_runtime::place_feature(world, feature_host(f.match), static_cast<u32>(row * world.width_cells + column),
                                  static_cast<u16>(def - defs.begin()), nullptr, nullptr, 0);
 }
+
+namespace {
 
 void place_by_name(Field& f) {
   feature_runtime::FeaturePlacement rock;
