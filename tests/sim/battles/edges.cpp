@@ -1,9 +1,12 @@
 // Edges: whoever lives at the border of the map, and what flies out of it.
+#include <algorithm>
+
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/battles/plants.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -34,7 +37,15 @@ void live_at_the_edge(Field& f, u32 tick) {
     }
   }
   if (tick == 150) issue_order(match, f.named["last"], data::mission_types::self_destruct, false, 0, nullptr, 0, 0);
-  if (tick % 100 == 0) f.pay();
+  if (tick % 100 == 0) {  // what lies along the border
+    for (i32 way = 8; way < std::min(width, height); way += 16) {
+      for (const FixedVec3& place :
+           {f.at(way, 8), f.at(way, 24), f.at(8, way), f.at(24, way), f.at(way, height - 8), f.at(width - 8, way)}) {
+        f.note({feature_word_under(match, place, nullptr, nullptr)});
+      }
+    }
+    f.pay();
+  }
 }
 
 }  // namespace zq::test

@@ -55,9 +55,12 @@ void clear_sites(Field& f, u32 tick) {
     issue_order(match, mine, data::mission_types::standby_mine, false, 0, nullptr, 0, 0);
     issue_ground_move(match, f.add(0, "ARMFAV", 1000, 800), f.at(1300, 860), false);
   }
-  if (tick == 20) queue_factory_build(match, f.named["lab"], f.type("CORCK"), 1);
-  if (tick == 300)
-    kill_unit(match, f.named["lab"], sim::match_runtime::DeathKind::weapon);  // and all that it was to do
+  if (tick == 300) {  // a works ends with a long list
+    for (const char* const wanted : {"CORCK", "CORAK", "CORCK", "CORAK"}) {
+      queue_factory_build(match, f.named["lab"], f.type(wanted), 1);
+    }
+  }
+  if (tick == 310) kill_unit(match, f.named["lab"], sim::match_runtime::DeathKind::weapon);
   if (tick == 60) f.note({send_ahead_of_orders(match, f.named["first"], f.at(left + 30, top + 160))});
   if (tick == 70) f.note({send_ahead_of_orders(match, f.named["last"], f.at(left + apart * 4, top + 160))});
   // Numbers that have just come free are not given anew at once.
