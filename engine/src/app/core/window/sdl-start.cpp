@@ -34,8 +34,9 @@ void start_sdl(const Options& options) {
   set_input_hints();
   require_sdl(SDL_Init(SDL_INIT_VIDEO), "SDL_Init");
   watch_end_signals();
-  // Looking for sound devices takes time, also at the end.
-  if (!options.mute) SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
+  // Looking for sound devices takes time, also at the end. A film has a sound track, be it a silent one.
+  const bool plays = !options.mute || !options.capture_video.empty();
+  if (plays) SDL_InitSubSystem(SDL_INIT_AUDIO);  // without it the game is silent, and the first sound tells why
 }
 
 void start_gamepads() {
