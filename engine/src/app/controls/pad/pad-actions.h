@@ -10,6 +10,6 @@ void act_release(Runtime&, PadButton button, Action action);
 void menu_step(Runtime&, Action action);  // one of those that repeat while they are held
 // After the pointer its button is meant, after the D-pad the one that has the focus.
 bool confirms_by_click(Runtime&);
-bool match_suspended(Runtime&);           // the match waits for its other players
+bool match_suspended(Runtime&);  // the match waits for its other players
 
 }  // namespace zq::app::pad_access
