@@ -77,6 +77,19 @@ TEST(SavedMatch, AUnitStillFollowsTheGoalOfAnOrderThatWaits) {
   expect_same_future(*first, *second, 400);
 }
 
+TEST(SavedMatch, AGiftOfTheLastMomentStillArrives) {
+  test::MatchFixture first{test::ford_setup()}, second{test::ford_setup()};
+  first.add(0, test::type_tank, 100, 100);
+  first.add(1, test::type_tank, 900, 900);  // once a match is decided, nobody earns anything
+  first.tick(40);
+  Player& player = first->world.players[0];
+  player.metal = 20;
+  first->world.staging_blocks[player.staging_block - 1].metal.produced = 40;
+  EXPECT_EQ(save_and_load(*first, *second), 0u);
+  expect_same_future(*first, *second, 40);
+  EXPECT_EQ(second->world.players[0].metal, 60);
+}
+
 TEST(SavedMatch, ALargeBattleGoesOnWithAllItsShots) {
   test::MatchSetup setup = test::ford_setup();
   setup.map = test::flat_setup(96).map;

@@ -41,11 +41,12 @@ u32 saved_unit_types(Bytes computer_players);  // of bytes that were read withou
 // version: saved games of another version go on without them, as those of the game itself do.
 constexpr i32 additions_version = 1;
 extern const Block unit_surroundings, passengers, free_units, plot_occupants, feature_pool, order_details,
-    followed_goals, running_search, strategic_scores, squad_members, remembered_sight, kill_board, outcome_countdown;
-constexpr const Block* additions[] = {&unit_surroundings, &passengers,    &free_units,       &plot_occupants,
-                                      &feature_pool,      &order_details, &followed_goals,   &running_search,
-                                      &strategic_scores,  &squad_members, &remembered_sight, &kill_board,
-                                      &outcome_countdown};
+    followed_goals, running_search, strategic_scores, squad_members, remembered_sight, kill_board, player_dealings,
+    outcome_countdown;
+constexpr const Block* additions[] = {&unit_surroundings, &passengers,       &free_units,       &plot_occupants,
+                                      &feature_pool,      &order_details,    &followed_goals,   &running_search,
+                                      &strategic_scores,  &squad_members,    &remembered_sight, &kill_board,
+                                      &player_dealings,   &outcome_countdown};
 
 inline void need(bool holds, const char* complaint) {
   if (!holds) throw std::runtime_error(complaint);

@@ -1,4 +1,6 @@
 // Continuity of players: whose weapons look for targets next, where their dead still see, and how they stand.
+#include <cmath>
+
 #include "saves/continuity/blocks.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/contest.h"
@@ -96,6 +98,35 @@ Restoration read_board(Bytes bytes, const MatchOutline&) {
   };
 }
 
+// What players were given and paid since the last second, which the next one counts.
+void visit_dealings(auto& world, auto value) {
+  for (auto& account : world.staging_blocks) {
+    for (auto* block : {&account.energy, &account.metal}) {
+      value(block->produced, block->requested, block->granted, block->unpaid, block->last_produced,
+            block->last_requested);
+    }
+  }
+}
+
+void write_dealings(const Match& match, RuntimeBytesWriter& out) { visit_dealings(match.world, adding_to(out)); }
+
+Restoration read_dealings(Bytes bytes, const MatchOutline&) {
+  constexpr const char* invalid = "the saved dealings of the players are invalid";
+  struct Dealings {
+    EconomyRecord staging_blocks[player_count];
+  } dealings;
+  RuntimeBytesReader in{bytes, invalid};
+  const auto read = [&in](auto&... values) {
+    in.read(values...);
+    need((std::isfinite(values) && ...), invalid);
+  };
+  visit_dealings(dealings, read);
+  in.expect_end(invalid);
+  return [dealings](Match& match) {
+    copy_visited(dealings, match.world, [](auto& from, auto value) { visit_dealings(from, value); });
+  };
+}
+
 // A match that is decided goes on for some seconds, in which nobody earns anything.
 void write_countdown(const Match& match, RuntimeBytesWriter& out) {
   out.add(match.contest->outcome_state.countdown, match.contest->outcome_state.flags,
@@ -123,6 +154,7 @@ Restoration read_countdown(Bytes bytes, const MatchOutline&) {
 const Block weapon_sweep_cursors{"Weapon Sweep Cursors", write_sweep, read_sweep};
 const Block remembered_sight{"Remembered Sight", write_sight, read_sight};
 const Block kill_board{"Kill Board", write_board, read_board};
+const Block player_dealings{"Player Dealings", write_dealings, read_dealings};
 const Block outcome_countdown{"Outcome Countdown", write_countdown, read_countdown};
 
 }  // namespace zq::data::persist::continuity
