@@ -2,12 +2,14 @@
 #include <algorithm>
 #include <cmath>
 #include <string>
+#include <utility>
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "sim/small-game.h"
 
@@ -133,6 +135,31 @@ f64 tanks_in_a_gate_let_another_through(Place& place) {
   return ground.play_until([&] { return ground.distance(tank, to) < near; }, 60 * second);
 }
 
+// They meet in the gate again and again, and turn only where they were told to. The share of turns at those places.
+f64 patrols_the_whole_way(Place& place) {
+  Ground ground(Land::gate);
+  std::vector<u16> tanks;
+  std::vector<FixedVec3> ends;
+  for (i32 i = 0; i < 16; ++i) {
+    const Spot west{240 + i % 4 * 40, 450 + i / 4 * 40}, east{map_middle * 2 - west.x + place.between(-20, 20), west.z};
+    tanks.push_back(ground.add(0, i % 2 ? "ARMFLASH" : "ARMPW", i < 8 ? west : east));
+    ends.push_back(Ground::fixed(i < 8 ? east : west));
+    issue_patrol(*ground, tanks.back(), ends.back(), false);
+  }
+  i32 turns = 0, early = 0;
+  for (u32 tick = 0; tick < 90 * second; tick += 5) {
+    ground.play(5);
+    for (std::size_t i = 0; i < tanks.size(); ++i) {
+      const auto* const now = runtime_order(*ground, ground->unit_views[tanks[i]].queue.primary);
+      const FixedVec3 before = std::exchange(ends[i], now->position);
+      if (before == now->position) continue;
+      ++turns;
+      early += ground.distance(tanks[i], {before.x >> 16, before.z >> 16}) > 4 * near;
+    }
+  }
+  return turns == 0 ? 0 : 1 - static_cast<f64>(early) / turns;
+}
+
 f64 leaves_a_crowd_to_build(Place& place) {
   Ground ground;
   const Spot middle = Ground::somewhere(place);
@@ -172,6 +199,7 @@ const Row rows[] = {
     {"A Skimmer leaves a loose crowd", 0.9, leaves_a_loose_crowd(nullptr)},
     {"A Skimmer leaves a loose crowd for a rock", 0.9, leaves_a_loose_crowd("FXRock")},
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
+    {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 
     {"Skimmers that meet head-on pass each other", 0.95, pass_each_other("FXAHOVR")},

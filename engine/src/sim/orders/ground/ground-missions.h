@@ -97,7 +97,8 @@ class TickHost::GroundMissions : public Mission {
   u32 capture();
 
  private:
-  // --- Steps of guarding and attacking ---
+  // --- Steps of patrols, guarding and attacking ---
+  bool leg_is_over();
   bool assist(UnitView& guarded);
   bool crowded();
   std::optional<FixedVec3> parking_place(const FixedVec3& centre, i32 size);

@@ -117,6 +117,15 @@ u32 TickHost::GroundMissions::queued_move() {
   return step_rotate;
 }
 
+// At the point, or where nothing more will come of the way there. Who is only held up by others waits a little.
+bool TickHost::GroundMissions::leg_is_over() {
+  constexpr u32 patience = 300;  // ticks
+  if (!(wake & (wake::goal_reached | wake::goal_unreachable))) return false;
+  if ((wake & wake::goal_reached) || !(order.pending_events & wake::goal_reachable) || !drives()) return true;
+  ground_orders::GroundRuntime& ground = host.ground(slot.unit);
+  return now() - ground.motion.last_move_tick > patience || host.place_taken(host.view(slot, ground), runtime.position);
+}
+
 u32 TickHost::GroundMissions::patrol() {
   switch (order.phase) {
     case 0:
@@ -132,7 +141,7 @@ u32 TickHost::GroundMissions::patrol() {
       return step_next;
     case 2: {
       order.phase = 1;
-      if (wake & goal_events) return step_rotate;
+      if (leg_is_over()) return step_rotate;
       UnitView* const target = find_automatic_target(host.match, slot.unit);
       if (target && issue_automatic_attack(host.match, slot.unit, *target)) {
         order.wait_mask = 0;

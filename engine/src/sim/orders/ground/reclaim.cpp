@@ -66,7 +66,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
     return step_next;
   }
   if (order.phase != 1) return step_give_up;
-  if (wake & goal_events) return step_rotate;
+  if (leg_is_over()) return step_rotate;
   // A unit looks for a way once in 60 ticks. A goal given anew just then would end each search as it begins, so a goal
   // that is being sought stays. Peers and recordings rely on that.
   if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
