@@ -70,6 +70,14 @@ TEST_F(NativeMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
   EXPECT_NEAR(width(static_cast<i32>(height) / 4), 4, 0.1);
 }
 
+TEST_F(NativeMatch, ThePreparedGroundIsBrownWhereTheMapHasPaths) {
+  draw();
+  const auto& hues = state().world.terrain->colors;
+  const auto brown = std::ranges::count_if(hues, [](const auto& hue) { return hue.x > 1.3f * hue.y; });
+  EXPECT_GT(brown, std::ssize(hues) / 20);
+  EXPECT_LT(brown, std::ssize(hues) / 2);
+}
+
 TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {
   const u16 load = spawn("ARMPW", 0, 60, 0), carrier = spawn("ARMATLAS", 0, 100, 40);
   issue_load(*runtime->match, carrier, load, false);

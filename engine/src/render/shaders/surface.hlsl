@@ -58,7 +58,7 @@ float4 classic_surface(Pixel input) {
     [loop] for (int i = 0; i < count; ++i) lighting += local_radiance(i, input.world_position);
     color.rgb *= lighting;
   }
-  if (visibility < SEEN_FROM) color.rgb = half_seen(color.rgb, float3(0.299, 0.587, 0.114));
+  color.rgb = remembered(color.rgb, float3(0.299, 0.587, 0.114), share_in_sight(input.world));
   return float4(saturate(color.rgb * display.y), color.a);
 }
 
@@ -134,7 +134,7 @@ Substance terrain_substance(Pixel input, Footprint position) {
 #endif
   Substance substance;
   substance.finish = blend.finish;
-  substance.finish.base *= base_color.rgb;
+  substance.finish.base *= srgb_to_linear(input.color.rgb) * base_color.rgb;
   substance.alpha = input.color.a * base_color.a;
   substance.normal = n;
   substance.glow = 0;
@@ -181,7 +181,7 @@ float4 explored_surface(Pixel input, Footprint position, Substance substance, fl
 #if KRY_ENVIRONMENT_PATH
   result = aerial_perspective(result, position.at);
 #endif
-  if (visibility < SEEN_FROM) result = half_seen(result, float3(0.2126, 0.7152, 0.0722));
+  result = remembered(result, float3(0.2126, 0.7152, 0.0722), share_in_sight(input.world));
   return float4(result, translucent ? saturate(color.a) : 1);
 }
 

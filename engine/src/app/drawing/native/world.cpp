@@ -1,5 +1,7 @@
 #include "app/drawing/native/world.h"
 
+#include <algorithm>
+#include <cmath>
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
@@ -18,13 +20,57 @@ namespace {
 namespace render = kry::render;
 using formats::tnt::Map;
 
-void build_ground(const Map& map, NativeWorld& world) {
+constexpr u32 tile_side = 32;
+
+// Of the map's picture; null where a map names tiles that it lacks.
+const u8* tile_colour(const Map& map, const present::world_renderer::PaletteBytes& palette, u32 x, u32 y) {
+  const std::size_t place = std::size_t{y / tile_side} * map.tiles_across + x / tile_side;
+  if (place >= map.tile_map.size()) return nullptr;
+  const std::size_t at = (std::size_t{map.tile_map[place]} * tile_side + y % tile_side) * tile_side + x % tile_side;
+  return at < map.tile_pixels.size() ? &palette[map.tile_pixels[at] * 4u] : nullptr;
+}
+
+// Prepared grounds know nothing of the map's paths and clearings: they take on the hue of its tiles, and keep their own
+// brightness. What lies under water, or is as most of the map is, stays white.
+std::vector<render::Vec4> ground_hues(const Map& map, const present::world_renderer::PaletteBytes& palette) {
+  constexpr i32 cell_side = 16, step = 4;
+  constexpr f32 emphasis = 1.7f;  // the prepared ground has a hue of its own
+  const auto brightness = [](const render::Vec3& c) { return std::max(0.3f * c.x + 0.6f * c.y + 0.1f * c.z, 1e-3f); };
+  std::vector<render::Vec3> seen(map.attributes.size());
+  render::Vec3 usual{};
+  for (u32 i = 0; i < map.attributes.size(); ++i) {
+    const i32 height = map.attributes[i].height, sea = static_cast<i32>(map.sea_level);
+    const i32 left = static_cast<i32>(i % map.width) * cell_side - cell_side / 2;
+    const i32 top = static_cast<i32>(i / map.width) * cell_side - cell_side / 2 - height / 2;
+    for (i32 y = std::max(top, 0); y < top + cell_side; y += step) {
+      for (i32 x = std::max(left, 0); x < left + cell_side; x += step) {
+        const u8* colour = tile_colour(map, palette, static_cast<u32>(x), static_cast<u32>(y));
+        if (colour) seen[i] = seen[i] + render::Vec3{f32{1} * colour[0], f32{1} * colour[1], f32{1} * colour[2]};
+      }
+    }
+    if (height > sea) usual = usual + seen[i] * (1 / brightness(seen[i]));
+  }
+  usual = usual * (1 / brightness(usual));
+  std::vector<render::Vec4> hues(seen.size(), {1, 1, 1, 1});
+  for (std::size_t i = 0; i < seen.size(); ++i) {
+    if (map.attributes[i].height <= map.sea_level || seen[i].y <= 0) continue;
+    const render::Vec3 own = seen[i] * (1 / brightness(seen[i]));
+    const auto share = [](f32 part, f32 whole) {
+      return std::clamp(std::pow(part / std::max(whole, 0.05f), emphasis), 0.4f, 2.2f);
+    };
+    hues[i] = {share(own.x, usual.x), share(own.y, usual.y), share(own.z, usual.z), 1};
+  }
+  return hues;
+}
+
+void build_ground(const Map& map, NativeWorld& world, std::vector<render::Vec4> hues) {
   constexpr unsigned chunk_cells = 32;
   const LoadingPhase phase{"terrain.geometry.prepare"};
   render::Terrain terrain{.width = map.width, .height = map.height};
   terrain.heights.reserve(map.attributes.size());
   for (const auto& cell : map.attributes) terrain.heights.push_back(cell.height);
-  terrain.colors.assign(terrain.heights.size(), {1, 1, 1, 1});  // the pictures have all the colour
+  terrain.colors = std::move(hues);
+  terrain.colors.resize(terrain.heights.size(), {1, 1, 1, 1});  // tiles have all the colour
   for (unsigned level = 0; level < world.terrain_chunks.size(); ++level)
     world.terrain_chunks[level] = render::build_terrain_chunks(terrain, chunk_cells, 1u << level);
   world.terrain = std::make_shared<const render::Terrain>(std::move(terrain));
@@ -86,7 +132,7 @@ void build_ground_layers(MetalState& state, const std::string& map_name) {
 // The map's own tiles; of a very large map every second pixel, or fewer.
 std::shared_ptr<const render::Texture> tile_picture(const Map& map,
                                                     const present::world_renderer::PaletteBytes& palette) {
-  constexpr u32 tile_side = 32, longest_side = 8192;
+  constexpr u32 longest_side = 8192;
   const LoadingPhase phase{"terrain.original-texture.prepare"};
   const u32 width = map.tiles_across * tile_side, height = map.tiles_down * tile_side;
   const u32 step = std::max(1u, (std::max(width, height) + longest_side - tile_side) / longest_side);
@@ -95,11 +141,9 @@ std::shared_ptr<const render::Texture> tile_picture(const Map& map,
   u8* texel = picture.pixels.data();
   for (u32 y = 0; y < picture.height * step; y += step) {
     for (u32 x = 0; x < picture.width * step; x += step, texel += 4) {
-      const std::size_t place = std::size_t{y / tile_side} * map.tiles_across + x / tile_side;
-      if (place >= map.tile_map.size()) continue;
-      const std::size_t at = (std::size_t{map.tile_map[place]} * tile_side + y % tile_side) * tile_side + x % tile_side;
-      if (at >= map.tile_pixels.size()) continue;
-      std::copy_n(&palette[map.tile_pixels[at] * 4u], 3, texel);
+      const u8* colour = tile_colour(map, palette, x, y);
+      if (!colour) continue;
+      std::copy_n(colour, 3, texel);
       texel[3] = 255;
     }
   }
@@ -122,7 +166,8 @@ void build_native_world(Runtime& runtime, MetalState& state) {
   const SelectedMap& selected = selected_map(runtime);
   const Map& map = *selected.terrain;
   render::Scene& scene = state.scene;
-  build_ground(map, state.world);
+  const bool prepared = scene.physical && state.materials.world_profile && state.materials.selected_world_pack;
+  build_ground(map, state.world, prepared ? ground_hues(map, state.palette) : std::vector<render::Vec4>{});
   scene.terrain = state.world.terrain;
   if (scene.physical && state.materials.unit_visual_pack) {
     build_sky(state, runtime.options.visuals_dir);
