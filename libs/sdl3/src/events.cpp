@@ -298,6 +298,7 @@ void shield_fingers() {
 }
 
 SDL_Keycode latin_key(SDL_Scancode place, SDL_Keycode key) {
+  if (key == SDLK_SCANCODE_MASK) key = accent_key(place);  // a key without a code
   // By their places from that of A on; the one that US keyboards lack is left out.
   constexpr char us_keys[] = "abcdefghijklmnopqrstuvwxyz1234567890\r\x1b\b\t -=[]\\\0;'`,./";
   const auto foreign = [](SDL_Keycode code) { return code >= 0x370 && code < 0x110000; };  // Greek, and all after it

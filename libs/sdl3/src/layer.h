@@ -18,6 +18,8 @@ void push_window_event(SDL_EventType type, SDL_WindowID window, int data1 = 0, i
 void shield_fingers();  // from SDL 2's renderer; before the first event
 // Under a layout without Latin letters, the keys that write have the codes of a US keyboard.
 SDL_Keycode latin_key(SDL_Scancode place, SDL_Keycode key);
+// What a key there puts on the next letter; 0 for one that writes by itself.
+SDL_Keycode accent_key(SDL_Scancode place);
 void forget_events();  // at the very end
 void forget_audio();   // the last user of sound has gone
 void pump_gamepads();  // reports what changed on virtual pads
