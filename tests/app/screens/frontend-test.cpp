@@ -146,6 +146,11 @@ struct Menus : testing::Test, QuietProgram {
     EXPECT_EQ(ui::frontend_dialogs::dialog_top(), nullptr);
     return text;
   }
+  void choose_language(const char* language) {
+    open_engine_settings_dialog(*runtime, ui::engine_settings::DialogKind::engine);
+    engine_settings_dialog(*runtime)->draft.language = language;
+    take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::ok);
+  }
   void open_skirmish() {
     click("SINGLE");
     click("Skirmish");
@@ -400,12 +405,20 @@ TEST_F(Menus, TheOpenMenuFollowsTheLanguage) {
   click("SINGLE");
   const std::string english = text("Skirmish");
   for (const auto& [language, caption] : {std::pair{"de", std::string{"Gefecht"}}, {"en", english}}) {
-    open_engine_settings_dialog(*runtime, ui::engine_settings::DialogKind::engine);
-    engine_settings_dialog(*runtime)->draft.language = language;
-    take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::ok);
+    choose_language(language);
     EXPECT_EQ(text("Skirmish"), caption);
     EXPECT_EQ(screen(), Screen::single_player);
   }
+
+  start_with_pictures("main-menu=plate.png;");
+  const auto picture = [&](const char* language) {
+    choose_language(language);
+    shown_width();
+    return composed_frontend_picture(*runtime)->pixels;
+  };
+  const auto in_english = picture("en");
+  EXPECT_NE(picture("de"), in_english);
+  EXPECT_EQ(picture("en"), in_english);
 }
 
 TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
+#include "data/languages.h"
 #include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::frontend_renderer {
@@ -173,6 +174,11 @@ const Surface& PresentationMenu::draw(const ScreenResources& screen, std::span<c
   gui_layout::Layout placed = screen.layout;
   if (!place_presentation_menu(placed) || placed != screen.layout) {
     throw std::runtime_error("presentation menu controls must be placed before drawing");
+  }
+  if (std::string language = data::languages::installed_word(); language != language_) {
+    language_ = std::move(language);
+    background_ = {};
+    control_key_.clear();
   }
   std::string key = presentation_control_key(screen.layout, buttons);
   if (frame_.size() == output && key == control_key_) return frame_.logical();

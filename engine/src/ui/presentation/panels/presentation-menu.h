@@ -34,7 +34,7 @@ class PresentationMenu {
   std::unique_ptr<FontStack> fonts_;
   PresentationFrame frame_;
   Surface background_;
-  std::string control_key_;
+  std::string control_key_, language_;  // of the picture that is kept
 };
 
 }  // namespace zq::ui::frontend_renderer
