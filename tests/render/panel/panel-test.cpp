@@ -94,7 +94,7 @@ TEST_F(CameraPanel, DocksPausesAndHides) {
 
   click(window::pause);
   ASSERT_TRUE(hand->until([&] { return panel->paused(); }));
-  EXPECT_THAT(text(window::status), EndsWith(" frames - paused"));
+  EXPECT_THAT(text(window::status), EndsWith(" - paused"));
   EXPECT_FALSE(panel->wants_scene());
   scene.clear_color = {0, 0, 1, 1};
   EXPECT_TRUE(shows(0xff0000));

@@ -41,6 +41,23 @@ int hold_input(void* event, void*) {
   return 1;
 }
 
+bool dark = false;
+
+// Flat faces with a thin edge, in the colours of the game's own settings.
+void darken_toolkit() {
+  const auto box = [](int x, int y, int w, int h, Fl_Color face) {
+    fl_rectf(x, y, w, h, face);
+    fl_color(fl_rgb_color(80, 95, 104));
+    fl_rect(x, y, w, h);
+  };
+  for (const Fl_Boxtype type : {FL_UP_BOX, FL_DOWN_BOX, FL_THIN_UP_BOX, FL_THIN_DOWN_BOX, FL_BORDER_BOX})
+    Fl::set_boxtype(type, box, 1, 1, 2, 2);
+  Fl::background(22, 29, 35);
+  Fl::background2(12, 18, 23);
+  Fl::foreground(222, 226, 224);
+  Fl::set_color(FL_SELECTION_COLOR, 184, 146, 82);
+}
+
 // FLTK would end the process without a display.
 bool start_toolkit() {
   if (fl_display) return true;
@@ -50,9 +67,13 @@ bool start_toolkit() {
   XCloseDisplay(display);  // only now: a server whose last client has gone starts anew
   Fl::lock();              // or nothing could wake it
   Fl::add_system_handler(hold_input, nullptr);
-  Fl::scheme("gtk+");
-  Fl::background(236, 237, 240);
-  Fl::set_color(FL_SELECTION_COLOR, 48, 108, 190);
+  if (dark) {
+    darken_toolkit();
+  } else {
+    Fl::scheme("gtk+");
+    Fl::background(236, 237, 240);
+    Fl::set_color(FL_SELECTION_COLOR, 48, 108, 190);
+  }
   Fl::set_font(FL_HELVETICA, " DejaVu Sans Condensed");
   Fl::set_font(FL_HELVETICA_BOLD, "BDejaVu Sans Condensed");
   Fl::set_font(FL_COURIER, " DejaVu Sans Mono");
@@ -409,6 +430,8 @@ void platform_wait(int ms) {
 }
 
 void platform_wake() { Fl::awake(); }
+
+void use_dark_colours() { dark = true; }
 
 ForeignWindow look_at_window(std::uintptr_t window) {
   if (!window || !start_toolkit()) return {};

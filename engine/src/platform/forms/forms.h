@@ -186,6 +186,7 @@ struct ForeignWindow {
   Rect frame;  // on the screen
 };
 ForeignWindow look_at_window(std::uintptr_t window);
+void use_dark_colours();    // of every form, if none was shown yet
 Rect work_area(Rect near);  // of the monitor that shows most of it; 0 by 0 without a display
 
 }  // namespace zq::platform::forms

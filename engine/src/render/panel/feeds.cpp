@@ -5,6 +5,7 @@
 #include <sstream>
 
 #include "base/utf8.h"
+#include "data/languages.h"
 #include "platform/storage/atomic-write.h"
 
 namespace kry::render {
@@ -36,8 +37,9 @@ bool read_viewpoint(std::istream& in, CameraFeedList& feeds) {
 bool CameraFeedList::add(const Camera& camera) {
   if (full()) return false;
   selected[0] = entries.size();
-  entries.push_back(
-      {"Custom POV " + std::to_string(entries.size() - built_in + 1), CameraFeedKind::saved, true, camera});
+  entries.push_back({std::string{zq::data::languages::interface_text("Custom POV")} + " " +
+                         std::to_string(entries.size() - built_in + 1),
+                     CameraFeedKind::saved, true, camera});
   return true;
 }
 
@@ -63,6 +65,11 @@ void CameraFeedList::advance(std::size_t view) {
     selected[view] = (selected[view] + 1) % entries.size();
     if (shown(view).enabled) return;
   }
+}
+
+std::string shown_name(const CameraFeedEntry& feed) {
+  if (feed.kind == CameraFeedKind::saved) return feed.name;
+  return std::string{zq::data::languages::interface_text(feed.name)};
 }
 
 CameraFeedList load_camera_feeds(const std::filesystem::path& file) {

@@ -36,6 +36,8 @@ struct CameraFeedList {
   void advance(std::size_t view);  // to the next enabled feed, if there is one
 };
 
+std::string shown_name(const CameraFeedEntry& feed);  // of one that the player saved, as it was called then
+
 // What cannot be read is left out; without a file there are the built-in feeds.
 CameraFeedList load_camera_feeds(const std::filesystem::path& file);
 bool store_camera_feeds(const CameraFeedList& feeds, const std::filesystem::path& file);  // false keeps the old file

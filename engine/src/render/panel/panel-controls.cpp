@@ -167,7 +167,7 @@ void CinematicPanel::keep_feeds() {
 
 void CinematicPanel::show_feeds() {
   std::vector<std::string> names;
-  for (const CameraFeedEntry& entry : feeds_.entries) names.push_back(entry.name);
+  for (const CameraFeedEntry& entry : feeds_.entries) names.push_back(shown_name(entry));
   form_.set_items(window::feed, std::move(names));
   form_.select(window::feed, static_cast<int>(feeds_.selected[0]));
   form_.check(window::enabled, feeds_.shown(0).enabled);

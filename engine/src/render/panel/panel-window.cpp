@@ -2,11 +2,14 @@
 
 #include <algorithm>
 
+#include "data/languages.h"
+
 namespace kry::render::panel_window {
 namespace {
 
 namespace forms = zq::platform::forms;
 using forms::Kind;
+using zq::data::languages::interface_text;
 
 constexpr int floating_width = 420, floating_height = 563, least_width = 400, least_height = 440;
 constexpr int row = 26;
@@ -21,7 +24,12 @@ Rect floating_at(int x, int y) { return {x, y, floating_width, floating_height};
 }  // namespace
 
 forms::Setup setup() {
-  return {"Live combat cameras", floating_width, floating_height, least_width, least_height, true};
+  return {std::string{interface_text("Live combat cameras")},
+          floating_width,
+          floating_height,
+          least_width,
+          least_height,
+          true};
 }
 
 void add_controls(Form& form) {
@@ -45,7 +53,7 @@ void add_controls(Form& form) {
                   {status, Kind::label, "Preparing independent live view"},
                   {caption, Kind::label, "LIVE - Ground combat close-up"},
                   {image, Kind::canvas, ""}};
-  for (const auto& [id, kind, text] : controls) form.add(id, kind, {}, text);
+  for (const auto& [id, kind, text] : controls) form.add(id, kind, {}, interface_text(text));
   lay_out(form, form.setup().w, form.setup().h);
 }
 

@@ -5,6 +5,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "data/languages.h"
 #include "platform/environment.h"
 #include "render/panel/panel-window.h"
 
@@ -13,6 +14,7 @@ namespace {
 
 namespace forms = zq::platform::forms;
 namespace window = panel_window;
+using zq::data::languages::interface_text;
 
 bool contains(forms::Rect area, float x, float y) {
   return x >= static_cast<float>(area.x) && x < static_cast<float>(area.x + area.w) &&
@@ -21,10 +23,10 @@ bool contains(forms::Rect area, float x, float y) {
 
 std::string status_line(const CinematicStatistics& statistics, bool paused) {
   if (!statistics.failure.empty())
-    return "Camera rendering stopped: " + statistics.failure + "\nMain gameplay is unaffected.";
+    return std::string{interface_text("The cameras have stopped; the match goes on.")} + "\n" + statistics.failure;
   std::ostringstream text;
-  text << "Live damage view - " << std::fixed << std::setprecision(1) << statistics.displayed_fps << " FPS\n"
-       << statistics.presented_batches << " frames" << (paused ? " - paused" : "");
+  text << interface_text("Pictures a second:") << ' ' << std::fixed << std::setprecision(1) << statistics.displayed_fps;
+  if (paused) text << " - " << interface_text("paused");
   return text.str();
 }
 
@@ -65,7 +67,7 @@ void CinematicPanel::set_session_active(bool active) {
 void CinematicPanel::set_docked(bool docked) {
   require_owner();
   if (std::exchange(docked_, docked) == docked) return;
-  form_.set_text(window::dock, docked ? "Undock" : "Dock");
+  form_.set_text(window::dock, interface_text(docked ? "Undock" : "Dock"));
   place_.reset();
   follow_host();
 }
@@ -73,7 +75,7 @@ void CinematicPanel::set_docked(bool docked) {
 void CinematicPanel::set_paused(bool paused) {
   require_owner();
   paused_ = paused;
-  form_.set_text(window::pause, paused ? "Resume" : "Pause");
+  form_.set_text(window::pause, interface_text(paused ? "Resume" : "Pause"));
   if (paused) stop_pictures();
   poll();
 }
@@ -125,12 +127,15 @@ void CinematicPanel::poll() {
 }
 
 void CinematicPanel::show_texts() {
-  form_.set_text(window::status,
-                 status_line(statistics(), paused_) + (feeds_unsaved_ ? "\nCannot save camera viewpoints" : ""));
+  std::string status = status_line(statistics(), paused_);
+  if (feeds_unsaved_) status.append("\n").append(interface_text("The viewpoints could not be saved."));
+  form_.set_text(window::status, status);
   const CameraFeedEntry& feed = feeds_.shown(0);
-  const char* condition = !feed.enabled ? " - disabled" : view_available_ ? " - LIVE" : " - unavailable / not visible";
-  const bool major = feed.kind == CameraFeedKind::live && last_frame_major_strike();
-  form_.set_text(window::caption, feed.name + condition + (major ? " / major strike" : ""));
+  const char* condition = !feed.enabled ? "disabled" : view_available_ ? "LIVE" : "unavailable / not visible";
+  std::string caption = shown_name(feed).append(" - ").append(interface_text(condition));
+  if (feed.kind == CameraFeedKind::live && last_frame_major_strike())
+    caption.append(" / ").append(interface_text("major strike"));
+  form_.set_text(window::caption, caption);
 }
 
 bool CinematicPanel::captures_pointer(float x, float y) const {

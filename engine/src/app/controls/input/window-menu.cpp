@@ -17,12 +17,14 @@
 #include "app/outside/control/local-control.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "base/scoped-value.h"
+#include "data/languages.h"
 #include "platform/forms/loop.h"
 
 namespace zq::app {
 namespace {
 
 namespace forms = platform::forms;
+using data::languages::interface_text;
 using Chosen = std::function<void(SDL_Window*)>;
 
 std::map<std::string, Chosen>& items() {
@@ -59,18 +61,20 @@ Runtime* waiting_game = nullptr;  // under the menu and what it opens
 std::unique_ptr<forms::Form> make_menu(std::function<void(const Chosen&)> take) {
   constexpr int first_item = 100, margin = 12, width = 240, height = 32, pitch = height + 8;
   const int count = static_cast<int>(items().size());
-  auto menu = std::make_unique<forms::Form>(
-      forms::Setup{"Window menu", width + 2 * margin, 2 * margin + count * pitch + height});
+  auto menu = std::make_unique<forms::Form>(forms::Setup{std::string{interface_text("Window menu")}, width + 2 * margin,
+                                                         2 * margin + count * pitch + height});
   forms::Form& form = *menu;
   int row = 0;
   for (const auto& item : items()) {
-    form.add(first_item + row, forms::Kind::button, {margin, margin + row * pitch, width, height}, item.first);
+    form.add(first_item + row, forms::Kind::button, {margin, margin + row * pitch, width, height},
+             interface_text(item.first));
     ++row;
   }
-  form.add(forms::cancel_id, forms::Kind::button, {margin, margin + row * pitch, width, height}, "Close");
+  form.add(forms::cancel_id, forms::Kind::button, {margin, margin + row * pitch, width, height},
+           interface_text("Close"));
   form.on_command = [&form, take = std::move(take)](int id, forms::Notice) {
     form.hide();
-    if (id >= first_item) take(items().at(form.at(id).text));
+    if (id >= first_item) take(std::next(items().begin(), id - first_item)->second);
   };
   return menu;
 }
@@ -114,7 +118,10 @@ std::uintptr_t native_window(SDL_Window* window) {
       SDL_GetNumberProperty(SDL_GetWindowProperties(window), SDL_PROP_WINDOW_X11_WINDOW_NUMBER, 0));
 }
 
-void add_window_menu_item(const std::string& text, Chosen chosen) { items()[text] = std::move(chosen); }
+void add_window_menu_item(const std::string& text, Chosen chosen) {
+  forms::use_dark_colours();  // as the game's own dialogs have them
+  items()[text] = std::move(chosen);
+}
 
 bool take_window_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (event.type != SDL_EVENT_KEY_DOWN || event.key.key != SDLK_M) return false;

@@ -3,6 +3,7 @@
 #include <iostream>
 
 #include "app/controls/input/window-menu.h"
+#include "data/languages.h"
 #include "render/scene/quality.h"
 
 namespace zq::app {
@@ -10,6 +11,7 @@ namespace {
 
 namespace forms = platform::forms;
 namespace render = kry::render;
+using data::languages::interface_text;
 
 constexpr const char *title = "Graphics Quality", *file_name = "graphics-quality.prefs";
 constexpr const char *format_key = "format", *our_format = "1", *preset_key = "quality_preset";
@@ -27,7 +29,7 @@ void report(const std::exception& error) { std::cerr << "Graphics quality settin
 
 std::string samples_line() {
   const auto counts = render::reported_sample_counts();
-  if (!counts) return "Native MSAA: not yet rendered";
+  if (!counts) return std::string{interface_text("Native MSAA: not yet rendered")};
   return "Native MSAA: " + std::to_string(counts->requested) + " requested, " + std::to_string(counts->active) +
          " active";
 }
@@ -51,13 +53,13 @@ std::unique_ptr<QualityMenu> QualityMenu::open(const std::filesystem::path& file
 QualityMenu::QualityMenu(std::filesystem::path file, platform::preferences::Map preferences)
     : file_(std::move(file)),
       preferences_(std::move(preferences)),
-      form_({title, width + 2 * margin, rows * row_height + 3 * margin}) {
+      form_({std::string{interface_text(title)}, width + 2 * margin, rows * row_height + 3 * margin}) {
   int top = margin;
   const auto next_row = [&] { return forms::Rect{margin, std::exchange(top, top + row_height), width, row_height}; };
-  for (const auto& choice : choices) form_.add(choice.id, forms::Kind::check, next_row(), choice.label);
+  for (const auto& choice : choices) form_.add(choice.id, forms::Kind::check, next_row(), interface_text(choice.label));
   form_.add(samples_id, forms::Kind::label, next_row());
   top += margin;
-  form_.add(forms::cancel_id, forms::Kind::button, next_row(), "Close");
+  form_.add(forms::cancel_id, forms::Kind::button, next_row(), interface_text("Close"));
   // As in a menu, one click chooses and closes.
   form_.on_command = [this](int id, forms::Notice) {
     pick(id);
