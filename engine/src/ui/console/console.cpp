@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "data/languages.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
@@ -88,7 +89,9 @@ u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode) {
   const u32 ran = console_execute(console, text.substr(1), console_chat_mask(console));
   if (ran & cheat_group) return to_everyone;
   if (!ran && names_cheat(console)) {
-    console_post(console, "Cheats are not allowed in this match.", reply_colour);
+    constexpr const char* refusal = "Cheats are not allowed in this match.";
+    const char* translated = data::languages::installed_translation(nullptr, refusal);
+    console_post(console, translated ? translated : refusal, reply_colour);
     return to_nobody;
   }
   return ran & local_echo ? u8{to_nobody} : mode;

@@ -123,20 +123,20 @@ std::string row_text(std::string_view row) {
   const char* prefix = "";
   switch (static_cast<u8>(row.front())) {
     case 254:
-      prefix = "Won: ";
+      prefix = "Won:";
       break;
     case 255:
-      prefix = "Lost: ";
+      prefix = "Lost:";
       break;
     case 253:
-      prefix = "Pending: ";
+      prefix = "Pending:";
       break;
     default:
       return std::string{static_cast<u8>(row.front()) < 32 ? row.substr(1) : row};
   }
   row.remove_prefix(1);
   if (row.starts_with(' ')) row.remove_prefix(1);
-  return prefix + std::string{row};
+  return presentation_translation(prefix) + " " + presentation_translation(row);
 }
 
 i32 row_pitch(const Gadget& gadget, std::size_t index, i32 font_line, const LayoutScrolls* scrolls) {
