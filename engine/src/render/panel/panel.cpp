@@ -23,7 +23,8 @@ bool contains(forms::Rect area, float x, float y) {
 
 std::string status_line(const CinematicStatistics& statistics, bool paused) {
   if (!statistics.failure.empty())
-    return std::string{interface_text("The cameras have stopped; the match goes on.")} + "\n" + statistics.failure;
+    return std::string{interface_text("Camera rendering stopped:")} + " " + statistics.failure + "\n" +
+           std::string{interface_text("Main gameplay is unaffected.")};
   std::ostringstream text;
   text << interface_text("Pictures a second:") << ' ' << std::fixed << std::setprecision(1) << statistics.displayed_fps;
   if (paused) text << " - " << interface_text("paused");
@@ -128,7 +129,7 @@ void CinematicPanel::poll() {
 
 void CinematicPanel::show_texts() {
   std::string status = status_line(statistics(), paused_);
-  if (feeds_unsaved_) status.append("\n").append(interface_text("The viewpoints could not be saved."));
+  if (feeds_unsaved_) status.append("\n").append(interface_text("Cannot save camera viewpoints"));
   form_.set_text(window::status, status);
   const CameraFeedEntry& feed = feeds_.shown(0);
   const char* condition = !feed.enabled ? "disabled" : view_available_ ? "LIVE" : "unavailable / not visible";
