@@ -302,6 +302,7 @@ TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
   set_up();
   click("Player3");
   key(SDLK_ESCAPE);
+  EXPECT_EQ(screen(), Screen::single_player) << "as the button does";
   open_skirmish();
   set_up();
   EXPECT_EQ(text("Player3"), "Computer");

@@ -10,6 +10,7 @@
 #include "present/sprites/sprite-drawing.h"
 #include "present/text/bitmap-text.h"
 #include "present/text/game-text.h"
+#include "present/text/modern-text.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/gadget-render/panel-drawing.h"
 #include "ui/gadgets/gadget-state.h"
@@ -173,9 +174,15 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
     before_caret.remove_prefix(1);
   }
   set_font_colour(panel_colour(panel, box.colour));
+  const present::TextAnchorScope anchor{present::TextAlignment::left, rect.left, rect.left, text};
   draw_text(panel, &face, text, rect.left, y, room, box.colour);
   if (!typing) return;
   const i32 x = rect.left + text_width(panel, before_caret);
+  // A stretched picture spaces its letters anew, and the caret stands behind them as one of them.
+  if (present::game_text_settings().modern_interface) {
+    constexpr std::string_view caret = "|";
+    return draw_text(panel, &face, caret, x - text_width(panel, caret) / 2, y, -1, box.colour);
+  }
   present::draw_clipped_line(&face, x, y, x, y + text_height(panel), panel_colour(panel, 9));
 }
 

@@ -136,6 +136,7 @@ void escape(Runtime& runtime) {
       return close_map_modal(runtime);
     case Screen::new_campaign:
     case Screen::any_mission:
+    case Screen::skirmish:
       return load(runtime, Screen::single_player);
     case Screen::load_game:
       return click_load_screen(runtime, "CANCEL");
