@@ -303,7 +303,7 @@ TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
   click("Player3");
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::single_player) << "as the button does";
-  open_skirmish();
+  click("Skirmish");
   set_up();
   EXPECT_EQ(text("Player3"), "Computer");
   start();

@@ -37,7 +37,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
       {"CAMPAIGN", translate_ui(shown.campaign)},
       {"MISSION", translate_ui(shown.mission)},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
-      {"SIDE", side < sides.size() ? translate_ui(sides[side]) : ""},
+      {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};
   if (game) return texts;
   for (auto& [label, text] : texts) text.clear();

@@ -42,7 +42,9 @@ std::vector<std::string> saved_game_side_names(Runtime& runtime) {
   const data::defs::SideTable& table = side_table(runtime);
   std::vector<std::string> names;
   for (const SideDef& side : std::span{table.sides}.first(table.count)) {
-    names.push_back(present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)}));
+    const std::string name = present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)});
+    const char* translated = data::languages::installed_translation(nullptr, name.c_str());
+    names.push_back(translated ? translated : name);
   }
   return names;
 }
