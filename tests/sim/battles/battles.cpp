@@ -42,6 +42,8 @@ constexpr Battle all[] = {
     {"edges", "gravel", 400, nullptr, false, live_at_the_edge},
     {"sites", "gravel", 500, change_sites, false, clear_sites},
     {"hills", "knoll", 300, change_hills, false, look_over_hills},
+    {"whims", "gravel", 800, nullptr, false, follow_whims},
+    {"fancies", "gravel", 800, change_rules, false, follow_whims},
     {"papers", "gravel", 60, nullptr, false, keep_papers},
     {"duel", "gravel", 250, nullptr, false, beat_the_last},
 };

@@ -1,0 +1,82 @@
+// Whims: everybody is told anything, also what he can't do, and seldom has the time to end it.
+#include <algorithm>
+#include <array>
+
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/battles/fights.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+
+namespace zq::test {
+
+namespace kinds = data::mission_types;
+
+namespace {
+
+constexpr u8 on_land[] = {kinds::attack_chase,    kinds::attack_kamikaze, kinds::attack_no_move,
+                          kinds::attack_special,  kinds::suppress,        kinds::capture,
+                          kinds::follow_ground,   kinds::guard_no_move,   kinds::help_build,
+                          kinds::mobile_build,    kinds::move_ground,     kinds::park,
+                          kinds::patrol,          kinds::reclaim,         kinds::reclaim_unit,
+                          kinds::repair_patrol,   kinds::repair_unit,     kinds::repair_unit_no_move,
+                          kinds::resurrect,       kinds::self_repair,     kinds::standby,
+                          kinds::wait_for_attack, kinds::attack_unit_type};
+constexpr u8 in_the_air[] = {
+    kinds::air_strike,         kinds::air_to_air,         kinds::air_to_ground,     kinds::vtol_evade,
+    kinds::vtol_follow,        kinds::vtol_get_repaired,  kinds::vtol_help_build,   kinds::vtol_land_if_can,
+    kinds::vtol_landing,       kinds::vtol_mobile_build,  kinds::vtol_move,         kinds::vtol_patrol,
+    kinds::vtol_pickup,        kinds::vtol_reclaim,       kinds::vtol_reclaim_unit, kinds::vtol_repair_unit,
+    kinds::vtol_repair_patrol, kinds::vtol_seek_attack,   kinds::vtol_seek_guard,   kinds::vtol_standby,
+    kinds::vtol_unload,        kinds::air_to_ground_hover};
+
+// The same numbers at the same tick, whatever the match does with its own.
+struct Whim {
+  u32 state;
+  u32 operator()(u32 below) {
+    state = state * 1664525 + 1013904223;
+    return (state >> 16) % below;
+  }
+};
+
+void gather(Field& f) {
+  const char* const walkers[] = {"ARMCOM", "FXAWRIT", "ARMPW", "ARMFLASH", "FXAREVV", "ARMWAR", "ARMFAV", "FXAHOVR"};
+  const char* const flyers[] = {"FXACONA", "FXAFIGH", "FXABOMB", "ARMATLAS"};
+  const char* const theirs[] = {"CORCOM", "CORCK", "CORAK", "FXCTANK", "FXCFIGH", "FXCLIFT", "CORMIST", "FXCBOMB"};
+  for (i32 i = 0; i < 16; ++i) f.add(0, walkers[i % 8], 600 + 60 * (i % 8), 700 + 70 * (i / 8));
+  for (i32 i = 0; i < 8; ++i) f.add(0, flyers[i % 4], 600 + 60 * i, 860);
+  for (i32 i = 0; i < 8; ++i) f.add(1, theirs[i], 640 + 60 * i, 1000);
+  for (i32 i = 0; i < 3; ++i) f.add(i % 2, i % 2 ? "CORSOLAR" : "ARMSOLAR", 600 + 100 * i, 1100, i != 0);
+  f.add(0, "FXAPAD", 1000, 1160);
+  kill_unit(f.match, f.add(1, "FXCTANK", 900, 1100), sim::match_runtime::DeathKind::left_wreck);
+}
+
+}  // namespace
+
+void follow_whims(Field& f, u32 tick) {
+  auto& match = f.match;
+  if (tick == 0) gather(f);
+  if (tick % 50 == 0) f.pay();
+  Whim whim{tick * 7919 + 1};
+  std::array<u16, 128> living{};
+  u32 count = 0;
+  for (zq::Unit& unit : match.state.units) {
+    if (unit.type_index == 0 || count == living.size()) continue;
+    living[count++] = unit.index;
+    unit.health = std::max<i16>(unit.health, 60);  // few die, so that the others have somebody to deal with
+  }
+  for (i32 orders = 0; orders < 2; ++orders) {
+    const zq::Unit& unit = match.state.units[living[whim(count)]];
+    const u16 other = living[whim(count)];
+    const FixedVec3 place = f.at(500 + static_cast<i32>(whim(700)), 600 + static_cast<i32>(whim(600)));
+    const UnitDef& def = match.world.unit_defs[unit.type_index];
+    if (!unit.has_movement || unit.carried_by != no_unit || unit.build_remaining != 0 || other == unit.index) continue;
+    const bool flies = def.unit_flags & unit_flag_can_fly;
+    const u8 kind = flies ? in_the_air[whim(std::size(in_the_air))] : on_land[whim(std::size(on_land))];
+    const i32 type = f.type(whim(2) ? "ARMSOLAR" : "CORMSTOR");
+    issue_order(match, unit.index, kind, whim(4) == 0, whim(3) ? other : u16{0}, &place, type, 0);
+  }
+}
+
+}  // namespace zq::test
