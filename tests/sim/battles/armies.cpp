@@ -1,6 +1,7 @@
 // Armies: whoever fights on land, with all that can be fired, stunned or sent for.
 #include <algorithm>
 
+#include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -52,13 +53,21 @@ void change_rules(MatchSetup& setup) {
   rules.repair_healtime_self_heal = {.on = true, .cadence = 1, .work_multiplier = 2};
   rules.veterancy_model = {.on = true, .level_source = 1, .default_thresholds = {1, 2, 3}, .threshold_count = 3};
   rules.economy_deterministic_wind = {.on = true, .rng = 1};
-  rules.units_water_state_rules = {.on = true, .rules = 1};
+  rules.units_water_state_rules = {.on = true, .rules = 1, .start_submerged = true};
+  rules.air_no_repair_retreat_flag = {.on = true, .flag = 1};
   rules.weapons_timed_shell_detonation = {.on = true, .rule = 1};
   for (auto* const rule :
        {&rules.weapons_retarget_out_of_range, &rules.weapons_high_arc_ballistic, &rules.weapons_vlaunch_before_turret,
         &rules.air_guard_respects_hold_position, &rules.intel_allied_los_sharing, &rules.units_build_rotation,
-        &rules.orders_repairing_state_target_activity, &rules.orders_reclaim_command_any_unit}) {
+        &rules.orders_repairing_state_target_activity, &rules.orders_reclaim_command_any_unit,
+        &rules.orders_resurrector_reclaims_features, &rules.units_ignore_null_death_record,
+        &rules.units_init_cloaked_after_build, &rules.units_mobile_unit_yardmap, &rules.units_placement_by_builder,
+        &rules.units_skip_empty_yardmap}) {
     rule->on = true;
+  }
+  for (UnitDef& def : setup.records) {  // no carrier takes them, and so they don't fly home to be mended
+    const std::string_view name = def.unit_name;
+    if (name == "FXAFIGH" || name == "FXCBOMB") def.ability_flags |= unit_ability_not_transportable;
   }
 }
 

@@ -34,6 +34,7 @@ void change_guns(MatchSetup& setup) {
   sim::combat_state::install_weapon_text(*setup.registry, odd_guns, false);
   setup.rules.weapons_high_arc_ballistic.on = true;
   setup.rules.weapons_timed_shell_detonation = {.on = true, .rule = 1};
+  setup.rules.units_water_state_rules = {.on = true, .rules = 1, .start_submerged = true};
   auto& veterans = setup.rules.veterancy_model;
   veterans = {.on = true, .level_source = 1, .default_thresholds = {2, 4, 9}, .threshold_count = 3};
   veterans.lead_after = veterans.capture_level = 1;

@@ -29,6 +29,7 @@ void keep_bases(Field& f, u32 tick) {
       if (i == 0) f.named["marshal"] = one;
     }
     for (i32 i = 0; i < 5; ++i) f.add(i % 2, i % 2 ? "FXCTANK" : "ARMFLASH", 500 + 240 * i, 1300);
+    for (i32 i = 0; i < 7; ++i) f.add(0, "ARMPW", 300 + 190 * (i % 4), 500 + 500 * (i / 4));  // far from each other
     match.world.players[1].controller = controller::human;
     follow_player_alliances(match, 1);
   }

@@ -104,12 +104,13 @@ void goals(Field& f, u32 tick) {
           f.add(1, std::string_view(others[i]).substr(0, i == 1 || i == 2 ? 6 : 7), 1400 + 60 * i, 600);
     }
     f.named["flea"] = f.add(0, "ARMFLEA", 500, 500), f.named["other flea"] = f.add(0, "ARMFLEA", 500, 560);
-    f.add(0, "ARMFLASH", 500, 620);
+    f.named["tank"] = f.add(0, "ARMFLASH", 500, 620);
   }
   if (tick == 100) end("FXCTANK"), end("flea");
   if (tick == 160) end("CORFAV");
   if (tick == 220) end("CORFAV 2");
   if (tick == 300) end("FXCTANK 2");
+  if (tick == 590) end("tank");
   if (tick == 620) end("regent");
   if (tick == 700) end("other flea");
   if (tick % 300 == 50) keep_goals(f);

@@ -72,7 +72,8 @@ void follow_whims(Field& f, u32 tick) {
     const FixedVec3 place = f.at(500 + static_cast<i32>(whim(700)), 600 + static_cast<i32>(whim(600)));
     const UnitDef& def = match.world.unit_defs[unit.type_index];
     if (!unit.has_movement || unit.carried_by != no_unit || unit.build_remaining != 0 || other == unit.index) continue;
-    const bool flies = def.unit_flags & unit_flag_can_fly;
+    const bool flies =
+        ((def.unit_flags & unit_flag_can_fly) != 0) != (whim(12) == 0);  // some mistake one for the other
     const u8 kind = flies ? in_the_air[whim(std::size(in_the_air))] : on_land[whim(std::size(on_land))];
     const i32 type = f.type(whim(2) ? "ARMSOLAR" : "CORMSTOR");
     issue_order(match, unit.index, kind, whim(4) == 0, whim(3) ? other : u16{0}, &place, type, 0);
