@@ -48,6 +48,11 @@ void gather(Field& f) {
   for (i32 i = 0; i < 8; ++i) f.add(0, flyers[i % 4], 600 + 60 * i, 860);
   for (i32 i = 0; i < 8; ++i) f.add(1, theirs[i], 640 + 60 * i, 1000);
   for (i32 i = 0; i < 3; ++i) f.add(i % 2, i % 2 ? "CORSOLAR" : "ARMSOLAR", 600 + 100 * i, 1100, i != 0);
+  for (const zq::Unit& unit : f.match.state.units) {  // hold, manoeuvre or roam; hold fire, return it or fire at will
+    if (unit.type_index == 0 || !unit.has_movement) continue;
+    issue_state_order(f.match, unit.index, kinds::standing_move_order, unit.index % 3);
+    issue_state_order(f.match, unit.index, kinds::standing_fire_order, unit.index / 3 % 3);
+  }
   f.add(0, "FXAPAD", 1000, 1160);
   kill_unit(f.match, f.add(1, "FXCTANK", 900, 1100), sim::match_runtime::DeathKind::left_wreck);
 }
@@ -64,6 +69,7 @@ void follow_whims(Field& f, u32 tick) {
   for (zq::Unit& unit : match.state.units) {
     if (unit.type_index == 0 || count == living.size()) continue;
     living[count++] = unit.index;
+    if (tick % 100 == unit.index % 100u) unit.health = static_cast<i16>(unit.health / 2);  // somebody to mend
     unit.health = std::max<i16>(unit.health, 60);  // few die, so that the others have somebody to deal with
   }
   for (i32 orders = 0; orders < 2; ++orders) {
