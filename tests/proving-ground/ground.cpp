@@ -13,10 +13,12 @@
 #include "data/mods/mod-resolver.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/rules/sight/visibility-state.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -161,6 +163,11 @@ bool Ground::feature_at(Spot at) {
 
 void Ground::calm(u16 unit) {
   this->unit(unit).state_flags &= ~(3u << unit_state::move_order_shift | 3u << unit_state::fire_order_shift);
+}
+
+void Ground::hide() {
+  (*this)->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
+  reset_sight_buffers(*(*this), true);
 }
 
 void Ground::play(u32 ticks) {

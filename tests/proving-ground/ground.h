@@ -59,6 +59,7 @@ class Ground : public MatchFixture {
   void put_feature(const char* name, Spot at);
   bool feature_at(Spot at);  // any
   void calm(u16 unit);       // it stays where it is and does not fire
+  void hide();               // the whole map, which players then explore
   void play(u32 ticks);
   bool play_until(const std::function<bool()>& done, u32 limit);
 

@@ -6,21 +6,13 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
-#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/rules/sight/visibility-state.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
-
-// Players begin with a black map.
-void hide(Ground& ground) {
-  ground->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
-  reset_sight_buffers(*ground, true);
-}
 
 struct Drive {
   f64 length = 0;
@@ -55,7 +47,7 @@ void on_its_map(MatchSetup& setup) {
 template <const Lake& lake>
 f64 halts_at_the_shore(Place& place) {
   Ground ground(Land::flat, on_its_map<lake>);
-  hide(ground);
+  ground.hide();
   const auto around = [&](Spot spot) { return Spot{spot.x + place.between(-40, 40), spot.z + place.between(-40, 40)}; };
   const Spot from = around(lake.from), to = around(lake.middle);
   const u16 tank = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", from);
@@ -66,7 +58,7 @@ f64 halts_at_the_shore(Place& place) {
 
 f64 finds_its_way_in_the_dark(Place& place) {
   Ground ground(Land::gate);
-  hide(ground);
+  ground.hide();
   const u16 tank = ground.add(0, "ARMFLASH", {place.between(100, 400), place.between(100, 900)});
   const Spot to{place.between(650, 900), place.between(100, 900)};
   return drive(ground, tank, to, 90 * second).ends && ground.distance(tank, to) < 24;

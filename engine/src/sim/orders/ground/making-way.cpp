@@ -106,12 +106,8 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
   constexpr std::size_t widest_crowd = 64;
   const auto x = static_cast<i32>(taken_cell & 0xFFFF), z = static_cast<i32>(taken_cell >> 16);
   std::vector<u16> crowd{unit.index};
-  const bool shut_in = !place_aside(match, unit, unit, ahead);
-  if (shut_in) {
-    add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
-  } else {
-    add_resting(match, unit, x, z, 0, crowd);
-  }
+  add_resting(match, unit, x, z, 0, crowd);
+  if (crowd.size() == 1) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
   for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd;) {
     const std::size_t last = crowd.size();
     std::optional<Helper> found;

@@ -25,6 +25,7 @@ constexpr i32 first_spread = 4, later_spread = 2;
 constexpr std::size_t longest_route = 64;
 constexpr u32 cells_of_bit = 8, cells_of_word = 256;
 
+constexpr u32 no_cell = 0xFFFFFFFF;
 u32 pack(i32 x, i32 z) { return static_cast<u32>(x & 0xFFFF) | static_cast<u32>(z) << 16; }
 i32 cell_x(u32 cell) { return static_cast<i32>(cell & 0xFFFF); }
 i32 cell_z(u32 cell) { return static_cast<i32>(cell >> 16); }
@@ -138,7 +139,9 @@ u8 SearchWorker::classify(i32 x, i32 z) const {
   if (static_cast<u32>(column) >= columns || static_cast<u32>(row) >= rows) return closed;
   const std::size_t place = static_cast<std::size_t>(row) * columns + static_cast<std::size_t>(column);
   if (place >= mapped_words.size()) return closed;
-  return mapped_words[place] >> player & 1 ? map.cell(x, z) : unmapped;
+  // Nobody drives at a cliff again and again that he can't see. Only how bad the ground is has to be seen.
+  const u8 ground = map.cell(x, z);
+  return ground == closed || mapped_words[place] >> player & 1 ? ground : unmapped;
 }
 
 i32 SearchWorker::heuristic(i32 x, i32 z) const {
@@ -260,6 +263,7 @@ namespace {
 struct Walker {
   i32 x = 0, z = 0;
   i32 direction = 0;
+  u32 taken = no_cell;  // where its way first led through units
   bool at(const Walker& other) const { return x == other.x && z == other.z; }
 };
 
@@ -280,16 +284,17 @@ class WallWalk {
   i32 run() {
     const i32 from_start = best_, rest = walk();
     if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
+    if (past_units_) worker_.found_cell = end_.taken;
     return rest;
   }
 
  private:
   i32 walk() {
-    Walker here{worker_.start_x, worker_.start_z, 0};
+    Walker here{worker_.start_x, worker_.start_z};
     --left_;  // also where nothing could be driven to: the unit is there, and may leave
     while (best_ != 0 && left_ > 0) {
       const i32 ahead = towards_target(here);
-      const Walker next = moved(here, ahead, 1);
+      Walker next = moved(here, ahead, 1);
       if (open_at(next)) {
         if (step_on(next)) return 0;
         approach(next);
@@ -314,21 +319,21 @@ class WallWalk {
 
   static Walker moved(const Walker& w, i32 direction, i32 way) {
     const auto i = static_cast<std::size_t>(direction & 7);
-    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7};
+    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7, w.taken};
   }
 
   // True on a goal cell.
-  bool step_on(const Walker& w) {
+  bool step_on(Walker& w) {
     SearchMapCell& cell = worker_.at(w.x, w.z);
     const bool is_goal = cell.cell_flags & goal_bit;
     cell.cell_flags |= traced_bit;
     cell.direction = static_cast<u8>(w.direction);
     worker_.mark_dirty(static_cast<u32>(&cell - worker_.grid.cells.data()));
-    if (past_units_ && !met_units_ && worker_.record.map->cell(w.x, w.z) == 0) {
-      met_units_ = true;
-      worker_.found_cell = pack(w.x, w.z);
+    if (w.taken == no_cell && worker_.record.map->cell(w.x, w.z) == 0) w.taken = pack(w.x, w.z);
+    if (is_goal) {
+      best_ = 0;
+      end_ = w;
     }
-    if (is_goal) best_ = 0;
     return is_goal;
   }
 
@@ -363,7 +368,7 @@ class WallWalk {
     const auto leaves = [&](const Walker& w) {
       return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
     };
-    Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
+    Walker a{here.x, here.z, (ahead + 2) & 6, here.taken}, b = a;
     for (bool first = true; --left_ > 0; first = false, ++round_) {
       const Walker old_a = a, old_b = b;
       if (!feel_along(a, a.direction - 2, 1, 1)) return false;
@@ -389,7 +394,6 @@ class WallWalk {
 
   SearchWorker& worker_;
   bool past_units_;  // as if nobody stood anywhere
-  bool met_units_ = false;
   Walker end_;
   i32 best_;
   i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles

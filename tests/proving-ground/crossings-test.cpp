@@ -1,0 +1,183 @@
+// Mixed groups that are sent across the small game's own maps, wherever their player clicks. They know nothing of the
+// map, and meet each other.
+#include <algorithm>
+#include <cmath>
+#include <cstdint>
+#include <map>
+#include <utility>
+
+#include "proving-ground/ground.h"
+#include "sim/match-runtime/land/movement-maps.h"
+#include "sim/match-runtime/match-inputs.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "sim/small-game.h"
+
+namespace zq::test {
+namespace {
+
+struct Country {
+  const char* map;
+};
+constexpr Country mesa{"mesa"}, narrows{"narrows"}, sickle_bay{"sickle bay"};
+
+template <const Country& country>
+void in_its_country(MatchSetup& setup) {
+  static const MatchSetup whole = small_game().whole_setup(country.map);
+  const MatchSetup before = std::move(setup);
+  setup = whole;
+  setup.rules = before.rules;
+  setup.limits = before.limits;
+}
+
+// The lands that a kind of unit can cross, as if it were alone: between two of them there is no way.
+class Lands {
+ public:
+  Lands(Ground& ground, u16 type) {
+    const auto& classes = *movement_class_map(*ground, ground->inputs.type_fields[type].movement_class);
+    width_ = static_cast<i32>(classes.map->width);
+    height_ = static_cast<i32>(classes.map->height);
+    footprint_ = classes.map->footprint_width;
+    for (i32 z = 0; z < height_; ++z) {
+      for (i32 x = 0; x < width_; ++x) lands_.push_back(classes.classify_cell(x, z) != 0 ? unknown : none);
+    }
+    for (std::size_t first = 0; first < lands_.size(); ++first) {
+      if (lands_[first] == unknown) sizes_.push_back(fill(first, static_cast<i32>(sizes_.size())));
+    }
+  }
+
+  static constexpr i32 none = -1;
+  i32 at(i32 column, i32 row) const {
+    return column < 0 || row < 0 || column >= width_ || row >= height_ ? none : lands_[place(column, row)];
+  }
+  i32 at(Spot spot) const { return at(plot(spot.x), plot(spot.z)); }
+  bool is_large(i32 land) const { return land != none && sizes_[static_cast<std::size_t>(land)] > 2000; }
+
+  // How near to a spot one can come on that land.
+  f64 nearest(i32 land, Spot to) const {
+    i64 least = INT64_MAX;
+    for (std::size_t i = 0; i < lands_.size(); ++i) {
+      if (lands_[i] != land) continue;
+      const i64 dx = middle(static_cast<i32>(i) % width_) - to.x, dz = middle(static_cast<i32>(i) / width_) - to.z;
+      least = std::min(least, dx * dx + dz * dz);
+    }
+    return std::sqrt(static_cast<f64>(least));
+  }
+
+ private:
+  static constexpr i32 unknown = -2;
+  std::size_t place(i32 column, i32 row) const { return static_cast<std::size_t>(row * width_ + column); }
+  i32 plot(i32 position) const { return (position - footprint_ * 8 + 8) >> 4; }
+  i32 middle(i32 plot) const { return plot * 16 + footprint_ * 8; }
+
+  std::size_t fill(std::size_t first, i32 land) {
+    std::vector<std::size_t> plots{first};
+    lands_[first] = land;
+    for (std::size_t i = 0; i < plots.size(); ++i) {
+      for (i32 side = 0; side < 9; ++side) {
+        const i32 column = static_cast<i32>(plots[i]) % width_ + side % 3 - 1;
+        const i32 row = static_cast<i32>(plots[i]) / width_ + side / 3 - 1;
+        if (at(column, row) != unknown) continue;
+        lands_[place(column, row)] = land;
+        plots.push_back(place(column, row));
+      }
+    }
+    return plots.size();
+  }
+
+  i32 width_ = 0, height_ = 0, footprint_ = 1;
+  std::vector<i32> lands_;
+  std::vector<std::size_t> sizes_;
+};
+
+template <const Country& country>
+const Lands& lands_of(Ground& ground, u16 type) {
+  static std::map<u64, Lands> known;  // by movement class
+  const u64 key = ground->inputs.type_fields[type].movement_class;
+  const auto found = known.find(key);
+  return found != known.end() ? found->second : known.emplace(key, Lands(ground, type)).first->second;
+}
+
+constexpr const char* army[] = {"ARMFLASH", "ARMPW", "FXAHOVR", "ARMWAR",  "ARMFAV",  "ARMFLASH",
+                                "ARMSAM",   "ARMPW", "ARMFLEA", "FXAWRIT", "ARMFLASH"};
+
+struct Task {
+  u16 unit;
+  i32 land;
+  Spot from, to;
+};
+
+template <const Country& country>
+struct Campaign {
+  explicit Campaign(Place& given) : place(given) { ground.hide(); }
+
+  Spot anywhere() {
+    return {place.between(40, ground->world.width_cells * 16 - 40),
+            place.between(40, ground->world.height_cells * 16 - 40)};
+  }
+
+  std::vector<u16> settle_a_group() {
+    const Lands& walkable = lands_of<country>(ground, type("FXAHOVR"));
+    Spot camp = anywhere();
+    while (!walkable.is_large(walkable.at(camp))) camp = anywhere();
+    std::vector<u16> group;
+    for (i32 i = 0; i < 25 && group.size() < std::size(army); ++i) {
+      const char* const kind = army[group.size()];
+      const Spot at{camp.x + (i % 5 - 2) * 52, camp.z + (i / 5 - 2) * 52};
+      const Lands& lands = lands_of<country>(ground, type(kind));
+      if (lands.is_large(lands.at(at))) group.push_back(ground.add(0, kind, at));
+    }
+    return group;
+  }
+
+  void send(const std::vector<u16>& group) {
+    const Spot click = anywhere();
+    sim::gameplay_input::GroupCentre centre;
+    for (const u16 unit : group) add_to_group_centre(centre, ground.unit(unit));
+    for (const u16 unit : group) {
+      const zq::Unit& record = ground.unit(unit);
+      const FixedVec3 to = group_order_point(centre, record, Ground::fixed(click));
+      const i32 land = lands_of<country>(ground, record.type_index).at(record.footprint_x, record.footprint_z);
+      tasks.push_back({unit, land, ground.spot(unit), {to.x >> 16, to.z >> 16}});
+      issue_ground_move(*ground, unit, to, false);
+    }
+  }
+
+  // As near as can be among others is there. Where nobody gets, a long way round for a little is not worth it.
+  bool is_done(const Task& task) {
+    constexpr f64 crowd = 130;
+    const f64 away = ground.distance(task.unit, task.to);
+    const f64 least = lands_of<country>(ground, ground.unit(task.unit).type_index).nearest(task.land, task.to);
+    const f64 before = std::hypot(task.from.x - task.to.x, task.from.z - task.to.z);
+    return ground.at_rest(task.unit) && (away <= least + crowd || (least > 2 * near && away <= before));
+  }
+
+  Place& place;
+  Ground ground{Land::flat, in_its_country<country>};
+  std::vector<Task> tasks;
+};
+
+template <const Country& country>
+f64 groups_go_where_they_are_sent(Place& place) {
+  Campaign<country> campaign(place);
+  const std::vector<u16> first = campaign.settle_a_group(), second_group = campaign.settle_a_group();
+  campaign.ground.play(2 * second);
+  campaign.send(first);
+  campaign.send(second_group);
+  const auto rests = [&](const Task& task) { return campaign.ground.at_rest(task.unit); };
+  for (i32 i = 0; i < 240 && !std::ranges::all_of(campaign.tasks, rests); ++i) campaign.ground.play(second);
+  const auto done = std::ranges::count_if(campaign.tasks, [&](const Task& task) { return campaign.is_done(task); });
+  return static_cast<f64>(done) / static_cast<f64>(campaign.tasks.size());
+}
+
+const Row rows[] = {
+    {"Groups go where they are sent on Mesa", 0.95, groups_go_where_they_are_sent<mesa>},
+    {"Groups go where they are sent on Narrows", 0.95, groups_go_where_they_are_sent<narrows>},
+    {"Groups go where they are sent on Sickle Bay", 0.95, groups_go_where_they_are_sent<sickle_bay>},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Crossings, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
