@@ -1,6 +1,8 @@
 // Where ships go: to sea, round an island and among reefs.
 #include "proving-ground/trials.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/offline-effects.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/small-game.h"
 
@@ -23,6 +25,40 @@ f64 leaves_the_shore(Place& place) {
   const Spot to{place.between(100, 200), place.between(300, 700)};
   issue_ground_move(*ground, ship, Ground::fixed(to), false);
   return ground.play_until([&] { return ground.distance(ship, to) < 2 * near; }, 40 * second);
+}
+
+// Where scripts take aboard and set down.
+struct Harbour : Ground, private sim::unit_effects::Sink {
+  Harbour() : Ground(Land::island) {
+    effects.bind(*match);
+    services.effects = &effects;
+  }
+  ~Harbour() { effects.unbind(); }
+  void effect(const sim::unit_effects::Event&) override {}
+  sim::unit_effects::OfflineEffects effects{*this};
+};
+
+f64 carries_from_shore_to_shore(Place& place) {
+  Harbour ground;
+  const Spot from{410, place.between(360, 660)}, to{614, place.between(360, 660)};
+  const u16 runner = ground.add(0, "ARMPW", from);
+  const u16 barge = ground.add(0, "ARMTSHIP", {place.between(100, 300), place.between(300, 700)});
+  issue_load(*ground, barge, runner, false);
+  if (!ground.play_until([&] { return ground.unit(runner).carried_by != no_unit; }, 40 * second)) return 0;
+  issue_unload(*ground, barge, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.unit(runner).carried_by == no_unit; }, 60 * second) &&
+         ground.distance(runner, to) < 3 * near;
+}
+
+// Its crane does not reach inland. It does not try for ever, and another order finds it free.
+f64 gives_up_who_is_out_of_reach(Place& place) {
+  Harbour ground;
+  const u16 runner = ground.add(0, "ARMPW", {});
+  const u16 barge = ground.add(0, "ARMTSHIP", {place.between(100, 300), place.between(300, 700)});
+  issue_load(*ground, barge, runner, false);
+  ground.play(2 * second);
+  return ground.play_until([&] { return ground.at_rest(barge); }, 40 * second) &&
+         ground.unit(runner).carried_by == no_unit;
 }
 
 void among_reefs(MatchSetup& setup) {
@@ -53,6 +89,8 @@ const Row rows[] = {
     {"A Pike arrives", 1, arrives("FXASUB", Land::sea)},
     {"Ships go round an island", 1, goes_round_an_island},
     {"Ships leave the shore", 1, leaves_the_shore},
+    {"A Barge carries a Runner from shore to shore", 1, carries_from_shore_to_shore},
+    {"A Barge gives up who is out of its reach", 1, gives_up_who_is_out_of_reach},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
 };
 

@@ -97,8 +97,9 @@ class TickHost::GroundMissions : public Mission {
   u32 capture();
 
  private:
-  // --- Steps of patrols, guarding and attacking ---
-  bool leg_is_over();
+  bool leg_is_over();  // of a patrol or a transport
+
+  // --- Steps of guarding and attacking ---
   bool assist(UnitView& guarded);
   bool crowded();
   std::optional<FixedVec3> parking_place(const FixedVec3& centre, i32 size);

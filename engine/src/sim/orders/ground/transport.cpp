@@ -128,11 +128,12 @@ u32 TickHost::GroundMissions::pickup() {
       return step_next;
     case 4:
       if (cargo->legacy.carried_by != no_unit) return step_done;
-      if (runtime.parameter > most_script_calls) return step_done_when_followed;
+      if (runtime.parameter > most_script_calls) return fail_with("Transport mission failed", step_failed);
       circle_goal({cargo->legacy.x, cargo->legacy.y, cargo->legacy.z}, 0);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     case 5:
+      if (!leg_is_over()) --runtime.parameter;
       install_goal(nullptr);
       return step_restart;
     default:
@@ -168,7 +169,9 @@ u32 TickHost::GroundMissions::unload() {
         host.play_sound(slot.unit, sound_unload);
         return step_done;
       }
-      if (runtime.parameter > most_script_calls) return step_done_when_followed;
+      if (runtime.parameter > most_script_calls) {
+        return fail_with("Unloading process is proceeding non-optimally", step_failed);
+      }
       i32 radius = 0;
       if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
@@ -178,6 +181,7 @@ u32 TickHost::GroundMissions::unload() {
       return step_next;
     }
     case 3:
+      if (!leg_is_over()) --runtime.parameter;
       return step_restart;
     default:
       return step_give_up;
