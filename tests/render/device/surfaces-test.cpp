@@ -16,7 +16,6 @@ bool bluish(Color c) { return c.b > c.r + 40 && c.b > c.g + 40; }
 // A plain with a steep hill in its middle. Rock is red, dust green, gravel blue; all are chequered.
 Scene layered_scene() {
   Terrain terrain{.width = 65, .height = 65, .cell_size = 4};
-  terrain.colors.assign(65 * 65, {1, 1, 1, 1});
   for (unsigned i = 0; i < 65 * 65; ++i) {
     const float apart = length(Vec3{i % 65 * 4.0f, 0, i / 65 * 4.0f} - middle);
     terrain.heights.push_back(std::clamp((50 - apart) * 2.5f, 0.0f, 50.0f));

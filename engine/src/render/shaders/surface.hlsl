@@ -134,8 +134,9 @@ Substance terrain_substance(Pixel input, Footprint position) {
 #endif
   Substance substance;
   substance.finish = blend.finish;
-  substance.finish.base *= srgb_to_linear(input.color.rgb) * base_color.rgb;
-  substance.alpha = input.color.a * base_color.a;
+  // An alpha of 2 marks ground that lends the layers its hue. Any other colour is for ground without them.
+  substance.finish.base *= lerp(1, srgb_to_linear(input.color.rgb), saturate(input.color.a - 1)) * base_color.rgb;
+  substance.alpha = min(input.color.a, 1) * base_color.a;
   substance.normal = n;
   substance.glow = 0;
   return substance;

@@ -35,6 +35,7 @@ const u8* tile_colour(const Map& map, const present::world_renderer::PaletteByte
 std::vector<render::Vec4> ground_hues(const Map& map, const present::world_renderer::PaletteBytes& palette) {
   constexpr i32 cell_side = 16, step = 4;
   constexpr f32 emphasis = 1.7f;  // the prepared ground has a hue of its own
+  constexpr f32 lends_hue = 2;    // so the renderer knows these colours
   const auto brightness = [](const render::Vec3& c) { return std::max(0.3f * c.x + 0.6f * c.y + 0.1f * c.z, 1e-3f); };
   std::vector<render::Vec3> seen(map.attributes.size());
   render::Vec3 usual{};
@@ -58,7 +59,7 @@ std::vector<render::Vec4> ground_hues(const Map& map, const present::world_rende
     const auto share = [](f32 part, f32 whole) {
       return std::clamp(std::pow(part / std::max(whole, 0.05f), emphasis), 0.4f, 2.2f);
     };
-    hues[i] = {share(own.x, usual.x), share(own.y, usual.y), share(own.z, usual.z), 1};
+    hues[i] = {share(own.x, usual.x), share(own.y, usual.y), share(own.z, usual.z), lends_hue};
   }
   return hues;
 }
