@@ -168,6 +168,25 @@ TEST(Skirmish, ComputersFightTillOneIsLeft) {
   }
 }
 
+// Each side has each start as often as the other.
+TEST(Skirmish, NeitherSideHasTheUpperHand) {
+  if (!std::getenv("ZQ_FULL_LENGTH")) GTEST_SKIP() << "a few matches would say nothing";
+  u32 played = 0, won_by_arm = 0, won_by_core = 0;
+  for (const std::string& map : maps_to_play()) {
+    for (const u32 seed : {1, 2, 3, 4, 5}) {
+      for (const bool as_core : {false, true}) {
+        Skirmish duel(map, seed, medium, true, as_core);
+        ++played;
+        if (duel.run_until([&] { return duel.over(); }, 60 * minute))
+          ++(duel.alive(as_core) ? won_by_arm : won_by_core);
+        duel.tell(map + (as_core ? ", CORE first" : ", ARM first"), seed);
+      }
+    }
+  }
+  EXPECT_EQ(won_by_arm + won_by_core, played);
+  EXPECT_LE(100 * std::max(won_by_arm, won_by_core), 65 * played) << "ARM " << won_by_arm << ", CORE " << won_by_core;
+}
+
 TEST(Skirmish, ANewcomerWinsOnMedium) {
   u32 played = 0, won = 0;
   for (const std::string& map : maps_to_play()) {
