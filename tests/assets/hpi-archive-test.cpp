@@ -250,5 +250,21 @@ TEST(HpiArchive, SaysWhichPartOfAFileIsDamaged) {
   EXPECT_STREQ(record_of(536'870'913).read("f").error.message, "HPI entry exceeds the entry size limit");
 }
 
+TEST(HpiArchive, ReadsLongFilesAsShortOnesThoughSeveralThreadsUnpackThem) {
+  const std::vector<NewFile> files = {{"map", long_text(2'200'000), packed_lz77}};
+  auto packed = test::write_archive(files);
+  const HpiArchive archive = opened(packed);
+  EXPECT_EQ(archive.read("map").value, files[0].bytes);
+
+  const u64 table = archive.nodes()[1].data_offset, chunks = (files[0].bytes.size() + 65'535) / 65'536;
+  u64 at = table + chunks * 4, first_damaged = 0;
+  for (u64 chunk = 0; chunk < chunks; ++chunk) {
+    if (chunk == 20) first_damaged = at;
+    if (chunk == 20 || chunk == 30) ++packed[at];
+    at += base::load<u32>(packed.data() + table + chunk * 4);
+  }
+  EXPECT_EQ(opened(packed).read("map").error.offset, first_damaged);
+}
+
 }  // namespace
 }  // namespace zq

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <future>
 #include <new>
 #include <stdexcept>
 
@@ -24,6 +25,7 @@ namespace {
 constexpr u64 largest_directory = 256 << 20;
 constexpr u64 largest_file = 512 << 20;
 constexpr u64 largest_stored_chunk = 1 << 20;
+constexpr u64 part_size = 16 * chunk_size;  // of a long file, for one thread
 constexpr u64 smallest_stored_chunk = sizeof(u32) + sizeof(formats::sqsh::ChunkHeader);  // with its length
 
 u64 chunks_of(u64 size) { return (size + chunk_size - 1) / chunk_size; }
@@ -177,14 +179,28 @@ class HpiArchive::ChunkReader {
       if (count == chunk_size) {
         if (auto error = decode(output.first(count), count)) return error;
       } else {
-        if (!window_) window_ = std::make_unique_for_overwrite<u8[]>(chunk_size);
-        if (auto error = decode({window_.get(), chunk_size}, skipped + count)) return error;
-        std::copy_n(window_.get() + skipped, count, output.begin());
+        window_.resize(chunk_size);
+        if (auto error = decode(window_, skipped + count)) return error;
+        std::copy_n(&window_[skipped], count, output.begin());
       }
       start += count;
       output = output.subspan(count);
     }
     return {};
+  }
+
+  // The same with a thread for each part, since every chunk is packed by itself.
+  std::optional<DecodeError> read_parts(u64 start, std::span<u8> output) const {
+    const auto read_part = [&](u64 at) {
+      ChunkReader reader{*this};
+      return reader.read(start + at, output.subspan(at, std::min(part_size, output.size() - at)));
+    };
+    std::vector<std::future<std::optional<DecodeError>>> others;
+    for (u64 at = part_size; at < output.size(); at += part_size) others.push_back(std::async(read_part, at));
+    std::optional<DecodeError> first = read_part(0);
+    for (auto& other : others)
+      if (auto error = other.get(); !first) first = error;
+    return first;
   }
 
  private:
@@ -214,7 +230,7 @@ class HpiArchive::ChunkReader {
   u64 chunk_ = 0;
   u64 position_;  // of `chunk_` in the archive
   std::vector<u8> stored_;
-  std::unique_ptr<u8[]> window_;
+  std::vector<u8> window_;
 };
 
 Decoded<std::vector<u8>> HpiArchive::read(std::string_view path) const {
@@ -240,11 +256,14 @@ Decoded<std::vector<u8>> HpiArchive::read_node(u32 index) const {
     if (node.compression) {
       ChunkReader reader{*state_, node};
       if (const auto error = reader.open()) return *error;
-      // Chunk by chunk: a damaged file touches no more memory than it can fill, a sound one stays in the cache.
+      // Step by step: a damaged file touches little more memory than it can fill, and short ones stay in the cache.
+      const bool is_long = node.size >= 2 * part_size;
+      const u64 step = is_long ? 4 * part_size : chunk_size;
       while (bytes.size() < node.size) {
         const u64 start = bytes.size();
-        bytes.resize(std::min<u64>(start + chunk_size, node.size));
-        if (const auto error = reader.read(start, std::span{bytes}.subspan(start))) return *error;
+        bytes.resize(std::min<u64>(start + step, node.size));
+        const auto output = std::span{bytes}.subspan(start);
+        if (const auto error = is_long ? reader.read_parts(start, output) : reader.read(start, output)) return *error;
       }
     } else {
       bytes.resize(node.size);
