@@ -13,42 +13,18 @@ namespace {
 
 constexpr i32 half_turn = 32768;
 
-// Sine and cosine of one angle from 0 to half a turn.
-struct AngleWord {
-  u64 sine_mantissa, cosine_mantissa;
-  i16 sine_exponent, cosine_exponent;
-  bool cosine_negative;
-};
+// Not quite pi / 32768, and it has to stay so.
+constexpr double angle_word = 9.587379924285e-05;
 
-std::unique_ptr<const AngleWord[]> make_angle_table() {
-  auto table = std::make_unique<AngleWord[]>(half_turn + 1);
-  for (i32 k = 0; k <= half_turn; ++k) {
-    // Not quite pi / 32768, and it has to stay so.
-    const auto [s, c] = sine_cosine(k * 9.587379924285e-05);
-    table[static_cast<std::size_t>(k)] = {s.mantissa, c.mantissa, static_cast<i16>(s.exponent),
-                                          static_cast<i16>(c.exponent), c.negative};
-  }
-  return table;
-}
-
-SineCosine angle_word_sine_cosine(i16 angle) {
-  static const std::unique_ptr<const AngleWord[]> table = make_angle_table();
-  const AngleWord& word = table[static_cast<std::size_t>(std::abs(i32{angle}))];
-  return {{word.sine_mantissa, word.sine_exponent, angle < 0},
-          {word.cosine_mantissa, word.cosine_exponent, word.cosine_negative}};
-}
-
-// The nearest doubles.
+// Whoever turns by these looks whether their last bits could matter, and then asks for the exact ones.
 struct PlainSineCosine {
   double sine, cosine;
 };
 PlainSineCosine plain_sine_cosine(i16 angle) {
   static const std::unique_ptr<const PlainSineCosine[]> table = [] {
     auto values = std::make_unique<PlainSineCosine[]>(half_turn + 1);
-    for (i32 k = 0; k <= half_turn; ++k) {
-      const SineCosine exact = angle_word_sine_cosine(static_cast<i16>(-k));
-      values[static_cast<std::size_t>(k)] = {-to_double(exact.sine), to_double(exact.cosine)};
-    }
+    for (i32 k = 0; k <= half_turn; ++k)
+      values[static_cast<std::size_t>(k)] = {std::sin(k * angle_word), std::cos(k * angle_word)};
     return values;
   }();
   const PlainSineCosine& word = table[static_cast<std::size_t>(std::abs(i32{angle}))];
@@ -129,7 +105,7 @@ std::optional<Extended> arccosine(double x) {
 double square_root(double value) { return std::sqrt(value); }
 
 std::pair<double, double> rotate_pair(i32 a, i32 b, i16 angle) {
-  const auto [s, c] = angle_word_sine_cosine(angle);
+  const auto [s, c] = sine_cosine(angle * angle_word);
   return {product(c, a) - product(s, b), product(c, b) + product(s, a)};
 }
 
