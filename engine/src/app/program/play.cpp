@@ -90,7 +90,10 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
   u64 frames = 0;
   ScreenTrail trail;
   PaintedScreen painted;
-  while (running && !runtime.state.quit && (!runtime.options.frames || frames < *runtime.options.frames)) {
+  const auto ended = [&] {
+    return !running || runtime.state.quit || (runtime.options.frames && frames >= *runtime.options.frames);
+  };
+  while (!ended()) {
     if (end_signalled()) {  // a movie may have taken its event
       end_without_question(runtime, running);
       break;
@@ -104,9 +107,11 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
         run_frame(runtime, running);
         note_shown_screen(runtime, trail);
       });
-      go_on_or_back(runtime, trail, [&] { pace_next_frame(runtime, running); });  // a key may open a screen there
       ++frames;
       painted.reset();
+      // Nobody waits for the next picture then.
+      if (ended()) break;
+      go_on_or_back(runtime, trail, [&] { pace_next_frame(runtime, running); });  // a key may open a screen there
     } else {
       go_on_or_back(runtime, trail, [&] { wait_for_event(runtime, painted, running); });
     }
