@@ -43,7 +43,8 @@ void providers_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   const int count = net.providers ? net.providers(net.context, state.providers.data(), most_providers) : 0;
   state.providers.resize(static_cast<std::size_t>(std::clamp(count, 0, most_providers)));
   std::vector<std::string> names;
-  for (const Provider& provider : state.providers) names.emplace_back(text_of(provider.name));
+  for (const Provider& provider : state.providers)
+    names.push_back(lobby_translate(lobby, std::string{text_of(provider.name)}));
   panel_fill_list(panel, "DPLAY", std::move(names));
   panel_set_active(panel, "SERVICEx", false);
   panel_set_focus(panel, "SELECT");
