@@ -8,9 +8,12 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/touch/touch-check.h"
@@ -101,6 +104,21 @@ TEST_P(Fingers, WalkTheMenusIntoASkirmish) {
   run.step();
   EXPECT_TRUE(run.frame().find(Control::menu));
   EXPECT_EQ(runtime.layout.placed, GetParam().second < 400);
+}
+
+TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
+  TouchRun run{runtime};
+  run.step(16, 3);
+  for (const Screen screen : {Screen::single_player, Screen::skirmish, Screen::map_selection}) load(runtime, screen);
+  fill_frontend_list(runtime, "MAPNAMES", 50);
+  const touch_hud::Point list = middle_of(frontend_view(runtime).resources.layout, "MAPNAMES");
+  const FramePoint at = frame_point({panel_origin(runtime).x + list.x, panel_origin(runtime).y + list.y});
+  const i16 chosen = frontend_session(runtime).modal_row;
+  run.drag(at, {at.x, at.y - 80});
+  EXPECT_GE(frontend_list_first(runtime, "MAPNAMES"), 2u);
+  run.drag(at, {at.x, at.y + 80});
+  EXPECT_EQ(frontend_list_first(runtime, "MAPNAMES"), 0u);
+  EXPECT_EQ(frontend_session(runtime).modal_row, chosen);
 }
 
 TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
@@ -251,7 +269,7 @@ TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
   UnitDef& type = run.match().world.unit_defs[run.type_of("ARMSOLAR")];
   for (const char* told : {"Makes energy", "Not available in this battle"}) {
     run.hold_release(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
-    EXPECT_THAT(run.hud().tip.text, testing::EndsWith(told));
+    EXPECT_THAT(run.hud().tip.text, testing::HasSubstr(told));
     EXPECT_EQ(run.armed(), OrderCommand::click);
     type.unit_flags &= ~unit_flag_available;
   }

@@ -9,6 +9,8 @@ namespace zq::ui::touch_hud {
 
 inline constexpr std::size_t most_controls = 96, most_cells = 12;
 
+inline constexpr f32 offer_height = 23;  // points, of the two lines below a build button
+
 // Where the game's own buttons are shown in a sheet.
 struct Cells {
   std::array<Rect, most_cells> rects{};
@@ -25,8 +27,9 @@ struct Frame {
   Rect hint, banner, tip, sheet, placement;
   Rect drawer_area;
   Cells drawer_cells, more_cells;
-  Rect inner;    // for the game's panels
-  Rect overlay;  // what is left for its messages
+  bool offers_named = false;  // there is room below the drawer's cells
+  Rect inner;                 // for the game's panels
+  Rect overlay;               // what is left for its messages
 
   std::span<const ControlRect> all() const { return {controls.data(), count}; }
   const ControlRect* find(Control control, u8 item = 0) const;

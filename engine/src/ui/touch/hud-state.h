@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "ui/pad/pad-controls.h"
 #include "ui/touch/hud-rings.h"
@@ -13,6 +14,12 @@ struct RailSlot {
   bool more = false;  // it opens the sheet of further orders instead
   bool available = false, armed = false;
   bool operator==(const RailSlot&) const = default;
+};
+
+// What a build button in the drawer builds.
+struct Offer {
+  std::string name, costs;
+  bool operator==(const Offer&) const = default;
 };
 
 struct Banner {
@@ -45,7 +52,7 @@ struct PadLook {
   bool groups_layer = false, over_build_button = false;
   std::optional<u8> radial_aim, build_aim;  // wedges
   Point aim_at;
-  bool ring_by_pad = false;
+  bool ring_by_pad = false, ring_of_works = false;
   GroupRing group_ring;
   bool group_ring_shown = false;
   f32 hold_progress = 0;  // 0 to 1
@@ -74,6 +81,7 @@ struct HudState {
   u8 drawer_page = 0;             // from 0
   u8 build_pages = 0, drawer_items = 0;
   std::string drawer_title;
+  std::vector<Offer> drawer_offers;  // of a build page
   u8 more_toggles = 0, more_orders = 0;
 
   std::array<u16, group_count + 1> group_sizes{};  // by their numbers, from 1

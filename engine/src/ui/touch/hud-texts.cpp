@@ -196,6 +196,21 @@ PadHint ring_hint(bool build_ring, const MapContext& map) {
   return hint;
 }
 
+PadHint works_ring_hint(const MapContext& map) {
+  PadHint hint;
+  add_separated(hint, chord_for(map, Action::ring_arm), "BUILD");
+  add_separated(hint, chord_for(map, Action::ring_reduce), "ONE LESS");
+  add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
+  return hint;
+}
+
+PadHint menu_hint(bool leads_back, const MapContext& map) {
+  PadHint hint;
+  add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
+  if (leads_back) add_separated(hint, chord_for(map, Action::menu_back), "BACK");
+  return hint;
+}
+
 std::optional<Chord> control_badge(Control control, u8 item, const MapContext& map) {
   if (control == Control::group && (item < 1 || item > 8)) return {};
   return chord_for(map, text_of(control, item).badge, item);

@@ -47,10 +47,11 @@ void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
 }
 
 // Cells of one size in rows. Answers where they end.
-i32 add_grid(const FrameBuilder& b, Cells& cells, i32 count, i32 columns, const Rect& first) {
+// `below`: free room under each line of cells.
+i32 add_grid(const FrameBuilder& b, Cells& cells, i32 count, i32 columns, const Rect& first, i32 below = 0) {
   for (i32 i = 0; i < count; ++i) {
     cells.rects[cells.count++] = {first.x + i % columns * (first.width + b.pt(4)),
-                                  first.y + i / columns * (first.height + b.pt(4)), first.width, first.height};
+                                  first.y + i / columns * (first.height + b.pt(4) + below), first.width, first.height};
   }
   return count > 0 ? bottom(cells.all().back()) : first.y;
 }
@@ -104,12 +105,16 @@ void add_drawer(FrameBuilder& b, i32 floor) {
   // A full page has its place, too, in smaller squares.
   const i32 width = 3 * tab + 2 * gap, count = std::min<i32>(b.hud.drawer_items, most_cells);
   i32 columns = 3, cell = tab;
-  const auto rows = [&] { return std::max(0, floor - y + gap) / std::max(1, cell + gap); };
+  i32 captions = b.hud.drawer_offers.empty() ? 0 : b.pt(offer_height);
+  const auto rows = [&] { return std::max(0, floor - y + gap) / std::max(1, cell + gap + captions); };
+  if (columns * rows() < count) captions = 0;
   while (columns * rows() < count && columns < 6) {
     ++columns;
     cell = (width - (columns - 1) * gap) / columns;
   }
-  const i32 end = add_grid(b, b.frame.drawer_cells, std::min(count, columns * rows()), columns, {x, y, cell, cell});
+  const i32 end =
+      add_grid(b, b.frame.drawer_cells, std::min(count, columns * rows()), columns, {x, y, cell, cell}, captions);
+  b.frame.offers_named = captions > 0;
   b.frame.drawer_area = {x, y, width, end - y};
 }
 

@@ -11,6 +11,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/hud/unit-panel.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
@@ -124,6 +125,19 @@ void fill_rail(Runtime& runtime, TouchState& touch, const OrderFlags& orders) {
   hud.rail[hud.rail_count++] = {Order::move, true, true, hud.sheet == Sheet::more};
 }
 
+std::vector<Offer> offers_of(Runtime& runtime, std::span<const u16> buttons) {
+  std::vector<Offer> offers;
+  for (const u16 gadget : buttons) {
+    const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, hud_gadgets(runtime)[gadget].common.name);
+    Offer& offer = offers.emplace_back();
+    if (!unit) continue;
+    offer.name = data::languages::unit_display_name(*unit);
+    offer.costs = "M " + std::to_string(trunc_i32(unit->build_cost_metal)) + "  E " +
+                  std::to_string(trunc_i32(unit->build_cost_energy));
+  }
+  return offers;
+}
+
 void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
   hud.builder_selected = primary_unit_builds(runtime);
@@ -132,7 +146,9 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.drawer_title = hud.builder_selected ? primary_unit_name(runtime) : "BUILD";
   const bool drawer = hud.sheet == Sheet::drawer;
   if (drawer && !hud.drawer_orders && page >= 1) hud.drawer_page = static_cast<u8>(page - 1);
-  hud.drawer_items = drawer ? static_cast<u8>(drawer_sheet_gadgets(runtime).size()) : u8{0};
+  const std::vector<u16> items = drawer ? drawer_sheet_gadgets(runtime) : std::vector<u16>{};
+  hud.drawer_items = static_cast<u8>(items.size());
+  hud.drawer_offers = hud.drawer_orders ? std::vector<Offer>{} : offers_of(runtime, items);
   const SheetGadgets more = hud.sheet == Sheet::more ? more_sheet_gadgets(runtime) : SheetGadgets{};
   hud.more_toggles = static_cast<u8>(more.toggles.size());
   hud.more_orders = static_cast<u8>(more.orders.size());

@@ -38,6 +38,7 @@ struct ClaimedFinger {
   FramePoint press_point;  // inside the gadget, which it may have just missed
   FramePoint sent_point;   // where the game was last told that the mouse is
   u64 landing_ns = 0;
+  std::optional<f32> dragged_to;  // by the list that it moves
   bool travelled = false, left_control = false;
   bool held = false;
   bool hold_fired = false;  // the long one, that self-destructs

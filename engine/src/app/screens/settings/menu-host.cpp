@@ -4,6 +4,7 @@
 
 #include <cmath>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -13,7 +14,9 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/screens/settings/settings-state.h"
+#include "app/screens/text/interface-texts.h"
 #include "app/sound/sounds.h"
+#include "base/scoped-value.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
@@ -23,14 +26,16 @@ namespace zq::app {
 
 namespace {
 
+using present::world_renderer::Surface;
 using ui::engine_settings::ButtonLook;
+using ui::engine_settings::dialog_height;
+using ui::engine_settings::dialog_width;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKind;
 using ui::frontend_renderer::Placement;
 using ui::frontend_renderer::SourceRect;
 
 constexpr i32 button_size = 32;
-constexpr Placement dialog_place{menu_dialog_x, menu_dialog_y, 1, {}};
 constexpr SourceRect whole_frame{0, 0, 640, 480};
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
 constexpr u32 behind_dialog_weight = 159;
@@ -73,6 +78,34 @@ void open_from_menu(Runtime& runtime) {
   play_interface_sound(runtime, "Options");
 }
 
+// As wide as the frame on a phone, for fingers: four thirds of its size, each pixel the mean of a square of a finer
+// one.
+constexpr i32 finer = 4, coarser = 3;
+SourceRect dialog_rect(Runtime& runtime) {
+  const bool large = touch_controls_active(runtime) && touch_phone_class(runtime);
+  if (!large) return {menu_dialog_x, menu_dialog_y, dialog_width, dialog_height};
+  const i32 width = dialog_width * finer / coarser, height = dialog_height * finer / coarser;
+  return {(whole_frame.width - width) / 2, (whole_frame.height - height) / 2, width, height};
+}
+
+void shrink_into(Surface& frame, const SourceRect& rect, const Surface& fine) {
+  const std::size_t row_bytes = std::size_t{fine.width} * 3;
+  for (i32 y = 0; y < rect.height; ++y) {
+    u8* out =
+        &frame.pixels[(static_cast<std::size_t>(rect.y + y) * frame.width + static_cast<std::size_t>(rect.x)) * 3];
+    const u8* square = &fine.pixels[static_cast<std::size_t>(y) * coarser * row_bytes];
+    for (i32 x = 0; x < rect.width; ++x, square += coarser * 3) {
+      for (std::size_t channel = 0; channel < 3; ++channel) {
+        u32 sum = 0;
+        for (std::size_t row = 0; row < coarser; ++row)
+          for (std::size_t column = 0; column < coarser; ++column)
+            sum += square[row * row_bytes + column * 3 + channel];
+        *out++ = static_cast<u8>(sum / (coarser * coarser));
+      }
+    }
+  }
+}
+
 bool pointer_input(const ScreenInput& input) {
   return input.kind == ScreenInputKind::motion || input.kind == ScreenInputKind::button_down ||
          input.kind == ScreenInputKind::button_up;
@@ -112,8 +145,9 @@ void draw_button(const ScreenContext& context, void*) {
                           : state.pressed                     ? ButtonLook::pressed
                                                               : ButtonLook::hovered;
   const Placement placement{rect.x, rect.y, 1, {}};
-  draw_zq_button({*context.frame, placement, *engine_settings_fonts(runtime)}, button_size, look,
-                 engine_settings_icon(runtime));
+  const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
+  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime));
+  if (settings_button_focused(runtime)) focus_ring(brush, {0, 0, button_size, button_size});
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {
@@ -137,9 +171,14 @@ i32 dialog_event(const ScreenContext& context, void*) {
     state.dialog_open = false;
     return 0;
   }
-  const i32 x = trunc_i32(std::floor(input.x)) - dialog_place.x, y = trunc_i32(std::floor(input.y)) - dialog_place.y;
+  const SourceRect rect = dialog_rect(runtime);
+  const f32 scale = static_cast<f32>(rect.width) / dialog_width;
+  const auto place = [scale](f32 at, i32 start) {
+    return trunc_i32(std::floor((at - static_cast<f32>(start)) / scale));
+  };
+  const i32 x = place(input.x, rect.x), y = place(input.y, rect.y);
   const i32 key = input.kind == ScreenInputKind::key_down ? input.key : 0;
-  take_action(runtime, settings_dialog_input(runtime, input, x, y, 1), key);
+  take_action(runtime, settings_dialog_input(runtime, input, x, y, scale), key);
   if (key == static_cast<i32>(SDLK_SPACE)) state.held_key = key;
   return 1;
 }
@@ -161,7 +200,16 @@ void draw_menu_dialog(const ScreenContext& context, void*) {
   const auto* dialog = engine_settings_dialog(runtime);
   if (!state.dialog_open || context.screen != state.opened_on || !context.frame || !dialog) return;
   blend_source_rect(*context.frame, {}, whole_frame, behind_dialog, behind_dialog_weight);
-  draw_dialog(*context.frame, dialog_place, *dialog, *engine_settings_fonts(runtime), engine_settings_icon(runtime));
+  const SourceRect rect = dialog_rect(runtime);
+  const auto draw = [&](Surface& surface, const Placement& placement) {
+    draw_dialog(surface, placement, *dialog, *engine_settings_fonts(runtime), engine_settings_icon(runtime));
+  };
+  if (rect.width == dialog_width) return draw(*context.frame, {rect.x, rect.y, 1, {}});
+  Surface fine{finer * dialog_width, finer * dialog_height, {}};
+  fine.pixels.resize(std::size_t{fine.width} * fine.height * 3);
+  const base::ScopedValue not_recorded{runtime.interface_texts.make().recording, false};  // its places are no frame's
+  draw(fine, {0, 0, finer, {}});
+  shrink_into(*context.frame, rect, fine);
 }
 
 }  // namespace

@@ -51,6 +51,11 @@ class Uncovered {
     for (i32 y = box.y; y < box.y + box.height; ++y)
       for (i32 x = box.x; x < box.x + box.width; ++x)
         seen_[box_index(paint, x, y)] = same_[box_index(paint, x, y)] && most_around(x, y);
+    // What covers it all may have the colour of the ground between the letters.
+    bool letters = false;
+    for (std::size_t at = 0; at < seen_.size(); ++at)
+      letters = letters || (seen_[at] && paint.painted[at] != paint.backdrop[at]);
+    if (!letters) std::ranges::fill(seen_, u8{0});
   }
 
   bool at(i32 x, i32 y) const { return seen_[box_index(paint_, x, y)]; }

@@ -175,14 +175,15 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
     const i32 top = c.ypos + 2 + static_cast<i32>(i - list->first) * pitch;
     const SourceRect row = painter.place({c.xpos + 2, top, c.width - 3, std::min(pitch, bottom - top - 1)});
     const bool selected = list->selected == i;
+    const i32 baseline = row.height > 2 * size ? presentation_centred_baseline(row, size)
+                                               : row.y + std::min(size + painter.size(1), row.height);
     if (selected) {
       blend_source_rect(surface, {0, 0, 1, inside}, row, {86, 67, 38}, 236);
       fill_source_rect(surface, {0, 0, 1, inside}, {row.x, row.y, std::max(painter.unit(), 2), row.height},
                        style::accent);
     }
     draw_presentation_line(surface, painter.fonts,
-                           {presentation_words(list->rows[i]), row.x + painter.size(4),
-                            row.y + std::min(size + painter.size(1), row.height), size,
+                           {presentation_words(list->rows[i]), row.x + painter.size(4), baseline, size,
                             selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row});
   }
 }

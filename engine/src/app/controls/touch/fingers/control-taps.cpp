@@ -321,8 +321,10 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
-  if (const auto lines = build_button_lines(runtime, name))
-    show_tip(runtime, lines->name + ". " + lines->description, at, now_ns);
+  if (const auto lines = build_button_lines(runtime, name)) {
+    const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
+    show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
+  }
 }
 
 // Unlike the keys that turn pages, it never comes to the orders, which the ring could not show.
@@ -335,6 +337,11 @@ void turn_build_ring_page(Runtime& runtime, bool forward) {
 
 void show_tip(Runtime& runtime, std::string_view text, Point at, u64 now_ns) {
   constexpr u64 lasts_ms = 2500;
+  // The game's buttons in a sheet would hide it.
+  const Frame& frame = touch_state(runtime).frame;
+  for (const auto cells : {frame.drawer_cells.all(), frame.more_cells.all()}) {
+    if (std::ranges::any_of(cells, [at](const Rect& cell) { return contains(cell, at); })) at.y = cells.front().y;
+  }
   if (!text.empty()) hud_of(runtime).tip = {std::string{text}, at, now_ns / ns_in_ms + lasts_ms};
 }
 

@@ -1,5 +1,6 @@
 #include "app/controls/touch/fingers/finger-claims.h"
 
+#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
@@ -89,6 +90,13 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   // The game's own buttons are not to lose a finger to a control that lies near.
   const bool on_gadget = hud_gadget_at(runtime, at).any;
   const auto control = touch_control(runtime, floored(at));
+  // The build drawer leaves the map free beside it, so the finger is for the map.
+  if (control && control->control == Control::dismiss && touch.hud.sheet == Sheet::drawer &&
+      on_open_battlefield(runtime, at)) {
+    close_sheet(runtime, true);
+    finger.claim = FingerClaim::battlefield;
+    return;
+  }
   if (control && (!on_gadget || touch.hud.sheet != Sheet::none || covers(touch.frame, floored(at)))) {
     return claim_control(finger, *control);
   }

@@ -16,6 +16,8 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/screen-composition.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/touch/hud-texts.h"
@@ -125,6 +127,17 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
   if (issue_radar_orders(runtime, gesture.x, gesture.y)) use_latch(runtime, ActionClass::order);
 }
 
+// The rows of a list follow the finger that moves them.
+bool drag_list(Runtime& runtime, ClaimedFinger& finger) {
+  if (finger.claim != FingerClaim::frontend || !finger.gadget || dialog_takes_input(runtime)) return false;
+  const f32 from = finger.dragged_to.value_or(finger.landing_point.y);
+  const auto way = drag_frontend_list(runtime, *finger.gadget, finger.position.y - from);
+  if (!way) return false;
+  finger.dragged_to = from + *way;
+  if (*way != 0) rebuild_surface(runtime);
+  return true;
+}
+
 }  // namespace
 
 void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
@@ -151,7 +164,7 @@ void finger_moved(Runtime& runtime, std::size_t slot) {
     finger.left_control = true;
     return release_control(runtime, finger.control, false, 0);
   }
-  if (!finger.pressed || !finger.travelled) return;
+  if (!finger.pressed || !finger.travelled || drag_list(runtime, finger)) return;
   const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
   if (std::exchange(finger.sent_point, at) != at) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
 }
@@ -173,7 +186,9 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
 
 void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_ns) {
   const ClaimedFinger finger = touch_state(runtime).fingers[slot];
-  if (finger.claim == FingerClaim::frontend) return frontend_release(runtime, finger, cancelled, now_ns);
+  if (finger.claim == FingerClaim::frontend) {
+    return frontend_release(runtime, finger, cancelled || finger.dragged_to, now_ns);
+  }
   if (finger.claim == FingerClaim::gadget) return hud_release(runtime, finger, cancelled, now_ns);
   if (finger.claim != FingerClaim::control || finger.left_control) return;
   release_control(runtime, finger.control, !cancelled, now_ns);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/controls/touch/layer/drawer-heading.h"
+#include "present/text/game-text.h"
 
 namespace zq::app::touch_paint {
 namespace {
@@ -41,6 +42,18 @@ void paint_banner(const PaintContext& c) {
                        cancel ? c.area(cancel->rect).x - c.pt(4) : pill.x + pill.width - c.pt(14));
 }
 
+// Below the pictures of the build buttons.
+void paint_offers(const PaintContext& c) {
+  const auto cells = c.frame.drawer_cells.all();
+  for (std::size_t i = 0; i < std::min(cells.size(), c.hud.drawer_offers.size()); ++i) {
+    const Area cell = c.area(cells[i]);
+    const Spot below{centre_of(cell).x, cell.y + cell.height};
+    c.text_centred(c.caption_words(c.hud.drawer_offers[i].name), 8.5f, {below.x, below.y + c.pt(7)}, cell.width,
+                   label_colour);
+    c.text_centred(c.hud.drawer_offers[i].costs, 8, {below.x, below.y + c.pt(17)}, cell.width, muted_colour);
+  }
+}
+
 void paint_sheet(const PaintContext& c) {
   constexpr Rgba cell_colour{36, 40, 32, 230};
   c.panel(c.area(c.frame.sheet), c.pt(6), panel_colour);
@@ -48,6 +61,7 @@ void paint_sheet(const PaintContext& c) {
     for (const Rect& cell : cells->all()) c.panel(c.area(cell), c.pt(6), cell_colour);
   }
   if (c.hud.sheet == Sheet::drawer) paint_drawer_heading(c);
+  if (c.frame.offers_named) paint_offers(c);
 }
 
 void paint_sheet_focus(const PaintContext& c) {
@@ -57,11 +71,19 @@ void paint_sheet_focus(const PaintContext& c) {
   }
 }
 
+// Only the name before the colon is written like a caption.
+std::string tip_words(const PaintContext& c) {
+  const std::string tip = present::decode_game_text(c.translate(c.hud.tip.text), true);
+  const std::size_t colon = tip.find(':');
+  if (colon == tip.npos || !present::game_text_settings().modern_interface) return c.caption_words(c.hud.tip.text);
+  return present::sentence_case_caption(tip.substr(0, colon)) + tip.substr(colon);
+}
+
 void paint_tip(const PaintContext& c) {
   const Area box = c.area(c.frame.tip);
   c.panel(box, c.pt(6), panel_colour, lit_colour);
   if (!c.fonts) return;
-  const std::string text = c.caption_words(c.hud.tip.text);
+  const std::string text = tip_words(c);
   for (f32 points = 10;; --points) {
     auto lines = wrap_text(*c.fonts, text, c.pixel_size(points), true, trunc_i32(box.width - c.pt(16)));
     const f32 line_height = 1.25f * static_cast<f32>(c.pixel_size(points));

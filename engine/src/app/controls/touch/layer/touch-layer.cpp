@@ -13,6 +13,7 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "data/languages.h"
 
 namespace zq::app {
 namespace {
@@ -36,8 +37,8 @@ void repaint(Runtime& runtime, const TouchState& touch, TouchLayer& layer) {
   }
   Painter painter{layer.canvas};
   const Spot scale = fineness(layer);
-  PaintContext context{painter,      layer.fonts->get(), scale,      scale.x * touch.viewport.unit(),
-                       translate_ui, touch.hud,          touch.frame};
+  PaintContext context{painter,     layer.fonts->get(), scale,      scale.x * touch.viewport.unit(),
+                       touch_words, touch.hud,          touch.frame};
   if (touch.hud.build_ring_open) {
     context.interface = &match_pictures(runtime).hud;
     context.pictures = build_ring_pictures(runtime, touch.hud.build_ring);
@@ -87,6 +88,17 @@ void upload(Runtime& runtime, TouchLayer& layer) {
 }
 
 }  // namespace
+
+std::string touch_words(const std::string& english) {
+  if (std::string own = translate_ui(english); own != english) return own;
+  if (const std::string_view own = data::languages::interface_text(english); own != english) return std::string{own};
+  for (const std::string_view between : {" · ", ": "}) {
+    const std::size_t at = english.find(between);
+    if (at == english.npos) continue;
+    return touch_words(english.substr(0, at)).append(between) + touch_words(english.substr(at + between.size()));
+  }
+  return english;
+}
 
 TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
   TouchState* touch = runtime.touch.get();

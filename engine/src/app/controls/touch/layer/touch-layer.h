@@ -37,6 +37,9 @@ struct TouchLayer {
   TiledTexture texture;
 };
 
+// In the player's language: the game's own word, else the program's. A text of several parts goes part by part.
+std::string touch_words(const std::string& english);
+
 // Each does nothing while no controls show.
 void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame);  // before its gamma
 void present_touch_layer(Runtime&);

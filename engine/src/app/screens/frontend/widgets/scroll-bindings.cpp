@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -44,6 +45,18 @@ std::size_t find_list(Runtime& runtime, std::string_view name) {
   return 0;
 }
 
+// As high as the menus' lists of phones have them.
+void make_room_for_fingers(Runtime& runtime, ui::gui_layout::Layout& layout) {
+  constexpr i32 row_points = 28;
+  int width = 0, height = 0;
+  if (!touch_controls_active(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) || height <= 0) return;
+  const i32 row = row_points * trunc_i32(input_frame_size(runtime).y) / height;
+  for (ui::gui_layout::Gadget& gadget : layout) {
+    if (auto* list = std::get_if<ui::gui_layout::ListBoxFields>(&gadget.fields))
+      list->itemheight = static_cast<i16>(std::max<i32>(list->itemheight, row));
+  }
+}
+
 }  // namespace
 
 LayoutScrolls* frontend_scrolls(Runtime& runtime) {
@@ -60,6 +73,7 @@ void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::strin
   view.own_scroll_art = ui::frontend_renderer::gaf_named_after(layout, sprites);
   const auto art =
       ui::frontend_renderer::scroll_art(view.own_scroll_art ? &screen.sprites : nullptr, screen.shared_sprites);
+  make_room_for_fingers(runtime, screen.layout);
   view.scrolls =
       ui::frontend_renderer::bind_layout_scrolls(screen.layout, art, formats::fnt::line_height(screen.font), 1);
   view.bound_gadgets = screen.layout.size();
@@ -99,6 +113,15 @@ std::optional<std::size_t> frontend_list_row_at(Runtime& runtime, std::string_vi
   LayoutScrolls& scrolls = frontend_view(runtime).scrolls;
   const auto row = scroll_list_row_at(*find_layout_list(scrolls, gadget), scrolls.line, panel_point(runtime, 0, y).y);
   return row ? std::optional<std::size_t>{*row} : std::nullopt;
+}
+
+std::optional<f32> drag_frontend_list(Runtime& runtime, std::size_t gadget, f32 way) {
+  LayoutScrolls* scrolls = frontend_scrolls(runtime);
+  const auto* list = scrolls ? find_layout_list(*scrolls, gadget) : nullptr;
+  if (!list) return std::nullopt;
+  const i32 pitch = scroll_list_pitch(*list, scrolls->line), rows = trunc_i32(way / static_cast<f32>(pitch));
+  if (rows) scroll_layout_list(*scrolls, frontend_view(runtime).resources.layout, gadget, -rows);
+  return static_cast<f32>(rows * pitch);
 }
 
 bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {

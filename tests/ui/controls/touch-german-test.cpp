@@ -1,0 +1,33 @@
+// The touch controls speak German wherever a finger may ask for help.
+#include <gmock/gmock.h>
+
+#include <fstream>
+
+#include "data/languages.h"
+#include "support/places.h"
+#include "ui/touch/hud-texts.h"
+
+using namespace zq;
+using namespace zq::ui::touch_hud;
+
+TEST(TouchInGerman, HelpsInWordsOfItsOwn) {
+  std::ifstream file{test::source_folder() / "engine/languages/touch.tdf", std::ios::binary};
+  data::languages::InterfaceText german;
+  std::string error;
+  ASSERT_TRUE(german.add(std::string{std::istreambuf_iterator<char>{file}, {}}, error)) << error;
+
+  std::vector<std::string> missing;
+  const auto ask = [&](std::string_view text) {
+    const std::size_t colon = text.find(": ");
+    const std::string_view words = colon == text.npos ? text : text.substr(colon + 2);
+    if (!words.empty() && !german.find(words, "de")) missing.emplace_back(words);
+  };
+  for (u8 control = 0; control <= static_cast<u8>(Control::group_wedge); ++control)
+    ask(control_help(Control{control}, 0));
+  for (u8 item = 0; item <= static_cast<u8>(RadialItem::guard); ++item) ask(control_help(Control::radial_wedge, item));
+  for (const Sheet sheet : {Sheet::select, Sheet::speed, Sheet::phone_menu})
+    for (i32 item = 0; item < menu_item_count(sheet); ++item) ask(menu_item_label(sheet, static_cast<u8>(item)));
+  for (const char* gadget : {"FIREORD", "MOVEORD", "ONOFF", "CLOAK", "ORDERS", "BUILD", "PREV", "NEXT", "MOVE"})
+    ask(gadget_help(gadget));
+  EXPECT_THAT(missing, testing::IsEmpty());
+}
