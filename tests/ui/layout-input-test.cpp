@@ -42,9 +42,22 @@ TEST(LayoutInput, KeysGoRoundTheGadgets) {
     FocusDirection direction;
     i32 next;
   } cases[] = {{0, FocusDirection::next, 1},     {1, FocusDirection::next, 2}, {2, FocusDirection::next, 3},
-               {3, FocusDirection::next, 1},     {1, FocusDirection::down, 3}, {3, FocusDirection::down, 2},
+               {3, FocusDirection::next, 1},     {1, FocusDirection::down, 3}, {3, FocusDirection::down, 1},
                {1, FocusDirection::previous, 3}, {2, FocusDirection::up, 3},   {7, FocusDirection::next, 7}};
   for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
+}
+
+TEST(LayoutInput, UpAndDownStayInTheirColumn) {
+  // 1 2
+  // 3 4
+  //     5
+  const Layout layout{gadget(0, 0, 0, 640, 480), gadget(1, 24, 340),  gadget(1, 332, 340),
+                      gadget(1, 24, 398),        gadget(1, 332, 398), gadget(1, 500, 456)};
+  const struct { i32 start, up, down; } cases[] = {{1, 3, 3}, {2, 4, 4}, {3, 1, 1}, {4, 2, 5}, {5, 4, 2}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(nearest_focus(layout, c.start, FocusDirection::up), c.up) << c.start;
+    EXPECT_EQ(nearest_focus(layout, c.start, FocusDirection::down), c.down) << c.start;
+  }
 }
 
 TEST(LayoutInput, ButtonsStepThroughTheirStages) {

@@ -3,6 +3,7 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/match-hotkeys.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
@@ -15,11 +16,13 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-file.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "windowed-game.h"
 
 using namespace zq;
@@ -129,11 +132,28 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
   SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
   run.step(16, 3);
   const Screen first = run.runtime.state.screen;
-  run.press(PadButton::south);  // which gives the first button the focus
   run.press(PadButton::south);
-  EXPECT_NE(run.runtime.state.screen, first);
+  EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
   run.press(PadButton::east);
   EXPECT_EQ(run.runtime.state.screen, first);
+
+  // After the pointer A means the button under it, not the one that has the focus. Quitting is asked about.
+  const auto point_at = [&](std::string_view name) {
+    const auto& layout = frontend_view(run.runtime).resources.layout;
+    const auto& button = std::ranges::find(layout, name, [](const auto& one) { return one.common.name; })->common;
+    pad_access::place_pointer(run.runtime,
+                              frame_point({button.xpos + button.width / 2, button.ypos + button.height / 2}));
+  };
+  point_at("EXIT");
+  run.press(PadButton::south);
+  ASSERT_TRUE(ui::frontend_dialogs::dialog_top());
+  run.press(PadButton::south);
+  EXPECT_FALSE(ui::frontend_dialogs::dialog_top());
+  EXPECT_FALSE(run.runtime.state.quit_requested);
+  run.press(PadButton::dpad_down);
+  point_at("SINGLE");
+  run.press(PadButton::south);
+  EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {

@@ -16,9 +16,9 @@ using gui_layout::most_gadgets;
 
 constexpr u32 keeps_its_stage =
     attrib::release_toggle | attrib::radio | attrib::toggle | attrib::art_cycle | attrib::arrows;
-constexpr i32 column_width = 9;     // gadgets so near to one another stand in one column
 constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
-constexpr i64 round_trip = 25'000'000;
+constexpr i64 all_lines = 25'000'000;
+constexpr i64 round_trip = 1'000;  // more than a panel is high
 
 bool takes_focus(const Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
@@ -39,19 +39,16 @@ bool takes_focus(const Gadget& gadget) {
   }
 }
 
-// The x of each gadget's column.
-std::array<i32, most_gadgets> columns_of(std::span<const FocusStop> stops) {
-  std::array<i32, most_gadgets> columns{};
-  for (std::size_t i = 1; i < stops.size(); ++i) {
-    const i32 x = stops[i].x;
-    columns[i] = x;
-    for (std::size_t earlier = 1; earlier < i && columns[earlier]; ++earlier) {
-      if (std::abs(columns[earlier] - x) > column_width) continue;
-      columns[i] = columns[earlier];
-      break;
-    }
-  }
-  return columns;
+// In reading order, once round at the most.
+i64 way_by_lines(const FocusStop& from, const FocusStop& to, bool forward) {
+  const i64 way = (to.y - from.y) * line_weight + to.x - from.x, ahead = forward ? way : -way;
+  return ahead > 0 ? ahead : ahead + all_lines;
+}
+
+// To what stands above or below. Going aside counts twice, so that a column is followed to its end and round.
+i64 way_by_column(const FocusStop& from, const FocusStop& to, bool down) {
+  const i64 ahead = down ? to.y - from.y : from.y - to.y;
+  return (ahead > 0 ? ahead : ahead + round_trip) + 2 * std::abs(to.x - from.x);
 }
 
 }  // namespace
@@ -98,19 +95,14 @@ i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection di
   if (start < 0 || static_cast<std::size_t>(start) >= stops.size()) return start;
   const bool by_column = direction == FocusDirection::up || direction == FocusDirection::down;
   const bool forward = direction == FocusDirection::next || direction == FocusDirection::down;
-  const auto columns = columns_of(stops);
-  const auto key = [&](std::size_t i) {
-    return by_column ? columns[i] * line_weight + stops[i].y : stops[i].y * line_weight + stops[i].x;
-  };
-  const i64 start_key = key(static_cast<std::size_t>(start));
-  i64 nearest = round_trip;  // how far it is, once round at the most
+  const FocusStop& from = stops[static_cast<std::size_t>(start)];
+  std::optional<i64> nearest;
   i32 found = start;
   for (std::size_t i = 1; i < stops.size(); ++i) {
-    if (!stops[i].takes_focus) continue;
-    i64 distance = forward ? key(i) - start_key : start_key - key(i);
-    if (distance <= 0) distance += round_trip;
-    if (distance >= nearest) continue;
-    nearest = distance;
+    if (!stops[i].takes_focus || &stops[i] == &from) continue;
+    const i64 way = (by_column ? way_by_column : way_by_lines)(from, stops[i], forward);
+    if (nearest && way >= *nearest) continue;
+    nearest = way;
     found = static_cast<i32>(i);
   }
   return found;

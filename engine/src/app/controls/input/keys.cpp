@@ -20,6 +20,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/saves/load-screen.h"
+#include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
 #include "ui/campaign/campaign-setup.h"
 
@@ -66,7 +67,7 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return false;
   }
   // The first arrow finds the first button, whichever it is.
-  if (focus < 0 && key.key != SDLK_TAB) direction = FocusDirection::next;
+  if (focus < 0 && !settings_button_focused(runtime) && key.key != SDLK_TAB) direction = FocusDirection::next;
   move_frontend_focus(runtime, direction);
   rebuild_surface(runtime);
   return true;
@@ -75,6 +76,10 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
 bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
   if ((!enter && key.key != SDLK_SPACE) || key.repeat || (key.mod & commands)) return false;
+  if (settings_button_focused(runtime)) {
+    request_engine_settings(runtime);
+    return true;
+  }
   const i32 focus = frontend_focus(runtime);
   if (focus < 0) {
     if (!enter) return false;

@@ -7,9 +7,11 @@
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
+#include "app/controls/pad/quit-question.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera-and-modifiers.h"
@@ -106,6 +108,7 @@ void clear(Runtime& runtime) {
   if (chat_open(runtime) || (runtime.sdl.window && SDL_TextInputActive(runtime.sdl.window))) {
     return send_key(runtime, SDLK_ESCAPE);
   }
+  if (unit_info_open(runtime)) return press_unit_info_done(runtime);
   clear_or_cancel_match_command(runtime);
 }
 
@@ -216,6 +219,7 @@ bool repeats(Action action) {
 
 void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
+  if ((action == Action::click || action == Action::menu_confirm) && ask_before_quitting(runtime)) return;
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }

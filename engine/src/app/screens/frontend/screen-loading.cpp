@@ -66,6 +66,7 @@ void load_art(Runtime& runtime, const ScreenDesc& screen) {
 void load(Runtime& runtime, Screen screen) {
   if (screen == Screen::load_game && runtime.state.screen != screen) keep_picture_below_panel(runtime);
   if (runtime.state.screen == Screen::match && runtime.match) take_match_options(runtime);
+  const std::string focus = keep_focus_for_return(runtime, screen);
   leave_screen(runtime);
   runtime.state.screen = screen;
   FrontendView& view = frontend_view(runtime);
@@ -82,10 +83,7 @@ void load(Runtime& runtime, Screen screen) {
     fill_campaign_lists(runtime);
   }
   view.focus_index = FrontendView::none;
-  if (description.layout) {
-    view.focus_index =
-        frontend_panel_focus(view.resources.layout, FrontendView::none, ui::gui_input::FocusDirection::next);
-  }
+  if (description.layout || screen == Screen::main_menu) focus_on_entering(runtime, focus);
   switch_output_mode(runtime);
   rebuild_surface(runtime);
 }

@@ -252,6 +252,7 @@ void open_engine_options(Runtime& runtime) {
                                    runtime.state.screen == Screen::main_menu &&
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime);
+  if (pad_used(runtime)) dialog.focused = page_control(dialog.page);  // where the D-pad begins
   leave_out(dialog, settings_without_effect(runtime));
   fill_game_files_rows(runtime.options, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));

@@ -165,8 +165,18 @@ DialogAction step_focused(Dialog& dialog, bool forward) {
   return row ? step_row(dialog, *row, forward) : DialogAction::none;
 }
 
+// From the list of pages into the page, at its first row.
+DialogAction enter_page(Dialog& dialog) {
+  const auto page = std::ranges::find(dialog_pages(dialog), dialog.focused, page_control);
+  show_page(dialog, *page);
+  dialog.focused = focus_order(dialog, open_rows(dialog)).front();
+  show_focused(dialog);
+  return DialogAction::redraw;
+}
+
 DialogAction use_focused(Dialog& dialog, DialogKey key) {
   if (dialog.focused == control::none) return move_focus(dialog, true);
+  if (key == DialogKey::right && dialog.focused < control::restore) return enter_page(dialog);
   const DialogAction scrolled = show_focused(dialog);
   const DialogAction action = key == DialogKey::activate ? activate_control(dialog, open_rows(dialog), dialog.focused)
                                                          : step_focused(dialog, key == DialogKey::right);

@@ -13,6 +13,7 @@
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/menu-sparks.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/screens/screen.h"
 
 namespace zq::app {
 
@@ -49,6 +50,11 @@ struct FrontendView {
   f32 wheel_turned = 0;  // since the last row; touchpads tell it in many small parts
   i32 focus_index = none;
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
+  struct Passed {
+    Screen screen{};
+    std::string focus;
+  };
+  std::vector<Passed> way;  // the screens that led to this one
   bool input_enabled = true;
   u32 menu_flags = 0;
 

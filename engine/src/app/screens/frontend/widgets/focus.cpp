@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
 #include "ui/dialogs/dialog-stack.h"
 
@@ -27,6 +28,20 @@ i32 find_gadget(const ui::gui_layout::Layout& layout, std::string_view name) {
 i32 default_focus(const ui::gui_layout::Layout& layout) {
   const auto* panel = std::get_if<ui::gui_layout::PanelFields>(&layout.front().fields);
   return panel && !panel->defaultfocus.empty() ? find_gadget(layout, panel->defaultfocus) : 0;
+}
+
+// The button of the settings is none of the layout, but the keys reach it as one after the last.
+ui::gui_layout::Layout with_settings_button(Runtime& runtime) {
+  ui::gui_layout::Layout layout = frontend_view(runtime).resources.layout;
+  const auto place = settings_menu_button(runtime);
+  if (place.width <= 0) return layout;
+  ui::gui_layout::Gadget& button = layout.emplace_back();
+  button.common.id = ui::gui_layout::kinds::button;
+  button.common.active = 1;
+  button.common.xpos = static_cast<i16>(place.x);
+  button.common.ypos = static_cast<i16>(place.y);
+  button.fields = ui::gui_layout::ButtonFields{};
+  return layout;
 }
 
 }  // namespace
@@ -52,13 +67,44 @@ i32 frontend_focus(Runtime& runtime) {
   return valid ? view.focus_index : FrontendView::none;
 }
 
+bool settings_button_focused(Runtime& runtime) {
+  const FrontendView& view = frontend_view(runtime);
+  return view.focus_index == std::ssize(view.resources.layout) && settings_menu_button(runtime).width > 0;
+}
+
 void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection direction) {
   FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
-  view.focus_index = frontend_panel_focus(layout, std::max(frontend_focus(runtime), 0), direction);
+  const i32 from = settings_button_focused(runtime) ? view.focus_index : std::max(frontend_focus(runtime), 0);
+  view.focus_index = frontend_panel_focus(from > 0 ? with_settings_button(runtime) : layout, from, direction);
   if (focus_has_name(runtime.state.screen) && view.focus_index >= 1) {
     view.focused_list = layout[static_cast<std::size_t>(view.focus_index)].common.name;
   }
+}
+
+std::string keep_focus_for_return(Runtime& runtime, Screen next) {
+  FrontendView& view = frontend_view(runtime);
+  const auto& layout = view.resources.layout;
+  const i32 used = view.selected_gadget > 0 ? view.selected_gadget : frontend_focus(runtime);
+  const std::string focus =
+      used > 0 && used < std::ssize(layout) ? layout[static_cast<std::size_t>(used)].common.name : "";
+  if (next == runtime.state.screen) return focus;
+  const auto passed = std::ranges::find(view.way, next, &FrontendView::Passed::screen);
+  if (passed == view.way.end()) {
+    view.way.push_back({runtime.state.screen, focus});
+    return {};
+  }
+  const std::string then = passed->focus;
+  view.way.erase(passed, view.way.end());
+  return then;
+}
+
+void focus_on_entering(Runtime& runtime, std::string_view gadget) {
+  FrontendView& view = frontend_view(runtime);
+  const auto& layout = view.resources.layout;
+  view.focus_index = gadget.empty() ? FrontendView::none : find_gadget(layout, gadget);
+  if (frontend_focus(runtime) < 0)
+    view.focus_index = frontend_panel_focus(layout, FrontendView::none, ui::gui_input::FocusDirection::next);
 }
 
 i32 frontend_panel_focus(const ui::gui_layout::Layout& layout, i32 start, ui::gui_input::FocusDirection direction) {
