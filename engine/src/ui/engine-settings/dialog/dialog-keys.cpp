@@ -180,7 +180,11 @@ DialogAction use_focused(Dialog& dialog, DialogKey key) {
   const DialogAction scrolled = show_focused(dialog);
   const DialogAction action = key == DialogKey::activate ? activate_control(dialog, open_rows(dialog), dialog.focused)
                                                          : step_focused(dialog, key == DialogKey::right);
-  return action == DialogAction::none ? scrolled : action;
+  if (action != DialogAction::none || key != DialogKey::left || dialog.focused < control::first_row) {
+    return action == DialogAction::none ? scrolled : action;
+  }
+  dialog.focused = page_control(dialog.page);  // there is nothing further to the left in the row
+  return DialogAction::redraw;
 }
 
 DialogAction scroll_by_key(Dialog& dialog, DialogKey key) {
