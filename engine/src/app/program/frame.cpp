@@ -1,7 +1,5 @@
 #include "app/program/frame.h"
 
-#include <SDL3/SDL.h>
-
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/stray-clicks.h"
 #include "app/controls/pad/pad-devices.h"
@@ -39,28 +37,11 @@ void tick_extension_frame(Runtime& runtime) {
   call_hook_or_raise(runtime.extension, &Extension::frame, runtime, FrameStage::network);
 }
 
-// Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
-// SDL tells the modifiers of now; a click counts with those that were held when it came.
-void take_events(Runtime& runtime, bool& running) {
-  const SeenScreen seen = open_screen(runtime);
-  std::optional<u16>& held = runtime.state.event_modifiers;
-  held = static_cast<u16>(SDL_GetModState());
-  SDL_PumpEvents();
-  int waiting = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
-  for (SDL_Event event; waiting > 0 && SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST) > 0;
-       --waiting) {
-    if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
-    dispatch_event(runtime, event, running);
-    if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);
-  }
-  held.reset();
-}
-
 }  // namespace
 
 void run_frame(Runtime& runtime, bool& running) {
   begin_loop_frame(runtime);
-  take_events(runtime, running);
+  dispatch_events(runtime, running);
   const SeenScreen seen = open_screen(runtime);
   idle_tick(runtime);
   if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);

@@ -1,7 +1,6 @@
 // The orders of a gameplay command that has passed its preflight: the same that the player's clicks give.
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -17,15 +16,6 @@ bool taken(const Match& match, const sim::match_runtime::RuntimeOrder& order) {
   return &order != match.order_book->refused.get();
 }
 
-const sim::match_runtime::RuntimeOrder& order_reclaim(Match& match, const Command& command, const Actor& actor) {
-  const u16 unit = actor.unit->index;
-  if (sim::gameplay_input::unit_order_kind(actor.order) == kinds::resurrect) {
-    return issue_order(match, unit, kinds::resurrect, command.append, 0, &actor.destination, 0, 0);
-  }
-  return command.target ? issue_reclaim(match, unit, command.target->index, command.append)
-                        : issue_feature_reclaim(match, unit, actor.destination, command.append);
-}
-
 const sim::match_runtime::RuntimeOrder& order_state(Match& match, const Command& command, u16 unit) {
   if (command.state == UnitSwitch::cloak) return issue_cloak(match, unit, command.value);
   const u8 kind = command.state == UnitSwitch::fire   ? kinds::standing_fire_order
@@ -37,38 +27,16 @@ const sim::match_runtime::RuntimeOrder& order_state(Match& match, const Command&
 
 // False when the match refuses it.
 bool give_order(Match& match, const Command& command, const Actor& actor) {
-  const u16 unit = actor.unit->index, target = command.target ? command.target->index : u16{0};
-  const FixedVec3& point = actor.destination;
-  const bool append = command.append;
+  const u16 unit = actor.unit->index;
   switch (command.verb) {
-    case Verb::move:
-      return taken(match, issue_ground_move(match, unit, point, append));
-    case Verb::patrol:
-      return taken(match, issue_patrol(match, unit, point, append));
-    case Verb::unload:
-      return taken(match, issue_unload(match, unit, point, append));
-    case Verb::attack_ground:
-      return issue_attack_ground(match, unit, point, append) != nullptr;
-    case Verb::attack_special:
-      return taken(match, issue_attack_special(match, unit, point, append, 0));
-    case Verb::attack:
-      return issue_attack_command(match, unit, target, append);
-    case Verb::guard:
-      return taken(match, issue_guard(match, unit, target, append));
-    case Verb::repair:
-      return taken(match, command.target->build_remaining != 0 ? issue_help_build(match, unit, target, append)
-                                                               : issue_repair(match, unit, target, append));
-    case Verb::load:
-      return taken(match, issue_load(match, unit, target, append));
-    case Verb::capture:
-      return taken(match, issue_capture(match, unit, target, append));
-    case Verb::reclaim:
-      return taken(match, order_reclaim(match, command, actor));
-    case Verb::stop:
-      return taken(match, issue_stop(match, unit));
+    case Verb::order: {
+      const FixedVec3* const place = command.point ? &actor.destination : nullptr;
+      const u16 target = command.target ? command.target->index : u16{0};
+      return give_order(match, unit, unit_order_kind(actor.order), {target, place, place}, command.append);
+    }
     case Verb::build:
-      return taken(match,
-                   issue_mobile_build(match, unit, command.type, command.site.point, append, command.site.facing));
+      return taken(match, issue_mobile_build(match, unit, command.type, command.site.point, command.append,
+                                             command.site.facing));
     case Verb::factory_build:
       queue_factory_build(match, unit, command.type, command.count);
       return true;

@@ -13,6 +13,7 @@ namespace zq::app::local_control {
 namespace {
 
 namespace input = sim::gameplay_input;
+using input::OrderCommand;
 
 constexpr i32 most_queued = std::numeric_limits<i32>::max();
 
@@ -24,10 +25,10 @@ void check_target(const AdapterState& adapter, const Command& command, const Uni
   };
   const Unit& target = *command.target;
   require_target(&target != &actor, "An actor cannot target itself.");
-  if (command.verb == Verb::reclaim) {
+  if (command.pointer_command == OrderCommand::reclaim) {
     require_target(input::can_reclaim_unit(adapter.world(), actor, target),
                    "The shared reclaim eligibility check refused the target.");
-  } else if (command.verb == Verb::attack || command.verb == Verb::capture) {
+  } else if (command.pointer_command == OrderCommand::attack || command.pointer_command == OrderCommand::capture) {
     require_target(!friendly(adapter, target), "This order requires an enemy target.");
   } else {
     require_target(friendly(adapter, target), "This order requires an owned or allied target.");
@@ -95,10 +96,9 @@ void check_abilities(const AdapterState& adapter, const Command& command, const 
       return check_stockpile(adapter, command, actor);
     case Verb::state:
       return check_state(command, type);
-    case Verb::stop:
-      return require_able(type.ability_flags & unit_ability_stop, "The actor lacks the stop capability.");
-    default:
-      return;
+    case Verb::order:
+      return require_able(command.pointer_command != OrderCommand::stop || (type.ability_flags & unit_ability_stop),
+                          "The actor lacks the stop capability.");
   }
 }
 
@@ -154,8 +154,7 @@ std::vector<Actor> preflight(const AdapterState& adapter, const Command& command
     check_abilities(adapter, command, actor, type);
     actors.push_back({&actor, classify(adapter, command, actor, type), command.point.value_or(FixedVec3{})});
   }
-  // Only these two go to a place of each actor's own.
-  if (command.verb == Verb::move || command.verb == Verb::patrol) keep_group_shape(adapter.world(), actors);
+  keep_group_shape(adapter.world(), actors);
   return actors;
 }
 

@@ -1,12 +1,15 @@
 // Reading a gameplay command: all that can be said of it before its actors are looked at.
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "control/adapter/command.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
 
 namespace zq::app::local_control {
 namespace {
 
+namespace kinds = data::mission_types;
 using sim::gameplay_input::OrderCommand;
 
 constexpr i64 max_count = 256;
@@ -79,24 +82,25 @@ void read_state(const AdapterState&, const Node& params, Command& command) {
   }
 }
 
-constexpr struct Form {
+struct Form {
   std::string_view name;
   Verb verb;
   void (*read)(const AdapterState& adapter, const Node& params, Command& command);
   std::optional<OrderCommand> pointer_command;
-} forms[] = {
-    {"move", Verb::move, read_point, OrderCommand::move},
-    {"patrol", Verb::patrol, read_point, OrderCommand::patrol},
-    {"unload", Verb::unload, read_mapped_point, OrderCommand::unload},
-    {"attack_ground", Verb::attack_ground, read_point, OrderCommand::attack},
-    {"attack_special", Verb::attack_special, read_point, OrderCommand::blast},
-    {"attack", Verb::attack, read_target, OrderCommand::attack},
-    {"guard", Verb::guard, read_target, OrderCommand::defend},
-    {"repair", Verb::repair, read_target, OrderCommand::repair},
-    {"load", Verb::load, read_target, OrderCommand::load},
-    {"capture", Verb::capture, read_target, OrderCommand::capture},
-    {"reclaim", Verb::reclaim, read_target_or_feature, OrderCommand::reclaim},
-    {"stop", Verb::stop, read_nothing, OrderCommand::stop},
+};
+constexpr Form forms[] = {
+    {"move", Verb::order, read_point, OrderCommand::move},
+    {"patrol", Verb::order, read_point, OrderCommand::patrol},
+    {"unload", Verb::order, read_mapped_point, OrderCommand::unload},
+    {"attack_ground", Verb::order, read_point, OrderCommand::attack},
+    {"attack_special", Verb::order, read_point, OrderCommand::blast},
+    {"attack", Verb::order, read_target, OrderCommand::attack},
+    {"guard", Verb::order, read_target, OrderCommand::defend},
+    {"repair", Verb::order, read_target, OrderCommand::repair},
+    {"load", Verb::order, read_target, OrderCommand::load},
+    {"capture", Verb::order, read_target, OrderCommand::capture},
+    {"reclaim", Verb::order, read_target_or_feature, OrderCommand::reclaim},
+    {"stop", Verb::order, read_nothing, OrderCommand::stop},
     {"build", Verb::build, read_site, OrderCommand::build_site},
     {"factory_build", Verb::factory_build, read_production, std::nullopt},
     {"factory_cancel", Verb::factory_cancel, read_production, std::nullopt},
@@ -104,6 +108,20 @@ constexpr struct Form {
     {"stockpile_cancel", Verb::stockpile_cancel, read_rounds, std::nullopt},
     {"state", Verb::state, read_state, std::nullopt},
 };
+
+// An order that players can give, and that is not named above, goes by the name of its button.
+std::optional<Form> form_of(std::string_view name) {
+  if (const auto* const form = std::ranges::find(forms, name, &Form::name); form != std::end(forms)) return *form;
+  for (const kinds::OrderKind& kind : kinds::order_kinds()) {
+    const kinds::OrderButton& button = kind.button;
+    if (!base::same_letters(name, button.name) || name.empty()) continue;
+    if (std::ranges::find(forms, button.command, &Form::pointer_command) != std::end(forms)) continue;
+    const bool at_unit = kind.bits.order & kinds::order_flag::has_target;
+    const bool at_place = kind.bits.order & kinds::order_flag::has_point;
+    return Form{name, Verb::order, at_unit ? read_target : at_place ? read_point : read_nothing, button.command};
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -114,8 +132,8 @@ Command read_command(const AdapterState& adapter, const Node& params) {
   const Node* queued = find(params, "append");
   require_params(!queued || bool_value(queued).has_value(), "append must be boolean.");
   require(!adapter.match->fault.set, "match_fault", "The match already has an unresolved fault.");
-  const Form* form = std::ranges::find(forms, *name, &Form::name);
-  require(form != std::end(forms), "unsupported_command", "The command is not a supported ordinary gameplay order.");
+  const std::optional<Form> form = form_of(*name);
+  require(form.has_value(), "unsupported_command", "The command is not a supported ordinary gameplay order.");
 
   Command command;
   command.name = form->name;

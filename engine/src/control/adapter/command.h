@@ -7,18 +7,7 @@
 namespace zq::app::local_control {
 
 enum class Verb : u8 {
-  move,
-  patrol,
-  unload,
-  attack_ground,
-  attack_special,
-  attack,
-  guard,
-  repair,
-  load,
-  capture,
-  reclaim,
-  stop,
+  order,  // as the player's pointer gives it
   build,
   factory_build,
   factory_cancel,
@@ -31,7 +20,7 @@ enum class UnitSwitch : u8 { fire, move, active, cloak, self_destruct };
 
 struct Command {
   std::string_view name;
-  Verb verb = Verb::stop;
+  Verb verb = Verb::order;
   std::optional<sim::gameplay_input::OrderCommand> pointer_command;  // the one that a player would use for it
   std::span<const Node> actors;                                      // handles
   bool append = false;

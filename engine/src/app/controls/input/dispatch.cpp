@@ -56,6 +56,23 @@ constexpr std::array<Route, 13> routes{{
 
 }  // namespace
 
+// Only what is there already: an event's work may bring new ones, as a warped pointer does, and so on without end.
+// SDL tells the modifiers of now; a click counts with those that were held when it came.
+void dispatch_events(Runtime& runtime, bool& running) {
+  const SeenScreen seen = open_screen(runtime);
+  std::optional<u16>& held = runtime.state.event_modifiers;
+  held = static_cast<u16>(SDL_GetModState());
+  SDL_PumpEvents();
+  int waiting = SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  for (SDL_Event event; waiting > 0 && SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_FIRST, SDL_EVENT_LAST) > 0;
+       --waiting) {
+    if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
+    dispatch_event(runtime, event, running);
+    if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);
+  }
+  held.reset();
+}
+
 void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
   trace_keyboard_input(runtime, event, "raw", "dispatch");
   note_window_activation(runtime, event);

@@ -7,6 +7,8 @@ namespace zq::app {
 
 class Runtime;
 
-void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running);  // clears `running` to end the program
+// Both clear `running` to end the program.
+void dispatch_events(Runtime& runtime, bool& running);  // all that have come
+void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running);
 
 }  // namespace zq::app

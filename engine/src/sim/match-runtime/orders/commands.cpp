@@ -5,9 +5,11 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
@@ -153,6 +155,86 @@ RuntimeOrder& issue_guard(Match& match, u16 unit, u16 target, bool queued) {
 RuntimeOrder& issue_stop(Match& match, u16 unit) {
   const zq::Unit& record = record_of(match, unit);
   return issue_queued_command(match, unit, kinds::stop, {record.x, record.y, record.z}, false);
+}
+
+const char* give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queued) {
+  const auto [target, ground, feature] = aim;
+  const auto told = [&](const char* name, const RuntimeOrder& order) {
+    return &order != match.order_book->refused.get() ? name : nullptr;
+  };
+  const auto at_unit = [&](const char* name, RuntimeOrder& (*issue)(Match&, u16, u16, bool)) {
+    return aim.target ? told(name, issue(match, unit, aim.target, queued)) : nullptr;
+  };
+  const auto at_place = [&](const char* name, const FixedVec3* place,
+                            RuntimeOrder& (*issue)(Match&, u16, const FixedVec3&, bool)) {
+    return place ? told(name, issue(match, unit, *place, queued)) : nullptr;
+  };
+  const zq::Unit& other = record_of(match, target);
+  const FixedVec3 there{other.x, other.y, other.z};
+  switch (kind) {
+    case kinds::move_ground:
+    case kinds::vtol_move:
+    case kinds::queued_move:
+      return at_place("Move", ground, issue_ground_move);
+    case kinds::patrol:
+    case kinds::vtol_patrol:
+    case kinds::repair_patrol:
+    case kinds::vtol_repair_patrol:
+    case kinds::queued_patrol:
+      return at_place("Patrol", ground, issue_patrol);
+    case kinds::ground_unload:
+    case kinds::vtol_unload:
+      return at_place("Unload", ground, issue_unload);
+    case kinds::reclaim:
+    case kinds::vtol_reclaim:
+      return at_place("Reclaim", feature, issue_feature_reclaim);
+    case kinds::resurrect:
+      return feature ? told("Resurrect", issue_order(match, unit, kind, queued, 0, feature, 0, 0)) : nullptr;
+    case kinds::attack_chase:
+    case kinds::attack_no_move:
+    case kinds::attack_kamikaze:
+    case kinds::air_to_ground:
+    case kinds::air_to_ground_hover:
+    case kinds::air_to_air:
+    case kinds::air_strike:
+      if (target) return issue_attack_command(match, unit, target, queued, ground) ? "Attack" : nullptr;
+      return ground && issue_attack_ground(match, unit, *ground, queued) ? "Attack ground" : nullptr;
+    case kinds::suppress:
+      if (!target && !ground) return nullptr;
+      return issue_attack_ground(match, unit, target ? there : *ground, queued) ? "Attack ground" : nullptr;
+    case kinds::attack_special:
+      if (!target && !ground) return nullptr;
+      return told("D-Gun", issue_attack_special(match, unit, ground ? *ground : there, queued, target));
+    case kinds::vtol_landing:
+      return target ? told("Land", issue_order(match, unit, kind, queued, target, nullptr, 0, 0)) : nullptr;
+    case kinds::ground_pickup:
+    case kinds::vtol_pickup:
+      return at_unit("Load", issue_load);
+    case kinds::follow_ground:
+    case kinds::vtol_follow:
+      return at_unit("Guard", issue_guard);
+    case kinds::repair_unit:
+    case kinds::vtol_repair_unit:
+      return at_unit("Repair", issue_repair);
+    case kinds::help_build:
+    case kinds::vtol_help_build:
+      return at_unit("Assist", issue_help_build);
+    case kinds::reclaim_unit:
+    case kinds::vtol_reclaim_unit:
+      return at_unit("Reclaim", issue_reclaim);
+    case kinds::capture:
+      return at_unit("Capture", issue_capture);
+    case kinds::stop:
+      return told("Stop", issue_stop(match, unit));
+    default:
+      break;
+  }
+  // All others take their target and their place as they are.
+  const kinds::OrderKind& row = kinds::order_kind(kind);
+  const bool aimed = target || !(row.bits.order & kinds::order_flag::has_target);
+  const bool placed = ground || !(row.bits.order & kinds::order_flag::has_point);
+  return aimed && placed ? told(row.name.data(), issue_order(match, unit, kind, queued, target, ground, 0, 0))
+                         : nullptr;
 }
 
 }  // namespace zq::sim::match_runtime
