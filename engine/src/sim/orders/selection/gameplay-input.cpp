@@ -10,7 +10,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/world-view.h"
-#include "sim/rules/weapons/ballistics.h"
+#include "sim/rules/combat/combat-commands.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -180,49 +180,29 @@ Kind by_air(const Meeting& m, Kind ground) {
 
 Kind care_order(const Meeting& m) { return by_air(m, unfinished(*m.target) ? kinds::help_build : kinds::repair_unit); }
 
-bool out_of_the_water(const Meeting& m) {
-  const UnitDef* const def = m.target_def();
-  return def && ballistics::leaves_the_water({{m.target->x, m.target->y, m.target->z},
-                                              static_cast<i16>(def->model_height >> 16),
-                                              m.target->state_flags,
-                                              def->unit_flags},
-                                             static_cast<u8>(m.world.sea_level));
-}
-
-Kind attack_enemy_order(const Meeting& m, bool to_air, bool dropped, bool water, bool only_water) {
-  const bool above_water = top_of(m.world, *m.target) >= static_cast<u8>(m.world.sea_level);
-  if ((!in_air(*m.target) && to_air) || (!above_water && !water)) return kinds::none;
-  const WeaponDef* const weapon = weapon_of(m.world, m.unit.weapons[0].weapon_type);
-  const bool rule = weapon && (m.hooks.rules.weapon(weapon->weapon_id).surface_fire & 1);
-  if (only_water && !rule && out_of_the_water(m)) return kinds::none;
-  if (above_water && (m.def->unit_flags & unit_flag_can_hover) && !rule && water) return kinds::none;
-  if (!m.flies()) {
-    if (m.moves()) return kinds::attack_chase;
-    if (m.unit.state_flags & unit_state::structure) return kinds::attack_no_move;
-    return m.def->unit_flags & unit_flag_kamikaze ? kinds::attack_kamikaze : kinds::none;
-  }
-  if (m.target_flies()) return dropped ? kinds::none : kinds::air_to_air;
-  if (dropped) return kinds::air_strike;
-  return m.def->unit_flags & unit_flag_hover_attack ? kinds::air_to_ground_hover : kinds::air_to_ground;
-}
-
+// By the rules of all attacks.
 Kind attack_order(const Meeting& m) {
-  if (!m.can(unit_ability_attack)) return kinds::none;
-  if (!(m.unit.state_flags & unit_state::armed)) {
-    return m.def->unit_flags & unit_flag_kamikaze ? kinds::attack_kamikaze : kinds::none;
-  }
   const WeaponDef* const first = weapon_of(m.world, m.unit.weapons[0].weapon_type);
-  const UnitWeapon& slot = m.unit.weapons[1];
-  const WeaponDef* const second =
-      slot.weapon_flags & weapon_state::has_weapon ? weapon_of(m.world, slot.weapon_type) : nullptr;
-  const bool to_air = has(first, weapon_flag_to_air_weapon);
-  const bool dropped = has(weapon_of(m.world, m.def->weapon[0]), weapon_flag_dropped);
-  const bool water = has(first, weapon_flag_water_weapon) || has(second, weapon_flag_water_weapon);
-  const bool only_water = has(first, weapon_flag_water_weapon) && (!second || has(second, weapon_flag_water_weapon));
-  if (m.enemy()) return attack_enemy_order(m, to_air, dropped, water, only_water);
-  if (to_air) return kinds::none;
-  if (!m.flies()) return kinds::suppress;
-  return dropped ? kinds::air_strike : kinds::air_to_ground;
+  const WeaponDef* const second = weapon_of(m.world, m.unit.weapons[1].weapon_type);
+  const match_runtime::CommandSource source{
+      .can_attack = m.can(unit_ability_attack),
+      .has_movement = m.moves(),
+      .state_flags = m.unit.state_flags,
+      .unit_flags = m.def->unit_flags,
+      .weapon0_flags = first ? first->flags : 0,
+      .weapon1_flags = second ? second->flags : 0,
+      .weapon1_slot_flags = m.unit.weapons[1].weapon_flags,
+      .surface_fire = first && m.hooks.rules.weapon(first->weapon_id).surface_fire != 0};
+  match_runtime::CommandTarget target{.allied = !m.enemy()};
+  if (const UnitDef* const def = m.target_def()) {
+    target.state_flags = m.target->state_flags;
+    target.unit_flags = def->unit_flags;
+    target.height = static_cast<i16>(m.target->y >> 16);
+    target.model_height = static_cast<i16>(def->model_height >> 16);
+  }
+  const auto name = resolve_combat_command(OrderCommand::attack, source, m.target ? &target : nullptr,
+                                           static_cast<u8>(m.world.sea_level));
+  return name ? static_cast<Kind>(match_runtime::combat_order_kind(*name)) : kinds::none;
 }
 
 Kind reclaim_order(const Meeting& m) {
