@@ -210,6 +210,16 @@ constexpr auto kinds_by_name = [] {
 std::span<const OrderKind, mission_type_count> order_kinds() { return rows; }
 const OrderKind& order_kind(u8 kind) { return rows[kind < mission_type_count ? kind : u8{none}]; }
 
+const OrderKind& order_kind_of(Command command) {
+  const auto* const found = std::ranges::find(rows, command, [](const OrderKind& row) { return row.button.command; });
+  return found == rows.end() || command == Command{} ? rows[none] : *found;
+}
+
+bool needs_a_click(const OrderKind& kind) {
+  using namespace order_flag;
+  return kind.bits.order & (has_target | has_point | feature | build);
+}
+
 std::span<const std::string_view, mission_type_count> registered_names() { return names; }
 std::span<const OrderButton> order_buttons() { return buttons; }
 u32 mission_flags(u8 kind) { return order_kind(kind).bits.mission; }

@@ -114,6 +114,9 @@ struct OrderKind {
 
 std::span<const OrderKind, mission_type_count> order_kinds();
 const OrderKind& order_kind(u8 kind);  // that of no order for an unknown kind
+// What players give with the command; no order for one that nobody knows.
+const OrderKind& order_kind_of(sim::gameplay_input::OrderCommand command);
+bool needs_a_click(const OrderKind& kind);  // on its target or its place
 
 // Derived from the same rows.
 std::span<const std::string_view, mission_type_count> registered_names();

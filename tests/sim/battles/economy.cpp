@@ -91,6 +91,9 @@ void orders(Field& f, u32 tick) {
     issue_order(match, unit, kind, false, target, &near, value, second);
   };
   if (tick == 0) {
+    // The latest kinds, which need no line of their own.
+    for (u8 kind = kinds::wait_for_attack + 1; kind < kinds::mission_type_count; ++kind)
+      give(f.add(0, "ARMPW", 1300, 900 + 60 * (kind - kinds::wait_for_attack)), kind);
     const u16 goal = f.add(1, "CORMSTOR", 1000, 1000), works = f.add(0, "FXAAIRW", 400, 400);
     f.add(0, "FXAVEHW", 560, 400), f.add(1, "FXCAIRW", 1500, 400);
     queue_factory_build(match, works, f.type("FXAFIGH"), 1);

@@ -309,13 +309,6 @@ const CommandMeaning* meaning_of(OrderCommand command) {
   return found == std::end(meanings) ? nullptr : found;
 }
 
-// The kind of order that players give with the command; none for one that nobody knows.
-const kinds::OrderKind& kind_of(OrderCommand command) {
-  const auto all = kinds::order_kinds();
-  const auto found = std::ranges::find(all, command, [](const kinds::OrderKind& kind) { return kind.button.command; });
-  return found == all.end() || command == OrderCommand{} ? all[kinds::none] : *found;
-}
-
 bool able(const Meeting& m, const kinds::OrderKind& kind) {
   return kind.kind != kinds::none && (!kind.button.ability || m.can(kind.button.ability));
 }
@@ -383,7 +376,7 @@ OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* t
   if (!m.def) return Cursor::normal;
   const CommandMeaning* const meaning = meaning_of(command);
   if (meaning && meaning->cursor) return meaning->cursor(m);
-  const kinds::OrderKind& kind = kind_of(command);
+  const kinds::OrderKind& kind = kinds::order_kind_of(command);
   return when(able(m, kind), kind.button.cursor);
 }
 
@@ -416,7 +409,7 @@ namespace {
 Kind kind_for(const Meeting& m, OrderCommand command) {
   const CommandMeaning* const meaning = meaning_of(command);
   if (meaning && meaning->order) return meaning->order(m);
-  const kinds::OrderKind& kind = kind_of(command);
+  const kinds::OrderKind& kind = kinds::order_kind_of(command);
   return when(able(m, kind), by_air(m, kind.kind));
 }
 

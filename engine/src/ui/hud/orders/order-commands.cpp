@@ -34,6 +34,10 @@ const OrderButton* order_button_with(char key) {
       [key](const OrderButton& button) { return button.key && base::lower(button.key) == base::lower(key); });
 }
 
+bool given_at_once(const OrderButton& button) {
+  return !needs_a_click(data::mission_types::order_kind_of(button.command));
+}
+
 bool order_offered(const OrderPanelState& selected, const OrderButton& button) {
   if (button.command != OrderCommand::blast) return !button.ability || selected.orders & order_bits_of(button.ability);
   return (selected.extra & 1) && !(selected.orders & order_bit::load);  // which has its place on the panel
@@ -43,10 +47,10 @@ bool order_panel_command(World& world, const char* gadget, bool pressed, const H
   const OrderButton* button = gadget ? order_button_of(gadget) : nullptr;
   if (!button) return false;
   using namespace sim::gameplay_input;
-  const bool stops = button->command == OrderCommand::stop;
+  const bool at_once = given_at_once(*button);
   set_pointer_flags(world, static_cast<u8>(pointer_flags(world) & ~radar_scroll_flag));
-  set_pointer_command(world, pressed && !stops ? button->command : OrderCommand::click);
-  if (stops) tell(events.state_order, events.user_data, "STOP", 0);
+  set_pointer_command(world, pressed && !at_once ? button->command : OrderCommand::click);
+  if (at_once) tell(events.state_order, events.user_data, button->name.data(), 0);
   tell(events.play, events.user_data, button->sound);
   return true;
 }

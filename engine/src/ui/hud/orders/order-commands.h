@@ -16,6 +16,7 @@ const OrderButton* order_button_of(std::string_view gadget);
 const OrderButton* order_button_of(sim::gameplay_input::OrderCommand command);
 const OrderButton* order_button_with(char key);  // of those that the game's pages lack
 
+bool given_at_once(const OrderButton& button);  // without a click on the battlefield
 bool order_offered(const OrderPanelState& selected, const OrderButton& button);
 
 // `pressed` false takes the command back. False for a gadget that is no such button.

@@ -10,8 +10,8 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
@@ -22,23 +22,23 @@ namespace {
 namespace attrib = ui::gui_layout::attrib;
 namespace kinds = ui::gui_layout::kinds;
 
-// Of the order buttons, STOP alone gives an order at once.
-ui::hud::HudEvents stopping_events(Runtime& runtime) {
+// Some buttons wait for no click, as STOP.
+ui::hud::HudEvents ordering_events(Runtime& runtime) {
   ui::hud::HudEvents events = order_panel_events(runtime);
-  events.state_order = [](void* user, const char*, i32) {
+  events.state_order = [](void* user, const char* name, i32) {
     Runtime& owner = *static_cast<Runtime*>(user);
-    for (const u16 unit : selected_local_ids(owner)) issue_stop(*owner.match, unit);
+    issue_selection_orders(owner, ui::hud::order_button_of(name)->command, 0, {}, queueing(owner));
   };
   return events;
 }
 
 bool run_command(Runtime& runtime, const char* name, bool on) {
-  if (!ui::hud::order_panel_command(runtime.match->world, name, on, stopping_events(runtime))) return false;
+  if (!ui::hud::order_panel_command(runtime.match->world, name, on, ordering_events(runtime))) return false;
   CommandState& state = command_state(runtime);
   state.build_type = 0;
   state.queues = false;
   const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
-  runtime.state.status_text = on || button.command == OrderCommand::stop ? button.prompt : "";
+  runtime.state.status_text = on || ui::hud::given_at_once(button) ? button.prompt : "";
   return true;
 }
 
