@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "app/match/view/pointer/armed-commands.h"
+#include "base/measures.h"
 #include "base/scoped-value.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/hud/hud-check.h"
@@ -17,8 +18,6 @@
 namespace zq::app {
 
 namespace kinds = data::mission_types;
-
-inline constexpr i32 plot_size = 16;  // world units
 
 f64 ground_distance(const FixedVec3& a, const FixedVec3& b);  // world units
 

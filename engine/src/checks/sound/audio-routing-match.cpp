@@ -16,6 +16,7 @@
 #include "app/sound/sounds.h"
 #include "audio/music/music-check.h"
 #include "audio/music/music-host.h"
+#include "base/measures.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
@@ -28,8 +29,7 @@ namespace {
 namespace probe = audio::routing_probe;
 using Category = audio::game_audio::UnitAnnouncementCategory;
 
-constexpr u32 mix_wait = 5'000;  // milliseconds
-constexpr i32 plot_size = 16;
+constexpr u32 mix_wait = 5'000;        // milliseconds
 constexpr i32 between_responses = 31;  // ticks; sooner, a unit stays silent
 
 // In the order in which they are heard, whatever order they happened in.

@@ -9,6 +9,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/text/game-text.h"
+#include "base/measures.h"
 #include "checks/match-units.h"
 #include "checks/visual-rules/visual-rules-check.h"
 #include "present/text/game-text.h"
@@ -19,8 +20,6 @@ namespace zq::app {
 namespace {
 
 using present::world_renderer::ScreenPoint;
-
-constexpr i32 plot_size = 16;
 
 FixedVec3 on_map(i32 x, i32 z) { return {x << 16, 0, z << 16}; }
 
