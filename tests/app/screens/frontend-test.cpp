@@ -772,6 +772,9 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(200);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
+  click("MainMenu");
+  EXPECT_EQ(screen(), Screen::campaign_end) << "the victory isn't saved";
+  key(SDLK_RETURN);  // the message
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);

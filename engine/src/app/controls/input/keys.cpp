@@ -143,6 +143,8 @@ void escape(Runtime& runtime) {
     case Screen::any_mission:
     case Screen::skirmish:
       return load(runtime, Screen::single_player);
+    case Screen::campaign_end:
+      return leave_end_panel(runtime);
     case Screen::load_game:
       return click_load_screen(runtime, "CANCEL");
     case Screen::options:

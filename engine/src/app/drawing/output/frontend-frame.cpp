@@ -8,8 +8,10 @@
 #include "app/drawing/output/frame-end.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
+#include "app/drawing/output/pixels/software-cursor.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 
@@ -62,6 +64,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
+    if (!native && !end_screen_hides_cursor(runtime)) present_framed_pictures_cursor(runtime);
   }
   capture_render_target(runtime);
   show_frame(runtime, "SDL render", began);

@@ -18,6 +18,7 @@ struct OutputLayers {
 
   TiledTexture frontend_layer;
   i32 frontend_width = 0, frontend_height = 0;  // of the picture that the layer was last made for
+  bool fills_window = false;                    // the front end's picture, whatever its proportions
   std::optional<bool> pixelart_verdict;         // whether the renderer can scale pixel art; asked once
 
   // Of a match, from below.

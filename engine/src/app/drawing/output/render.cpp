@@ -36,7 +36,8 @@ void apply_frontend_mode(Runtime& runtime) {
   runtime.layout = {};
   const auto [width, height] =
       end_screen_battlefield_size(runtime).value_or(BattlefieldSize{frame_width, frame_height});
-  const bool fitted = native_frontend_shown(runtime)
+  const bool fills_window = native_frontend_shown(runtime);
+  const bool fitted = fills_window
                           ? SDL_SetRenderLogicalPresentation(renderer, width, height, SDL_LOGICAL_PRESENTATION_STRETCH)
                           : set_frame_presentation(renderer, menu_scaling(runtime), width, height);
   if (!fitted) throw_present_error("SDL logical presentation");
@@ -46,6 +47,7 @@ void apply_frontend_mode(Runtime& runtime) {
                                SDL_BLENDMODE_NONE);
   layers.frontend_width = width;
   layers.frontend_height = height;
+  layers.fills_window = fills_window;
 }
 
 void apply_match_mode(Runtime& runtime) {
@@ -120,6 +122,11 @@ void render(Runtime& runtime) {
   if (runtime.sdl.renderer && output_layers(runtime).frontend_layer.pieces.empty() && screen != Screen::loading &&
       screen != Screen::match) {
     apply_output_mode(runtime);
+  }
+  // The end of a mission first shows the battlefield in a frame, then pictures that fill the window.
+  if (runtime.sdl.renderer && screen != Screen::loading && screen != Screen::match &&
+      native_frontend_shown(runtime) != output_layers(runtime).fills_window) {
+    switch_output_mode(runtime);
   }
   update_render_tier(runtime);
   watch_accelerated_memory(runtime);

@@ -26,7 +26,8 @@ struct CampaignState {
   std::vector<i32> mission_numbers;  // in the campaign's file, whose missions without a map aren't listed
   std::size_t selected_campaign = 0, selected_mission = 0;  // rows
   BriefingState briefing;
-  bool session_active = false;  // a mission is started or played
+  bool session_active = false;   // a mission is started or played
+  bool unsaved_victory = false;  // which is lost when the player leaves the campaign
 };
 
 CampaignState& campaign_state(Runtime&);

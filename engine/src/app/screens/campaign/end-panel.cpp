@@ -1,11 +1,14 @@
 #include "app/screens/campaign/end-panel.h"
 
+#include <utility>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
@@ -98,10 +101,21 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
   if (!saves && gadget != "Start" && gadget != "Missions" && gadget != "MainMenu") return;
   play_interface_sound(runtime, "BigButton");
   if (saves) return gadget == "LoadGame" ? open_load_dialog(runtime) : open_save_dialog(runtime);
-  if (gadget == "MainMenu") return load(runtime, Screen::main_menu);
+  if (gadget == "MainMenu") return leave_end_panel(runtime);
   runtime.endgame.make().reopen_panel = true;
   show_mission_briefing(runtime);
   if (runtime.state.screen == Screen::campaign_end) runtime.endgame.make().reopen_panel = false;
+}
+
+void leave_end_panel(Runtime& runtime) {
+  constexpr i32 message_width = 320;
+  const bool loses = runtime.endgame.make().can_continue && offers_saved_games(runtime.assets);
+  if (!loses || !std::exchange(campaign_state(runtime).unsaved_victory, false)) {
+    return load(runtime, Screen::main_menu);
+  }
+  show_frontend_message(
+      runtime, translate_ui("This victory is not saved yet. Save the game, or leave once more to go without it."),
+      message_width);
 }
 
 void activate_end_panel_default(Runtime& runtime) {

@@ -11,5 +11,6 @@ void hide_end_panel(Runtime&);
 void open_end_panel(Runtime&);
 void activate_end_panel_default(Runtime&);  // what Enter does: on with the campaign, else back to the main menu
 void click_end_panel(Runtime&, const std::string& gadget);
+void leave_end_panel(Runtime&);  // for the main menu; warns once when a victory would be lost
 
 }  // namespace zq::app

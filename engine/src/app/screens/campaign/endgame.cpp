@@ -364,6 +364,7 @@ void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   const bool won = endgame.match->outcome == victory;
   if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
   CampaignState& campaign = campaign_state(runtime);
+  campaign.unsaved_victory |= won;
   select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
 }
 

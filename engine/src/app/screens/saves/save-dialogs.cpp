@@ -170,21 +170,26 @@ void close_save_dialog(Runtime& runtime) {
   close_dialog(runtime);
 }
 
+void tell_about(Runtime& runtime, const char* what, const std::string& title) {
+  constexpr std::string_view name = "{name}";
+  std::string text = translate_ui(what);
+  if (const std::size_t at = text.find(name); at != text.npos) text.replace(at, name.size(), title);
+  show_frontend_message(runtime, text, message_width);
+}
+
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
   if (title.empty()) return;
   if (!ui::frontend::savegame_title_allowed(title)) {
-    return show_frontend_message(runtime, title + " cannot be the name of a saved game. Leave out / and \\",
-                                 message_width);
+    return tell_about(runtime, "{name} cannot be the name of a saved game. Leave out / and \\", title);
   }
   const auto path =
       saved_game_path(save_roots(runtime), title, present::decode_game_text(title, game_text_utf8(runtime)));
   std::string& replaced = runtime.save_load.make().replaced;
   if (replaced != title && std::filesystem::exists(path)) {
     replaced = title;
-    return show_frontend_message(runtime, "There is a game called " + title + ". Save once more to replace it",
-                                 message_width);
+    return tell_about(runtime, "There is a game called {name}. Save once more to replace it", title);
   }
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =

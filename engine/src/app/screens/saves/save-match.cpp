@@ -261,7 +261,9 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
                  .description = description,
                  .game_id = game_id});
   begin_writing(runtime, std::move(bank), path);
-  return finish_saving(runtime);
+  const bool saved = finish_saving(runtime);
+  if (saved) campaign_state(runtime).unsaved_victory = false;
+  return saved;
 }
 
 u64 match_world_digest(Runtime& runtime) {
