@@ -33,6 +33,12 @@ void keep_bases(Field& f, u32 tick) {
     match.world.players[1].controller = controller::human;
     follow_player_alliances(match, 1);
   }
+  if (tick == 40) {  // whoever is far from the middle of his squad goes back to those who wait
+    constexpr i32 attackers = 2;
+    for (const zq::Unit& unit : match.state.units) {
+      if (unit.type_index == f.type("ARMPW")) set_unit_squad(match, unit.index, attackers);
+    }
+  }
   if (tick == 40) {  // the last of its squads fires where it has seen most
     constexpr i32 bombers = 9;
     for (const u16 gun : {f.add(0, "ARMWAR", 640, 900), f.add(0, "FXATOWR", 960, 860)})

@@ -44,6 +44,8 @@ constexpr Battle all[] = {
     {"hills", "knoll", 300, change_hills, false, look_over_hills},
     {"whims", "gravel", 800, nullptr, false, follow_whims},
     {"fancies", "gravel", 800, change_rules, false, follow_whims},
+    {"sailors", "inlet v1.2", 600, nullptr, false, sail_by_whims},
+    {"pointers", "gravel", 30, change_rules, false, click_everywhere},
     {"papers", "gravel", 60, nullptr, false, keep_papers},
     {"duel", "gravel", 250, nullptr, false, beat_the_last},
 };

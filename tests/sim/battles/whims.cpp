@@ -15,14 +15,15 @@ namespace kinds = data::mission_types;
 
 namespace {
 
-constexpr u8 on_land[] = {kinds::attack_chase,    kinds::attack_kamikaze, kinds::attack_no_move,
-                          kinds::attack_special,  kinds::suppress,        kinds::capture,
-                          kinds::follow_ground,   kinds::guard_no_move,   kinds::help_build,
-                          kinds::mobile_build,    kinds::move_ground,     kinds::park,
-                          kinds::patrol,          kinds::reclaim,         kinds::reclaim_unit,
-                          kinds::repair_patrol,   kinds::repair_unit,     kinds::repair_unit_no_move,
-                          kinds::resurrect,       kinds::self_repair,     kinds::standby,
-                          kinds::wait_for_attack, kinds::attack_unit_type};
+constexpr u8 on_land[] = {kinds::attack_chase,    kinds::attack_kamikaze,  kinds::attack_no_move,
+                          kinds::attack_special,  kinds::suppress,         kinds::capture,
+                          kinds::follow_ground,   kinds::guard_no_move,    kinds::help_build,
+                          kinds::mobile_build,    kinds::move_ground,      kinds::park,
+                          kinds::patrol,          kinds::reclaim,          kinds::reclaim_unit,
+                          kinds::repair_patrol,   kinds::repair_unit,      kinds::repair_unit_no_move,
+                          kinds::resurrect,       kinds::self_repair,      kinds::standby,
+                          kinds::wait_for_attack, kinds::attack_unit_type, kinds::ground_pickup,
+                          kinds::ground_unload};
 constexpr u8 in_the_air[] = {
     kinds::air_strike,         kinds::air_to_air,         kinds::air_to_ground,     kinds::vtol_evade,
     kinds::vtol_follow,        kinds::vtol_get_repaired,  kinds::vtol_help_build,   kinds::vtol_land_if_can,
@@ -57,11 +58,21 @@ void gather(Field& f) {
   kill_unit(f.match, f.add(1, "FXCTANK", 900, 1100), sim::match_runtime::DeathKind::left_wreck);
 }
 
-}  // namespace
+void gather_ships(Field& f) {
+  const char* const ours[] = {"ARMTSHIP", "FXASUB", "FXAHOVR"};
+  const char* const theirs[] = {"FXCSHIP", "FXCSUB", "FXCSHIP"};
+  for (i32 i = 0; i < 9; ++i) f.add(0, ours[i % 3], 1070 + 60 * (i % 3), 740 + 90 * (i / 3));
+  for (i32 i = 0; i < 6; ++i) f.add(1, theirs[i % 3], 1270 + 60 * (i % 3), 760 + 90 * (i / 3));
+  for (i32 i = 0; i < 4; ++i) f.add(0, i % 2 ? "ARMPW" : "ARMFLEA", 1000 + 40 * i, 590);
+  for (i32 i = 0; i < 2; ++i) f.add(0, "FXACONA", 1100 + 100 * i, 640);
+}
 
-void follow_whims(Field& f, u32 tick) {
+struct Square {
+  i32 x, z, side;
+};  // where they are sent
+
+void tell_anything(Field& f, u32 tick, const Square& ground) {
   auto& match = f.match;
-  if (tick == 0) gather(f);
   if (tick % 50 == 0) f.pay();
   Whim whim{tick * 7919 + 1};
   std::array<u16, 128> living{};
@@ -75,7 +86,8 @@ void follow_whims(Field& f, u32 tick) {
   for (i32 orders = 0; orders < 2; ++orders) {
     const zq::Unit& unit = match.state.units[living[whim(count)]];
     const u16 other = living[whim(count)];
-    const FixedVec3 place = f.at(500 + static_cast<i32>(whim(700)), 600 + static_cast<i32>(whim(600)));
+    const FixedVec3 place = f.at(ground.x + static_cast<i32>(whim(static_cast<u32>(ground.side))),
+                                 ground.z + static_cast<i32>(whim(static_cast<u32>(ground.side))));
     const UnitDef& def = match.world.unit_defs[unit.type_index];
     if (!unit.has_movement || unit.carried_by != no_unit || unit.build_remaining != 0 || other == unit.index) continue;
     const bool flies =
@@ -84,6 +96,18 @@ void follow_whims(Field& f, u32 tick) {
     const i32 type = f.type(whim(2) ? "ARMSOLAR" : "CORMSTOR");
     issue_order(match, unit.index, kind, whim(4) == 0, whim(3) ? other : u16{0}, &place, type, 0);
   }
+}
+
+}  // namespace
+
+void follow_whims(Field& f, u32 tick) {
+  if (tick == 0) gather(f);
+  tell_anything(f, tick, {500, 600, 650});
+}
+
+void sail_by_whims(Field& f, u32 tick) {
+  if (tick == 0) gather_ships(f);
+  tell_anything(f, tick, {950, 600, 500});
 }
 
 }  // namespace zq::test
