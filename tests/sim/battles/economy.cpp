@@ -1,4 +1,6 @@
 // Economy: works, builders and stores, and orders that no button gives.
+#include <algorithm>
+
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/damage.h"
@@ -47,6 +49,13 @@ void works(Field& f, u32 tick) {
   if (tick == 30) {
     const FixedVec3 wreck = f.at(1360, 1700);
     issue_order(match, f.named["mender"], kinds::resurrect, false, 0, &wreck, 0, 0);
+  }
+  if (tick == 380) {  // a drill on the first ore of the map, also after loading
+    const std::span plots(match.world.plots,
+                          static_cast<std::size_t>(match.world.width_cells * match.world.height_cells));
+    constexpr u8 rich = 200;
+    const auto ore = static_cast<i32>(std::ranges::find(plots, rich, &MapPlot::metal) - plots.begin());
+    f.add(0, "ARMMEX", ore % match.world.width_cells * 16 + 24, ore / match.world.width_cells * 16 + 24);
   }
   if (tick % 200 == 0) f.pay();
 }
@@ -124,6 +133,7 @@ void orders(Field& f, u32 tick) {
     give(f.add(0, "ARMPW", 1200, 1320), kinds::self_repair);
     give(f.add(0, "ARMPW", 1200, 1380), kinds::stop);
     give(f.add(0, "FXAWRIT", 1300, 1440), kinds::repair_unit_no_move, hurt);
+    give(f.add(0, "FXASILO", 1400, 1200), kinds::build_weapon, 0, 3, 1);  // it has no such weapon
   }
 }
 

@@ -89,7 +89,8 @@ void bring_map_units(Field& f, u32 tick) {
   }
   if (tick == 200) mission_units::kill_units_of_type(world, f.type("ARMSOLAR"), hooks);
   i32 current = 0;
-  std::array<u8, player_count> controllers{controller::human, controller::computer, controller::human};
+  std::array<u8, player_count> controllers{controller::human, controller::human, controller::human};
+  controllers[tick / 3 % 3] = controller::computer;
   seats = {static_cast<i32>(tick % 3), 1, 2, -1, -1, -1, -1, -1, -1, -1};
   f.note({mission_units::move_computer_last(seats, controllers, current), current, seats[0], seats[1], seats[2]});
 }
