@@ -70,7 +70,8 @@ void Selecting::step(u32 step) {
   const auto types = world.unit_def_count;
   selection::IdleCycle cycle{field.named["idle builder"], field.named["idle works"]};
   selection::ShortcutSets sets;
-  selection::build_shortcut_sets(world, small_game().definitions.categories, types, sets);
+  const data::defs::CategoryRegistry unsorted;  // games whose files say nothing of groups
+  selection::build_shortcut_sets(world, step / 20 % 2 ? unsorted : small_game().definitions.categories, types, sets);
   const selection::ShortcutHooks shortcuts{&field.match, [](void* match, const zq::Unit& unit) {
                                              const auto* order =
                                                  static_cast<Match*>(match)->unit_views[unit.index].queue.primary;
