@@ -43,8 +43,27 @@ bool in_the_way(const Way& there, const zq::Unit& other, const zq::Unit& unit, c
 bool rests(Match& match, const zq::Unit& unit) {
   constexpr u32 hold_position = 0;
   const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
-  return unit.has_movement && unit.carried_by == no_unit && (!doing || (doing->order_flags & order_flag::transient)) &&
+  const bool idle =
+      !doing || ((doing->order_flags & order_flag::transient) && !(doing->queue_flags & queue_flag::moves));
+  return unit.has_movement && unit.carried_by == no_unit && idle &&
          (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
+}
+
+// Nobody told it to, so whatever it is told comes first.
+void step_aside(Match& match, u16 unit, const FixedVec3& point) {
+  RuntimeOrder& order = issue_ground_move(match, unit, point, false);
+  order.order_flags = static_cast<u8>((order.order_flags | order_flag::transient) & ~order_flag::acknowledge);
+}
+
+bool steps_aside(const RuntimeOrder& order) {
+  return (order.order_flags & order_flag::transient) && (order.queue_flags & queue_flag::issued);
+}
+
+// How long a unit that stands asks others, in ticks. A few steps more are not worth much.
+u32 patience(const RuntimeOrder& order, const Way& ahead) {
+  constexpr i64 few_steps = 160;
+  const bool nearly_there = (order.queue_flags & queue_flag::moves) && ahead.square() < few_steps * few_steps;
+  return nearly_there ? 300 : 1800;
 }
 
 bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
@@ -136,7 +155,7 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
 bool make_way(Match& match, u16 index) {
   const zq::Unit& unit = match.state.units[index];
   const auto& runtime = match.movement->ground_runtimes.at(index);
-  const RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
+  RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
   if (!runtime || !runtime->navigation.goal || !order || !(order->pending_events & ground_orders::goal_reachable)) {
     return false;
   }
@@ -148,9 +167,15 @@ bool make_way(Match& match, u16 index) {
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
   const Way ahead = way_from(unit, there.x, there.z);
+  // Or a crowd would never come to rest.
+  const u32 stands_since = std::max(runtime->motion.last_move_tick, order->issue_tick);
+  if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, ahead)) {
+    order->pending_events &= ~u32{ground_orders::goal_reachable};
+    return false;
+  }
   const auto helper = who_can_leave(match, unit, ahead, match.routes->search_jobs.worker.found_cell);
   if (!helper) return false;
-  issue_ground_move(match, helper->unit, helper->aside, false);
+  step_aside(match, helper->unit, helper->aside);
   return true;
 }
 
