@@ -5,6 +5,7 @@
 
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/match/view/camera/match-camera.h"
+#include "checks/frames/pixels.h"
 #include "checks/render-tiers/card-draw-mask.h"
 #include "checks/render-tiers/tier-check.h"
 
@@ -13,9 +14,6 @@ namespace zq::app {
 [[noreturn]] void fail_full_tier(const std::string& text);
 
 using Pixel = std::array<u8, 3>;
-inline u8* pixel_at(FramePicture& frame, i32 x, i32 y) {
-  return &frame.pixels[static_cast<std::size_t>(y * i64{frame.width} + x) * 3];
-}
 inline Pixel pixel_of(const FramePicture& frame, i32 x, i32 y) {
   const u8* at = &frame.pixels[static_cast<std::size_t>(y * i64{frame.width} + x) * 3];
   return {at[0], at[1], at[2]};

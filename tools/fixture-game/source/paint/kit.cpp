@@ -36,11 +36,11 @@ Canvas trough(int width, int height, const Theme& theme) {
   return framed(width, height, theme.well, quiet_line_of(theme));
 }
 
-Canvas button(int width, int height, Face face, const Theme& theme) {
+Canvas button(int width, int height, ButtonFace face, const Theme& theme) {
   switch (face) {
-    case Face::pressed:
+    case ButtonFace::pressed:
       return framed(width, height, mix(theme.ground, theme.glow, 0.14f), mix(theme.glow, theme.light, 0.35f));
-    case Face::greyed:
+    case ButtonFace::greyed:
       return framed(width, height, theme.ground, quiet_line_of(theme));
     default:
       return framed(width, height, theme.raised, line_of(theme));

@@ -8,7 +8,7 @@
 
 namespace fixture {
 
-enum class Face { normal, pressed, greyed };
+enum class ButtonFace { normal, pressed, greyed };
 
 // Everything of a side is tinted with its colour a little.
 struct Theme {
@@ -22,7 +22,7 @@ inline const Theme& common_theme() { return theme_of(false); }
 Canvas plain(int width, int height, const Theme& theme = common_theme());  // without the line
 Canvas panel(int width, int height, const Theme& theme = common_theme());
 Canvas trough(int width, int height, const Theme& theme = common_theme());  // a dark field
-Canvas button(int width, int height, Face face, const Theme& theme = common_theme());
+Canvas button(int width, int height, ButtonFace face, const Theme& theme = common_theme());
 
 // A sequence of whole pictures, brought to the palette.
 GafSequence pictures(const std::string& name, const std::vector<Canvas>& canvases);

@@ -15,14 +15,15 @@ constexpr std::pair<int, int> button_sizes[] = {{120, 20}, {320, 20}, {200, 20},
 GafSequence buttons() {
   std::vector<Canvas> out;
   for (const auto& [w, h] : button_sizes)
-    for (const Face face : {Face::normal, Face::pressed, Face::greyed, Face::normal}) out.push_back(button(w, h, face));
+    for (const ButtonFace face : {ButtonFace::normal, ButtonFace::pressed, ButtonFace::greyed, ButtonFace::normal})
+      out.push_back(button(w, h, face));
   return pictures("BUTTONS0", out);
 }
 
 // Their captions tell what they are set to, so that all faces are alike.
 GafSequence stage_buttons(int stages) {
   std::vector<Canvas> out;
-  for (const auto& [w, h] : button_sizes) out.insert(out.end(), 4, button(w, h, Face::normal));
+  for (const auto& [w, h] : button_sizes) out.insert(out.end(), 4, button(w, h, ButtonFace::normal));
   return pictures("stagebuttn" + std::to_string(stages), out);
 }
 
@@ -45,7 +46,7 @@ GafSequence check_box() {
 
 Canvas arrow(bool level, bool back, bool pressed) {
   constexpr float across = 16, along = 9;
-  Canvas out = button(level ? 9 : 16, level ? 16 : 9, pressed ? Face::pressed : Face::normal);
+  Canvas out = button(level ? 9 : 16, level ? 16 : 9, pressed ? ButtonFace::pressed : ButtonFace::normal);
   const float tip = back ? 2.6f : along - 2.6f, foot = back ? along - 3 : 3;
   Polygon shape;
   for (const auto& [a, b] :
@@ -60,7 +61,7 @@ GafSequence sliders() {
   std::vector<Canvas> out;
   for (const bool level : {false, true}) {
     const Canvas track = level ? trough(30, 16) : trough(16, 30);
-    const Canvas knob = level ? button(10, 12, Face::normal) : button(12, 18, Face::normal);
+    const Canvas knob = level ? button(10, 12, ButtonFace::normal) : button(12, 18, ButtonFace::normal);
     for (int part = 0; part < 3; ++part)
       out.push_back(level ? track.cut(10 * part, 0, 10, 16) : track.cut(0, 10 * part, 16, 10));
     if (level) {

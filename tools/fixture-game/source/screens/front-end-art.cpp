@@ -9,8 +9,8 @@ namespace fixture {
 namespace {
 
 GafSequence plain_button(const std::string& name, int width) {
-  return pictures(name,
-                  {button(width, 20, Face::normal), button(width, 20, Face::pressed), button(width, 20, Face::greyed)});
+  return pictures(name, {button(width, 20, ButtonFace::normal), button(width, 20, ButtonFace::pressed),
+                         button(width, 20, ButtonFace::greyed)});
 }
 
 // What allies wear: for each of five groups its sign, and the same in grey for who has no ally in it yet. The last is
@@ -48,7 +48,7 @@ void add_front_end_art(Game& game) {
 
   std::vector<Canvas> sides, signs;
   for (int side = 0; side < 4; ++side) {
-    Canvas face = button(45, 20, Face::normal);
+    Canvas face = button(45, 20, ButtonFace::normal);
     draw_emblem(face, side % 2 == 1, 22.5f, 10, 7, side % 2 ? rgb(0xFF8A5A) : rgb(0x8FC4FF));
     sides.push_back(std::move(face));
   }

@@ -10,7 +10,7 @@ namespace {
 std::vector<Canvas> alliance_lights() {
   std::vector<Canvas> out;
   for (int state = 0; state < 4; ++state) {
-    Canvas face = button(40, 20, state == 3 ? Face::pressed : Face::normal);
+    Canvas face = button(40, 20, state == 3 ? ButtonFace::pressed : ButtonFace::normal);
     const Colour off = rgb(0x14191F), mine = rgb(0x39D353), theirs = rgb(0x7FB6F5);
     paint(face, Disc{13, 10, 4}, state & 1 ? mine : off);
     paint(face, Disc{27, 10, 4}, state & 2 ? theirs : off);
@@ -24,7 +24,7 @@ std::vector<Canvas> alliance_lights() {
 std::vector<Canvas> team_signs() {
   std::vector<Canvas> out;
   for (int number = 0; number < 11; ++number) {
-    Canvas face = button(40, 20, Face::normal);
+    Canvas face = button(40, 20, ButtonFace::normal);
     if (number == 10) {
       paint(face, Box{15, 9, 25, 11}, rgb(0x14191F));
     } else {
@@ -49,7 +49,7 @@ std::vector<Canvas> colour_fields() {
 
 // The two sides, and an eye for one who only watches.
 std::vector<Canvas> room_sides() {
-  std::vector<Canvas> out(3, button(40, 20, Face::normal));
+  std::vector<Canvas> out(3, button(40, 20, ButtonFace::normal));
   draw_emblem(out[0], false, 20, 10, 7, rgb(0x8FC4FF));
   draw_emblem(out[1], true, 20, 10, 7, rgb(0xFF8A5A));
   paint(out[2], Polygon{{{9, 10}, {15, 5.5f}, {25, 5.5f}, {31, 10}, {25, 14.5f}, {15, 14.5f}}}, rgb(0xE0EAF2));
@@ -89,8 +89,8 @@ std::vector<Canvas> side_faces(bool core) {
   const Theme& theme = theme_of(core);
   const Colour colour = core ? rgb(0xFF8A5A) : rgb(0x8FC4FF);
   for (int state = 0; state < 4; ++state) {
-    Canvas face =
-        state == 2 ? trough(160, 130, theme) : button(160, 130, state == 3 ? Face::greyed : Face::normal, theme);
+    Canvas face = state == 2 ? trough(160, 130, theme)
+                             : button(160, 130, state == 3 ? ButtonFace::greyed : ButtonFace::normal, theme);
     if (state == 2) {
       paint(face, Disc{80, 64, 56}, faded(colour, 0.3f));
       paint(face, Box{6, 120, 154, 124}, theme.glow);
@@ -118,12 +118,12 @@ void add_match_art(Game& game) {
                                       end_title(game, "igdefeat", "DEFEAT", rgb(0xFFC8A0), rgb(0xB02A1C)),
                                       end_title(game, "igpaused", "PAUSED", rgb(0xF0F8FF), rgb(0x5F93C0))});
   game.sprites("anims/newgame.gaf", {pictures("Side0", side_faces(false)), pictures("Side1", side_faces(true))});
-  game.sprites(
-      "anims/endmsn.gaf",
-      {pictures("Start", {button(96, 20, Face::normal), button(96, 20, Face::pressed), button(96, 20, Face::greyed)})});
+  game.sprites("anims/endmsn.gaf",
+               {pictures("Start", {button(96, 20, ButtonFace::normal), button(96, 20, ButtonFace::pressed),
+                                   button(96, 20, ButtonFace::greyed)})});
   game.sprites("anims/selprov.gaf",
-               {pictures("SERVICEx", {button(120, 20, Face::normal), button(120, 20, Face::pressed),
-                                      button(120, 20, Face::greyed)})});
+               {pictures("SERVICEx", {button(120, 20, ButtonFace::normal), button(120, 20, ButtonFace::pressed),
+                                      button(120, 20, ButtonFace::greyed)})});
 }
 
 }  // namespace fixture

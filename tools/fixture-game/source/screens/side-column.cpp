@@ -130,22 +130,22 @@ void add_download_page(Game& game, const Side& side) {
   game.text("guis/" + lower(side.prefix) + "dl.gui", panel_text(out));
 }
 
-Canvas framed(const Canvas& picture, Face face, const Theme& theme) {
+Canvas framed(const Canvas& picture, ButtonFace face, const Theme& theme) {
   Canvas out = picture;
   const int last = out.width - 1;
-  if (face == Face::greyed)
+  if (face == ButtonFace::greyed)
     for (Colour& c : out.pixels) {
       const float grey = 0.3f * c.r + 0.5f * c.g + 0.2f * c.b;
       c = mix(Colour{grey * 0.55f, grey * 0.6f, grey * 0.66f, 1}, theme.deep, 0.35f);
     }
-  const Colour line = face == Face::pressed ? theme.glow : face == Face::greyed ? theme.deep : theme.face;
+  const Colour line = face == ButtonFace::pressed ? theme.glow : face == ButtonFace::greyed ? theme.deep : theme.face;
   for (int i = 0; i <= last; ++i) out.at(i, 0) = out.at(0, i) = out.at(i, last) = out.at(last, i) = line;
   return out;
 }
 
 GafSequence faces(const std::string& name, const Canvas& picture, const Theme& theme) {
-  return pictures(name, {framed(picture, Face::normal, theme), framed(picture, Face::pressed, theme),
-                         framed(picture, Face::greyed, theme)});
+  return pictures(name, {framed(picture, ButtonFace::normal, theme), framed(picture, ButtonFace::pressed, theme),
+                         framed(picture, ButtonFace::greyed, theme)});
 }
 
 GafSequence build_button(const Game& game, const Block& unit) {
@@ -195,12 +195,12 @@ void add_weapon_page(Game& game, const Block& silo) {
 }
 
 // A button, and a lamp for those that can be on. The engine writes the caption.
-Canvas order_face(int width, Face face, int lamp, const Theme& theme) {
+Canvas order_face(int width, ButtonFace face, int lamp, const Theme& theme) {
   Canvas out = button(width, row_height, face, theme);
   const float middle = 0.5f * static_cast<float>(width);
   for (int i = 0; i <= 2 && lamp >= 0; ++i) {
     const float left = middle - 9 + 7 * static_cast<float>(i);
-    paint(out, Box{left, 18, left + 5, 20}, i == lamp && face != Face::greyed ? theme.glow : theme.dark);
+    paint(out, Box{left, 18, left + 5, 20}, i == lamp && face != ButtonFace::greyed ? theme.glow : theme.dark);
   }
   return out;
 }
@@ -209,9 +209,10 @@ std::vector<GafSequence> order_art(const Side& side, const Theme& theme) {
   std::vector<GafSequence> out;
   const auto add = [&](const std::string& name, int width, int lamps) {
     std::vector<Canvas> frames;
-    for (int lamp = 0; lamp < lamps; ++lamp) frames.push_back(order_face(width, Face::normal, lamp, theme));
-    if (!lamps) frames = {order_face(width, Face::normal, -1, theme), order_face(width, Face::pressed, -1, theme)};
-    frames.push_back(order_face(width, Face::greyed, lamps ? 0 : -1, theme));
+    for (int lamp = 0; lamp < lamps; ++lamp) frames.push_back(order_face(width, ButtonFace::normal, lamp, theme));
+    if (!lamps)
+      frames = {order_face(width, ButtonFace::normal, -1, theme), order_face(width, ButtonFace::pressed, -1, theme)};
+    frames.push_back(order_face(width, ButtonFace::greyed, lamps ? 0 : -1, theme));
     out.push_back(pictures(side.prefix + name, frames));
   };
   for (const Order& order : orders())
