@@ -123,8 +123,8 @@ class Player {
       orders_open_ = true;
       return click_panel(runtime, orders_button);
     }
-    // Walk to where the enemy began, and blast him once he is near.
-    const bool near = unit_visible(match, 0, *enemy) && distance(*own, *enemy) < 220;
+    // Walk to where the enemy began, and blast him before he is near: he has the same gun.
+    const bool near = unit_visible(match, 0, *enemy) && distance(*own, *enemy) < 300;
     if (near != near_) near_ = near, step_ = 0;
     const auto& start = selected_map(runtime).start_markers[1];
     const MapPoint aim =
