@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -102,7 +103,8 @@ std::string keep_focus_for_return(Runtime& runtime, Screen next) {
 void focus_on_entering(Runtime& runtime, std::string_view gadget) {
   FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
-  view.focus_index = gadget.empty() ? FrontendView::none : find_gadget(layout, gadget);
+  // Keys begin where the layout says.
+  view.focus_index = gadget.empty() || !pad_used(runtime) ? FrontendView::none : find_gadget(layout, gadget);
   if (frontend_focus(runtime) < 0)
     view.focus_index = frontend_panel_focus(layout, FrontendView::none, ui::gui_input::FocusDirection::next);
 }
