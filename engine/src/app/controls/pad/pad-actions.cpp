@@ -19,6 +19,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -143,6 +144,8 @@ void sheet_action(Runtime& runtime, Action action) {
 
 // In a dialog Enter presses the usual button wherever the focus is, and Space the one that has it.
 bool space_confirms(Runtime& runtime) {
+  // Enter begins the mission from anywhere in its briefing.
+  if (runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime)) return frontend_focus(runtime) > 0;
   if (const auto* settings = engine_settings_dialog(runtime)) {
     return settings->focused != ui::engine_settings::control::none;
   }

@@ -244,6 +244,14 @@ void refresh_rings(Runtime& runtime) {
   fill_build_ring(runtime, hud.build_ring.origin);
 }
 
+// Above the ring, whose pictures have no names.
+void tell_of_aimed_building(Runtime& runtime, const RingShape& shape) {
+  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
+  if (!slot || slot->kind != BuildWedgeKind::unit) return;
+  const touch_hud::Point top{shape.centre.x, shape.centre.y - shape.radius - slot->rect.height / 2};
+  touch_dispatch_access::tell_what_is_built(runtime, static_cast<std::size_t>(slot->gadget), top, now_ns(runtime));
+}
+
 void aim_ring(Runtime& runtime) {
   const RingShape* shape = shown_ring(runtime);
   if (!shape) return;
@@ -252,7 +260,10 @@ void aim_ring(Runtime& runtime) {
     const auto before = ring.aim.slot(), aimed = ring.aim.aim(thumb->vector, thumb->dead_zone);
     ring.aim_vector = thumb->vector;
     if (aimed) ring.aimed_in_hold = true;
-    if (aimed && aimed != before) play_pad_feel(runtime, Feel::ring_step);
+    if (aimed && aimed != before) {
+      play_pad_feel(runtime, Feel::ring_step);
+      tell_of_aimed_building(runtime, *shape);
+    }
   }
   time_self_destruct(runtime);
 }

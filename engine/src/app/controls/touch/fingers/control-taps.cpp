@@ -321,10 +321,16 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
-  if (const auto lines = build_button_lines(runtime, name)) {
-    const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
-    show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
-  }
+  tell_what_is_built(runtime, gadget, at, now_ns);
+}
+
+void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {
+  const std::string& button = hud_gadgets(runtime)[gadget].common.name;
+  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
+  const auto lines = build_button_lines(runtime, button);
+  if (!unit || !lines) return;
+  const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
+  show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
 }
 
 // Unlike the keys that turn pages, it never comes to the orders, which the ring could not show.

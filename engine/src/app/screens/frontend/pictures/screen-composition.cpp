@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "app/controls/pad/pad-devices.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/match-scene.h"
@@ -60,7 +61,8 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
     if (const auto frame = view.frames_of.find(name); frame != view.frames_of.end()) button.frame = frame->second;
     if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;
     if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields)) {
-      button.quick_key = fields->quickkey;
+      constexpr u8 no_letter = 1;  // 0 would show the layout's own
+      button.quick_key = pad_used(runtime) ? no_letter : fields->quickkey;
     }
     button.focused = static_cast<i32>(i) == focus;
   }
