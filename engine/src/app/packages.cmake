@@ -1,9 +1,9 @@
 target_link_libraries(zq-app PUBLIC SDL3::SDL3)
 
 # The program carries its icon with it.
-set(icon ${CMAKE_CURRENT_SOURCE_DIR}/src/app/drawing/output/window/window-icon.png)
+set(icon ${CMAKE_CURRENT_SOURCE_DIR}/src/app/core/window/window-icon.png)
 set_source_files_properties(
-  src/app/drawing/output/window/window-icon.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WINDOW_ICON="${icon}" OBJECT_DEPENDS ${icon})
+  src/app/core/window/window-icon.cpp PROPERTIES COMPILE_DEFINITIONS ZQ_WINDOW_ICON="${icon}" OBJECT_DEPENDS ${icon})
 
 # Our own layer on SDL 2 knows no folder dialog, so the game's own screen takes its place.
 if(TARGET sdl3_on_sdl2)

@@ -6,9 +6,9 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/flat-match-picture.h"
-#include "app/drawing/output/hud-strips.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
+#include "app/match/hud/hud-strips.h"
 #include "assets/store/asset-store.h"
 #include "support/places.h"
 

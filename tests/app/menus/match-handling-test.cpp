@@ -4,12 +4,12 @@
 #include <fstream>
 
 #include "../output-window.h"
-#include "app/drawing/output/hud-strips.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/files/game-folder/mods/profile-report.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/console/match-options.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/match-entry.h"

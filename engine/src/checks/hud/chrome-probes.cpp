@@ -1,7 +1,7 @@
 // Chrome probes: column, bars, radar and the battlefield's edge are where the layout says, and take their clicks.
 #include <cmath>
 
-#include "app/drawing/output/hud-strips.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/side-column.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

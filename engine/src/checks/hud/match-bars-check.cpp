@@ -2,9 +2,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/drawing/output/hud-strips.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/effects/effect-sprites.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"

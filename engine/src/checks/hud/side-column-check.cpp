@@ -3,8 +3,8 @@
 #include <set>
 #include <stdexcept>
 
-#include "app/drawing/output/hud-strips.h"
 #include "app/drawing/scene/match-scene.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/match-entry.h"

@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "app/drawing/output/captures/ppm.h"
-#include "app/drawing/output/hud-strips.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"

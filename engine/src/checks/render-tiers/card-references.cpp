@@ -5,9 +5,9 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-match.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
-#include "app/drawing/output/hud-strips.h"
 #include "app/drawing/output/pixels/software-linear.h"
 #include "app/drawing/output/window/display-gamma.h"
+#include "app/match/hud/hud-strips.h"
 #include "checks/render-tiers/tier-check.h"
 
 namespace zq::app {

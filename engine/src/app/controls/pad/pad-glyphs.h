@@ -1,7 +1,7 @@
 // Pad glyphs: pictures of a gamepad's buttons, for prompts.
 #pragma once
 
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 #include "ui/pad/pad-controls.h"
 
 namespace zq::app::pad_glyphs {

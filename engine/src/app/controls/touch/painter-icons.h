@@ -1,7 +1,7 @@
 // Icons: small pictures of lines, drawn at any size.
 #pragma once
 
-#include "app/controls/touch/painter.h"
+#include "app/core/painting/painter.h"
 
 namespace zq::app::touch_paint {
 

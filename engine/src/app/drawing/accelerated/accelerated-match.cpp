@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"

@@ -3,11 +3,11 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-match.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-world.h"
 #include "app/drawing/full-tier/pages-and-targets.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"

@@ -1,8 +1,8 @@
 // What local control tells other programs of the native view.
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "control/documents.h"
 

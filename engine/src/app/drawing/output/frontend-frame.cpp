@@ -2,8 +2,8 @@
 
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-screen.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/frame-end.h"
 #include "app/drawing/output/output-layers.h"

@@ -6,8 +6,8 @@
 
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/effects/effect-sprites.h"

@@ -7,11 +7,11 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/full-tier/world-quads.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/pacing/frame-pacing.h"

@@ -4,7 +4,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/draw-jobs.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/output/filtered-terrain.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"

@@ -5,8 +5,8 @@
 #include <numeric>
 
 #include "app/core/runtime/runtime.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/output/draw-jobs.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"

@@ -1,7 +1,7 @@
 // Glyphs of the full-window sheets, drawn as strokes so that they are sharp at every size.
 #pragma once
 
-#include "app/controls/touch/painter.h"
+#include "app/core/painting/painter.h"
 #include "ui/game-files/sheet-layout.h"
 
 namespace zq::app {

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <string>
 
-#include "app/controls/touch/painter.h"
+#include "app/core/painting/painter.h"
 
 namespace zq::app {
 

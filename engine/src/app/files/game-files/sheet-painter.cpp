@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/drawing/output/window/window-icon.h"
+#include "app/core/window/window-icon.h"
 #include "app/files/game-files/glyphs.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 

@@ -1,7 +1,7 @@
 // Sheet painter: the picture of a full-window sheet, from the list of things that it shows.
 #pragma once
 
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 #include "ui/game-files/sheet-layout.h"
 
 namespace zq::app {

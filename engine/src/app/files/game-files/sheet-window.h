@@ -6,7 +6,7 @@
 #include <memory>
 #include <string>
 
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 #include "app/files/game-folder/chooser/renderer-scope.h"
 #include "ui/game-files/sheet-layout.h"
 

@@ -6,7 +6,6 @@
 #include <exception>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/hud-strips.h"
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/resource-panel.h"
@@ -15,6 +14,7 @@
 #include "app/match/hud/extension-overlay.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/profile-bars.h"
 #include "app/match/hud/resource-readout.h"
 #include "app/match/hud/side-column/build-pages.h"

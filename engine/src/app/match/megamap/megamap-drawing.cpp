@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/draw-jobs.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"

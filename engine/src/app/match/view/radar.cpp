@@ -6,7 +6,7 @@
 #include <utility>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/draw-jobs.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/hud/side-column/side-hud.h"

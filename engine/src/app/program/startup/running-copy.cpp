@@ -5,7 +5,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
-#include "app/drawing/output/window/window-icon.h"
+#include "app/core/window/window-icon.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/mods/hand-over.h"
 #include "app/files/mods/install-queue.h"

@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/draw-jobs.h"
+#include "app/core/services/draw-jobs.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/outcome.h"

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "app/drawing/output/window/window-icon.h"
+#include "app/core/window/window-icon.h"
 #include "app/screens/settings/profile-layers.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/drawing/dialog-fonts.h"

@@ -6,7 +6,7 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/output/hud-strips.h"
+#include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/outcome.h"

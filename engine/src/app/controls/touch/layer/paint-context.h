@@ -4,8 +4,8 @@
 #include <functional>
 
 #include "app/controls/touch/painter-icons.h"
-#include "app/controls/touch/painter-text.h"
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/painting/painter-text.h"
 #include "ui/touch/hud-layout.h"
 #include "ui/touch/hud-texts.h"
 

@@ -3,7 +3,7 @@
 
 #include <memory>
 
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 #include "app/drawing/output/pixels/tiled-texture.h"
 #include "ui/touch/hud-layout.h"
 

@@ -4,7 +4,7 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 #include "app/files/game-files/source/source-scan.h"
 #include "app/files/game-files/staging/import-run.h"
 #include "app/files/game-files/staging/recovery.h"

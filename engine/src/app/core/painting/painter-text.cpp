@@ -1,4 +1,4 @@
-#include "app/controls/touch/painter-text.h"
+#include "app/core/painting/painter-text.h"
 
 #include <algorithm>
 #include <cmath>

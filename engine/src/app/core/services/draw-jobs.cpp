@@ -1,4 +1,4 @@
-#include "app/drawing/output/draw-jobs.h"
+#include "app/core/services/draw-jobs.h"
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"

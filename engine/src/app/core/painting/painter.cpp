@@ -1,4 +1,4 @@
-#include "app/controls/touch/painter.h"
+#include "app/core/painting/painter.h"
 
 #include <algorithm>
 #include <cmath>

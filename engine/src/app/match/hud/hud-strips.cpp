@@ -1,4 +1,4 @@
-#include "app/drawing/output/hud-strips.h"
+#include "app/match/hud/hud-strips.h"
 
 #include <algorithm>
 #include <cmath>

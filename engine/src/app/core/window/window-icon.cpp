@@ -1,4 +1,4 @@
-#include "app/drawing/output/window/window-icon.h"
+#include "app/core/window/window-icon.h"
 
 #include <algorithm>
 

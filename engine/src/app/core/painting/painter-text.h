@@ -5,7 +5,7 @@
 #include <string_view>
 #include <vector>
 
-#include "app/controls/touch/painter.h"
+#include "app/core/painting/painter.h"
 #include "platform/graphics/text-font.h"
 
 namespace zq::app::touch_paint {
