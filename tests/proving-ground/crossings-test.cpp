@@ -118,14 +118,16 @@ struct Campaign {
 
   std::vector<u16> settle_a_group() {
     const Lands& walkable = lands_of<country>(ground, type("FXAHOVR"));
-    Spot camp = anywhere();
-    while (!walkable.is_large(walkable.at(camp))) camp = anywhere();
     std::vector<u16> group;
-    for (i32 i = 0; i < 25 && group.size() < std::size(army); ++i) {
-      const char* const kind = army[group.size()];
-      const Spot at{camp.x + (i % 5 - 2) * 52, camp.z + (i / 5 - 2) * 52};
-      const Lands& lands = lands_of<country>(ground, type(kind));
-      if (lands.is_large(lands.at(at))) group.push_back(ground.add(0, kind, at));
+    while (group.empty()) {  // nobody but a Skimmer camps on water
+      Spot camp = anywhere();
+      while (!walkable.is_large(walkable.at(camp))) camp = anywhere();
+      for (i32 i = 0; i < 25 && group.size() < std::size(army); ++i) {
+        const char* const kind = army[group.size()];
+        const Spot at{camp.x + (i % 5 - 2) * 52, camp.z + (i / 5 - 2) * 52};
+        const Lands& lands = lands_of<country>(ground, type(kind));
+        if (lands.is_large(lands.at(at))) group.push_back(ground.add(0, kind, at));
+      }
     }
     return group;
   }
