@@ -8,6 +8,7 @@
 
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
+#include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/match-clock.h"
@@ -242,6 +243,20 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
     }
     EXPECT_EQ(titles(), names) << "the second time each replaces itself";
   }
+}
+
+TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewName) {
+  start(0);
+  show_match_pause_menu(*runtime);
+  pad_state(*runtime).forced_used = true;
+  for (const char* name : {"Game 1", "Game 2"}) {
+    open_save_dialog(*runtime);
+    draw();
+    EXPECT_EQ(text("GAMENAME"), name);
+    press("LOAD");
+    EXPECT_FALSE(save_dialog_open(*runtime)) << name;
+  }
+  EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
 }
 
 TEST_F(SavedGames, APanelWithoutAListSaysThatThereIsNothing) {

@@ -2,12 +2,15 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <ctime>
 #include <exception>
 #include <filesystem>
 #include <string>
 #include <utility>
 
+#include "app/controls/pad/pad-devices.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -101,6 +104,18 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   savegame_fill_preview(runtime, panel);
   saves.listed = ui::gui_layout::find_gadget(panel.owner->records, list) >= 0;
   if (!count && saves.listed) set_gadget_active_by_name(panel, "DELETE", false);
+}
+
+// Who has no keys at hand can't write one.
+void offer_new_name(Runtime& runtime, GadgetPanel& panel) {
+  const auto& games = runtime.save_load.make().games;
+  std::string name;
+  for (std::size_t number = games.size() + 1; name.empty(); ++number) {
+    name = translate_ui("Game") + " " + std::to_string(number);
+    if (std::ranges::find(games, name, &SavedGame::title) != games.end()) name.clear();
+  }
+  set_text_box_text(panel, ui::gui_layout::find_gadget(panel.owner->records, name_box), name);
+  runtime.save_load.make().name_is_offered = true;
 }
 
 // Whatever goes wrong, the dialog can still be left.
@@ -287,6 +302,7 @@ void open_save_dialog(Runtime& runtime) {
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     runtime.save_load.make().replaced.clear();
     show_games(runtime, panel);
+    if (pad_used(runtime) || touch_controls_active(runtime)) offer_new_name(runtime, panel);
     focus_gadget_by_name(panel, name_box);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { type_name(runtime, input); };
