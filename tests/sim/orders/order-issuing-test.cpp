@@ -106,7 +106,7 @@ TEST_F(OrderIssuing, RefusedOrdersReachNobody) {
   EXPECT_FALSE(commit_attack_orders(*match, {.unit = tank}, {&kamikaze, 1}));
   EXPECT_STREQ(match->fault.text, "attack request descriptor");
   match->fault.clear();
-  issue_order(*match, tank, 68, false, 0, nullptr, 0, 0);
+  issue_order(*match, tank, mission_type_count, false, 0, nullptr, 0, 0);
   EXPECT_STREQ(match->fault.text, "order kind outside mission table");
   match->fault.clear();
 }
