@@ -42,6 +42,7 @@ TEST(Detection, RadarShowsWhatStandsInItsRange) {
 TEST(Detection, JammersBlankEverythingAroundThem) {
   MatchSetup setup = with_radar();
   setup.kinds[type_builder].definition.radar_distance_jam = 200;
+  setup.rules.intel_allied_jammers_ignored.on = true;
   MatchFixture match(std::move(setup));
   match.unit(match.add(0, type_factory, 400, 400)).activation = 1;
   const u16 hidden = match.add(1, type_tank, 1100, 400), own = match.add(0, type_tank, 1000, 500);
@@ -50,7 +51,6 @@ TEST(Detection, JammersBlankEverythingAroundThem) {
   EXPECT_EQ(marks(match, hidden) & jammed, jammed);
   // Own units stay in sight: only the picture of the radar is blank.
   EXPECT_EQ(marks(match, own), radar | sonar | jammed);
-  match->inputs.rules.intel_allied_jammers_ignored.on = true;
   match->world.players[0].allies[1] = 1;
   EXPECT_EQ(marks(match, hidden) & jammed, 0u);
 }

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/target-host.h"

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "data/match-rules.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/damage.h"
 

@@ -9,6 +9,7 @@
 
 #include "base/measures.h"
 #include "data/definitions/weapons.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -381,7 +382,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.min_wind_speed = 500;
   inputs.max_wind_speed = 3000;
   inputs.tidal_strength = 10;
-  inputs.rules = setup.rules;
+  inputs.rules = std::make_shared<data::match_rules::MatchRules>(setup.rules);
   inputs.limits = setup.limits;
   inputs.resuming = setup.resuming;
   inputs.unit_type_rules = setup.unit_type_rules;

@@ -2,10 +2,10 @@
 #pragma once
 
 #include <cstddef>
-#include <span>
 
 #include "base/numbers.h"
 #include "data/limits.h"
+#include "data/match-rules-view.h"
 
 namespace zq::data::match_rules {
 
@@ -21,10 +21,6 @@ struct AiIncomeMultipliers {
   bool on = false;
   f64 production[3] = {0.5, 0.7, 1.0};  // by difficulty
   f64 reclaim[3] = {0.5, 0.7, 1.0};
-};
-struct AiDifficultyNames {
-  bool on = false;
-  u8 names[3] = {0, 1, 2};  // by difficulty: 0 Easy, 1 Medium, 2 Hard
 };
 struct AiFactoryTickFilter {
   bool on = false;
@@ -114,7 +110,6 @@ struct RepairHealtimeSelfHeal {
   u8 cadence = 0;  // 0 every 8 ticks, 1 by the bits of the heal time
   i32 work_multiplier = 1;
 };
-constexpr std::size_t veterancy_threshold_limit = 32;
 struct VeterancyModel {
   bool on = false;
   u8 level_source = 0;  // 0 a level for each 5 kills, 1 thresholds
@@ -275,53 +270,6 @@ struct MatchRules : AiRules {
   limits::BuildListEntries build_list_entries;  // computer players read it with their other rules
 };
 
-// The game without a mod.
-inline constexpr MatchRules baseline_match_rules{};
-
-// What a profile binds to keys of its own in the unit files.
-struct UnitTypeRules {
-  u16 veterancy_thresholds[veterancy_threshold_limit] = {};
-  u8 veterancy_threshold_count = 0;
-  bool has_veterancy_thresholds = false;
-  u16 veterancy_accuracy_rate = 0;
-  bool has_veterancy_accuracy_rate = false;
-  u8 build_facings = 0;  // bits 0 to 3: south, east, north, west
-};
-
-// The same for weapons.
-struct WeaponTypeRules {
-  u8 not_to_air = 0;
-  u8 surface_fire = 0;
-  u8 not_to_underwater = 0;
-  u8 no_map_alert = 0;
-};
-
-// All rules of one match. What it points to outlives it.
-class MatchRulesView {
- public:
-  constexpr MatchRulesView() = default;
-  constexpr explicit MatchRulesView(const MatchRules* rules, std::span<const UnitTypeRules> units = {},
-                                    std::span<const WeaponTypeRules> weapons = {})
-      : rules_(rules), units_(units), weapons_(weapons) {}
-
-  constexpr const MatchRules& rules() const { return rules_ ? *rules_ : baseline_match_rules; }
-  constexpr const MatchRules* operator->() const { return &rules(); }
-  constexpr const AiRules& ai() const { return rules(); }
-  // Types and weapons beyond the rows have no rules of their own.
-  constexpr const UnitTypeRules& unit_type(std::size_t type_id) const {
-    return type_id < units_.size() ? units_[type_id] : no_unit_rules;
-  }
-  constexpr const WeaponTypeRules& weapon(std::size_t weapon_id) const {
-    return weapon_id < weapons_.size() ? weapons_[weapon_id] : no_weapon_rules;
-  }
-
- private:
-  static constexpr UnitTypeRules no_unit_rules{};
-  static constexpr WeaponTypeRules no_weapon_rules{};
-
-  const MatchRules* rules_ = nullptr;
-  std::span<const UnitTypeRules> units_;
-  std::span<const WeaponTypeRules> weapons_;
-};
+inline const AiRules& MatchRulesView::ai() const { return rules(); }
 
 }  // namespace zq::data::match_rules

@@ -19,6 +19,7 @@
 #include "checks/headless/headless-match.h"
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -71,7 +72,7 @@ TEST_F(MatchStart, CommandersStandWhereTheMapSays) {
 
 TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {
   start_benchmark_skirmish(*runtime);
-  EXPECT_TRUE(runtime->match->inputs.rules.weapons_retarget_out_of_range.on);
+  EXPECT_TRUE(runtime->match->rules_view()->weapons_retarget_out_of_range.on);
 }
 
 TEST_F(MatchStart, TheMouseGivesOrdersAsThePlayerLikesIt) {

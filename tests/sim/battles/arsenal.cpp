@@ -1,5 +1,6 @@
 // Arsenal: a battle with the guns of a mod, by a sea that eats metal.
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"

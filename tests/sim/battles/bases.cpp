@@ -1,4 +1,5 @@
 // Bases: two computers with towers, hungry stores and builders to spare; one takes the seat of somebody who has left.
+#include "data/match-rules.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/match-outcome.h"

@@ -1,4 +1,5 @@
 // Hills: who sees over them, with whom he shares it, and who blinds him.
+#include "data/match-rules.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"

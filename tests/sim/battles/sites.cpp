@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/health.h"

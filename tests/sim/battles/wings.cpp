@@ -1,6 +1,7 @@
 // Wings: builders that fly and help whoever they guard, gunships, full pads and cargo that is too heavy.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/combat/health.h"

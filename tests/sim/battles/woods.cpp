@@ -3,6 +3,7 @@
 
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/battles/fights.h"
 #include "sim/battles/plants.h"
 #include "sim/match-runtime/combat/health.h"

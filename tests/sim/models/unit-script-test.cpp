@@ -4,6 +4,7 @@
 
 #include "../script-host.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/units/script-instance.h"

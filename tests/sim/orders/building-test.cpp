@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "data/match-rules.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::unit_health {

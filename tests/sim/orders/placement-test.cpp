@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/health.h"

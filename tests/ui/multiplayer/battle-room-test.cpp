@@ -2,6 +2,7 @@
 #include <random>
 #include <set>
 
+#include "data/match-rules.h"
 #include "hub.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"

@@ -6,6 +6,7 @@
 #include <deque>
 
 #include "assets/store/asset-store.h"
+#include "data/match-rules.h"
 #include "support/places.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/screen-host.h"

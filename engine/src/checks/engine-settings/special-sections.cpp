@@ -11,6 +11,7 @@
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"
 #include "checks/settings-clicks.h"
+#include "data/match-rules.h"
 #include "data/mods/mod-hacks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"

@@ -8,7 +8,7 @@
 
 #include "data/campaigns/campaign-files.h"
 #include "data/campaigns/mission-records.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "formats/tdf.h"
 
 namespace zq::data::campaign {

@@ -10,7 +10,7 @@
 #include "data/definitions/weapons.h"
 #include "data/legacy-defs.h"
 #include "data/limits.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 
 namespace zq::data::defs {
 

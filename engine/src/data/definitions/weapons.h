@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "data/legacy-defs.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 
 namespace zq::data::defs {
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/utf8.h"
+#include "data/match-rules.h"
 #include "netgame/match/net-parts.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
@@ -59,7 +60,7 @@ u32 show(NetMatch& net, u8 kind, Bytes body) {
 }
 
 bool may_lock_speed(const NetMatch& net, Sender sender) {
-  const auto& rule = net.match->inputs.rules.console_game_speed_range;
+  const auto& rule = net.match->rules_view()->console_game_speed_range;
   return is_host(net, sender) && rule.on && rule.syncon;
 }
 

@@ -6,6 +6,7 @@
 #include "base/measures.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/placement.h"
@@ -173,7 +174,7 @@ Verdict apply(NetMatch& net, Sender sender, const CommanderPlaced&) {
 
 Verdict apply(NetMatch& net, Sender sender, const BaseBuilding& record) {
   constexpr i32 farthest = 2048;  // world units
-  const auto& rule = net.match->inputs.rules.setup_recorder_prebuilt_base;
+  const auto& rule = net.match->rules_view()->setup_recorder_prebuilt_base;
   if (!is_host(net, sender) || !rule.on || !rule.available) return {"no base was agreed"};
   if (std::abs(record.x) > farthest || std::abs(record.z) > farthest) return {"a number is out of range"};
   const auto type = net.unit_types.find(record.type);

@@ -1,6 +1,7 @@
 // What players decide during a match between machines: speed, pause, alliances, teams and what they share.
 #include <cstring>
 
+#include "data/match-rules.h"
 #include "netgame/lobby-records.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -97,7 +98,7 @@ Verdict apply(NetMatch& net, Sender sender, const Alliance& record) {
   if (speaks_for(net, sender, from) && !record.dealt) {
     declare_alliance(net, from, to, record.allied != 0);
   } else if (speaks_for(net, sender, from) ||
-             (is_host(net, sender) && net.match->inputs.rules.teams_team_number_alliances.on)) {
+             (is_host(net, sender) && net.match->rules_view()->teams_team_number_alliances.on)) {
     set_alliance(net, from, to, record.allied != 0);
   } else {
     return not_its_player;

@@ -3,13 +3,14 @@
 
 #include <array>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
 
 #include "data/limits.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/map/spatial-state.h"
@@ -138,7 +139,7 @@ struct OfflineInputs {
   std::function<i32(const formats::objects3d::Model&, u32 piece, std::vector<effect_particles::PiecePrimitive>&)>
       piece_primitives;
   data::limits::Limits limits;
-  data::match_rules::MatchRules rules;
+  std::shared_ptr<const data::match_rules::MatchRules> rules;         // none: the game without a mod
   std::span<const data::match_rules::UnitTypeRules> unit_type_rules;  // empty, or one for each type
   std::span<const data::match_rules::WeaponTypeRules> weapon_type_rules;
 

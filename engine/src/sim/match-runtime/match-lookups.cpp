@@ -123,10 +123,6 @@ void share_named_script_start(Match& match, u16 unit, std::string_view name, u8 
 
 // --- Rules ---
 
-data::match_rules::MatchRulesView Match::rules_view() const {
-  return data::match_rules::MatchRulesView(&inputs.rules, unit_type_rules, weapon_type_rules);
-}
-
 u64 fold_rule_state(const Match& match, u64 hash) {
   if (match.rule_memory->rule_state.count == 0) return hash;
   const auto& profile = match.inputs.profile_digest;

@@ -221,7 +221,7 @@ void Match::keep_rules() {
   weapon_type_rules.assign(inputs.weapon_type_rules.begin(), inputs.weapon_type_rules.end());
   inputs.unit_type_rules = unit_type_rules;
   inputs.weapon_type_rules = weapon_type_rules;
-  value_rules = &inputs.rules;
+  value_rules = inputs.rules.get();
   value_type_rules = unit_type_rules;
   value_weapon_rules = weapon_type_rules;
   value_limits = &inputs.limits;

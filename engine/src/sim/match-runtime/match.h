@@ -110,7 +110,9 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
                                           std::span<const unit_spawn::StartMarker> markers, i32 start_number,
                                           i32 view_width, i32 view_height, unit_spawn::StartHost& start_host);
   UnitInstance* instance(u16 unit) const;
-  data::match_rules::MatchRulesView rules_view() const;
+  data::match_rules::MatchRulesView rules_view() const {
+    return data::match_rules::MatchRulesView(inputs.rules.get(), unit_type_rules, weapon_type_rules);
+  }
 
   // --- units/spawn-hooks.cpp ---
   void stop_weapon(Slot&, u32 weapon) override;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::simulation_state {

@@ -5,10 +5,13 @@
 #include <optional>
 #include <span>
 
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "data/order-flags.h"
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq::data::match_rules {
+struct RepairHealtimeSelfHeal;
+}
 namespace zq::formats::objects3d {
 struct Model;
 }

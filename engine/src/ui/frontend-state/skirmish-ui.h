@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "ui/frontend-state/preferences.h"
 
 namespace zq::ui::frontend_state::skirmish_ui {

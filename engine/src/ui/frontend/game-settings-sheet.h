@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 
 namespace zq::ui::frontend {
 

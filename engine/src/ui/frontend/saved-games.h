@@ -4,7 +4,7 @@
 #include <optional>
 #include <span>
 
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "ui/frontend/named-files.h"
 
 namespace zq::data::persist {

@@ -4,7 +4,6 @@
 #include <optional>
 #include <string>
 
-#include "data/match-rules.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "ui/hud/unit-texts.h"
 

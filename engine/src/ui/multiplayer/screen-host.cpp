@@ -5,6 +5,7 @@
 #include "assets/store/asset-store.h"
 #include "data/asset-files.h"
 #include "data/definitions/sides.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/panels/loading.h"

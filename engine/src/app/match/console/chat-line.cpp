@@ -17,6 +17,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/text/game-text.h"
+#include "data/match-rules.h"
 #include "netgame/lobby-records.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"

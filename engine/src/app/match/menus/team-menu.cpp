@@ -9,6 +9,7 @@
 #include "app/match/menus/team-gadgets.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 

@@ -176,15 +176,16 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.weapon_type_rules = content.weapon_rules;
   if (const auto* profile = mod_profile(runtime)) {
     inputs.limits = profile->limits;
-    inputs.rules = profile->match_rules;
-    apply_builder_options(view_settings(runtime), inputs.rules.orders_con_patrol_guard_options);
+    const auto rules = std::make_shared<data::match_rules::MatchRules>(profile->match_rules);
+    apply_builder_options(view_settings(runtime), rules->orders_con_patrol_guard_options);
+    inputs.rules = rules;
     inputs.profile_digest = profile->simulation_digest;
   } else if (const auto own = runtime.assets.try_read("gamedata/rules.yaml")) {
     // A game may bring rules of its own, written as a mod's. A mod takes their place.
     const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
     if (!rules.resolution) throw std::runtime_error("cannot start the match: gamedata/rules.yaml has errors");
     inputs.limits = rules.resolution->profile.limits;
-    inputs.rules = rules.resolution->profile.match_rules;
+    inputs.rules = std::make_shared<data::match_rules::MatchRules>(rules.resolution->profile.match_rules);
   }
   return inputs;
 }

@@ -8,6 +8,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/speed.h"
 

@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/starting/launch.h"
+#include "data/match-rules.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
 #include "ui/console/console-host.h"

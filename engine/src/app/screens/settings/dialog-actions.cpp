@@ -40,6 +40,7 @@
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "audio/music/music-host.h"
+#include "data/match-rules.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"

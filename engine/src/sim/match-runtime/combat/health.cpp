@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "data/definitions/unit-definitions.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/effects.h"
@@ -211,7 +212,7 @@ i16 TickHost::regenerate_health(zq::Unit& unit) {
   const unit_health::UnitType numbers = health_type(match, slot);
   unit_health::Unit self = health_unit(slot, &numbers);
   HealthHost host(match, unit);
-  const f32 work = simulation_state::self_heal_rate(match.inputs.rules.repair_healtime_self_heal,
+  const f32 work = simulation_state::self_heal_rate(match.rules_view()->repair_healtime_self_heal,
                                                     match_unit_def(match, unit).heal_time);
   unit_health::recover_health(self, self, work, host);
   host.store();
@@ -219,7 +220,7 @@ i16 TickHost::regenerate_health(zq::Unit& unit) {
 }
 
 void keep_repair_remainders(Match& match) {
-  if (match.inputs.rules.repair_rate.mode != repair_mode_exact) return;
+  if (match.rules_view()->repair_rate.mode != repair_mode_exact) return;
   match.rule_memory->repair_remainders.assign(match.slots.size(), {});
   const RuleStateTable table{.name = "repair-remainders",
                              .user = &match,

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/wind.h"

@@ -5,6 +5,7 @@
 
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -78,7 +79,7 @@ void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
     return retarget_weapon_slot(match, slot, weapon);
   }
   if (ground_shields(match, index, slot.index, weapon)) return retarget_weapon_slot(match, slot, weapon);
-  if (match.inputs.rules.weapons_retarget_out_of_range.on && match.arms->unit_weapons[slot.index].bound[weapon] &&
+  if (match.rules_view()->weapons_retarget_out_of_range.on && match.arms->unit_weapons[slot.index].bound[weapon] &&
       !weapon_can_reach(match, slot.index, index, weapon)) {
     record.target_unit = 0;
   }
@@ -87,8 +88,8 @@ void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
 
 bool sweeps(const Match& match, const zq::Unit& unit) {
   if (unit.type_index == 0 || unit.build_remaining != 0 || !(unit.state_flags & unit_state::armed)) return false;
-  return match.inputs.rules.weapons_retarget_out_of_range.on ? fire_order(unit) >= fire_at_will
-                                                             : fire_order(unit) == fire_at_will;
+  return match.rules_view()->weapons_retarget_out_of_range.on ? fire_order(unit) >= fire_at_will
+                                                              : fire_order(unit) == fire_at_will;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "data/match-rules.h"
 #include "sim/match-runtime/digests/state-words.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/movement-maps.h"

@@ -5,6 +5,7 @@
 
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -78,7 +79,7 @@ i32 waterline_of(const OfflineInputs& inputs, u16 type) {
 // --- What the match keeps for its whole life ---
 
 void keep_unit_rules(Match& match) {
-  const data::match_rules::MatchRules& rules = match.inputs.rules;
+  const data::match_rules::MatchRules& rules = match.rules_view().rules();
   unit_spawn::SpawnRules& spawn_rules = match.state.tables.rules;
   if (rules.units_water_state_rules.on)
     match.rule_memory->unit_rules.sea_rule = rules.units_water_state_rules.start_submerged;
@@ -208,8 +209,8 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     seen = point_visible(match, player, centre);
   }
   // Units that would step aside don't count, and what the player can't see is no reason to refuse.
-  const bool over_own = match.inputs.rules.orders_build_site_kickout.on &&
-                        match.inputs.rules.orders_build_site_kickout.place_over_own_units;
+  const bool over_own = match.rules_view()->orders_build_site_kickout.on &&
+                        match.rules_view()->orders_build_site_kickout.place_over_own_units;
   const auto occupied = [&](u16 unit) {
     if (unit == 0 || own_mobile_unit(match, unit, options.yielding_player)) return false;
     if (over_own && own_mobile_unit(match, unit, player)) {

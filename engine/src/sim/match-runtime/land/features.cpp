@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/tnt.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
@@ -38,7 +39,7 @@ u16 find_placed_feature(void* user, const char* name) {
 
 void credit_reclaim(void* user, zq::Unit& unit, f32 energy, f32 metal) {
   Match& match = match_of(user);
-  const auto& multipliers = match.inputs.rules.ai_income_multipliers;
+  const auto& multipliers = match.rules_view()->ai_income_multipliers;
   unit_health::IncomeMultipliers table;
   std::copy(std::begin(multipliers.reclaim), std::end(multipliers.reclaim), table.by_difficulty);
   const unit_health::IncomeMultipliers* const used = multipliers.on ? &table : nullptr;

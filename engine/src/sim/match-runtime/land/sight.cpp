@@ -5,6 +5,7 @@
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -49,7 +50,7 @@ visibility_state::SightContext sight_context(Match& match) {
           .altitude = match.inputs.terrain_grid ? &*match.inputs.terrain_grid : nullptr,
           .flags = match.world.sight_rules,
           .sight_floor = static_cast<u8>(match.world.sea_level),
-          .allied_sight = match.inputs.rules.intel_allied_los_sharing.on};
+          .allied_sight = match.rules_view()->intel_allied_los_sharing.on};
 }
 
 std::span<const i8> player_coverage(Match& match, u8 player) {
@@ -93,7 +94,7 @@ bool unit_visible(Match& match, u8 player, const zq::Unit& unit) {
     return false;
   }
   if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
-  if (match.inputs.rules.intel_allied_los_sharing.on ? owner_allies(match, unit, player) : unit.player_id == player)
+  if (match.rules_view()->intel_allied_los_sharing.on ? owner_allies(match, unit, player) : unit.player_id == player)
     return true;
   if (unit.activation & cloaked) return false;
   if (unit.type_index >= match.land->type_bounds.size() || !match.land->type_bounds[unit.type_index]) {

@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -77,7 +78,7 @@ void start_wind(Match& match) {
       std::minmax(match.inputs.min_wind_speed, match.inputs.max_wind_speed);
   match.world.min_wind_speed = match.weather->wind.min_speed;
   match.world.max_wind_speed = match.weather->wind.max_speed;
-  keep_wind_generator(match, match.inputs.rules.economy_deterministic_wind);
+  keep_wind_generator(match, match.rules_view()->economy_deterministic_wind);
   MatchWindRandom local(match);
   note_wind(match, match.weather->wind_generator
                        ? world_environment::initialize_shared_wind(match.weather->wind, *match.weather->wind_generator,

@@ -10,6 +10,7 @@
 #include "base/game-math.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-outcome.h"

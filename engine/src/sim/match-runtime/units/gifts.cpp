@@ -6,6 +6,7 @@
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -16,7 +17,7 @@
 namespace zq::sim::match_runtime {
 
 void keep_structure_gifts(Match& match) {
-  if (!match.inputs.rules.sharing_structure_gift_rate_limit.on) return;
+  if (!match.rules_view()->sharing_structure_gift_rate_limit.on) return;
   match.rule_memory->structure_gifts = std::make_unique<StructureGiftState>();
   const auto bytes = [](void* user) { return encode_structure_gifts(*static_cast<StructureGiftState*>(user)); };
   const auto restore = [](void* user, std::span<const u8> saved) {
@@ -63,7 +64,7 @@ u32 give_structure_batch(Match& match, std::span<const StructureGift> gifts) {
 
 SharedGift end_share_gift(Match& match) {
   if (!match.rule_memory->structure_gifts || match.rule_memory->structure_gifts->sharing.empty()) return {};
-  const auto& rule = match.inputs.rules.sharing_structure_gift_rate_limit;
+  const auto& rule = match.rules_view()->sharing_structure_gift_rate_limit;
   const auto gifts = std::exchange(match.rule_memory->structure_gifts->sharing, {});
   prune_structure_gifts(*match.rule_memory->structure_gifts, match.world.game_tick, rule.window_ticks);
   if (rule.immediate_max >=
@@ -77,7 +78,7 @@ SharedGift end_share_gift(Match& match) {
 
 void give_due_structure_gifts(Match& match) {
   if (!match.rule_memory->structure_gifts) return;
-  const auto& rule = match.inputs.rules.sharing_structure_gift_rate_limit;
+  const auto& rule = match.rules_view()->sharing_structure_gift_rate_limit;
   prune_structure_gifts(*match.rule_memory->structure_gifts, match.world.game_tick, rule.window_ticks);
   std::array<StructureGift, StructureGiftState::gift_capacity> due;
   while (const u32 count = take_due_structure_gifts(*match.rule_memory->structure_gifts, match.world.game_tick, due)) {

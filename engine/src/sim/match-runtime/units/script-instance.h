@@ -6,10 +6,13 @@
 #include <span>
 #include <string_view>
 
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/scripts/script-vm.h"
 
+namespace zq::data::limits {
+struct Limits;
+}
 namespace zq::formats::cob {
 struct CobProgram;
 }

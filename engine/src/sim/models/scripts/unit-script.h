@@ -4,7 +4,7 @@
 #include <array>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/scripts/script-vm.h"
 

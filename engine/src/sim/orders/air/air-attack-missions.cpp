@@ -7,6 +7,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/land.h"

@@ -6,6 +6,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-outcome.h"

@@ -4,6 +4,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"

@@ -3,6 +3,7 @@
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"

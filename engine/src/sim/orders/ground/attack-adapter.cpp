@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/targeting.h"

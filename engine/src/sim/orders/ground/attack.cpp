@@ -4,6 +4,7 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match-outcome.h"

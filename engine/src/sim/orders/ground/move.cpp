@@ -6,6 +6,7 @@
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/land.h"

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/land/build-sites.h"

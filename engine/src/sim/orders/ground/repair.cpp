@@ -1,6 +1,7 @@
 // Ground missions: repairs.
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"

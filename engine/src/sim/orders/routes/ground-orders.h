@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/routes/unit-movement.h"
 

@@ -8,6 +8,7 @@
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/combat/combat-commands.h"

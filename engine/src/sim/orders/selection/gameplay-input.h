@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"

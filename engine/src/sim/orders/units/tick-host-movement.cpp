@@ -4,6 +4,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"

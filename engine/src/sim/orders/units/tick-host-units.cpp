@@ -1,6 +1,7 @@
 // Tick host: looking units up, and the small services of a tick.
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/targeting.h"

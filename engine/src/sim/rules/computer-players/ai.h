@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::sim::combat_state {

@@ -6,6 +6,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/tdf.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"

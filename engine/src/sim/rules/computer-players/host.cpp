@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/definitions/unit-definitions.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"

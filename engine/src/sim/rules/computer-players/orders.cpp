@@ -3,6 +3,7 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/computer-players/ai.h"

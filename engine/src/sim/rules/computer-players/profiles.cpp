@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/tdf.h"
 #include "sim/rules/computer-players/ai.h"
 

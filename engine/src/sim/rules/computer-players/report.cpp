@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"

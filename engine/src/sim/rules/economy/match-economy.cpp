@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/land/wind.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -83,7 +84,7 @@ void run_vehicle(zq::Unit& unit, const UnitDef& def, const Income& income) {
 
 bool may_cloak(const Match& match, const zq::Unit& unit) {
   return (unit.state_flags & unit_state::cloak_wanted) && !(unit.state_flags & unit_state::exposed) &&
-         !(match.inputs.rules.units_init_cloaked_after_build.on && unit.build_remaining != 0) &&
+         !(match.rules_view()->units_init_cloaked_after_build.on && unit.build_remaining != 0) &&
          unit.exposed_until <= static_cast<u32>(match.world.game_tick);
 }
 
@@ -158,7 +159,7 @@ void update_player_economy(Match& match, u8 index) {
     index = player_count;
   }
   zq::Player& player = match.world.players[index];
-  const auto& multipliers = match.inputs.rules.ai_income_multipliers;
+  const auto& multipliers = match.rules_view()->ai_income_multipliers;
   IncomeMultipliers table;
   std::copy(std::begin(multipliers.production), std::end(multipliers.production), table.by_difficulty);
   const Income income{.present = player.active != 0,
@@ -220,7 +221,7 @@ void update_player_economy(Match& match, u8 index) {
   for (zq::Unit& unit : units) {
     if (unit.state_flags & unit_state::in_play) roll_over(unit.economy, energy_paid, metal_paid);
   }
-  if (match.inputs.rules.economy_stats_exclude_shared_income.on) {
+  if (match.rules_view()->economy_stats_exclude_shared_income.on) {
     player.energy_produced_total -= staging->energy.produced;
     player.metal_produced_total -= staging->metal.produced;
   }

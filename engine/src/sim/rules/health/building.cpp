@@ -1,6 +1,7 @@
 // Building and repairing: how work becomes a unit, and what it costs.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/health/unit-health.h"
 

@@ -1,6 +1,7 @@
 // Veterans: what a unit gains with the units that it has destroyed.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::unit_health {

@@ -1,6 +1,7 @@
 // Allied sight: what allies see for each other, and what happens when alliances change.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -27,7 +28,7 @@ std::vector<u8> alliance_snapshot(const zq::World& world) {
 }  // namespace
 
 void add_allied_sight_state(Match& match) {
-  if (!match.inputs.rules.intel_allied_los_sharing.on) return;
+  if (!match.rules_view()->intel_allied_los_sharing.on) return;
   match.knowledge->allied_sight.assign(snapshot_bytes, 0);
   const RuleStateTable table{
       .name = "intel.allied-sight",
@@ -44,7 +45,7 @@ void add_allied_sight_state(Match& match) {
 }
 
 void follow_alliances_in_sight(Match& match) {
-  if (!match.inputs.rules.intel_allied_los_sharing.on) return;
+  if (!match.rules_view()->intel_allied_los_sharing.on) return;
   std::vector<u8> now = alliance_snapshot(match.world);
   if (now == match.knowledge->allied_sight) return;
   const bool counted_before = !match.knowledge->allied_sight.empty() && match.knowledge->allied_sight[0] != 0;

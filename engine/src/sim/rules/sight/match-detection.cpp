@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
@@ -42,7 +43,7 @@ std::span<zq::Unit> all_units(Match& match) { return std::span(match.state.units
 // --- Steps of a scan ---
 
 void mark_known_units(Match& match, const zq::Player& viewer, bool full_radar) {
-  const bool allied_rule = match.inputs.rules.intel_allied_los_sharing.on;
+  const bool allied_rule = match.rules_view()->intel_allied_los_sharing.on;
   for (zq::Unit& unit : all_units(match)) {
     if (!(unit.state_flags & unit_state::in_play)) continue;
     unit.state_flags &= ~unit_state::exposed;
@@ -79,7 +80,7 @@ void scan_from(Match& match, const zq::Unit& unit) {
 }
 
 bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& jammer) {
-  const auto& rule = match.inputs.rules.intel_allied_jammers_ignored;
+  const auto& rule = match.rules_view()->intel_allied_jammers_ignored;
   if (!rule.on) return true;
   const bool own =
       jammer.player_id == viewer.player_id || (jammer.player_id < player_count && viewer.allies[jammer.player_id] != 0);
@@ -179,7 +180,7 @@ void scan_contacts(Match& match) {
                           match.replay_view.mode == Match::ReplayView::all ||
                           (match.replay_view.mode == Match::ReplayView::as_played && !match.replay_view.radar_off);
   mark_known_units(match, viewer, full_radar);
-  if (!match.inputs.rules.intel_allied_los_sharing.on || !has_units(match.world, viewer)) {
+  if (!match.rules_view()->intel_allied_los_sharing.on || !has_units(match.world, viewer)) {
     return scan_contacts_for(match, viewer, has_units(match.world, viewer));
   }
   for (u32 p = 0; p < player_count; ++p) {

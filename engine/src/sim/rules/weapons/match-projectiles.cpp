@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/land/effects.h"
@@ -108,7 +109,7 @@ void Flight::fly_straight() {
 
 bool Flight::detonates_in_time() const {
   constexpr u8 all_but_no_auto_range = 1;
-  const auto& rule = match.inputs.rules.weapons_timed_shell_detonation;
+  const auto& rule = match.rules_view()->weapons_timed_shell_detonation;
   if (rule.on && rule.rule == all_but_no_auto_range) return !(weapon.flags & weapon_flag_no_auto_range);
   return weapon.flags & weapon_flag_burn_blow;
 }

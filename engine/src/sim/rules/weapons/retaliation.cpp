@@ -1,5 +1,6 @@
 // Retaliation: what a unit does about the one that has just hurt it.
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/weapons/weapon-execution.h"
 

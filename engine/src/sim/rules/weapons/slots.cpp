@@ -4,6 +4,7 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"

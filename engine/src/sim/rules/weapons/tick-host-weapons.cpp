@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/match-lookups.h"

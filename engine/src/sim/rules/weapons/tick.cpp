@@ -2,6 +2,7 @@
 #include <cstdlib>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "base/numbers.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::sim::combat_state {

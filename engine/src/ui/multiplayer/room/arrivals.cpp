@@ -1,6 +1,7 @@
 // What the battle room makes of the network's events. Every record is checked for its sender's right to send it.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"

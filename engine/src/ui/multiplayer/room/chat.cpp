@@ -4,6 +4,7 @@
 #include <numeric>
 
 #include "base/ascii.h"
+#include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"

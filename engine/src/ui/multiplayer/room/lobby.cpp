@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/teams.h"

@@ -10,7 +10,7 @@
 #include <vector>
 
 #include "base/measures.h"
-#include "data/match-rules.h"
+#include "data/match-rules-view.h"
 #include "netgame/lobby-net.h"
 #include "netgame/lobby-records.h"
 #include "netgame/player-slots.h"

@@ -1,5 +1,6 @@
 #include "ui/multiplayer/room/messages.h"
 
+#include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/seating.h"

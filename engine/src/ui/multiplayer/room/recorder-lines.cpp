@@ -1,5 +1,6 @@
 #include "ui/multiplayer/room/recorder-lines.h"
 
+#include "data/match-rules.h"
 #include "netgame/recorder-commands.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"

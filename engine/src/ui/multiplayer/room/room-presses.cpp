@@ -3,6 +3,7 @@
 
 #include "base/game-loop.h"
 #include "data/campaigns/campaign.h"
+#include "data/match-rules.h"
 #include "netgame/unit-checksums.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"

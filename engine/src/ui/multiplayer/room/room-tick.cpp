@@ -1,6 +1,7 @@
 // A pass of the battle room: news from the network, the start button, and signs of life for the others.
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/campaigns/campaign.h"
+#include "data/match-rules.h"
 #include "sim/match-runtime/session-records.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "ui/multiplayer/room/chat.h"

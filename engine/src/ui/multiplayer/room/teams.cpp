@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/match-rules.h"
 #include "ui/multiplayer/panels/panel.h"
 #include "ui/multiplayer/room/messages.h"
 

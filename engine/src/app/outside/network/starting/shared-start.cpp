@@ -20,6 +20,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
