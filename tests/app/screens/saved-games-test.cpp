@@ -186,7 +186,7 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   open_load_dialog(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::message_box) << "there are none";
   press("OK");
-  press("CANCEL");
+  EXPECT_FALSE(ui::frontend_dialogs::dialog_top()) << "nothing else is to be closed";
   start(0);
   for (const char* name : {"first", "second"}) {
     const auto path = save_roots(*runtime).saves / (std::string{name} + ".SAV");

@@ -83,33 +83,39 @@ void press_and_release_away(DialogDriver& driver, const char* button, const std:
   require(load_dialog_open(runtime), "acted on a release away from it");
 }
 
-void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place, bool none) {
+void leave_both_ways(DialogDriver& driver, const LoadDialogPlace& place) {
   Runtime& runtime = driver.runtime;
-  const std::string label = place.label + (none ? " with no save" : " with saves");
   const auto still_open = [&] { return load_dialog_open(runtime); };
   for (const bool by_key : {false, true}) {
     place.open();
     tick_screen_packages(runtime);
-    driver.require(
-        (dialogs::dialog_kind() == dialogs::DialogKind::message_box) == none,
-        (none ? "no message says there is no save to load " : "the load dialog found no save to list ") + label);
-    if (none) driver.activate({"OK"});
-    driver.require(still_open(), "the load dialog did not open " + label);
+    driver.require(still_open(), "the load dialog did not open " + place.label);
     if (by_key) {
       driver.tap(SDLK_ESCAPE);
     } else if (runtime.state.screen == Screen::load_game) {
-      press_and_release_away(driver, "CANCEL", label);
-      if (!none) press_and_release_away(driver, "LOAD", label);
+      for (const char* button : {"CANCEL", "LOAD"}) press_and_release_away(driver, button, place.label);
       driver.click("CANCEL");
     } else {
-      check_press_released_away(driver, "in the load dialog " + label, "CANCEL", still_open);
-      if (!none) check_press_released_away(driver, "in the load dialog " + label, "LOAD", still_open);
+      for (const char* button : {"CANCEL", "LOAD"}) {
+        check_press_released_away(driver, "in the load dialog " + place.label, button, still_open);
+      }
       driver.activate({"CANCEL"});
     }
     tick_screen_packages(runtime);
     driver.require(!still_open() && place.back(),
-                   joined(by_key ? "Escape" : "CANCEL", " did not leave the load dialog ", label));
+                   joined(by_key ? "Escape" : "CANCEL", " did not leave the load dialog ", place.label));
   }
+}
+
+void find_nothing_to_load(DialogDriver& driver, const LoadDialogPlace& place) {
+  const ScratchUserFolder empty{driver.runtime, "no-saves"};
+  place.open();
+  tick_screen_packages(driver.runtime);
+  driver.require(dialogs::dialog_kind() == dialogs::DialogKind::message_box,
+                 "no message says there is no save to load " + place.label);
+  driver.activate({"OK"});
+  driver.require(!load_dialog_open(driver.runtime) && place.back(),
+                 "the no-saves message did not lead back " + place.label);
 }
 
 }  // namespace
@@ -222,9 +228,8 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
 }
 
 void check_load_dialog_leave(DialogDriver& driver, const LoadDialogPlace& place) {
-  leave_both_ways(driver, place, false);
-  const ScratchUserFolder empty{driver.runtime, "no-saves"};
-  leave_both_ways(driver, place, true);
+  leave_both_ways(driver, place);
+  find_nothing_to_load(driver, place);
 }
 
 }  // namespace zq::app

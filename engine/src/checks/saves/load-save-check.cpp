@@ -66,7 +66,14 @@ void check_over_single_player(DialogDriver& driver) {
                  "no message says there is no save to load");
   driver.keep_picture("native-loadsave-load-empty");
   driver.activate({"OK"});
-  driver.require(load_dialog_open(runtime), "OK did not close the no-saves message");
+  driver.require(runtime.state.screen == Screen::single_player && !dialogs::dialog_count(),
+                 "OK did not close the no-saves message");
+
+  const SavedRadar radar = write_radar_fixture(driver);
+  const SavedGame game = listed_game(driver, row_of_game(driver, "LSRADAR"));
+  driver.require(game.radar.pixels == radar.pixels && game.side == 1, "the radar check save reads back changed");
+  exercise_click(runtime, "LoadGame");
+  driver.require(load_dialog_open(runtime), "LOAD GAME did not list the radar check save");
   const Surface loading = driver.keep_picture("native-loadsave-load-frontend");
   // With a pack of pictures it is a screen of its own, which the pack paints.
   Area panel;
@@ -83,14 +90,6 @@ void check_over_single_player(DialogDriver& driver) {
   driver.require(same_shape(menu, loading), "the load dialog left the Single Player frame size");
   driver.require(darkened(menu, loading, whole_area(menu), panel), "the load dialog did not darken SINGLE.GUI");
   driver.tell(joined("load dialog at ", panel.x, ",", panel.y, " over Single Player"));
-  driver.tap(SDLK_ESCAPE);
-
-  const SavedRadar radar = write_radar_fixture(driver);
-  const SavedGame game = listed_game(driver, row_of_game(driver, "LSRADAR"));
-  driver.require(game.radar.pixels == radar.pixels && game.side == 1, "the radar check save reads back changed");
-  exercise_click(runtime, "LoadGame");
-  driver.require(load_dialog_open(runtime), "LOAD GAME did not list the radar check save");
-  driver.keep_picture("native-loadsave-load-radar");
   check_saved_preview(driver, game, "LOAD GAME over Single Player");
   driver.tap(SDLK_ESCAPE);
   check_load_dialog_leave(driver, {"over Single Player", [&] { exercise_click(runtime, "LoadGame"); },
@@ -266,7 +265,8 @@ void check_end_panel_load_cancel(Runtime& runtime) {
            campaign_state(runtime).selected_mission == mission;
   };
   check_load_dialog_leave(driver, {"over ENDMSN.GUI", [&] { driver.click("LoadGame"); }, back});
-  driver.tell("CANCEL and Escape return the load dialog to ENDMSN.GUI, with saves and with none");
+  driver.tell(
+      "CANCEL and Escape lead from the load dialog back to ENDMSN.GUI, as does the message that there are no saves");
 }
 
 void check_load_save_at(Runtime& runtime, std::span<const MapSize> windows) {

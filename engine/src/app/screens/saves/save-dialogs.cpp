@@ -284,14 +284,14 @@ bool load_dialog_open(const Runtime& runtime) {
 }
 
 void open_load_dialog(Runtime& runtime) {
-  const bool none = find_saved_games(runtime).empty();
-  if (!open_load_screen(runtime)) {
-    Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
-    if (!dialog) return;
-    for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
-    dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
+  if (find_saved_games(runtime).empty()) {
+    return show_frontend_message(runtime, "There are no saved games to choose from", message_width);
   }
-  if (none) show_frontend_message(runtime, "There are no saved games to choose from", message_width);
+  if (open_load_screen(runtime)) return;
+  Dialog* dialog = open(runtime, "bitmaps/dloadgame2.pcx", press_load_dialog);
+  if (!dialog) return;
+  for (const char* gadget : hidden_while_loading) hide(*dialog, gadget);
+  dialog->on_open = [&runtime](GadgetPanel& panel) { show_games(runtime, panel); };
 }
 
 void open_save_dialog(Runtime& runtime) {
