@@ -96,11 +96,7 @@ struct OrderButton {
   u32 ability = 0;             // of the units that take it, as in `ability_flags`; 0 for all
   std::string_view name = {};  // part of its gadget's name
   const char* sound = "";
-  const char* prompt = "";          // while it waits for its click
-  std::string_view label = {};      // on the engine's own buttons
-  std::string_view help = {};       // of the button
-  std::string_view ring_help = {};  // of its place in the ring that opens where a finger is held
-  char key = 0;                     // a capital, for orders that the game's own pages have no button for
+  char key = 0;  // a capital, for orders that the game's own pages have no button for
 };
 
 struct OrderKind {

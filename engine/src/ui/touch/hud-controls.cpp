@@ -4,6 +4,7 @@
 
 #include "base/enum-rows.h"
 #include "ui/hud/orders/order-commands.h"
+#include "ui/hud/orders/order-texts.h"
 
 namespace zq::ui::touch_hud {
 namespace {
@@ -35,6 +36,8 @@ std::optional<Order> order_with(Value OrderRow::*field, Value value) {
   return row == std::end(order_rows) ? std::nullopt : std::optional{static_cast<Order>(row - order_rows)};
 }
 
+OrderCommand command_of(Order order) { return order_rows[static_cast<std::size_t>(order)].command; }
+
 }  // namespace
 
 DeviceClass classify_device(i32 width, i32 height) {
@@ -42,12 +45,9 @@ DeviceClass classify_device(i32 width, i32 height) {
   return std::min(width, height) < smallest_tablet ? DeviceClass::phone : DeviceClass::tablet;
 }
 
-const data::mission_types::OrderButton& order_button(Order order) {
-  return *hud::order_button_of(order_rows[static_cast<std::size_t>(order)].command);
-}
-
-std::string_view order_name(Order order) { return order_button(order).name; }
-std::string_view order_label(Order order) { return order_button(order).label; }
+std::string_view order_name(Order order) { return hud::order_button_of(command_of(order))->name; }
+std::string_view order_label(Order order) { return hud::order_texts(command_of(order)).label; }
+std::string_view order_ring_help(Order order) { return hud::order_texts(command_of(order)).ring_help; }
 
 std::optional<Order> radial_order(RadialItem item) { return order_with(&OrderRow::ring, item); }
 

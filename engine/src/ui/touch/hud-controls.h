@@ -10,10 +10,6 @@
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/engine-settings/choices.h"
 
-namespace zq::data::mission_types {
-struct OrderButton;
-}
-
 namespace zq::ui::touch_hud {
 
 using display_layout::Point;
@@ -48,9 +44,9 @@ inline constexpr std::size_t order_count = 11;
 inline constexpr Order orders_by_priority[] = {Order::move, Order::attack, Order::patrol,  Order::guard,
                                                Order::stop, Order::repair, Order::reclaim, Order::capture,
                                                Order::load, Order::unload, Order::d_gun};
-const data::mission_types::OrderButton& order_button(Order order);
 std::string_view order_name(Order order);  // of the game's own button
 std::string_view order_label(Order order);
+std::string_view order_ring_help(Order order);
 std::optional<Order> radial_order(RadialItem item);
 std::optional<Order> order_of(TapAction action);
 TapAction armed_tap_action(sim::gameplay_input::OrderCommand armed);  // none while nothing is armed

@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "ui/hud/orders/order-commands.h"
+#include "ui/hud/orders/order-texts.h"
 
 namespace zq::ui::touch_hud {
 namespace {
@@ -100,7 +101,7 @@ std::span<const std::string_view> menu_items(Sheet sheet) {
 ControlText ring_text(RadialItem item) {
   const auto order = radial_order(item);
   if (!order) return item == RadialItem::info ? ring_info_text : ring_type_text;
-  return {order_label(*order), order_button(*order).ring_help};
+  return {order_label(*order), order_ring_help(*order)};
 }
 
 ControlText text_of(Control control, u8 item) {
@@ -163,7 +164,7 @@ std::string_view gadget_help(std::string_view gadget_name) {
     if (name.find(base::lower(text.label)) != std::string::npos) return text.help;
   }
   for (const hud::OrderButton& button : hud::order_buttons()) {
-    if (name.find(base::lower(button.name)) != std::string::npos) return button.help;
+    if (name.find(base::lower(button.name)) != std::string::npos) return hud::order_texts(button.command).help;
   }
   return {};
 }

@@ -15,6 +15,7 @@
 #include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
+#include "ui/hud/orders/order-texts.h"
 
 namespace zq::app {
 namespace {
@@ -38,7 +39,7 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   state.build_type = 0;
   state.queues = false;
   const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
-  runtime.state.status_text = on || ui::hud::given_at_once(button) ? button.prompt : "";
+  runtime.state.status_text = on || ui::hud::given_at_once(button) ? ui::hud::order_texts(button.command).prompt : "";
   return true;
 }
 
