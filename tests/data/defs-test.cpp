@@ -6,6 +6,7 @@
 #include "data/text-keys.h"
 #include "formats/tdf.h"
 #include "support/memory-files.h"
+#include "support/weapon-lookup.h"
 
 namespace zq::data::defs {
 namespace {
@@ -86,7 +87,7 @@ struct LoadedGame {
   UnitDefSources sources() {
     UnitDefSources from;
     from.move_classes = &classes;
-    from.weapons = weapon_lookup(weapons);
+    from.weapons = test::weapon_lookup(weapons);
     from.sound_categories = &sounds;
     from.categories = &categories;
     from.tables = &units;
@@ -150,7 +151,7 @@ TEST(Definitions, UnitFilesBecomeRecords) {
 
 TEST(Definitions, UnitDefinitionNamesWhatTheRecordCounts) {
   LoadedGame game;
-  const WeaponLookup weapons = weapon_lookup(game.weapons);
+  const WeaponLookup weapons = test::weapon_lookup(game.weapons);
   const auto tank = unit_definitions::unit_definition_from(game.unit("armtank"),
                                                            {&game.classes, &weapons, &game.sounds, &game.units});
   EXPECT_EQ(tank.movement_class_name, "TANK2");

@@ -133,7 +133,7 @@ u16 SmallGame::type(std::string_view name) const {
 
 FixtureKind SmallGame::kind(const UnitDef& record) const {
   FixtureKind out;
-  const data::defs::WeaponLookup weapons = data::defs::weapon_lookup(definitions.weapons);
+  const data::defs::WeaponLookup weapons = weapon_lookup(definitions.weapons);
   out.definition = data::unit_definitions::unit_definition_from(
       record, {&definitions.classes, &weapons, &definitions.sounds, &definitions.units});
   out.metadata =

@@ -8,6 +8,7 @@
 #include "data/definitions/definitions.h"
 #include "formats/tdf.h"
 #include "sim/orders/map/map-runtime.h"
+#include "support/weapon-lookup.h"
 
 namespace zq::test {
 

@@ -46,7 +46,9 @@ TEST(Session, EverybodyLearnsOfEverybodyBeforeHearingThem) {
   EXPECT_THAT(second.players(Kind::joined), ElementsAre(host.id, first.id, computer));
   EXPECT_THAT(first.records(), ElementsAre(Bytes{5, 'h', 'i'}));
   EXPECT_EQ(first.heard.back().kind, Kind::record);
-  EXPECT_EQ(net_connection_machine_of(*second.connection, computer), net_connection_own_machine(*first.connection));
+  const auto machine_of = [&](u32 player) { return net_connection_machine_of(*second.connection, player); };
+  EXPECT_EQ(machine_of(computer), machine_of(first.id));
+  EXPECT_NE(machine_of(computer), 0u);
 
   first.net.remove_player(first.net.context, computer);
   EXPECT_TRUE(machines.until([&] { return second.players(Kind::left) == std::vector{computer}; }));

@@ -179,20 +179,4 @@ bool load_weapon_tdf_set(const Files& files, WeaponTdfSet& set) {
 // Not called by the engine.
 void weapon_tdf_set_free(WeaponTdfSet& set) { set = {}; }
 
-// Not called by the engine.
-WeaponLookup weapon_lookup(const WeaponTable& table) {
-  return {&table,
-          [](const void* context, std::string_view name) -> u32 {
-            const auto& slots = static_cast<const WeaponTable*>(context)->slots;
-            for (const WeaponSlot& slot : slots) {
-              if (slot.valid && base::same_letters(text_of(slot.def.name), name)) return slot.def.weapon_id + 1u;
-            }
-            return 0;
-          },
-          [](const void* context, u32 weapon_id) -> std::string_view {
-            const auto& slots = static_cast<const WeaponTable*>(context)->slots;
-            return weapon_id < slots.size() ? text_of(slots[weapon_id].def.name) : std::string_view();
-          }};
-}
-
 }  // namespace zq::data::defs

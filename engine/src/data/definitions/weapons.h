@@ -73,6 +73,5 @@ struct WeaponLookup {
   u32 (*find)(const void* context, std::string_view name) = nullptr;  // weapon id + 1, 0 for an unknown name
   std::string_view (*name)(const void* context, u32 weapon_id) = nullptr;
 };
-WeaponLookup weapon_lookup(const WeaponTable& table);
 
 }  // namespace zq::data::defs

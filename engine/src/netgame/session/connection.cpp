@@ -157,9 +157,6 @@ u32 net_connection_machine_of(const NetConnection& connection, u32 player) {
   return known ? known->machine : 0;
 }
 
-// Not called by the engine.
-u32 net_connection_own_machine(const NetConnection& connection) { return connection.driver.engine->own_machine; }
-
 u32 net_connection_host_machine(const NetConnection& connection) { return connection.driver.engine->host_machine; }
 
 }  // namespace zq::netgame::match

@@ -71,7 +71,6 @@ const char* net_connection_error(const NetConnection& connection);  // empty whi
 bool net_connection_in_session(const NetConnection& connection);
 // Machines are numbered by the host, and no peer can lie about it. 0 for a player who is not in the session.
 u32 net_connection_machine_of(const NetConnection& connection, u32 player);
-u32 net_connection_own_machine(const NetConnection& connection);
 u32 net_connection_host_machine(const NetConnection& connection);  // stays when the host has left
 
 }  // namespace zq::netgame::match

@@ -60,7 +60,7 @@ namespace class_flag = data::mission_types::class_flag;
 namespace order_flag = data::mission_types::order_flag;
 
 struct Order {
-  u8 kind = 0;   // 0-67
+  u8 kind = 0;   // as in `data/mission-types.h`
   u8 phase = 0;  // stage of the mission
   u32 wait_mask = 0;
   u32 wake_tick = no_wake_tick;

@@ -23,7 +23,6 @@ struct Viewport {
 
   bool operator==(const Viewport&) const = default;
 };
-bool is_phone(const Viewport& viewport);
 
 struct Colour {
   u8 red = 0, green = 0, blue = 0;

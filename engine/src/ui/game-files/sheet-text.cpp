@@ -10,7 +10,6 @@ namespace {
 
 constexpr std::string_view ellipsis = "…";
 constexpr f32 estimated_width = 0.55f, estimated_height = 1.25f;  // of the font's size
-constexpr i32 phone_side = 460;
 
 // Where each character ends. A byte that belongs to none stands for itself.
 std::vector<std::size_t> character_ends(std::string_view text) {
@@ -62,12 +61,6 @@ Item text_item(const SheetText& text, ItemRole role, const TextStyle& style) {
 }
 
 }  // namespace
-
-// Not called by the engine.
-bool is_phone(const Viewport& viewport) {
-  const f32 scale = viewport.scale > 0 ? viewport.scale : 1;
-  return std::lround(static_cast<f32>(std::min(viewport.width, viewport.height)) / scale) < phone_side;
-}
 
 i32 SheetText::pixels(f32 points) const { return static_cast<i32>(std::lround(points * scale)); }
 

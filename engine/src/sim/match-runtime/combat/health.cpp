@@ -197,7 +197,6 @@ bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   }
   const unit_health::UnitType own = health_type(match, builder), other = health_type(match, repaired);
   unit_health::Unit repairer = health_unit(builder, &own), unit = health_unit(repaired, &other);
-  repairer.type_index = 0;
   HealthHost host(match, target.legacy);
   const f32 work = static_cast<f32>(static_cast<i16>(tools->worker_time) / 30);
   const bool applied = unit_health::recover_health(repairer, unit, work, host).applied;

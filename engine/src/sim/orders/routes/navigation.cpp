@@ -284,8 +284,7 @@ std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navi
   if (navigation.count <= 0) return {};
   const auto& points = navigation.points;
   const auto last = static_cast<std::size_t>(navigation.count) - 1;
-  return {fixed(points[0]), fixed(points[std::min<std::size_t>(last, 1)]),
-          fixed(points[std::min<std::size_t>(last, 2)])};
+  return {fixed(points[0]), fixed(points[std::min<std::size_t>(last, 1)]), fixed(points[last])};
 }
 
 // Not called by the engine.
