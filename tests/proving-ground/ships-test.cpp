@@ -1,4 +1,7 @@
 // Where ships go: to sea, round an island and among reefs.
+#include <algorithm>
+#include <vector>
+
 #include "proving-ground/trials.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/offline-effects.h"
@@ -50,6 +53,26 @@ f64 carries_from_shore_to_shore(Place& place) {
          ground.distance(runner, to) < 3 * near;
 }
 
+// One order for all of them, at a place on the shore.
+f64 sets_down_all(Place& place) {
+  Harbour ground;
+  const i32 row = place.between(400, 620);
+  const u16 barge = ground.add(0, "ARMTSHIP", {place.between(200, 300), row});
+  const char* const kinds[] = {"ARMPW", "ARMFAV", "ARMFLASH"};
+  std::vector<u16> passengers;
+  for (i32 i = 0; i < 5; ++i) {
+    passengers.push_back(ground.add(0, kinds[place.between(0, 2)], {400 + i % 2 * 48, row + i / 2 * 48 - 48}));
+    issue_load(*ground, barge, passengers.back(), i > 0);
+  }
+  const auto aboard = [&](u16 unit) { return ground.unit(unit).carried_by != no_unit; };
+  if (!ground.play_until([&] { return std::ranges::all_of(passengers, aboard); }, 120 * second)) return 0;
+  const Spot to{place.between(580, 630), place.between(360, 660)};
+  issue_unload(*ground, barge, Ground::fixed(to), false);
+  ground.play_until([&] { return std::ranges::none_of(passengers, aboard); }, 120 * second);
+  const auto there = [&](u16 unit) { return !aboard(unit) && ground.distance(unit, to) < 4 * near; };
+  return static_cast<f64>(std::ranges::count_if(passengers, there)) / 5;
+}
+
 // Its crane does not reach inland. It does not try for ever, and another order finds it free.
 f64 gives_up_who_is_out_of_reach(Place& place) {
   Harbour ground;
@@ -90,6 +113,7 @@ const Row rows[] = {
     {"Ships go round an island", 1, goes_round_an_island},
     {"Ships leave the shore", 1, leaves_the_shore},
     {"A Barge carries a Runner from shore to shore", 1, carries_from_shore_to_shore},
+    {"A Barge sets down all that it carries", 1, sets_down_all},
     {"A Barge gives up who is out of its reach", 1, gives_up_who_is_out_of_reach},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
 };

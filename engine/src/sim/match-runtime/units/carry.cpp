@@ -4,6 +4,7 @@
 #include <array>
 #include <utility>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -171,6 +172,30 @@ void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) 
 }
 
 }  // namespace
+
+// --- Setting down ---
+
+bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place) {
+  const auto plot = [](i32 middle, i32 plots) { return (middle - plots * half_plot + half_plot) >> 20; };
+  return site_clear_for(match, cargo.type_index, plot(place.x, cargo.footprint_width),
+                        plot(place.z, cargo.footprint_depth), 0, 1, 0);
+}
+
+std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted) {
+  constexpr i32 reach = 12;  // plots
+  i32 nearest = reach * reach + 1;
+  std::optional<FixedVec3> found;
+  for (i32 dz = -reach; dz <= reach; ++dz) {
+    for (i32 dx = -reach; dx <= reach; ++dx) {
+      const i32 away = dx * dx + dz * dz;
+      const FixedVec3 place{wanted.x + dx * fixed_plot, wanted.y, wanted.z + dz * fixed_plot};
+      if (away >= nearest || !can_set_down(match, cargo, place)) continue;
+      nearest = away;
+      found = place;
+    }
+  }
+  return found;
+}
 
 // --- Scripts ---
 

@@ -297,30 +297,6 @@ FixedVec3 TickHost::VtolMissions::drop_site() const {
           runtime.position.z + runtime.parameter2 * fixed_plot};
 }
 
-bool TickHost::VtolMissions::drop_site_clear(const UnitView& cargo) {
-  const auto plot = [](i32 middle, i32 plots) { return (middle - plots * 0x80000 + 0x80000) >> 20; };
-  const FixedVec3 site = drop_site();
-  return site_clear_for(host.match, cargo.legacy.type_index, plot(site.x, cargo.legacy.footprint_width),
-                        plot(site.z, cargo.legacy.footprint_depth), 0, 1, 0);
-}
-
-bool TickHost::VtolMissions::find_drop_site(const UnitView& cargo) {
-  constexpr i32 reach = 12;  // plots
-  i32 nearest = reach * reach + 1, x = 0, z = 0;
-  for (i32 dz = -reach; dz <= reach; ++dz) {
-    for (i32 dx = -reach; dx <= reach; ++dx) {
-      const i32 away = dx * dx + dz * dz;
-      if (away >= nearest) continue;
-      runtime.parameter = dx;
-      runtime.parameter2 = dz;
-      if (drop_site_clear(cargo)) nearest = away, x = dx, z = dz;
-    }
-  }
-  runtime.parameter = x;
-  runtime.parameter2 = z;
-  return nearest <= reach * reach;
-}
-
 u32 TickHost::VtolMissions::unload() {
   Match& match = host.match;
   const u16 first = slot.legacy.first_carried.index();
@@ -349,8 +325,13 @@ u32 TickHost::VtolMissions::unload() {
     return step_failed;
   }
   if (order.phase == 2 && (wake & wake::goal_unreachable)) return step_done_when_followed;
-  const bool clear = drop_site_clear(*cargo);
-  if (!clear && !find_drop_site(*cargo)) return fail_with("Unable to unload unit", step_done_when_followed);
+  const bool clear = can_set_down(match, cargo->legacy, drop_site());
+  if (!clear) {
+    const auto site = place_to_set_down(match, cargo->legacy, runtime.position);
+    if (!site) return fail_with("Unable to unload unit", step_done_when_followed);
+    runtime.parameter = (site->x - runtime.position.x) / fixed_plot;
+    runtime.parameter2 = (site->z - runtime.position.z) / fixed_plot;
+  }
   if (order.phase == 1 || !clear) {
     install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, drop_site()),
                           static_cast<i16>(def_of(cargo->legacy).model_height >> 16));

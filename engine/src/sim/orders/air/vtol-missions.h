@@ -35,8 +35,6 @@ class TickHost::VtolMissions : public AirMission {
   // --- Carrying ---
   u32 pick_up(UnitView& cargo);
   FixedVec3 drop_site() const;
-  bool drop_site_clear(const UnitView& cargo);
-  bool find_drop_site(const UnitView& cargo);  // the nearest to where the order wants it
 
   // --- Landing ---
   void approach_pad(UnitView& pad, i32 piece, i16 arrival_radius);  // piece -1: the pad's origin

@@ -132,6 +132,7 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Steps of transports ---
   bool can_transport();
+  FixedVec3 drop_point() const;
   u32 wait_for_script(u32 events);
 
   // --- Steps of factories and of what they build ---

@@ -6,6 +6,7 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -20,7 +21,7 @@ using namespace simulation_state;
 
 using simulation_state::wake::goal_events;
 constexpr u32 sound_load = 12, sound_unload = 13, sound_last_count = 22, sound_cancelled = 23;
-constexpr i32 most_script_calls = 2;
+constexpr i32 most_script_calls = 2, most_drop_calls = 8;
 
 // The word that a countdown keeps in its order.
 constexpr u32 countdown_started = 0xF0000000, countdown_seconds = ~countdown_started;
@@ -141,6 +142,17 @@ u32 TickHost::GroundMissions::pickup() {
   }
 }
 
+// Whom its script does not take there from where it halts, it sets down nearer to itself.
+FixedVec3 TickHost::GroundMissions::drop_point() const {
+  const FixedVec3 here = place();
+  FixedVec3 point = runtime.position;
+  for (i32 failed = 1; failed < runtime.parameter; ++failed) {
+    point.x -= (point.x - here.x) / 4;
+    point.z -= (point.z - here.z) / 4;
+  }
+  return point;
+}
+
 u32 TickHost::GroundMissions::unload() {
   if (wake & wake::work_stopped) {
     return fail_with("Unloading process is proceeding non-optimally", step_failed);
@@ -156,7 +168,9 @@ u32 TickHost::GroundMissions::unload() {
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;
       announce("Unloading");
-      const i32 point = (runtime.position.x >> 16) * 65536 + static_cast<i16>(runtime.position.z >> 16);
+      const std::optional<FixedVec3> site = place_to_set_down(host.match, cargo->legacy, drop_point());
+      if (!site) return fail_with("Unable to unload unit", step_failed);
+      const i32 point = (site->x >> 16) * 65536 + static_cast<i16>(site->z >> 16);
       start_transport_script("TransportDrop", {cargo->legacy.index, point});
       ++runtime.parameter;
       sleep(15);
@@ -167,11 +181,10 @@ u32 TickHost::GroundMissions::unload() {
     case 2: {
       if (!is_on_board(subject())) {
         host.play_sound(slot.unit, sound_unload);
-        return step_done;
+        runtime.parameter = 0;
+        return slot.legacy.first_carried == no_unit ? step_done : step_restart;
       }
-      if (runtime.parameter > most_script_calls) {
-        return fail_with("Unloading process is proceeding non-optimally", step_failed);
-      }
+      if (runtime.parameter > most_drop_calls) return fail_with("Unable to unload unit", step_failed);
       i32 radius = 0;
       if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
