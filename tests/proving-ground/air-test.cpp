@@ -1,5 +1,7 @@
 // What aircraft do: whether they fly their runs, and come home afterwards.
 #include <algorithm>
+#include <array>
+#include <vector>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -7,6 +9,7 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -94,6 +97,40 @@ f64 bombers_keep_apart(Place& place) {
   return static_cast<f64>(apart) / all;
 }
 
+// Two that meet on patrol and never tire.
+f64 breaks_away(Place& place) {
+  Ground ground;
+  const i32 way = place.between(0, 359);
+  const Spot from = Ground::away({}, 250, way), to = Ground::away({}, 250, way + 180);
+  const std::array swifts{ground.add(0, "FXAFIGH", from), ground.add(1, "FXAFIGH", to)};
+  issue_patrol(*ground, swifts[0], Ground::fixed(to), false);
+  issue_patrol(*ground, swifts[1], Ground::fixed(from), false);
+  u32 evades = 0;
+  const auto broke_away = [&] {
+    for (const u16 swift : swifts) {
+      ground.unit(swift).health = 260;
+      const auto* const order = runtime_order(*ground, ground->unit_views[swift].queue.primary);
+      evades += order && order->kind == kinds::vtol_evade;
+    }
+    return evades > second / 2;
+  };
+  return ground.play_until(broke_away, 90 * second);
+}
+
+f64 shoot_each_other_down(Place& place) {
+  Ground ground;
+  std::vector<u16> swifts;
+  const i32 way = place.between(0, 359);
+  for (i32 i = 0; i < 6; ++i) {
+    const Spot from = Ground::away({}, 250, way + i % 2 * 180), to = Ground::away({}, 250, way + i % 2 * 180 + 180);
+    swifts.push_back(ground.add(static_cast<u8>(i % 2), "FXAFIGH", {from.x + i / 2 * 60, from.z}));
+    issue_patrol(*ground, swifts.back(), Ground::fixed(to), false);
+  }
+  ground.play(60 * second);
+  const auto dead = std::ranges::count_if(swifts, [&](u16 swift) { return !ground.alive(swift); });
+  return std::min(1.0, static_cast<f64>(dead) / 3);
+}
+
 Trial carries(const char* transport, const char* cargo, Land land = Land::flat) {
   return [=](Place& place) {
     Ground ground(land);
@@ -162,6 +199,8 @@ const Row rows[] = {
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
     {"A Thunderhead comes home after its work", 0.95, bombers_come_home},
+    {"A Swift breaks away from a dogfight that leads nowhere", 0.95, breaks_away},
+    {"Half of six Swifts are shot down in a minute", 0.95, shoot_each_other_down},
     {"A Porter arrives", 1, arrives("ARMATLAS")},
     {"A Thunderhead arrives", 1, arrives("FXABOMB")},
     {"A Swift patrols", 1, patrols("FXAFIGH")},

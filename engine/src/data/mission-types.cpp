@@ -121,7 +121,7 @@ constexpr auto rows = [] {
        {Command::stop, Cursor::normal, unit_ability_stop, "STOP", "immediateorders"}},
       {suppress, "Suppress", "Suppressing fire", {patrols, has_point}},
       {teleport, "Teleport", "Teleporting", {0, has_target | has_point}, none, {Command::teleport, Cursor::teleport}},
-      {vtol_evade, "VTOL_Evade", "Evading"},
+      {vtol_evade, "VTOL_Evade", "Evading", {0, has_target}},
       {vtol_follow, "VTOL_Follow", "Guarding", {0, has_target}},
       {vtol_get_repaired, "VTOL_GetRepaired", "Under repair", {0, has_target}},
       {vtol_help_build, "VTOL_HelpBuild", "Nanolathing", {builds, has_target, builder}},

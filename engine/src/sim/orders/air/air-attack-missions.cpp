@@ -380,19 +380,13 @@ u32 TickHost::AirAttackMissions::air_to_air() {
   return chase(*target());
 }
 
+// To one side, so far that it comes back at another angle, and not out of the fight.
 u32 TickHost::AirAttackMissions::evade() {
-  if ((wake & target_gone) || !target()) return step_done;
-  if (order.phase >= 2) return order.phase == 2 ? u32{step_done} : u32{step_give_up};
-  i32 away = reach() * whole;
-  if (order.phase == 0) {
-    if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
-    runtime.work_counter = static_cast<i32>(host.random_bounded(2));
-  } else {
-    away *= 2;
-  }
-  const auto way = static_cast<u16>(runtime.work_counter == 1 ? slot.legacy.heading - quarter_turn
-                                                              : slot.legacy.heading + quarter_turn);
-  point_goal(forward(place(), way, away), 128);
+  if ((wake & target_gone) || !target() || order.phase != 0) return step_done;
+  if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+  const bool left = host.random_bounded(2) == 1;
+  const auto way = static_cast<u16>(left ? slot.legacy.heading - quarter_turn : slot.legacy.heading + quarter_turn);
+  point_goal(forward(place(), way, reach() * whole / 2), 128);
   order.wait_mask = target_gone | goal_events;
   return step_next;
 }
