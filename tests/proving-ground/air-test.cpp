@@ -131,6 +131,23 @@ f64 shoot_each_other_down(Place& place) {
   return std::min(1.0, static_cast<f64>(dead) / 3);
 }
 
+// It flies wide circles round what it guards, and turns against who attacks it.
+f64 defends_what_it_guards(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(0, "ARMLAB", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
+  issue_guard(*ground, swift, works, false);
+  ground.play(10 * second);
+  const u16 bomber = ground.add(1, "FXCBOMB", to_the_side(place, at, 350, 420));
+  issue_attack_command(*ground, bomber, works, false);
+  if (!ground.play_until([&] { return !ground.whole(works); }, 60 * second)) return 0;
+  const auto helps = [&] {
+    const auto* const order = runtime_order(*ground, ground->unit_views[swift].queue.primary);
+    return order && order->kind == kinds::air_to_air && order->target == &ground->unit_views[bomber];
+  };
+  return ground.play_until(helps, 5 * second);
+}
+
 Trial carries(const char* transport, const char* cargo, Land land = Land::flat) {
   return [=](Place& place) {
     Ground ground(land);
@@ -205,6 +222,7 @@ const Row rows[] = {
     {"A Thunderhead arrives", 1, arrives("FXABOMB")},
     {"A Swift patrols", 1, patrols("FXAFIGH")},
     {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
+    {"A Swift defends a works from a bomber", 0.95, defends_what_it_guards},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
     {"Porters unload together at one point", 0.95, porters_unload_together},
