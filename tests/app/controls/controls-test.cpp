@@ -162,6 +162,17 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
 }
 
+TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {
+  run.hold(PadButton::dpad_left);
+  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::select);
+  run.deck.set(PadButton::dpad_left, false);
+  SDL_PumpEvents();
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  run.step();
+  run.press(PadButton::dpad_left);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none);
+}
+
 TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
   for (const i32 tenths : {8, 11}) {
     run.begin_with(run.troopers[0]);
@@ -235,6 +246,19 @@ TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBa
   run.xbox.set_stick(Side::right, {1, 0});
   run.step(16, 5);
   EXPECT_GT(run.pointer().x, at.x);
+}
+
+// Without grips a ring opens only once its button has been held.
+TEST_F(PluggedDeck, ARingIsGoneOnceItsButtonIsLetGo) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  run.down(PadButton::r1);
+  run.step(10, 40);
+  ASSERT_TRUE(run.hud().radial_open);
+  run.up(PadButton::r1);
+  EXPECT_FALSE(run.hud().radial_open);
 }
 
 TEST_F(PluggedDeck, ItRumblesOnceItHasRefusedAPulse) {

@@ -4,9 +4,11 @@
 #include "ui/pad/pad-aim.h"
 #include "ui/pad/pad-models.h"
 #include "ui/pad/pad-timers.h"
+#include "ui/touch/hud-texts.h"
 
 using namespace zq;
 using namespace zq::ui::pad_controls;
+namespace touch_hud = zq::ui::touch_hud;
 
 namespace {
 
@@ -43,6 +45,31 @@ TEST(PadMap, WhatAPromptNamesDoesWhatItSays) {
       EXPECT_EQ(chord_for(map, click)->button, left_handed ? PadButton::l2 : PadButton::r2);
       EXPECT_EQ(chord_for(map, force).has_value(), !map.no_grips);
     }
+  }
+}
+
+TEST(PadMap, ARingSaysWhatLettingGoDoes) {
+  using enum touch_hud::RingAim;
+  const struct {
+    bool build, held;
+    touch_hud::RingAim aim;
+    const char* says;
+  } cases[] = {
+      {false, true, order, "RELEASE RB GIVE · A ARM · B CLOSE"},
+      {false, false, order, "RT GIVE · A ARM · B CLOSE"},
+      {true, true, order, "RELEASE LB GIVE · B CLOSE"},
+      {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
+      {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},
+      {true, true, page, "RELEASE LB TURN PAGE · B CLOSE"},
+      {true, true, nothing, "right stick touch AIM · RELEASE LB CLOSE"},
+      {true, true, refused, "right stick touch AIM · B CLOSE"},
+  };
+  touch_hud::PadLook pad;
+  pad.map = {Scheme::sticks, true, false, false};
+  for (const auto& c : cases) {
+    pad.ring_held = c.held;
+    pad.ring_aim = c.aim;
+    EXPECT_EQ(hint_words(ring_hint(c.build, pad), GlyphStyle::xbox), c.says);
   }
 }
 

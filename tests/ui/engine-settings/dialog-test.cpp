@@ -192,6 +192,21 @@ TEST(SettingsDialog, AsksBeforeAnotherModIsPlayed) {
   EXPECT_EQ(dialog.roll_back_folder, "/b");
 }
 
+TEST(SettingsDialog, PagesAreTurnedFromAnywhere) {
+  SettingsDialog dialog{Page::mods, {}, {}, {}, {true, true, false}};
+  const auto pages = dialog_pages(dialog);
+  for (std::size_t i = 0; i < pages.size(); ++i) {
+    const Page before = dialog.page;
+    dialog_key(dialog, DialogKey::next_page);
+    EXPECT_NE(dialog.page, before);
+    EXPECT_GE(dialog.focused, control::restore) << "in the page, not in their list";
+  }
+  EXPECT_EQ(dialog.page, Page::mods) << "the last is followed by the first";
+  dialog_key(dialog, DialogKey::next_page);
+  dialog_key(dialog, DialogKey::previous_page);
+  EXPECT_EQ(dialog.page, Page::mods);
+}
+
 TEST(SettingsDialog, PagesThatGoTakeTheirFocusAlong) {
   SettingsDialog dialog{Page::controller, {}, {}, {}, {true, true, false}};
   dialog.focused = control::first_row + 2;

@@ -43,9 +43,9 @@ constexpr Row sheet_rows[] = {
     {south, {A::sheet_choose}}, {east, {A::sheet_close}}, {dpad_up, {A::sheet_previous}},
     {dpad_down, {A::sheet_next}}, {dpad_left, {A::sheet_close}}};
 constexpr Row menu_rows[] = {
-    {south, {A::menu_confirm}}, {east, {A::menu_back}}, {start, {A::menu_enter}}, {l1, {A::menu_previous_field}},
-    {r1, {A::menu_next_field}}, {l2, {A::order_click}}, {r2, {A::click}}, {dpad_up, {A::menu_up}},
-    {dpad_right, {A::menu_right}}, {dpad_down, {A::menu_down}}, {dpad_left, {A::menu_left}},
+    {south, {A::menu_confirm}}, {east, {A::menu_back}}, {north, {A::menu_settings}}, {start, {A::menu_enter}},
+    {l1, {A::menu_previous_field}}, {r1, {A::menu_next_field}}, {l2, {A::order_click}}, {r2, {A::click}},
+    {dpad_up, {A::menu_up}}, {dpad_right, {A::menu_right}}, {dpad_down, {A::menu_down}}, {dpad_left, {A::menu_left}},
     {right_trackpad, {A::click}}};
 constexpr std::span<const Row> layer_rows[] = {
     base_rows, groups_rows, game_rows, force_rows, order_ring_rows, build_ring_rows, sheet_rows, menu_rows};

@@ -43,6 +43,9 @@ struct Tip {
   bool operator==(const Tip&) const = default;
 };
 
+// What a pad aims at in a ring: it tells what letting go does.
+enum class RingAim : u8 { nothing, refused, order, page, product, self_destruct };
+
 struct PadLook {
   bool hud = false;     // a pad is played with, and no finger
   bool badges = false;  // controls tell their buttons
@@ -52,7 +55,8 @@ struct PadLook {
   bool groups_layer = false, over_build_button = false;
   std::optional<u8> radial_aim, build_aim;  // wedges
   Point aim_at;
-  bool ring_by_pad = false, ring_of_works = false;
+  bool ring_by_pad = false, ring_held = false;
+  RingAim ring_aim = RingAim::nothing;
   GroupRing group_ring;
   bool group_ring_shown = false;
   f32 hold_progress = 0;  // 0 to 1

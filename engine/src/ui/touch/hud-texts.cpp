@@ -12,6 +12,7 @@ namespace {
 
 using pad_controls::Action;
 using pad_controls::chord_for;
+using pad_controls::PadButton;
 
 struct ControlText {
   std::string_view label = {}, help = {};
@@ -190,25 +191,41 @@ PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool r
   return hint;
 }
 
-PadHint ring_hint(bool build_ring, const MapContext& map) {
-  PadHint hint{{{}, "RELEASE"}, {bare_chord(map, build_ring ? Action::build_ring : Action::order_ring), "GIVE"}};
-  add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
-  add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
-  return hint;
-}
-
-PadHint works_ring_hint(const MapContext& map) {
+PadHint ring_hint(bool build_ring, const PadLook& pad) {
+  using enum RingAim;
+  const MapContext& map = pad.map;
+  const auto opener = bare_chord(map, build_ring ? Action::build_ring : Action::order_ring);
+  const auto stick = Chord{.button = map.left_handed ? PadButton::left_stick_touch : PadButton::right_stick_touch};
+  const bool gives = pad.ring_aim == order || pad.ring_aim == page;
   PadHint hint;
-  add_separated(hint, chord_for(map, Action::ring_arm), "BUILD");
-  add_separated(hint, chord_for(map, Action::ring_reduce), "ONE LESS");
-  add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
+  const auto add_release = [&](const char* does) {
+    add_separated(hint, {}, "RELEASE");
+    hint.push_back({opener, does});
+  };
+  if (gives) {
+    const char* does = pad.ring_aim == page ? "TURN PAGE" : "GIVE";
+    pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
+    if (!build_ring) add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
+  } else if (pad.ring_aim == product) {
+    add_separated(hint, chord_for(map, Action::ring_give), "BUILD");
+    add_separated(hint, chord_for(map, Action::ring_reduce), "ONE LESS");
+  } else {
+    add_separated(hint, stick, pad.ring_aim == self_destruct ? "HOLD" : "AIM");
+  }
+  if (pad.ring_held && !gives && pad.ring_aim != refused) {
+    add_release("CLOSE");
+  } else {
+    add_separated(hint, chord_for(map, Action::ring_close), "CLOSE");
+  }
   return hint;
 }
 
-PadHint menu_hint(bool leads_back, const MapContext& map) {
+PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
   PadHint hint;
   add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
-  if (leads_back) add_separated(hint, chord_for(map, Action::menu_back), "BACK");
+  if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), "BACK");
+  if (menu.pages) add_separated(hint, chord_for(map, Action::menu_next_field), "NEXT PAGE");
+  if (menu.settings) add_separated(hint, chord_for(map, Action::menu_settings), "OPTIONS");
   return hint;
 }
 
@@ -231,7 +248,7 @@ std::string control_help_with_pad(Control control, u8 item, const MapContext& ma
 
 std::string chord_words(const Chord& chord, GlyphStyle style) {
   std::string words = chord.tap ? "tap " : chord.hold ? "hold " : "";
-  if (chord.modifier != pad_controls::PadButton::none) words.append(button_name(chord.modifier, style)).append(" + ");
+  if (chord.modifier != PadButton::none) words.append(button_name(chord.modifier, style)).append(" + ");
   return words.append(button_name(chord.button, style));
 }
 

@@ -30,10 +30,13 @@ struct HintPart {
 using PadHint = std::vector<HintPart>;
 PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool right_click_interface,
                         const MapContext& map);
-PadHint ring_hint(bool build_ring, const MapContext& map);
-PadHint works_ring_hint(const MapContext& map);  // which stays open, and letting go builds nothing
+PadHint ring_hint(bool build_ring, const PadLook& pad);
 
-PadHint menu_hint(bool leads_back, const MapContext& map);
+// What a menu has beside its buttons.
+struct MenuOffers {
+  bool back = false, pages = false, settings = false;
+};
+PadHint menu_hint(const MenuOffers& menu, const MapContext& map);
 
 std::optional<Chord> control_badge(Control control, u8 item, const MapContext& map);
 std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style);

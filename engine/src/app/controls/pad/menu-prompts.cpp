@@ -1,5 +1,6 @@
 #include "app/controls/pad/menu-prompts.h"
 
+#include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/layer/paint-context.h"
@@ -7,6 +8,7 @@
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/settings/menu-host.h"
 #include "present/world/viewport.h"
 #include "ui/screens/screen-registry.h"
 
@@ -41,8 +43,11 @@ void draw_prompts(const ScreenContext& context, void*) {
   Canvas line = make_canvas(width, line_height);
   Painter painter{line};
   const PaintContext c{painter, fonts->get(), {1, 1}, 1, touch_words, touch.hud, touch.frame};
-  const bool leads_back = context.screen != Screen::main_menu || touch_dispatch_access::dialog_takes_input(runtime);
-  const PadHint hint = menu_hint(leads_back, touch.hud.pad.map);
+  const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
+  const MenuOffers offers{.back = dialog || context.screen != Screen::main_menu,
+                          .pages = pad_access::menu_has_pages(runtime),
+                          .settings = !dialog && settings_menu_button(runtime).width > 0};
+  const PadHint hint = menu_hint(offers, touch.hud.pad.map);
   c.paint_hint_in(hint, {0, 0, static_cast<f32>(width), line_height});
   blend(*context.frame, line);
 }

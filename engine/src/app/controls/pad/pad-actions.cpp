@@ -18,6 +18,8 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
+#include "app/screens/campaign/briefing.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -60,11 +62,15 @@ constexpr KeyAction match_keys[] = {{Action::centre, SDLK_SPACE},
                                     {Action::cloak, SDLK_K},
                                     {Action::on_off, SDLK_X},
                                     {Action::self_destruct, SDLK_D, SDL_KMOD_LCTRL}};
-constexpr KeyAction menu_keys[] = {
-    {Action::menu_up, SDLK_UP},          {Action::menu_down, SDLK_DOWN},
-    {Action::menu_left, SDLK_LEFT},      {Action::menu_right, SDLK_RIGHT},
-    {Action::menu_next_field, SDLK_TAB}, {Action::menu_previous_field, SDLK_TAB, SDL_KMOD_LSHIFT},
-    {Action::menu_back, SDLK_ESCAPE},    {Action::menu_enter, SDLK_RETURN}};
+constexpr KeyAction menu_keys[] = {{Action::menu_up, SDLK_UP},
+                                   {Action::menu_down, SDLK_DOWN},
+                                   {Action::menu_left, SDLK_LEFT},
+                                   {Action::menu_right, SDLK_RIGHT},
+                                   {Action::menu_next_field, SDLK_TAB},
+                                   {Action::menu_previous_field, SDLK_TAB, SDL_KMOD_LSHIFT},
+                                   {Action::menu_back, SDLK_ESCAPE},
+                                   {Action::menu_enter, SDLK_RETURN},
+                                   {Action::menu_settings, SDLK_COMMA, SDL_KMOD_LCTRL}};
 
 void send_key(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers = SDL_KMOD_NONE) {
   const ScopedValue held{touch_state(runtime).virtual_modifiers, u16{modifiers}};
@@ -213,6 +219,22 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
   }
 }
 
+bool briefing_has_pages(Runtime& runtime) {
+  return runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime) &&
+         campaign_state(runtime).briefing.pager.more() != ui::campaign::MoreLabel::none;
+}
+
+bool turn_menu_page(Runtime& runtime, Action action) {
+  const bool back = action == Action::menu_previous_field;
+  if ((!back && action != Action::menu_next_field) || !menu_has_pages(runtime)) return false;
+  if (!engine_settings_dialog(runtime)) {
+    click_briefing_gadget(runtime, "MOREBAR");
+  } else {
+    send_key(runtime, SDLK_TAB, back ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
+  }
+  return true;
+}
+
 bool repeats(Action action) {
   return action == Action::sheet_previous || action == Action::sheet_next ||
          (action >= Action::menu_up && action <= Action::menu_right);
@@ -227,6 +249,7 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
     return pointer_button(runtime, action == Action::click, true);
   }
   if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
+  if (turn_menu_page(runtime, action)) return;
   if (repeats(action)) {
     pad_state(runtime).menu_repeat.press(now_ms(runtime));
     pad_state(runtime).repeat_button = button;
@@ -250,6 +273,8 @@ void menu_step(Runtime& runtime, Action action) {
   if (action >= Action::menu_up && action <= Action::menu_previous_field) pad_state(runtime).pointed = false;
   press_key_of(runtime, action);
 }
+
+bool menu_has_pages(Runtime& runtime) { return engine_settings_dialog(runtime) || briefing_has_pages(runtime); }
 
 bool confirms_by_click(Runtime& runtime) {
   if (!pad_state(runtime).pointed) return false;

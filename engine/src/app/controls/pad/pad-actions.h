@@ -8,6 +8,7 @@ namespace zq::app::pad_access {
 void act_press(Runtime&, PadButton button, Action action);
 void act_release(Runtime&, PadButton button, Action action);
 void menu_step(Runtime&, Action action);  // one of those that repeat while they are held
+bool menu_has_pages(Runtime&);            // which the shoulder buttons turn
 // After the pointer its button is meant, after the D-pad the one that has the focus.
 bool confirms_by_click(Runtime&);
 bool match_suspended(Runtime&);  // the match waits for its other players

@@ -46,6 +46,7 @@ void press(Runtime& runtime, PadButton button) {
   }
   HeldButton& held = state[button] = {};
   held.down = true;
+  held.pressed_ms = now_ms(runtime);
   if (const auto regrabbed = regrab_ring(runtime, button)) {
     held.binding = {*regrabbed};
     return;

@@ -12,6 +12,7 @@
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/placing/build-tool.h"
 
 namespace zq::app {
@@ -141,6 +142,17 @@ void read_axes(Runtime& runtime) {
   state.triggers[1].update(axis_of(*pad, SDL_GAMEPAD_AXIS_RIGHT_TRIGGER));
 }
 
+// A loading screen or a movie throws events away, and with them the news that a button has come up. Its next press
+// would do nothing. The grips have no part in menus.
+void forget_lost_releases(Runtime& runtime) {
+  const OpenPad* pad = active_pad(runtime);
+  if (!pad || SDL_HasEvent(SDL_EVENT_GAMEPAD_BUTTON_UP)) return;  // it is only late
+  for (u8 button = 0; button < SDL_GAMEPAD_BUTTON_MISC1; ++button) {
+    if (SDL_GetGamepadButton(pad->gamepad, static_cast<SDL_GamepadButton>(button))) continue;
+    pad_state(runtime)[button_of(button, pad->traits.type)] = {};
+  }
+}
+
 void write_look(Runtime& runtime) {
   PadState& state = pad_state(runtime);
   touch_hud::HudState& hud = touch_state(runtime).hud;
@@ -165,6 +177,7 @@ void write_look(Runtime& runtime) {
     look.hold_at = rounded(sync_pointer(runtime));
   }
   write_ring_look(runtime, look);
+  runtime.hud_presentation.make().shows_keys = false;
   if (hud.sheet != touch_hud::Sheet::select) hud.sheet_focus.reset();
 }
 
@@ -193,6 +206,7 @@ void tick_pad(Runtime& runtime) {
   }
   sync_sensors(runtime);
   if (!pad_used(runtime)) return;
+  forget_lost_releases(runtime);
   configure_pointers(runtime);
   refresh_targets(runtime);
   advance_holds(runtime);

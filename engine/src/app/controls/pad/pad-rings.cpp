@@ -51,7 +51,7 @@ void take_ring(Runtime& runtime, Kind kind, PadButton opener) {
                              .opener = opener,
                              .held = by_pad,
                              .by_pad = by_pad,
-                             .opened_ms = now_ms(runtime),
+                             .opened_ms = pad_state(runtime)[opener].pressed_ms,
                              .anchor = sync_pointer(runtime),
                              .aim = WedgeAim{kind == Kind::order ? u8{12} : u8{8}},
                              .builder = pointer_state(runtime).primary_unit};
@@ -167,6 +167,18 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
   return Thumb{moved * (1 / radius), static_cast<f32>(shape.hub) / radius};
 }
 
+RingAim aimed_at(Runtime& runtime) {
+  const auto aimed = pad_state(runtime).ring.aim.slot();
+  if (!aimed) return RingAim::nothing;
+  const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
+  if (!(slot ? slot->enabled : hud_of(runtime).radial.slots[*aimed].available)) return RingAim::refused;
+  if (!slot) return RingAim::order;
+  if (slot->kind == BuildWedgeKind::self_destruct) return RingAim::self_destruct;
+  if (slot->kind == BuildWedgeKind::unit && pad_state(runtime).ring.factory) return RingAim::product;
+  const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;
+  return turns ? RingAim::page : RingAim::order;
+}
+
 void time_self_destruct(Runtime& runtime) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   auto& since = pad_state(runtime).ring.destruct_since_ms;
@@ -244,10 +256,12 @@ void refresh_rings(Runtime& runtime) {
   fill_build_ring(runtime, hud.build_ring.origin);
 }
 
-// Above the ring, whose pictures have no names.
+// Above the ring, whose pictures have no names, for as long as the thumb rests there.
 void tell_of_aimed_building(Runtime& runtime, const RingShape& shape) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   if (!slot || slot->kind != BuildWedgeKind::unit) return;
+  constexpr u64 renewed_ms = 500;
+  if (hud_of(runtime).tip.until_ms > now_ms(runtime) + renewed_ms) return;
   const touch_hud::Point top{shape.centre.x, shape.centre.y - shape.radius - slot->rect.height / 2};
   touch_dispatch_access::tell_what_is_built(runtime, static_cast<std::size_t>(slot->gadget), top, now_ns(runtime));
 }
@@ -262,9 +276,10 @@ void aim_ring(Runtime& runtime) {
     if (aimed) ring.aimed_in_hold = true;
     if (aimed && aimed != before) {
       play_pad_feel(runtime, Feel::ring_step);
-      tell_of_aimed_building(runtime, *shape);
+      hud_of(runtime).tip = {};
     }
   }
+  tell_of_aimed_building(runtime, *shape);
   time_self_destruct(runtime);
 }
 
@@ -276,7 +291,8 @@ void write_ring_look(Runtime& runtime, PadLook& look) {
   const f32 reach = static_cast<f32>(shape->radius) / std::max(ring.aim_vector.length(), 1.0f);
   look.aim_at = rounded(frame_point(shape->centre) + ring.aim_vector * reach);
   look.ring_by_pad = ring.by_pad;
-  look.ring_of_works = ring.kind == Kind::build && ring.factory;
+  look.ring_held = ring.held;
+  look.ring_aim = aimed_at(runtime);
   if (const touch_hud::BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
     look.hold_progress = static_cast<f32>(now_ms(runtime) - *ring.destruct_since_ms) / self_destruct_hold_ms;
     look.hold_at = middle(slot->rect);

@@ -24,6 +24,7 @@ struct OpenPad {
 // A button keeps the meaning that it had when it went down.
 struct HeldButton {
   bool down = false;
+  u64 pressed_ms = 0;
   pad_controls::Binding binding, tap_binding;
   pad_controls::HoldTimer hold;
   std::optional<touch_hud::Latch> latch;  // that it holds

@@ -384,8 +384,11 @@ DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i
 
 std::optional<DialogKey> engine_settings_dialog_key(i32 key, u16 modifiers) {
   switch (static_cast<SDL_Keycode>(key)) {
-    case SDLK_TAB:
-      return (modifiers & SDL_KMOD_SHIFT) != 0 ? DialogKey::previous : DialogKey::next;
+    case SDLK_TAB: {
+      const bool back = (modifiers & SDL_KMOD_SHIFT) != 0;
+      if ((modifiers & SDL_KMOD_CTRL) != 0) return back ? DialogKey::previous_page : DialogKey::next_page;
+      return back ? DialogKey::previous : DialogKey::next;
+    }
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
       return DialogKey::accept;

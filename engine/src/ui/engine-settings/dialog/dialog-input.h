@@ -15,6 +15,8 @@ enum class DialogKey : u8 {
   activate,
   next,
   previous,
+  next_page,
+  previous_page,
   page_up,
   page_down,
   home,

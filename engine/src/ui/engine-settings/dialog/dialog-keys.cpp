@@ -165,18 +165,25 @@ DialogAction step_focused(Dialog& dialog, bool forward) {
   return row ? step_row(dialog, *row, forward) : DialogAction::none;
 }
 
-// From the list of pages into the page, at its first row.
-DialogAction enter_page(Dialog& dialog) {
-  const auto page = std::ranges::find(dialog_pages(dialog), dialog.focused, page_control);
-  show_page(dialog, *page);
+// At its first row.
+DialogAction enter_page(Dialog& dialog, Page page) {
+  show_page(dialog, page);
   dialog.focused = focus_order(dialog, open_rows(dialog)).front();
   show_focused(dialog);
   return DialogAction::redraw;
 }
 
+DialogAction turn_page(Dialog& dialog, bool forward) {
+  const auto pages = dialog_pages(dialog);
+  const auto now = static_cast<std::size_t>(std::ranges::find(pages, dialog.page) - pages.begin());
+  return enter_page(dialog, pages[(now + (forward ? 1 : pages.size() - 1)) % pages.size()]);
+}
+
 DialogAction use_focused(Dialog& dialog, DialogKey key) {
   if (dialog.focused == control::none) return move_focus(dialog, true);
-  if (key == DialogKey::right && dialog.focused < control::restore) return enter_page(dialog);
+  if (key == DialogKey::right && dialog.focused < control::restore) {
+    return enter_page(dialog, *std::ranges::find(dialog_pages(dialog), dialog.focused, page_control));
+  }
   const DialogAction scrolled = show_focused(dialog);
   const DialogAction action = key == DialogKey::activate ? activate_control(dialog, open_rows(dialog), dialog.focused)
                                                          : step_focused(dialog, key == DialogKey::right);
@@ -223,6 +230,9 @@ DialogAction dialog_key(Dialog& dialog, DialogKey key) {
     case DialogKey::right:
     case DialogKey::activate:
       return use_focused(dialog, key);
+    case DialogKey::next_page:
+    case DialogKey::previous_page:
+      return turn_page(dialog, key == DialogKey::next_page);
     case DialogKey::page_up:
     case DialogKey::page_down:
     case DialogKey::home:

@@ -86,7 +86,8 @@ std::string command_caption(std::string_view gadget, u64 stage) {
   return std::string{action};
 }
 
-void caption_buttons(const HudPage& page, std::vector<ButtonPresentation>& buttons) {
+void caption_buttons(Runtime& runtime, std::vector<ButtonPresentation>& buttons) {
+  const HudPage& page = hud_page(runtime);
   for (ButtonPresentation& button : buttons) {
     const auto& layout = page.resources.layout;
     const auto gadget = std::ranges::find_if(
@@ -102,6 +103,7 @@ void caption_buttons(const HudPage& page, std::vector<ButtonPresentation>& butto
         present::decode_game_text(present::interface_caption(translate_ui(text)), present::game_text_settings().utf8);
     if (!button.quick_key)
       button.quick_key = static_cast<u8>(kry::controls::moved_letter(static_cast<char>(fields->quickkey)));
+    if (!runtime.hud_presentation.make().shows_keys) button.quick_key = 0;
   }
 }
 
@@ -251,7 +253,7 @@ void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentatio
   if (const RadarState* radar = runtime.radar.get()) record_match_hud_picture(runtime, radar->place);
   name_bar(runtime, look.metal_bar, "Metal", {184, 202, 210});
   name_bar(runtime, look.energy_bar, "Energy", {217, 183, 111});
-  caption_buttons(page, buttons);
+  caption_buttons(runtime, buttons);
   HudPresentationState* state = collecting(runtime);
   if (!state) return;
   std::vector<renderer::HudPart> parts;

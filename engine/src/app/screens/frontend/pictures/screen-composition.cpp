@@ -26,6 +26,7 @@
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/frontend-renderer/screen-rendering.h"
+#include "ui/presentation/presentation-style.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -101,6 +102,16 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   return lists;
 }
 
+// The game's own glow around the focus can't be seen on dark ground, and without it a pad is lost.
+void frame_pad_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) {
+  if (!pad_used(runtime)) return;
+  FrontendView& view = frontend_view(runtime);
+  const auto focused = std::ranges::find(buttons, true, &ButtonPresentation::focused);
+  if (focused == buttons.end()) return;
+  const auto& at = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
+  ui::frontend_renderer::draw_presentation_focus_ring(view.frame, {at.xpos, at.ypos, at.width, at.height}, 1);
+}
+
 void compose_screen(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const auto buttons = present_buttons(runtime, view);
@@ -113,6 +124,7 @@ void compose_screen(Runtime& runtime) {
   const bool over_screen = panel_over_screen(runtime);
   render_screen_into(view.frame, view.resources, buttons, lists,
                      over_screen ? PanelPicture::alone : PanelPicture::in_place);
+  frame_pad_focus(runtime, buttons);
   if (auto* scrolls = frontend_scrolls(runtime)) {
     refresh_layout_scrolls(*scrolls, view.resources.layout);
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);

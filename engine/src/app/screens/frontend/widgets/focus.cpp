@@ -31,9 +31,14 @@ i32 default_focus(const ui::gui_layout::Layout& layout) {
   return panel && !panel->defaultfocus.empty() ? find_gadget(layout, panel->defaultfocus) : 0;
 }
 
-// The button of the settings is none of the layout, but the keys reach it as one after the last.
-ui::gui_layout::Layout with_settings_button(Runtime& runtime) {
+// On a mere surface, such as a briefing's planet, keys could do nothing and the frame would be lost. The button of the
+// settings is none of the layout, but the keys reach it as one after the last.
+ui::gui_layout::Layout layout_for_keys(Runtime& runtime, bool from_a_gadget) {
   ui::gui_layout::Layout layout = frontend_view(runtime).resources.layout;
+  for (auto& gadget : layout) {
+    if (gadget.common.id == ui::gui_layout::kinds::hot_surface) gadget.common.active = 0;
+  }
+  if (!from_a_gadget) return layout;
   const auto place = settings_menu_button(runtime);
   if (place.width <= 0) return layout;
   ui::gui_layout::Gadget& button = layout.emplace_back();
@@ -77,7 +82,7 @@ void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection directi
   FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
   const i32 from = settings_button_focused(runtime) ? view.focus_index : std::max(frontend_focus(runtime), 0);
-  view.focus_index = frontend_panel_focus(from > 0 ? with_settings_button(runtime) : layout, from, direction);
+  view.focus_index = frontend_panel_focus(layout_for_keys(runtime, from > 0), from, direction);
   if (focus_has_name(runtime.state.screen) && view.focus_index >= 1) {
     view.focused_list = layout[static_cast<std::size_t>(view.focus_index)].common.name;
   }
