@@ -106,11 +106,13 @@ std::string narration_file(Runtime& runtime, const std::string& file) {
 
 // In a match the same buttons lead back to it.
 void name_match_buttons(Runtime& runtime) {
+  auto* panel = std::get_if<ui::gui_layout::PanelFields>(&frontend_view(runtime).resources.layout.front().fields);
   const auto rename = [&](const char* name, const char* new_name, const char* caption, char key) {
     auto* gadget = widget(runtime, name);
     auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
     if (!button) return;
     gadget->common.name = new_name;
+    if (panel && base::same_letters(panel->defaultfocus, name)) panel->defaultfocus = new_name;
     button->text = translate_ui(caption);
     button->quickkey = static_cast<u8>(key);
   };

@@ -111,7 +111,8 @@ void focus_on_entering(Runtime& runtime, std::string_view gadget) {
   // Keys begin where the layout says.
   view.focus_index = gadget.empty() || !pad_used(runtime) ? FrontendView::none : find_gadget(layout, gadget);
   if (frontend_focus(runtime) < 0)
-    view.focus_index = frontend_panel_focus(layout, FrontendView::none, ui::gui_input::FocusDirection::next);
+    view.focus_index =
+        frontend_panel_focus(layout_for_keys(runtime, false), FrontendView::none, ui::gui_input::FocusDirection::next);
 }
 
 i32 frontend_panel_focus(const ui::gui_layout::Layout& layout, i32 start, ui::gui_input::FocusDirection direction) {
