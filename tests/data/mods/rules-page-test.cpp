@@ -6,7 +6,7 @@
 #include <map>
 #include <sstream>
 
-#include "data/mods/mod-registry.h"
+#include "data/mods/idle-parameters.h"
 #include "support/places.h"
 
 namespace zq::data::mod_profile::registry {
@@ -35,9 +35,12 @@ std::string limits_of(const ValueSpec& spec) {
   return count + " of: " + text;
 }
 
+constexpr const char* idle = " *(changes nothing here)*";
+
 void write_row(std::ostream& page, const Entry& entry) {
   page << "| `" << entry.name << "` | " << cell(entry.summary);
   if (!entry.implemented) page << " *(not in this engine yet)*";
+  if (entry.idle) page << idle;
   page << " | ";
   for (std::size_t i = 0; i < parameters_of(entry).size(); ++i) {
     const Parameter& parameter = parameters_of(entry)[i];
@@ -47,6 +50,7 @@ void write_row(std::ostream& page, const Entry& entry) {
     if (!parameter.unit.empty()) page << ' ' << parameter.unit;
     const std::string before = canonical_text(literal_value(parameter.baseline));
     page << "; `" << cell(before) << '`';
+    if (is_idle(entry, parameter)) page << idle;
     if (const std::string on = canonical_text(literal_value(parameter.on)); on != before) {
       page << " → `" << cell(on) << '`';
     }
@@ -59,7 +63,8 @@ std::string rules_page() {
   page << "# What a mod can change\n\n"
           "[How mods work](mods.md) tells where these stand in a `zqmod.yaml`. This page is written by a test from the "
           "engine's own registry: `ZQ_WRITE_PAGES=1 ./test -R RulesPage`.\n\n"
-          "After its limits each value has what holds without a mod, and behind an arrow what `true` makes of it.\n";
+          "After its limits each value has what holds without a mod, and behind an arrow what `true` makes of it. "
+          "A profile may hold what changes nothing here, and loading it says so.\n";
   const struct {
     EntryKind kind;
     const char *title, *words;

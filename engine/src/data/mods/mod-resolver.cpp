@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "data/mods/idle-parameters.h"
 #include "data/mods/mod-sections.h"
 #include "formats/documents/mod-manifest.h"
 
@@ -13,10 +14,6 @@ namespace zqmod = formats::zqmod;
 using registry::Entry;
 
 constexpr std::size_t longest_id = 64;
-constexpr std::string_view idle_parameters[] = {
-    "limits.units-per-player.limits-screen-fallback", "limits.unit-types.partial-widening",
-    "recorder.bm-demo-recorder.cheat-notices",        "recorder.bm-demo-recorder.weapon-id-patch",
-    "recorder.bm-demo-recorder.registry-root",        "ui.display-modes.dx-warning"};
 constexpr const char* idle_entry = "is known, but nothing in this program asks for it, so it changes nothing";
 
 // Sections whose keys are entries of the registry, beside the hacks.
@@ -359,10 +356,8 @@ class Resolver {
         error(item.key.position, path, "is not a parameter of this rule");
         continue;
       }
-      const bool idle =
-          std::ranges::find(idle_parameters, dotted(entry.name, item.key.text)) != std::end(idle_parameters);
-      if (idle) warn(item.key.position, path, idle_entry);
       const auto i = static_cast<std::size_t>(place);
+      if (is_idle(entry, registry::parameters_of(entry)[i])) warn(item.key.position, path, idle_entry);
       read_value(registry::parameters_of(entry)[i], item, path, [&](Value value) { values[i] = std::move(value); });
     }
     if (result_.errors.size() != errors) return;

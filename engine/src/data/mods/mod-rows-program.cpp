@@ -84,7 +84,8 @@ std::vector<EntryRow> program_rows() {
            {{"unicode", flag(), "false", "true"}, {"chat-backdrop", flag(), "false", "true"}}),
       view("ui.veterancy-label", "Units show their level."),
       view("ui.map-features-ignore-los",
-           "What the fog hides of the map, as metal deposits, always shows to this player, or with 11 to all.",
+           "What the fog hides of the map, walls and features with nodrawundergray=1, always shows to this player, or "
+           "with 11 to all.",
            {{"feature-owner", whole("0", "255"), "10"}}),
       view("ui.unit-voice-fixes", "When units say something.",
            {{"reclaim-voice-once", flag(), "false", "true"},
