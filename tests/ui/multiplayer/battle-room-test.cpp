@@ -6,6 +6,7 @@
 #include "hub.h"
 #include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
+#include "ui/multiplayer/screen-drawing.h"
 
 using namespace zq;
 using namespace zq::netgame;
@@ -94,6 +95,34 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   EXPECT_EQ(ada.screens.game->session.player_count, 2);
   EXPECT_EQ(ada["PLAYER1"].text, "Clara");
   expect_in_step(*this);
+}
+
+// Another letter in any place makes another picture.
+TEST_F(BattleRoom, EveryLetterOfALongLineShows) {
+  Machine &ada = enter("Wolfgang-Wilhelm"), &brian = enter("I");
+  pass();
+  for (const std::string words : {"we attack from the north ", "WWWWWW ", "W"}) {
+    std::string line;
+    while (line.size() < max_control_text) line += words;
+    for (Machine* speaker : {&ada, &brian}) {
+      const std::size_t before = ada.chat().size();
+      speaker->say(line.substr(0, max_control_text));
+      pass();
+      present::world_renderer::Surface shown{640, 480, std::vector<u8>(std::size_t{640} * 480 * 3)}, other = shown;
+      multiplayer_draw(ada.screens, shown);
+      auto& rows = ada["OUTPUT"].items;
+      const std::size_t parts = std::min(ada.chat().size() - before, rows.size());
+      ASSERT_GE(parts, 2u);
+      for (std::string& row : std::span{rows}.last(parts)) {
+        for (std::size_t i = row.size(); i-- > 0; i -= std::min<std::size_t>(i, 3)) {
+          const char letter = std::exchange(row[i], '#');
+          multiplayer_draw(ada.screens, other);
+          EXPECT_NE(shown.pixels, other.pixels) << row;
+          row[i] = letter;
+        }
+      }
+    }
+  }
 }
 
 TEST_F(BattleRoom, DeathmatchSendsComputersAway) {

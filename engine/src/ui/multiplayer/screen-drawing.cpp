@@ -74,6 +74,28 @@ void draw_image(Frame& frame, const Image& image, const Rect32& to, i32 width, i
   }
 }
 
+// Between words where it can be, and within one that is too wide.
+std::vector<std::string> wrap(const formats::fnt::Font& font, std::string_view text, i32 width) {
+  const auto fits = [&](const std::string& line) { return measure_fnt_game_text({font, line}) <= width; };
+  std::vector<std::string> lines(1);
+  while (!text.empty()) {
+    const std::size_t end = std::min(text.find_first_of(" \n"), text.size());
+    std::string_view word = text.substr(0, end);
+    if (!lines.back().empty() && !fits(lines.back() + std::string{word})) lines.emplace_back();
+    for (; !fits(lines.back() + std::string{word}); lines.emplace_back()) {
+      std::size_t most = word.size();
+      while (most > 1 && !fits(std::string{netgame::cut_chat(word, most)})) --most;
+      const std::size_t part = std::max<std::size_t>(netgame::cut_chat(word, most).size(), 1);
+      lines.back() = word.substr(0, part);
+      word.remove_prefix(part);
+    }
+    lines.back() += std::string{word} + " ";
+    if (end + 1 < text.size() && text[end] == '\n') lines.emplace_back();
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return lines;
+}
+
 // One panel on its way into the picture. What the game's other screens have too is handed to their renderer.
 class PanelPainter {
  public:
@@ -179,9 +201,21 @@ class PanelPainter {
     if (const Rect32 area = area_of(control); !has_picture())
       draw_skin(frame_, art_, "LISTBOX", {area.left - 2, area.top - 2, area.right + 2, area.bottom + 2});
     Gadget& gadget = add_gadget(control);
-    if (chat) gadget.fields = gui_layout::ListBoxFields{chat_line_height};
+    if (chat) return add_chat(control, gadget);
     lists_.push_back({control.name, control.items, static_cast<u64>(std::max<i16>(control.top_row, 0)), std::nullopt});
-    if (!chat && control.selected_row >= 0) lists_.back().selected = control.selected_row;
+    if (control.selected_row >= 0) lists_.back().selected = control.selected_row;
+  }
+
+  // The newest lines, as many as there is room for.
+  void add_chat(const Control& control, Gadget& gadget) {
+    constexpr i32 margins = 4;
+    gadget.fields = gui_layout::ListBoxFields{chat_line_height};
+    std::vector<std::string> rows;
+    for (const std::string& line : control.items)
+      std::ranges::move(wrap(art_.font, line, control.width - margins), std::back_inserter(rows));
+    const std::size_t room = static_cast<std::size_t>(std::max(control.height / chat_line_height, 0));
+    const std::size_t first = rows.size() - std::min(rows.size(), room);
+    lists_.push_back({control.name, std::move(rows), first, std::nullopt});
   }
 
   void add_scroll_bar(Control& control, i32 index) {
@@ -250,19 +284,6 @@ void draw_unit_pictures(const ScreenHost& host, Frame& frame) {
     gray_and_shade(frame, {box.left, box.top, host.over.x + texts->x + texts->width - 1, box.bottom},
                    host.over.resources);
   }
-}
-
-std::vector<std::string> wrap(const formats::fnt::Font& font, std::string_view text, i32 width) {
-  std::vector<std::string> lines(1);
-  while (!text.empty()) {
-    const std::size_t end = std::min(text.find_first_of(" \n"), text.size());
-    const std::string word{text.substr(0, end)};
-    if (!lines.back().empty() && measure_fnt_game_text({font, lines.back() + word}) > width) lines.emplace_back();
-    lines.back() += word + " ";
-    if (end + 1 < text.size() && text[end] == '\n') lines.emplace_back();
-    text.remove_prefix(std::min(end + 1, text.size()));
-  }
-  return lines;
 }
 
 void draw_message(ScreenHost& host, Frame& frame) {
