@@ -1,10 +1,12 @@
 // Commands that every player may use: how the match looks and sounds, and what is shared with allies.
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "base/ascii.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::ui::console {
 namespace {
@@ -111,11 +113,40 @@ void toggle_sound_3d(TokenLine&) {
 
 // --- Resources ---
 
+// By number or name.
+const Player* other_player(std::string_view word) {
+  for (u8 i = 0; i < player_count; ++i) {
+    const Player* player = i == world().local_player ? nullptr : live_player(world(), i);
+    if (player && (word == std::to_string(i) || base::same_letters(word, hud::player_name(*player)))) return player;
+  }
+  return nullptr;
+}
+
+std::string other_players() {
+  std::string all;
+  for (u8 i = 0; i < player_count; ++i) {
+    const Player* player = i == world().local_player ? nullptr : live_player(world(), i);
+    if (player) all += (all.empty() ? "" : ", ") + std::to_string(i) + ' ' + hud::player_name(*player);
+  }
+  return all;
+}
+
 void give_resource(TokenLine& line) {
-  const Player* to = live_player(world(), number(line, 1));
-  const bool metal = base::same_letters(text(line, 3), "metal");
-  if (!to || !(metal || base::same_letters(text(line, 3), "energy"))) return explain("Give PLAYER AMOUNT metal|energy");
-  ask(&ConsoleHost::give, world().local_player, number_of(*to), static_cast<f32>(number(line, 2)), metal);
+  const std::string resource = base::lower(text(line, 3));
+  const bool metal = resource == "metal";
+  const i32 amount = number(line, 2);
+  if (amount <= 0 || !(metal || resource == "energy")) return explain("Give PLAYER AMOUNT metal|energy");
+  const Player* to = other_player(text(line, 1));
+  if (!to)
+    return reply("Nobody to give to is called " + std::string{text(line, 1)} + ". There are: " + other_players());
+  const f32& stored =
+      metal ? world().players[world().local_player].metal : world().players[world().local_player].energy;
+  const f32 before = stored;
+  ask(&ConsoleHost::give, world().local_player, number_of(*to), static_cast<f32>(amount), metal);
+  const std::string name = hud::player_name(*to);
+  const i32 given = static_cast<i32>(std::lround(before - stored));
+  if (given > 0) reply(name + " gets " + std::to_string(given) + ' ' + resource);
+  if (given < amount) reply(stored < 1 ? "You have no more " + resource : name + " has no room for more " + resource);
 }
 
 Player* local_network_player() {
