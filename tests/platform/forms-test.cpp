@@ -248,6 +248,9 @@ TEST_F(ShownForm, TheChooserTakesATypedPathAndTimersWaitForIt) {
   std::jthread user{[&] {
     test::Hand other{test::display_of_this_process().name()};
     other.await("Choose");
+    other.type((folder / "none").string());
+    other.key("Return");  // it stays open, and asks nothing
+    other.key("Control_L+a");
     other.type((folder / "x.krymap/").string());
     other.key("Return");
   }};

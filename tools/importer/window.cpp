@@ -139,7 +139,7 @@ void Window::command(int control) {
 }
 
 forms::ChosenPath Window::choose(bool folder, bool destination) {
-  if (destination) return forms::open_folder(&form, "Choose a dedicated folder for managed game content");
+  if (destination) return forms::save_folder(&form, "Choose a dedicated folder for managed game content");
   if (folder) return forms::open_folder(&form, "Choose a mounted disc or game folder");
   return forms::open_file(
       &form, "Choose an original game archive or installer archive",

@@ -159,7 +159,7 @@ void WindowsWorkbench::capture_command(int control) {
     std::string error;
     report(snapshot(*file, 1280, 800, error) ? "PNG snapshot saved using the shared renderer." : error);
   } else if (control == id::capture_sequence) {
-    const auto parent = forms::open_folder(&window_, "Choose a parent folder for a new capture sequence");
+    const auto parent = forms::save_folder(&window_, "Choose a parent folder for a new capture sequence");
     if (parent) report(capture_in_background(controller_, *parent));
   }
 }

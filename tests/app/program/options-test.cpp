@@ -40,6 +40,9 @@ TEST(Options, RefuseWithTheirOwnLine) {
   } cases[] = {
       {"--game-dir", "--game-dir requires a value"},
       {"--game-dir EMPTY", "--game-dir requires a value"},
+      {"--check-continuous-motion",
+       "--check-continuous-motion needs a FIXTURE.json, --continuous-motion-output FOLDER and "
+       "--continuous-motion-phase calibrate|verify"},
       {"--nonsense", "unknown option: --nonsense"},
       {"-d -r", "-r registers the game for multiplayer, which this game does not need"},
       {"-C", "-C is not handled by this build"},

@@ -10,7 +10,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-enum class Wanted { file, folder, new_file };
+enum class Wanted { file, folder, new_file, new_folder };
 enum Id { path_id = 100, list_id, filter_id, status_id, ok_id };
 
 fs::path plain(const fs::path& path) {
@@ -67,6 +67,8 @@ class Chooser {
   }
 
  private:
+  bool wants_folder() const { return wanted_ == Wanted::folder || wanted_ == Wanted::new_folder; }
+
   void lay_out(int w, int h) {
     form_.place(path_id, {12, 12, w - 24, 28});
     form_.place(list_id, {12, 48, w - 24, h - 124});
@@ -95,7 +97,7 @@ class Chooser {
       if (name.starts_with('.')) continue;
       if (entry->is_directory(ignored)) {
         rows.push_back(name + '/');
-      } else if (wanted_ != Wanted::folder &&
+      } else if (!wants_folder() &&
                  (filters_.empty() || matches(name, filters_[form_.at(filter_id).selection].patterns))) {
         files.push_back(name);
       }
@@ -115,7 +117,7 @@ class Chooser {
     const fs::path path = plain(folder_ / form_.text(path_id));
     std::error_code ignored;
     const fs::file_status status = fs::status(path, ignored);
-    if (fs::is_directory(status) && wanted_ != Wanted::folder) return enter(path);
+    if (fs::is_directory(status) && !wants_folder()) return enter(path);
     if (!allowed(path, status)) return;
     chosen_ = path;
     form_.hide();
@@ -130,6 +132,7 @@ class Chooser {
       return !fs::exists(status) || agrees(name + " exists already. Replace it?");
     }
     if (fs::exists(status)) return fs::is_directory(status) || refuse(name + " is not a folder.");
+    if (wanted_ == Wanted::folder) return refuse("There is no folder " + name + '.');
     if (!agrees("There is no folder " + name + ". Make it?")) return false;
     return fs::create_directories(path, failure) || refuse("The folder cannot be made: " + failure.message());
   }
@@ -159,6 +162,10 @@ ChosenPath open_file(Form* owner, const std::string& title, const std::vector<Fi
 
 ChosenPath open_folder(Form* owner, const std::string& title) {
   return Chooser{title, Wanted::folder, {}}.ask(owner, "");
+}
+
+ChosenPath save_folder(Form* owner, const std::string& title) {
+  return Chooser{title, Wanted::new_folder, {}}.ask(owner, "");
 }
 
 ChosenPath save_file(Form* owner, const std::string& title, const Filter& filter, const std::string& name) {

@@ -24,6 +24,7 @@ struct Filter {
 using ChosenPath = std::optional<std::filesystem::path>;
 ChosenPath open_file(Form* owner, const std::string& title, const std::vector<Filter>& filters);
 ChosenPath open_folder(Form* owner, const std::string& title);
+ChosenPath save_folder(Form* owner, const std::string& title);  // one that isn't there is made, if the user agrees
 ChosenPath save_file(Form* owner, const std::string& title, const Filter& filter, const std::string& name);
 
 // For tests: taken before any dialog opens. A path, or "ok", "yes", "no"; an empty one cancels.

@@ -219,7 +219,10 @@ constexpr OptionRow rows[] = {
     flag<&Options::check_interpolation>("--check-interpolation", self_check | no_motion_check),
     flag<&Options::check_unit_playout>("--check-unit-playout", self_check | no_motion_check),
     {"--check-continuous-motion",
-     [](Options& o, Walk& w) { o.continuous_motion_fixture = path_from_utf8(w.next_value()); },
+     [](Options& o, Walk& w) {
+       o.continuous_motion_fixture = path_from_utf8(w.next_value(
+           "a FIXTURE.json, --continuous-motion-output FOLDER and --continuous-motion-phase calibrate|verify"));
+     },
      [](const Options& o) { return !o.continuous_motion_fixture.empty(); }, self_check},
     flag<&Options::check_engine_settings>("--check-engine-settings", self_check),
     flag<&Options::check_user_folder>("--check-user-folder", self_check),
@@ -264,9 +267,9 @@ constexpr OptionRow rows[] = {
 
 }  // namespace
 
-const char* ArgumentWalk::next_value() {
+const char* ArgumentWalk::next_value(const char* needed) {
   if (index + 1 >= count || arguments[index + 1][0] == '\0') {
-    throw std::runtime_error(std::string(option) + " requires a value");
+    throw std::runtime_error(std::string(option) + (needed ? std::string{" needs "} + needed : " requires a value"));
   }
   return arguments[++index];
 }

@@ -14,7 +14,8 @@ struct ArgumentWalk {
   int index = 1;
   const char* option = "";
 
-  const char* next_value();  // throws when there is none
+  // Throws when there is none, and says what is needed where the option alone tells too little.
+  const char* next_value(const char* needed = nullptr);
 };
 
 // What an option says of the run that it is given to.
