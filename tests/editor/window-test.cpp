@@ -38,8 +38,8 @@ struct EditorWindow : testing::Test {
   }
   void settle() {
     const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{2};
-    while (app->busy && std::chrono::steady_clock::now() < deadline) forms::wait(10);
-    ASSERT_FALSE(app->busy);
+    while (!app->settled() && std::chrono::steady_clock::now() < deadline) forms::wait(10);
+    ASSERT_TRUE(app->settled());
   }
   void press(int control, std::deque<std::string> answers = {}) {
     forms::scripted_answers() = std::move(answers);
@@ -77,6 +77,30 @@ TEST_F(EditorWindow, BadNumbersAreToldAndChangeNothing) {
     EXPECT_THAT(forms::last_scripted_question(), HasSubstr(text));
     EXPECT_TRUE(document().map.width == 128 && !document().dirty());
   }
+}
+
+TEST_F(EditorWindow, QuickStrokesAllArrive) {
+  const auto paint = [&](int strokes) {
+    for (int i = 0; i < strokes; ++i) point(Pointer::left_down), point(Pointer::left_up);
+  };
+  const auto height = [&] { return document().map.attributes[64 * 128 + 64].height; };
+  const int before = height();
+  paint(1);
+  const int step = height() - before;
+  ASSERT_GT(step, 0);
+  paint(49);
+  EXPECT_EQ(height(), before + 50 * step);
+  settle();
+  EXPECT_EQ(app->terrain_preview.terrain.heights[64 * 128 + 64], height());
+
+  // Those made while a job runs come right after it.
+  forms::scripted_answers() = {home.path()};
+  app->window.click(id::save);
+  EXPECT_TRUE(app->busy);
+  paint(3);
+  settle();
+  while (height() == before + 50 * step) forms::wait(10);
+  EXPECT_EQ(height(), before + 53 * step);
 }
 
 TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {

@@ -110,7 +110,7 @@ void add_markers(Preview& preview, const Node& schema, const std::atomic<bool>* 
 
 }  // namespace
 
-Preview build_preview(const Document& document, int schema, const Palette& palette, const std::atomic<bool>* cancel) {
+Preview build_preview(const State& document, int schema, const Palette& palette, const std::atomic<bool>* cancel) {
   check_cancel(cancel);
   Preview preview;
   preview.terrain = terrain_of(document.map);

@@ -12,6 +12,6 @@ struct Preview {
   render::Terrain terrain;
 };
 
-Preview build_preview(const Document& document, int schema, const Palette& palette, const std::atomic<bool>* cancel);
+Preview build_preview(const State& document, int schema, const Palette& palette, const std::atomic<bool>* cancel);
 
 }  // namespace kry::editor::native

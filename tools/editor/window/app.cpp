@@ -15,7 +15,10 @@ constexpr int autosave_ms = 30'000;
 
 App::~App() {
   cancel = true;
-  if (worker.joinable()) worker.join();
+  picture_outdated = true;
+  for (std::thread* thread : {&worker, &picture_builder}) {
+    if (thread->joinable()) thread->join();
+  }
   finish_recovery_copy();
 }
 
@@ -71,7 +74,7 @@ void App::switch_schema() {
   if (!commit()) return window.select(id::schema_list, controller.schema);
   controller.schema = chosen;
   show_texts();
-  run({"Switching schema"});
+  follow_document();
 }
 
 void App::report(std::string_view text) { window.set_text(id::status, text); }

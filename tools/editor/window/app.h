@@ -98,6 +98,7 @@ struct App {
   bool stroking = false, orbiting = false, panning = false;
   forms::PointerEvent last_pointer;
   std::optional<render::Vec3> pan_anchor;
+  std::vector<forms::PointerEvent> waiting_events;  // of strokes begun during a job
 
   bool busy = false;
   Job job;
@@ -107,6 +108,12 @@ struct App {
   std::optional<native::Preview> preview_result;
   std::string job_error;
   std::optional<std::string> pending_installed_map;  // chosen before a save reset the list
+
+  std::thread picture_builder;
+  std::atomic<bool> picture_outdated = false;  // a job has brought a newer one
+  bool picture_due = false;                    // the document has changed since
+  std::optional<native::Preview> built_picture;
+  std::string picture_error;
 
   // The copy of unsaved work is written beside all else, and nobody waits for it but who removes it.
   std::thread recovery_writer;
@@ -156,11 +163,16 @@ struct App {
   void work();
   void complete();
 
+  // picture-building.cpp
+  void follow_document();
+  void show_built_picture();
+  bool settled() const { return !busy && !picture_builder.joinable(); }
+
   // commands.cpp
   void command(int control);
   bool commit();
   bool may_replace(int next);
-  std::optional<std::filesystem::path> select_folder(const std::string& title);
+  std::optional<std::filesystem::path> select_folder(const std::string& title, decltype(forms::open_folder) choose);
   std::filesystem::path destination(const std::string& title);  // empty when none was chosen
 
   // recovery.cpp

@@ -25,7 +25,7 @@ void new_map(App& app) {
 }
 
 void open_project(App& app) {
-  const auto folder = app.select_folder("Choose a .krymap project folder");
+  const auto folder = app.select_folder("Choose a .krymap project folder", forms::open_folder);
   if (!folder) return;
   app.run({.label = "Opening project",
            .work = [=](Controller& copy, auto&) { copy.document = Document::open(*folder), copy.schema = 0; },
@@ -115,8 +115,8 @@ void playtest(App& app) {
 
 void step_history(App& app, bool back) {
   back ? app.controller.document.undo() : app.controller.document.redo();
-  app.show_texts();
-  app.run({"Updating preview"});
+  app.refresh();
+  app.follow_document();
 }
 
 void validate(App& app) {
@@ -167,7 +167,7 @@ void load_palette(App& app) {
     throw std::runtime_error("Cannot read the palette");
   app.fallback_palette = palette;
   if (const auto& catalog = app.controller.catalog) catalog->palette = palette, catalog->has_palette = true;
-  app.run({"Rebuilding palette preview"});
+  app.follow_document();
 }
 
 void change_condition(App& app, std::optional<std::string> value) {
@@ -196,7 +196,8 @@ void work_on_document(App& app, int control) {
     case id::validate:
       return validate(app);
     case id::apply_edits:
-      return app.run({"Building terrain preview"});
+      app.refresh();
+      return app.follow_document();
     case id::choose_game_data:
       return choose_game_data(app);
     case id::choose_mod:
@@ -264,8 +265,8 @@ bool App::may_replace(int next) {
   return false;
 }
 
-std::optional<fs::path> App::select_folder(const std::string& title) {
-  if (!work_directory) return forms::open_folder(&window, title);
+std::optional<fs::path> App::select_folder(const std::string& title, decltype(forms::open_folder) choose) {
+  if (!work_directory) return choose(&window, title);
   if (scripted_paths.empty()) throw std::runtime_error("Hidden editor check requested an unexpected picker");
   fs::path path = std::move(scripted_paths.front());
   scripted_paths.pop_front();
@@ -273,7 +274,7 @@ std::optional<fs::path> App::select_folder(const std::string& title) {
 }
 
 fs::path App::destination(const std::string& title) {
-  const auto parent = select_folder(title);
+  const auto parent = select_folder(title, forms::save_folder);
   if (!parent) return {};
   const fs::path target = *parent / (controller.document.map_id + ".krymap");
   if (!fs::exists(fs::symlink_status(target))) return target;

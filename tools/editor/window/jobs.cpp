@@ -43,6 +43,9 @@ void App::complete() {
   auto edited = std::exchange(result, std::nullopt);
   auto built = std::exchange(preview_result, std::nullopt);
   enable_controls();
+  window.post([this] {
+    for (const forms::PointerEvent& event : std::exchange(waiting_events, {})) pointed(event);
+  });
   if (!edited) {
     report(job_error);
     if (!ended.quiet && job_error != native::cancelled_text) failure(job_error);
@@ -50,7 +53,7 @@ void App::complete() {
   }
   if (ended.apply_result) {
     controller = std::move(*edited);
-    if (built) terrain_preview = std::move(*built);
+    if (built) terrain_preview = std::move(*built), picture_outdated = true, picture_due = false;
     if (ended.reset_camera) reset_view();
     refresh();
   }

@@ -71,7 +71,7 @@ void follow(App& app, const PointerEvent& event) {
       app.camera.zoom(event.notches);
       return app.window.repaint(id::preview);
     default:
-      if (end_gesture(app)) app.run({"Rebuilding edited terrain"});
+      if (end_gesture(app)) app.follow_document();
   }
 }
 
@@ -92,7 +92,10 @@ void App::paint() {
 }
 
 bool App::pointed(const PointerEvent& event) {
-  if (busy) return false;
+  if (busy) {
+    if (!job.reset_camera) waiting_events.push_back(event);  // on another map the stroke would mean something else
+    return true;
+  }
   try {
     follow(*this, event);
     last_pointer = event;

@@ -110,7 +110,9 @@ void App::enable_controls() {
   for (const forms::Control& control : window.controls()) {
     if (control.kind == forms::Kind::label) continue;
     const bool usable = !busy && (control.id != fields.at("surface") || uniform_metal);
-    window.enable(control.id, control.id == id::cancel_work ? busy && job.cancellable : usable);
+    window.enable(control.id, control.id == id::cancel_work ? busy && job.cancellable
+                              : control.id == id::preview   ? true
+                                                            : usable);
   }
 }
 

@@ -60,7 +60,7 @@ class SelfTest {
   void act(int control) {
     require(app_.window.click(control), "Native editor action was missing or disabled");
     const auto deadline = std::chrono::steady_clock::now() + action_time;
-    for (; app_.busy && app_.check_failure.empty(); forms::wait(10)) {
+    for (; !app_.settled() && app_.check_failure.empty(); forms::wait(10)) {
       require(std::chrono::steady_clock::now() < deadline, "Native editor worker exceeded its check deadline");
     }
     require(app_.check_failure.empty(), app_.check_failure);
