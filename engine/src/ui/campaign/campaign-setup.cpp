@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "ui/frontend-renderer/screen-resources.h"
 
 namespace zq::ui::campaign {
 namespace {
@@ -98,6 +99,17 @@ void populate_mission_list(CampaignSetup& setup, const FrontendHost* host) {
   if (setup.selected_mission >= setup.mission_titles.size()) setup.selected_mission = 0;
   tell(host, &FrontendHost::set_list, "Missions", std::span<const std::string>{setup.mission_titles});
   tell(host, &FrontendHost::mark_dirty);
+}
+
+void name_difficulties(gui_layout::Layout& layout, const data::match_rules::AiDifficultyNames& names) {
+  for (gui_layout::Gadget& gadget : layout) {
+    auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields);
+    if (!button || button->stages != 3 || !base::same_letters(gadget.common.name, "Difficulty")) continue;
+    std::string captions;
+    for (const u8 name : names.names)
+      captions += (captions.empty() ? "" : "|") + std::string{frontend_renderer::staged_caption(button->text, name)};
+    button->text = captions;
+  }
 }
 
 void show_difficulty(i32 row, const FrontendHost* host, const data::match_rules::AiDifficultyNames& names) {

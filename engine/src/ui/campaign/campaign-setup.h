@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "data/campaigns/campaign.h"
+#include "formats/gui-layout.h"
 #include "ui/campaign/frontend-host.h"
 
 namespace zq::ui::campaign {
@@ -30,6 +31,8 @@ bool goes_on_with_cheat_code(std::string_view typed);  // its last letter, after
 
 void new_game_enter(CampaignSetup& setup, const FrontendHost* host, bool any_mission);
 void populate_mission_list(CampaignSetup& setup, const FrontendHost* host);
+// Puts the captions of the button "Difficulty" into the order that a mod wants, so that each stage has its own.
+void name_difficulties(gui_layout::Layout& layout, const data::match_rules::AiDifficultyNames& names);
 void show_difficulty(i32 row, const FrontendHost* host, const data::match_rules::AiDifficultyNames& names);
 
 }  // namespace zq::ui::campaign

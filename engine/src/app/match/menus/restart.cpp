@@ -75,6 +75,7 @@ void open_restart_dialog(Runtime& runtime) {
   if (!dialog) return;
   const bool mission = campaign_state(runtime).session_active;
   show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
+  ui::campaign::name_difficulties(dialog->resources.layout, frontend_hosts(runtime).difficulty_names());
   const auto host = difficulty_host(*dialog);
   show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());
 }

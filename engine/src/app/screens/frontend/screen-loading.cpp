@@ -17,6 +17,7 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "assets/store/asset-store.h"
 #include "data/data-layout.h"
+#include "ui/campaign/campaign-setup.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -58,6 +59,7 @@ void load_art(Runtime& runtime, const ScreenDesc& screen) {
                                                           .sprites = text(screen.sprites),
                                                           .shared_sprites = text(screen.shared_sprites)});
   if (!bound_after_set_up(runtime.state.screen)) bind_frontend_scrolls(runtime, layout, text(screen.sprites));
+  ui::campaign::name_difficulties(frontend_view(runtime).resources.layout, frontend_hosts(runtime).difficulty_names());
   if (background) load_named_background(runtime, background);
 }
 
