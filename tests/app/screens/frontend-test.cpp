@@ -602,6 +602,21 @@ TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {
   EXPECT_EQ(screen(), Screen::main_menu);
 }
 
+TEST_F(Menus, KeepThePicturesInAModThatBringsNoPanels) {
+  options.mod_profile = std::make_shared<data::mod_profile::ModProfile>();
+  options.content_roots = {folder / "over", test::program_folder() / "Content"};
+  const auto single_player_width = [&] {
+    start_with_pictures("main-menu=plate.png; single-player=plate.png;");
+    click("SINGLE");
+    return shown_width();
+  };
+  const auto panel = assets.read("guis/single.gui").bytes;
+  replace_file("guis/armcom1.gui", "a build page");
+  EXPECT_EQ(single_player_width(), presentation_output_size(*runtime).width);
+  replace_file("guis/single.gui", {panel.begin(), panel.end()});
+  EXPECT_EQ(single_player_width(), 0u);
+}
+
 TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   start_with_pictures("main-menu=plate.png; briefing-arm-01=plate.png;");
   const u32 large = presentation_output_size(*runtime).width;

@@ -210,12 +210,10 @@ class PanelPainter {
   void add_chat(const Control& control, Gadget& gadget) {
     constexpr i32 margins = 4;
     gadget.fields = gui_layout::ListBoxFields{chat_line_height};
-    std::vector<std::string> rows;
     for (const std::string& line : control.items)
-      std::ranges::move(wrap(art_.font, line, control.width - margins), std::back_inserter(rows));
+      std::ranges::move(wrap(art_.font, line, control.width - margins), std::back_inserter(chat_));
     const std::size_t room = static_cast<std::size_t>(std::max(control.height / chat_line_height, 0));
-    const std::size_t first = rows.size() - std::min(rows.size(), room);
-    lists_.push_back({control.name, std::move(rows), first, std::nullopt});
+    lists_.push_back({control.name, std::span{chat_}.last(std::min(chat_.size(), room)), 0, std::nullopt});
   }
 
   void add_scroll_bar(Control& control, i32 index) {
@@ -263,6 +261,7 @@ class PanelPainter {
   bool on_top_;
   std::vector<ButtonPresentation> buttons_;
   std::vector<ListPresentation> lists_;
+  std::vector<std::string> chat_;  // its rows
   LayoutScrolls scrolls_;
 };
 

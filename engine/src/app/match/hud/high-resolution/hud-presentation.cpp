@@ -13,10 +13,12 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/game-text.h"
 #include "app/screens/text/interface-texts.h"
 #include "base/ascii.h"
+#include "data/data-layout.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
@@ -114,6 +116,7 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
   state.thumbnails.next_frame();
   for (const auto& gadget : hud_page(runtime).resources.layout) {
     if (!gadget.common.active || !renderer::shows_unit_picture(gadget)) continue;
+    if (mod_brings(runtime, data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX"))) continue;
     const UnitThumbnail* thumbnail = state.thumbnails.find(runtime.options.visuals_dir, gadget.common.name);
     if (thumbnail) pictures.push_back({gadget.common.name, &thumbnail->view, thumbnail->serial});
   }
@@ -181,6 +184,9 @@ renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
   if (!screens || !screens->menu || !shows_presentations(runtime) || !canvas_fits(runtime.layout)) return nullptr;
   HudPresentationState& state = runtime.hud_presentation.make();
   if (!state.hud && !state.unavailable) {
+    const std::string prefix = match_side_name_prefix(runtime);
+    if ((state.unavailable = mod_brings_panel(runtime, prefix + "GEN") || mod_brings_panel(runtime, prefix + "INT")))
+      return nullptr;
     std::string problem;
     state.hud = renderer::PresentationHud::open(problem);
     state.unavailable = !state.hud;

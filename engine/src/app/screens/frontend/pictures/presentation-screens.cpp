@@ -13,9 +13,11 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/game-panels.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {
@@ -47,6 +49,13 @@ void drop_outgrown_panel(Runtime& runtime) {
   if (!renderer::place_presentation_panel(placed, panel->kind()) || placed != layout) panel.reset();
 }
 
+// Packs show the game's own panels. Those that a mod brings they don't know.
+bool mod_brings_screen(Runtime& runtime) {
+  const ScreenDesc* screen = screen_find(runtime.screens, runtime.state.screen);
+  const char* layout = screen ? screen->layout : nullptr;
+  return mod_brings_panel(runtime, layout ? std::filesystem::path{layout}.stem().string() : "MAINMENU");
+}
+
 // The choice of a map lies over the skirmish's panel, which stays what it is.
 bool parent_shown(Runtime& runtime) {
   const PresentationScreens* screens = runtime.presentations.get();
@@ -67,13 +76,9 @@ bool presentation_panel_shown(Runtime& runtime) {
   return screens && screens->panel && panel_kind(runtime) == screens->panel->kind() && !frame_owned_by_package(runtime);
 }
 
-bool plays_plain_game(const Options& options) {
-  return !options.mod_profile && options.mod_file.empty() && options.mod_dir.empty() && options.archives.size() <= 1;
-}
-
 bool shows_presentations(Runtime& runtime) {
   const Options& options = runtime.options;
-  return !options.windowless_control && !options.visuals_dir.empty() && plays_plain_game(options) &&
+  return !options.windowless_control && !options.visuals_dir.empty() && !mod_brings_screen(runtime) &&
          !frame_owned_by_package(runtime);
 }
 
