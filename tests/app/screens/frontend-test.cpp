@@ -40,6 +40,7 @@
 #include "assets/store/asset-store.h"
 #include "checks/front-end/dialog-check.h"
 #include "checks/front-end/game-font-requirement.h"
+#include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
