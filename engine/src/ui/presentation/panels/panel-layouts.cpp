@@ -43,6 +43,18 @@ constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {36, 420, 120, 2
                                     {"Difficulty", kinds::button, {36, 238, 248, 22}},
                                     {"Arm", kinds::button, {36, 206, 120, 22}},
                                     {"Core", kinds::button, {164, 206, 120, 22}}};
+// The same panel while it offers campaigns alone.
+constexpr Expected new_campaign[] = {{"PrevMenu", kinds::button, {36, 420, 120, 28}},
+                                     {"Start", kinds::button, {484, 420, 120, 28}},
+                                     {"Campaign", kinds::list_box, {36, 334, 404, 70}},
+                                     {"CampaignKnob", kinds::scroll_bar, {440, 334, 16, 70}},
+                                     {"MissionsKnob", kinds::scroll_bar, {}},
+                                     {"Missions", kinds::list_box, {}},
+                                     {"Side0", kinds::button, {36, 80, 276, 196}},
+                                     {"Side1", kinds::button, {328, 80, 276, 196}},
+                                     {"Difficulty", kinds::button, {472, 334, 132, 22}},
+                                     {"Arm", kinds::button, {36, 284, 276, 22}},
+                                     {"Core", kinds::button, {328, 284, 276, 22}}};
 
 struct Binding {
   const char* name;
@@ -52,7 +64,7 @@ constexpr Binding bindings[] = {{"Player", kinds::button},      {"Side", kinds::
                                 {"Allies", kinds::hot_surface}, {"Metal", kinds::button}, {"Energy", kinds::button}};
 constexpr std::size_t rows = 10;
 
-std::span<const Expected> expected_on(PresentationPanelKind kind) {
+std::span<const Expected> expected_on(PresentationPanelKind kind, const gui_layout::Layout& layout) {
   switch (kind) {
     case PresentationPanelKind::single_player:
       return single_player;
@@ -61,7 +73,7 @@ std::span<const Expected> expected_on(PresentationPanelKind kind) {
     case PresentationPanelKind::skirmish:
       return skirmish;
     default:
-      return any_mission;
+      return offers_missions(layout) ? std::span{any_mission} : new_campaign;
   }
 }
 
@@ -82,8 +94,8 @@ bool panel_fits(const gui_layout::CommonFields& panel, PresentationPanelKind kin
 // Ticks off what was expected. False for what wasn't, and for what comes twice.
 class Checklist {
  public:
-  explicit Checklist(PresentationPanelKind kind)
-      : kind_(kind), expected_(expected_on(kind)), found_(expected_.size()) {}
+  Checklist(PresentationPanelKind kind, std::span<const Expected> expected)
+      : kind_(kind), expected_(expected), found_(expected.size()) {}
 
   bool take(const gui_layout::CommonFields& gadget) {
     for (std::size_t i = 0; i < expected_.size(); ++i) {
@@ -154,6 +166,11 @@ const char* presentation_panel_heading(PresentationPanelKind kind) {
   return "";
 }
 
+bool offers_missions(const gui_layout::Layout& layout) {
+  return std::ranges::any_of(
+      layout, [](const auto& gadget) { return gadget.common.active && same_letters(gadget.common.name, "Missions"); });
+}
+
 RowBinding row_binding(std::string_view name) {
   if (name.empty() || name.back() < '0' || name.back() > '9') return {};
   for (std::size_t i = 0; i < std::size(bindings); ++i) {
@@ -166,7 +183,8 @@ RowBinding row_binding(std::string_view name) {
 
 bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind kind) {
   if (layout.empty() || !panel_fits(layout.front().common, kind)) return false;
-  Checklist checklist{kind};
+  const std::span<const Expected> expectations = expected_on(kind, layout);
+  Checklist checklist{kind, expectations};
   for (std::size_t i = 1; i < layout.size(); ++i) {
     const gui_layout::Gadget& gadget = layout[i];
     const u8 id = gadget.common.id;
@@ -176,7 +194,7 @@ bool place_presentation_panel(gui_layout::Layout& layout, PresentationPanelKind 
   }
   if (!checklist.complete()) return false;
   for (gui_layout::Gadget& gadget : layout) {
-    for (const Expected& expected : expected_on(kind)) {
+    for (const Expected& expected : expectations) {
       if (expected.place.empty() || !same_letters(expected.name, gadget.common.name)) continue;
       if (in_its_place(gadget.common, expected.place)) continue;
       gadget.common.xpos = static_cast<i16>(expected.place.x);

@@ -165,13 +165,18 @@ void draw_headings(const PanelPainter& painter) {
                                             {"Color", {214, 74, 26, 13}, 7},       {"Ally", {241, 74, 40, 13}, 8},
                                             {"Metal", {286, 74, 45, 13}, 8},       {"Energy", {337, 74, 45, 13}, 8},
                                             {"Current map", {44, 358, 400, 17}, 9}};
+  static constexpr FieldLabel new_campaign[] = {{"Campaign", {36, 316, 404, 16}, 8},
+                                                {"Difficulty", {472, 316, 132, 16}, 8}};
   const bool load_game = painter.kind == PresentationPanelKind::load_game;
+  const bool campaigns =
+      painter.kind == PresentationPanelKind::any_mission && !offers_missions(painter.view.screen.layout);
+  const char* const heading = campaigns ? "New campaign" : presentation_panel_heading(painter.kind);
   const SourceRect r = painter.place(load_game ? SourceRect{24, 14, 330, 38} : SourceRect{24, 20, 580, 38});
   const i32 size = painter.size(load_game ? 21 : 26);
-  draw_presentation_heading(
-      painter.surface, painter.fonts,
-      {presentation_panel_heading(painter.kind), r.x, r.y + size, size, style::ink, Weight::bold, r});
+  draw_presentation_heading(painter.surface, painter.fonts,
+                            {heading, r.x, r.y + size, size, style::ink, Weight::bold, r});
   if (load_game) return draw_field_labels(painter, load_game_labels(painter.view.screen.layout));
+  if (campaigns) return draw_field_labels(painter, new_campaign);
   if (painter.kind == PresentationPanelKind::any_mission) draw_field_labels(painter, any_mission);
   if (painter.kind == PresentationPanelKind::skirmish) draw_field_labels(painter, skirmish);
 }

@@ -32,6 +32,7 @@ std::optional<PresentationPanelKind> panel_kind(Runtime& runtime) {
     case Screen::skirmish:
       return PresentationPanelKind::skirmish;
     case Screen::any_mission:
+    case Screen::new_campaign:
       return PresentationPanelKind::any_mission;
     case Screen::load_game:
       return PresentationPanelKind::load_game;
@@ -119,7 +120,8 @@ void prepare_presentation_panel(Runtime& runtime) {
   if (!screens || parent_shown(runtime)) return;
   screens->panel.reset();
   const auto kind = panel_kind(runtime);
-  if (!kind || !shows_presentations(runtime)) return;
+  const bool has_another = runtime.state.screen == Screen::new_campaign && screens->campaign;
+  if (!kind || has_another || !shows_presentations(runtime)) return;
   auto& layout = frontend_view(runtime).resources.layout;
   ui::gui_layout::Layout placed = layout;
   if (!renderer::place_presentation_panel(placed, *kind)) return;
