@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "formats/selection-ground.h"
 #include "present/polygons.h"
 #include "present/rectangles.h"
 #include "present/text/bitmap-text.h"
@@ -70,7 +71,7 @@ void overlay_rotated_box(const Game& game, const OverlayRaster& raster, const Su
 void overlay_selection_box(const Game& game, const OverlayRaster& raster, const Surface* surface, const Unit& unit,
                            const formats::objects3d::Object& object) {
   if (!(game.game_options & selection_boxes)) return;
-  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::object_bounds(object);
+  const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::selection_bounds(object);
   const FixedVec3 origin{unit.x - game.view.camera_x * 65'536, unit.y, unit.z - game.view.camera_z * 65'536};
   overlay_rotated_box(game, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
                       {static_cast<u16>(unit.roll), unit.heading, static_cast<u16>(unit.pitch)});

@@ -146,6 +146,7 @@ struct Builder {
     const std::string& kind = line.word(0);
     if (kind == "ground") {
       model.half_width = line.number(1), model.half_depth = line.number(2);
+      if (line.words.size() > 3) model.frame_height = line.number(3);
       return;
     }
     if (kind == "scale") {
@@ -318,10 +319,10 @@ Bytes model_file(const Model& model) {
     std::vector<Point> points = piece.points;
     std::vector<Face> faces = piece.faces;
     if (root) {
-      // The ground that a click on the unit hits comes first and is never drawn.
-      const float w = model.half_width, d = model.half_depth;
+      // The ground that a click on the unit hits comes first and is never drawn. A selected unit has a frame around it.
+      const float w = model.half_width, d = model.half_depth, h = model.frame_height;
       Face ground;
-      for (const Point corner : {Point{-w, 0, d}, Point{w, 0, d}, Point{w, 0, -d}, Point{-w, 0, -d}}) {
+      for (const Point corner : {Point{-w, h, d}, Point{w, h, d}, Point{w, h, -d}, Point{-w, h, -d}}) {
         ground.corners.push_back(static_cast<std::uint16_t>(points.size()));
         points.push_back(corner);
       }

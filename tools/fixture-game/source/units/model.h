@@ -61,6 +61,7 @@ struct Piece {
 struct Model {
   std::vector<Piece> pieces;               // the first one is the root
   float half_width = 16, half_depth = 16;  // of the ground that selects the unit
+  float frame_height = 0;                  // half of the unit's, where nothing of it lies on the ground
   Point place(std::size_t piece) const;
   int find(std::string_view piece) const;  // -1: none
 };

@@ -3,6 +3,7 @@
 #include "app/drawing/native/scene/capture.h"
 #include "app/drawing/native/wreckage/wreckage.h"
 #include "data/legacy-defs.h"
+#include "formats/selection-ground.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -29,11 +30,14 @@ void show_construction(const Capture& capture, const model::ModelRef& ref, Model
   placement.build_colour = render::palette_tint(state.palette, bands.outline);
 }
 
-void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type) {
+// As high as the flat view has it, but never in the ground.
+void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type,
+                       const formats::objects3d::Object& root) {
   constexpr render::Vec4 selected{0.1f, 1, 0.2f, 1}, tracked{1, 0.72f, 0.1f, 1};
   const MatchCamera& camera = match_camera(capture.runtime);
   const render::Vec4 colour = camera.tracking && camera.tracked_unit == unit.index ? tracked : selected;
-  const auto corner = [&](i32 x, i32 z) { return scene_point({unit.x, unit.y, unit.z}) + scene_point({x, 65536, z}); };
+  const i32 height = std::max(formats::objects3d::selection_bounds(root)[1], 65536);
+  const auto corner = [&](i32 x, i32 z) { return scene_point({unit.x, unit.y, unit.z}) + scene_point({x, height, z}); };
   const std::array corners{corner(type.box_min_x, type.box_min_z), corner(type.box_max_x, type.box_min_z),
                            corner(type.box_max_x, type.box_max_z), corner(type.box_min_x, type.box_max_z)};
   for (std::size_t k = 0; k < corners.size(); ++k) {
@@ -52,7 +56,8 @@ void capture_model(const Capture& capture, const model::ModelRef& ref, bool feat
   placement.binding = visual_binding(capture.state, capture.runtime.assets, ref.unit_type, *ref.instance);
   placement.cinematic = capture.close_up && placement.owner && !placement.build_effect;
   add_model(capture.state, *ref.instance, *ref.prepared, placement);
-  if (ref.unit_type && (unit.state_flags & unit_state::selected)) add_selection_box(capture, unit, *ref.unit_type);
+  if (ref.unit_type && (unit.state_flags & unit_state::selected) && !ref.instance->model->objects.empty())
+    add_selection_box(capture, unit, *ref.unit_type, ref.instance->model->objects.front());
 }
 
 // False: it keeps its model.
