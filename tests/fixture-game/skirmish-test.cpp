@@ -1,5 +1,6 @@
 // Skirmishes of the small game as players meet them: strong computers build aircraft, and a newcomer who does what the
-// first page says beats one on Medium. ZQ_FULL_LENGTH=1 plays them on many maps and prints how each one went.
+// first page says beats one on Medium. ZQ_FULL_LENGTH=1 plays them on many maps and prints how each one went;
+// ZQ_FULL_LENGTH=knoll plays them on that one.
 #include "skirmish.h"
 
 #include <gtest/gtest.h>
@@ -128,7 +129,9 @@ class Newcomer {
 };
 
 std::vector<std::string> maps_to_play() {
-  if (!std::getenv("ZQ_FULL_LENGTH")) return {first_map};
+  const char* const wish = std::getenv("ZQ_FULL_LENGTH");
+  if (!wish) return {first_map};
+  if (std::string_view(wish) != "1") return {wish};
   return {first_map, "riverford", "twin passes", "knoll", "gravel", "narrows", "oxbow", "quarry"};
 }
 
@@ -169,22 +172,27 @@ TEST(Skirmish, ComputersFightTillOneIsLeft) {
 }
 
 // Each side has each start as often as the other.
-TEST(Skirmish, NeitherSideHasTheUpperHand) {
+TEST(Skirmish, NeitherSideNorStartHasTheUpperHand) {
   if (!std::getenv("ZQ_FULL_LENGTH")) GTEST_SKIP() << "a few matches would say nothing";
-  u32 played = 0, won_by_arm = 0, won_by_core = 0;
+  u32 all = 0, all_by_arm = 0;
   for (const std::string& map : maps_to_play()) {
-    for (const u32 seed : {1, 2, 3, 4, 5}) {
+    u32 played = 0, by_arm = 0, from_first_start = 0;
+    for (u32 seed = 1; seed <= 10; ++seed) {
       for (const bool as_core : {false, true}) {
         Skirmish duel(map, seed, medium, true, as_core);
-        ++played;
-        if (duel.run_until([&] { return duel.over(); }, 60 * minute))
-          ++(duel.alive(as_core) ? won_by_arm : won_by_core);
+        EXPECT_TRUE(duel.run_until([&] { return duel.over(); }, 60 * minute)) << map << " " << seed;
+        ++played, by_arm += duel.alive(as_core), from_first_start += duel.alive(0);
         duel.tell(map + (as_core ? ", CORE first" : ", ARM first"), seed);
       }
     }
+    std::printf("%-14s ARM wins %u of %u, the first start %u\n", map.c_str(), by_arm, played, from_first_start);
+    for (const u32 won : {by_arm, from_first_start}) {
+      EXPECT_LE(10 * won, 7 * played) << map;
+      EXPECT_GE(10 * won, 3 * played) << map;
+    }
+    all += played, all_by_arm += by_arm;
   }
-  EXPECT_EQ(won_by_arm + won_by_core, played);
-  EXPECT_LE(100 * std::max(won_by_arm, won_by_core), 65 * played) << "ARM " << won_by_arm << ", CORE " << won_by_core;
+  EXPECT_LE(100 * std::max(all_by_arm, all - all_by_arm), 65 * all) << "ARM " << all_by_arm << " of " << all;
 }
 
 TEST(Skirmish, ANewcomerWinsOnMedium) {
