@@ -44,7 +44,7 @@ void Game::text(const std::string& path, std::string_view utf8) {
   packed[path].assign(bytes.begin(), bytes.end());
 }
 
-void Game::picture(const std::string& path, const Canvas& canvas) { packed[path] = pcx_file(to_palette(canvas)); }
+void Game::picture(const std::string& path, const Canvas& canvas) { packed[path] = pcx_file(to_palette(canvas, 0)); }
 
 void Game::sprites(const std::string& path, const std::vector<GafSequence>& sequences) {
   packed[path] = gaf_file(sequences);

@@ -14,11 +14,6 @@ void add_title(const Game& game, Canvas& canvas, int middle, int top, const std:
   centred_caption(game, canvas, {20, 3.4f, 3, rgb(0xFFF3C8), rgb(0xE0902A), rgb(0x2B120C)}, text, middle, top);
 }
 
-void add_heading(const Game& game, Canvas& canvas, int left, int top, const std::string& text) {
-  const Colour ink = rgb(0xF6F3EA);
-  draw_caption(&canvas, letters_of(game), {17, 3.4f, 2, ink, ink, faded(ink, 0)}, game_text(text), left, top);
-}
-
 Canvas name_sign(const Game& game) {
   Canvas out(640, 480);
   centred_caption(game, out, {64, 10, 9, rgb(0xFFFFFF), rgb(0xFFFFFF), rgb(0xFFFFFF)}, "ZAQMIRE", 320, 52);

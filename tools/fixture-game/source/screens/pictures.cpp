@@ -46,13 +46,9 @@ Sprite main_menu(const Game& game) {
   return out;
 }
 
-// As dark as behind the screens of high resolution. On wide windows it goes over into the black beside it.
+// As dark as behind the screens of high resolution.
 Canvas veiled(Canvas scene) {
-  for (int y = 0; y < scene.height; ++y)
-    for (int x = 0; x < scene.width; ++x) {
-      const auto to_side = static_cast<float>(std::min(x, scene.width - 1 - x));
-      scene.at(x, y) = scaled(mix(scene.at(x, y), rgb(0x04070A), 0.6f), smooth(0, 110, to_side));
-    }
+  for (Colour& colour : scene.pixels) colour = mix(colour, rgb(0x04070A), 0.45f);
   return scene;
 }
 
@@ -93,7 +89,7 @@ void add_part(const Game& game, Canvas& canvas, const Line& line, const Words& w
   if (what == "title") {
     add_title(game, canvas, x, y, said(words, line.word(3)));
   } else if (what == "heading") {
-    add_heading(game, canvas, x, y, said(words, line.word(3)));
+    add_heading(canvas, x, y, said(words, line.word(3)));
   } else if (what == "label") {
     draw_caption(&canvas, letters_of(game), label_pen, game_text(said(words, line.word(3))), x, y);
   } else if (what == "plate") {

@@ -1,5 +1,7 @@
 // Movies: the name of the game, a short battle, two endings and the credits. Each is a still scene on which little
 // moves, so that they stay small.
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 
@@ -122,21 +124,25 @@ Bytes ending(const Game& game, bool core) {
 }
 
 Bytes credits(const Game& game) {
-  const std::vector<const char*> lines = {"LAND, MACHINES AND SOUNDS", "worked out by a program", "THE PROGRAM",
-                                          "written by its players", "THANK YOU FOR PLAYING"};
-  constexpr int frames = 120, pace = 12;  // eight seconds, four of them with all there
+  struct Line {
+    int top, size;
+    const char* text;
+  };
+  constexpr std::array<Line, 5> lines = {{{96, 26, "Land, machines and sounds"},
+                                          {130, 16, "worked out by a program"},
+                                          {206, 26, "The program"},
+                                          {240, 16, "written by its players"},
+                                          {336, 26, "Thank you for playing"}}};
+  constexpr int frames = 240, pace = 15;  // sixteen seconds, eleven of them with all there
+  std::vector<Canvas> written = {dusk_scene(game)};
   std::vector<Cue> cues;
-  for (int i = 0; i < 5; ++i) cues.push_back({2 + pace * i, i < 4 ? "fxmessage" : "fxdone"});
-  return film(game, dusk_scene(game), frames, cues, [&](Canvas& canvas, int f) {
-    for (int i = 0; i < 5 && f >= 2 + pace * i; ++i) {
-      const int y = 110 + 52 * i;
-      if (i % 2 == 0) {
-        add_title(game, canvas, 320, y, lines[static_cast<std::size_t>(i)]);
-      } else {
-        centred_caption(game, canvas, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x14181E)},
-                        lines[static_cast<std::size_t>(i)], 320, y - 14);
-      }
-    }
+  for (const Line& line : lines) {
+    cues.push_back({pace * static_cast<int>(written.size()), written.size() < lines.size() ? "fxmessage" : "fxdone"});
+    written.push_back(written.back());
+    centred_heading(written.back(), width / 2, line.top, line.text, line.size);
+  }
+  return film(game, written.front(), frames, cues, [&](Canvas& canvas, int f) {
+    canvas = written[std::min(static_cast<std::size_t>(f / pace), lines.size())];
   });
 }
 
