@@ -3,11 +3,17 @@
 #include <SDL3/SDL.h>
 
 #include <iostream>
+#include <string>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/key-bindings.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
@@ -97,6 +103,30 @@ void trace_mouse_input(Runtime& runtime, const SDL_Event& event, const char* sta
     trace_renderer(runtime.sdl.renderer);
   }
   std::cerr << '\n';
+}
+
+void trace_match_hover(Runtime& runtime, f32 x, f32 y) {
+  if (!runtime.options.trace_input) return;
+  const auto hovered = hud_page(runtime).hovered;
+  std::cerr << "input match pointer x=" << x << " y=" << y << " hud=" << (hovered ? std::to_string(*hovered) : "none")
+            << '\n';
+}
+
+void trace_match_release(Runtime& runtime, f32 x, f32 y, bool click) {
+  if (!runtime.options.trace_input) return;
+  std::cerr << "input match " << (click ? "left click" : "drag") << " release x=" << x << " y=" << y;
+  if (click) {
+    std::cerr << " tick=" << runtime.match->world.game_tick << '\n';
+  } else {
+    std::cerr << " held_ticks=" << frontend_tick(runtime) - pointer_state(runtime).left.press_tick << '\n';
+  }
+}
+
+void trace_match_click(Runtime& runtime) {
+  if (!runtime.options.trace_input || !runtime.match) return;
+  const PointerState& state = pointer_state(runtime);
+  std::cerr << "input match click result hovered=" << state.cursor_unit << " selected=" << state.primary_unit
+            << " command=" << static_cast<i32>(armed_command(runtime)) << '\n';
 }
 
 }  // namespace zq::app

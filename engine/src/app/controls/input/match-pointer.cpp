@@ -4,7 +4,6 @@
 
 #include <cmath>
 #include <cstdio>
-#include <string>
 #include <utility>
 
 #include "app/controls/input/input-trace.h"
@@ -178,17 +177,6 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
   }
 }
 
-void trace_place(const char* what, const PointerEvent& pointer) {
-  std::fprintf(stderr, "input match %s x=%g y=%g ", what, f64{pointer.x}, f64{pointer.y});
-}
-
-void trace_hover(Runtime& runtime, const PointerEvent& pointer) {
-  if (!runtime.options.trace_input) return;
-  const auto hovered = hud_page(runtime).hovered;
-  trace_place("pointer", pointer);
-  std::fprintf(stderr, "hud=%s\n", hovered ? std::to_string(*hovered).c_str() : "none");
-}
-
 void order_band(Runtime& runtime, const DragCorners& corners) {
   switch (armed_command(runtime)) {
     case OrderCommand::attack:
@@ -219,26 +207,13 @@ bool press_panel(Runtime& runtime, const SDL_Event& event, const PointerEvent& p
 }
 
 void release_left(Runtime& runtime, const PointerEvent& pointer) {
-  LeftDrag& drag = pointer_state(runtime).left;
-  if (!match_drag_is_click(runtime)) {
-    if (runtime.options.trace_input) {
-      trace_place("drag release", pointer);
-      std::fprintf(stderr, "held_ticks=%u\n", frontend_tick(runtime) - drag.press_tick);
-    }
-    const DragCorners corners = match_drag_corners(runtime);
-    drag.active = false;
-    return order_band(runtime, corners);
-  }
-  drag.active = false;
-  if (runtime.options.trace_input) {
-    trace_place("left click release", pointer);
-    std::fprintf(stderr, "tick=%d\n", runtime.match->world.game_tick);
-  }
+  const bool click = match_drag_is_click(runtime);
+  const DragCorners corners = match_drag_corners(runtime);
+  trace_match_release(runtime, pointer.x, pointer.y, click);
+  pointer_state(runtime).left.active = false;
+  if (!click) return order_band(runtime, corners);
   handle_match_left_click(runtime, pointer.x, pointer.y, pointer.clicks);
-  if (!runtime.options.trace_input || !runtime.match) return;
-  const PointerState& state = pointer_state(runtime);
-  std::fprintf(stderr, "input match click result hovered=%u selected=%u command=%d\n", state.cursor_unit,
-               state.primary_unit, static_cast<i32>(armed_command(runtime)));
+  trace_match_click(runtime);
 }
 
 }  // namespace
@@ -272,7 +247,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   update_match_pointer(runtime, pointer.x, pointer.y);
   build_tool_motion(runtime, pointer.x, pointer.y);
   hover_match_hud(runtime, pointer.x, pointer.y);
-  trace_hover(runtime, pointer);
+  trace_match_hover(runtime, pointer.x, pointer.y);
   if (press_panel(runtime, event, pointer)) return true;
   if (hud_page(runtime).pressed && press_hud(runtime, event, pointer)) return true;  // wherever it comes up
   if (resource_panel_pointer(runtime, event, pointer.x, pointer.y)) return true;

@@ -1,13 +1,12 @@
 #include "app/match/view/selection/selection-orders.h"
 
-#include <iostream>
-
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/reclaim-point.h"
+#include "app/match/view/selection/order-trace.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -22,39 +21,6 @@ using sim::gameplay_input::SelectionOrder;
 using sim::gameplay_input::unit_order_kind;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
-
-std::ostream& operator<<(std::ostream& out, const FixedVec3& point) {
-  return out << point.x << ',' << point.y << ',' << point.z;
-}
-
-void trace_resolution(const World& world, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,
-                      u16 bound, bool queued) {
-  const Unit* left_out = bound ? &world.units[bound] : nullptr;
-  const auto centre = sim::gameplay_input::selection_centre(world, left_out);
-  std::cerr << "input order resolution tick=" << world.game_tick << " command=" << static_cast<u32>(command)
-            << " target=" << target << " bound=" << bound << " local_player=" << u32{world.local_player}
-            << " queued=" << queued << " ground_fixed=";
-  ground ? std::cerr << *ground : std::cerr << "none";
-  std::cerr << " cursor_fixed=" << sim::gameplay_input::pointer_position(world) << " centre_units=" << centre.count
-            << " centre_sum_map=" << centre.sum_x << ',' << centre.sum_z << " centre_min_map=" << centre.min_x << ','
-            << centre.min_z << " centre_max_map=" << centre.max_x << ',' << centre.max_z << '\n';
-}
-
-void trace_order(const World& world, u32 index, u32 count, const SelectionOrder& order) {
-  const Unit& unit = *order.unit;
-  std::cerr << "input selection order tick=" << world.game_tick << " index=" << index << " count=" << count
-            << " unit=" << unit.index << " resolved_order=" << static_cast<u32>(order.order)
-            << " keeps_shape=" << sim::gameplay_input::order_keeps_group_shape(order.order)
-            << " position_fixed=" << order.point << " actor_fixed=" << FixedVec3{unit.x, unit.y, unit.z} << '\n';
-}
-
-void trace_move(const World& world, const SelectionOrder& order, bool accepted, bool queued) {
-  const u8 kind = unit_order_kind(order.order);
-  if (kind != kinds::move_ground && kind != kinds::vtol_move && kind != kinds::queued_move) return;
-  std::cerr << "input move order tick=" << world.game_tick << " unit=" << order.unit->index
-            << " kind=" << static_cast<u32>(order.order) << " accepted=" << accepted << " queued=" << queued
-            << " destination_fixed=" << order.point << '\n';
-}
 
 bool takes_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
   Match& match = *runtime.match;
