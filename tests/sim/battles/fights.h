@@ -114,6 +114,9 @@ void look_over_hills(Field& field, u32 tick);
 // Everybody is told anything, also what he can't do.
 void follow_whims(Field& field, u32 tick);
 void sail_by_whims(Field& field, u32 tick);
+void end_flights(Field& field, u32 tick);
+void end_works(Field& field, u32 tick);
+void end_crossings(Field& field, u32 tick);
 
 // What is read before a match, written while it goes on, and kept of it.
 void keep_papers(Field& field, u32 tick);

@@ -1,6 +1,7 @@
 // The recorded battles go as they went when they were recorded.
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <fstream>
 #include <iostream>
@@ -12,6 +13,8 @@
 #include "sim/battles/bodies.h"
 #include "sim/battles/fights.h"
 #include "sim/battles/recording.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/saved-scene.h"
 #include "sim/small-game.h"
 #include "support/places.h"
@@ -56,6 +59,21 @@ TEST_P(RecordedBattles, GoAsTheyWent) {
   }
 }
 
+// What the program tells a match before it loads.
+void set_up_as(const sim::match_runtime::Match& from, sim::match_runtime::Match& to) {
+  const World& before = from.world;
+  World& now = to.world;
+  std::ranges::copy(before.setups, now.setups);
+  std::ranges::copy(before.sides, now.sides);
+  now.side_count = before.side_count;
+  now.commander_rule = before.commander_rule;
+  now.sight_rules = before.sight_rules;
+  now.water_damage_on = before.water_damage_on;
+  now.water_damage = before.water_damage;
+  to.land->lava_world = from.land->lava_world;
+  to.contest->outcome_settings = from.contest->outcome_settings;
+}
+
 // A field of its own that goes on where the other stands.
 std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from) {
   data::persist::Bank bank;
@@ -63,33 +81,31 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
   data::persist::save_write_meteor(bank, from.meteors);
   data::persist::save_write_profile(bank, {}, &from.match);
   auto to = std::make_unique<Field>(battle, true);
+  set_up_as(from.match, to->match);
   EXPECT_EQ(load_into(to->match, bank, from.match.world), 0u);
+  to->meteors = from.meteors;  // what the map says of them is not saved
   data::persist::save_read_meteor(bank, to->meteors);
   data::persist::save_read_rule_states(bank, to->match);
   to->named = from.named;
   return to;
 }
 
-// In the short form for a while in the middle, else from beginning to end.
-TEST_P(RecordedBattles, GoOnAfterSavingAndLoadingAtEveryTick) {
+// In the short form every now and then from beginning to end, else at every tick.
+TEST_P(RecordedBattles, GoOnAfterSavingAndLoading) {
   const Battle& battle = GetParam();
   if (has_bodies(battle)) GTEST_SKIP() << "Bodies with mass are not saved.";
   if (battle.fight == fight_from_afar) GTEST_SKIP() << "Where mirrors go is told anew by their machine.";
-  const bool whole = std::getenv("ZQ_FULL_LENGTH");
-  const u32 first = whole ? 1 : battle.ticks / 4, last = whole ? battle.ticks : first + 20;
-  Field plain(battle);
-  auto saved = std::make_unique<Field>(battle);
-  Recording expected, played;
-  for (u32 tick = 0; tick < last; ++tick) {
-    if (tick >= first) saved = saved_and_loaded(battle, *saved);
-    for (Field* field : {&plain, saved.get()}) {
-      battle.fight(*field, tick);
-      field->tick();
-    }
-    expected.sample_saved_parts(plain.match);
-    played.sample_saved_parts(saved->match);
+  constexpr u32 times = 20;
+  const u32 pause = std::getenv("ZQ_FULL_LENGTH") ? 1 : std::max(battle.ticks / times, 1u);
+  auto field = std::make_unique<Field>(battle);
+  Recording played;
+  for (u32 tick = 0; tick < battle.ticks; ++tick) {
+    if (tick % pause == pause - 1) field = saved_and_loaded(battle, *field);
+    battle.fight(*field, tick);
+    field->tick();
+    played.sample_saved_parts(field->match);
   }
-  EXPECT_EQ(first_difference(expected.text(), played.text()), "");
+  EXPECT_EQ(played.first_difference_of_parts(read(file_of(battle))), "");
 }
 
 TEST(RecordedBattle, TogetherTheyUseTheWholeGame) {

@@ -275,6 +275,20 @@ std::string Recording::text() const {
   return out.str();
 }
 
+std::string Recording::first_difference_of_parts(const std::string& recorded) const {
+  for (auto& [tick, block] : blocks_of(recorded)) {
+    Block before, now;
+    for (const Part& part : parts_) {
+      const auto found = block.parts.find(part.name);
+      const std::string signs = part.signs.substr(std::min<std::size_t>(tick - 1, part.signs.size()), ticks_in_block);
+      before.parts[part.name] = found == block.parts.end() ? std::string(signs.size(), unchanged) : found->second;
+      now.parts[part.name] = signs;
+    }
+    if (before.parts != now.parts) return difference(tick, before, now);
+  }
+  return "";
+}
+
 std::set<std::string> used_in(const std::string& recorded, const std::string& what) {
   std::istringstream lines(recorded);
   for (std::string line; std::getline(lines, line);) {

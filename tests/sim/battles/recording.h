@@ -23,6 +23,7 @@ class Recording {
   void sample(sim::match_runtime::Match& match, u64 told);
   void sample_saved_parts(sim::match_runtime::Match& match);  // what a saved game brings back
   std::string text() const;
+  std::string first_difference_of_parts(const std::string& recorded) const;  // of those that were sampled
 
  private:
   using Digests = std::vector<std::pair<const char*, u64>>;
