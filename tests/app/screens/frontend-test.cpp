@@ -7,6 +7,7 @@
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
+#include "app/controls/pad/pad-actions.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
@@ -788,7 +789,12 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(200);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
-  click("MainMenu");
+  // A pad's A presses the button in the frame; Enter would begin the next mission from there, too.
+  FrontendView& view = frontend_view(*runtime);
+  const auto& layout = view.resources.layout;
+  view.focus_index = static_cast<i32>(
+      std::ranges::find(layout, "MainMenu", [](const auto& gadget) { return gadget.common.name; }) - layout.begin());
+  pad_access::act_press(*runtime, pad_controls::PadButton::south, pad_controls::Action::menu_confirm);
   EXPECT_EQ(screen(), Screen::campaign_end) << "the victory isn't saved";
   key(SDLK_RETURN);  // the message
   click("Start");

@@ -243,7 +243,9 @@ void reduce_ring(Runtime& runtime) {
 void close_ring(Runtime& runtime) {
   const Kind kind = std::exchange(pad_state(runtime).ring, {}).kind;
   if (kind == Kind::order) hud_of(runtime).radial_open = false;
-  if (kind == Kind::build) hud_of(runtime).build_ring_open = false;
+  if (kind != Kind::build) return;
+  hud_of(runtime).build_ring_open = false;
+  hud_of(runtime).tip = {};
 }
 
 void refresh_rings(Runtime& runtime) {

@@ -102,7 +102,13 @@ void paint_build_wedge(const Ring& ring, u8 index) {
     const Rect& from = picture.source;
     c.painter.draw_rgb(c.interface->pixels, static_cast<i32>(c.interface->width), static_cast<i32>(c.interface->height),
                        {from.x, from.y, from.width, from.height}, c.area(picture.canvas), slot.enabled ? 1 : 0.4f);
-    if (chosen) c.painter.outline_rounded_rect(c.area(picture.canvas), c.pt(2), c.pt(2), label_colour);
+    const Area at = c.area(picture.canvas);
+    if (chosen) c.painter.outline_rounded_rect(at, c.pt(2), c.pt(2), label_colour);
+    if (slot.queued == 0) return;
+    const Area count{at.x + at.width - c.pt(22), at.y, c.pt(22), c.pt(14)};
+    c.panel(count, c.pt(3), panel_colour);
+    c.text_centred(std::to_string(slot.queued), 9, {count.x + count.width / 2, count.y + count.height / 2}, count.width,
+                   label_colour);
     return;
   }
   std::string caption = c.caption_words(control_label(Control::build_wedge, index, c.hud));
