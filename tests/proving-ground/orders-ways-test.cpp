@@ -105,7 +105,9 @@ Trial leaves_its_crowd(const char* kind) {
 Trial leaves_a_loose_crowd(const char* obstacle) {
   return [=](Place& place) {
     Ground ground;
-    const Spot middle = Ground::somewhere(place), to = to_the_side(place, middle, 300, 350);
+    const Spot middle = Ground::somewhere(place);
+    // To the east or west: nobody gets to the last steps in the north and south of a map.
+    const Spot to = Ground::away(middle, place.between(300, 350), place.between(50, 130) + 180 * place.between(0, 1));
     const u16 skimmer = ground.add(0, "FXAHOVR", middle);
     for (i32 i = 0; i < 49; ++i) {
       if (i != 24) ground.add(0, "ARMFLASH", {middle.x + (i % 7 - 3) * 48, middle.z + (i / 7 - 3) * 48});

@@ -15,6 +15,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
+#include "sim/orders/selection/command-summary.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -192,6 +193,21 @@ RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point
   if (kind == 0) return nullptr;
   RuntimeOrder& order = issue_order(match, unit, kind, queued, 0, &point, 0, 0);
   return &order != match.order_book->refused.get() ? &order : nullptr;
+}
+
+std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
+  const unit_spawn::Slot& slot = match.slots[unit];
+  const CommandSource source = command_source(match, slot);
+  const u8 sea_level = static_cast<u8>(match.world.sea_level);
+  if (target == 0) return attack_refusal(source, nullptr, sea_level);
+  const CommandTarget aim = command_target(match, slot, match.state.units[target]);
+  return attack_refusal(source, &aim, sea_level);
+}
+
+void say_attack_refusal(Match& match, u16 unit, u16 target) {
+  constexpr u32 sound_cant = 7;
+  const std::string_view why = attack_refusal(match, unit, target);
+  if (!why.empty()) TickHost(match).play_sound(match.unit_views[unit], sound_cant, why.data());
 }
 
 // --- Weapons that look for new targets ---

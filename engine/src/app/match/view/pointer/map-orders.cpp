@@ -56,19 +56,22 @@ bool attack(Runtime& runtime, OrderCommand command, u16 target, const std::optio
   const bool queued = queueing(runtime), blast = command == OrderCommand::blast;
   const FixedVec3* point = ground ? &*ground : nullptr;
   const Unit& enemy = match.world.units[target];
+  bool taken = blast;
   for (const u16 unit : selected_local_ids(runtime)) {
-    if (cancels_queued_command(runtime, unit, command, target, ground, queued)) continue;
-    if (blast) {
+    if (cancels_queued_command(runtime, unit, command, target, ground, queued)) {
+      taken = true;
+    } else if (blast) {
       if (input::unit_order_kind(order_of(runtime, command, unit, target, point)) !=
           data::mission_types::attack_special)
         continue;
       issue_attack_special(match, unit, target ? FixedVec3{enemy.x, enemy.y, enemy.z} : *ground, queued, target);
     } else if (target != 0) {
-      issue_attack_command(match, unit, target, queued, point);
+      taken |= issue_attack_command(match, unit, target, queued, point);
     } else {
-      issue_attack_ground(match, unit, *ground, queued);
+      taken |= issue_attack_ground(match, unit, *ground, queued) != nullptr;
     }
   }
+  if (!taken) say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   finish(runtime, blast ? (target ? "D-Gun" : "D-Gun ground") : target ? "Attack" : "Attack ground");
   return true;
 }

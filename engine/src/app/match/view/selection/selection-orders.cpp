@@ -8,6 +8,7 @@
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/order-trace.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -29,6 +30,12 @@ bool takes_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
   return cancel_queued_order(match, unit, kind, aim.target, follows ? &there : aim.ground,
                              command_state(runtime).snapped_point);
+}
+
+bool attacks(const Match& match, OrderCommand command, u16 target) {
+  const World& world = match.world;
+  const bool enemy = target && !allied(match, world.local_player, world.units[target].player_id);
+  return command == OrderCommand::attack || (command == OrderCommand::click && enemy);
 }
 
 }  // namespace
@@ -62,6 +69,8 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
   }
   world.view.hover_unit = hovered;
+  if (text.empty() && attacks(match, command, target))
+    say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   return text;
 }
 
