@@ -20,6 +20,7 @@ constexpr Battle all[] = {
     {"orders", "gravel", 800, nullptr, false, orders},
     {"rules", "gravel", 1000, change_rules, false, other_rules},
     {"strategies", "oxbow", 2500, change_computers, true, bold_computers},
+    {"navies", "inlet v1.2", 1200, change_computers, true, rule_the_sea},
     {"stuns", "gravel", 1000, nullptr, false, stuns},
     {"transports", "inlet v1.2", 1300, nullptr, false, transports},
     {"flights", "gravel", 1000, nullptr, false, flights},

@@ -39,4 +39,18 @@ void bold_computers(Field& f, u32 tick) {
   }
 }
 
+void rule_the_sea(Field& f, u32 tick) {
+  if (tick == 0) {
+    f.add(0, "ARMCOM", 960, 560), f.add(1, "CORCOM", 700, 500);
+    f.add(0, "FXAYARD", 1150, 1040), f.add(1, "FXCYARD", 1330, 1000);
+    for (i32 i = 0; i < 6; ++i) {
+      f.add(0, i % 2 ? "FXASUB" : "FXAHOVR", 1070 + 60 * (i % 3), 740 + 90 * (i / 3));
+      f.add(1, i % 2 ? "FXCSUB" : "FXCSHIP", 1270 + 60 * (i % 3), 760 + 90 * (i / 3));
+      f.add(0, i % 2 ? "FXAFIGH" : "FXABOMB", 900 + 50 * i, 500);
+      f.add(1, i % 2 ? "FXCFIGH" : "FXCBOMB", 600 + 50 * i, 440);
+    }
+  }
+  if (tick % 100 == 0) f.pay();
+}
+
 }  // namespace zq::test

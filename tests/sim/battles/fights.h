@@ -57,6 +57,9 @@ void computers(Field& field, u32 tick);
 void change_computers(MatchSetup& setup);
 void bold_computers(Field& field, u32 tick);
 
+// And with fleets and squadrons.
+void rule_the_sea(Field& field, u32 tick);
+
 // Units that come with scripts, and ends that they can reach.
 void give_goals(MatchSetup& setup);
 void mission(Field& field, u32 tick);
