@@ -75,6 +75,16 @@ TEST_F(MatchMouse, ABandSelectsAndAPulledMapMoves) {
   EXPECT_EQ(selected_local_ids(*runtime).size(), 1u) << "pulling the map gives no order";
 }
 
+TEST_F(MatchMouse, AClickThatLastsStillSelects) {
+  const MapPoint at = on_canvas(unit(), 8, 6);
+  clear_local_selection(*runtime);
+  send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 1);
+  pointer_state(*runtime).left.press_tick -= 100;  // a slow frame
+  send(SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 1);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+}
+
 TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
   const i32 plot = nearest_feature(world(), unit(), 2, true);
   ASSERT_GE(plot, 0);

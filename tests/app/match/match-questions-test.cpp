@@ -44,7 +44,7 @@ struct MatchQuestions : MatchMouse {
 
 TEST_F(MatchQuestions, TheDefeatedMayGoOnWatching) {
   lose();
-  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::continue_watching);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question);
   answer("CHOICE1");
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   EXPECT_EQ(runtime->match->contest->outcome, 0);

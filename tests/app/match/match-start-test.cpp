@@ -9,6 +9,7 @@
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
+#include "app/match/view/game-speed.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
@@ -93,6 +94,16 @@ TEST_F(MatchStart, TheSameSeedGivesTheSameMatch) {
   start_skirmish(*runtime, run_unit_limit(*runtime));
   enter_match_view(*runtime);
   EXPECT_EQ(digest_after(*runtime, 200), first);
+}
+
+TEST_F(MatchStart, AnUnusualSpeedIsTold) {
+  start_benchmark_skirmish(*runtime);
+  EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(testing::HasSubstr("Game Speed"))));
+  set_game_speed(*runtime, 14);
+  leave_match(*runtime);
+  start_skirmish(*runtime, run_unit_limit(*runtime));
+  enter_match_view(*runtime);
+  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(testing::HasSubstr("Game Speed  +4")));
 }
 
 TEST_F(MatchStart, TheClockTicksThirtyTimesASecond) {

@@ -236,8 +236,10 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
       type(name.c_str());
       press_check_key(*runtime, SDLK_RETURN);
       if (i > 0) {  // the game is asked for first
-        press("OK");
+        press("CHOICE2");
+        ASSERT_TRUE(save_dialog_open(*runtime)) << "No leaves the name to be changed";
         press_check_key(*runtime, SDLK_RETURN);
+        press("CHOICE1");
       }
       ASSERT_FALSE(save_dialog_open(*runtime)) << name;
     }

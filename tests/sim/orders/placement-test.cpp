@@ -129,14 +129,18 @@ TEST(BuildSites, TheGroundDecides) {
   const struct {
     i32 column, row;
     u16 site;
+    SiteObstacle obstacle;
     const char* why;
   } cases[] = {
-      {5, 20, 0x100 + 20, "free ground"}, {0, 20, 0, "the edge of the map"},
-      {58, 20, 0, "the far edge"},        {28, 5, 0, "too steep"},
-      {8, 8, 0x100 + 20, "own units go"}, {18, 8, 0, "others don't"},
+      {5, 20, 0x100 + 20, SiteObstacle::none, "free ground"}, {0, 20, 0, SiteObstacle::map_edge, "the edge of the map"},
+      {58, 20, 0, SiteObstacle::map_edge, "the far edge"},    {28, 40, 0, SiteObstacle::slope, "too steep"},
+      {8, 8, 0x100 + 20, SiteObstacle::none, "own units go"}, {18, 8, 0, SiteObstacle::unit, "others don't"},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(building_site(*match, test::type_factory, c.column, c.row, 0, 0, {}), c.site) << c.why;
+    SiteObstacle obstacle = SiteObstacle::none;
+    EXPECT_EQ(building_site(*match, test::type_factory, c.column, c.row, 0, 0, {.obstacle = &obstacle}), c.site)
+        << c.why;
+    EXPECT_EQ(obstacle, c.obstacle) << c.why;
   }
   bool stands = false;
   building_site(*match, test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});

@@ -134,7 +134,7 @@ TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
   load_profile(folder / profile_file_name, saved, error);
   EXPECT_EQ(saved, attack_on_q());
   panel.begin();
-  EXPECT_THAT(form.at(status).text, HasSubstr("Select a command family"));
+  EXPECT_THAT(form.at(status).text, HasSubstr("Select a command"));
   form.click(reset_all);
   EXPECT_EQ(current_profile(), attack_on_q());
   form.click(save);
@@ -152,6 +152,23 @@ TEST(KeyboardPanel, KeepsItsDraftWhenItIsAskedForAgain) {
   panel.form().click(assign_key);
   panel.begin();
   EXPECT_EQ(panel.form().at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
+}
+
+// Its place, as Linux numbers them.
+TEST(KeyboardPanel, TakesTheKeyThatIsPressed) {
+  using enum KeyboardPanel::Id;
+  const zq::test::TemporaryFolder folder;
+  KeyboardPanel panel{folder / profile_file_name, ""};
+  panel.begin();
+  auto& form = panel.form();
+  const struct {
+    int place;
+    const char* attack;
+  } cases[] = {{16, "Q"}, {88, "F12"}, {57, "Space"}, {43, "\\"}, {42, "\\"}, {30, "A"}};
+  for (const auto& c : cases) {
+    form.press_key(list, c.place);
+    EXPECT_EQ(form.at(list).items[0], std::string{"Attack / Ctrl: select all\tA\t"} + c.attack) << c.place;
+  }
 }
 
 TEST(KeyboardPanel, AProfileThatCannotBeSavedDoesNotCount) {

@@ -3,8 +3,11 @@
 
 #include <vector>
 
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "ui/hud/health-bars.h"
 #include "ui/hud/orders/build-menu.h"
 #include "ui/hud/orders/order-commands.h"
 #include "ui/hud/orders/order-panel.h"
@@ -142,4 +145,14 @@ TEST(MatchLayout, ThePointerFindsWhatThePictureShows) {
       EXPECT_NEAR(back.y, y, 1) << layout.canvas_width << ' ' << x << ' ' << y;
     }
   }
+}
+
+TEST(HealthBars, WhatIsBeingBuiltIsNotShownAsDamaged) {
+  UnitDef kind;
+  kind.max_damage = 300;
+  Unit unit;
+  unit.health = 30;
+  const u8 damaged = unit_health_bar(unit, &kind, 0, 0, health_bar_size(1))->fill;
+  unit.build_remaining = 0.9f;
+  EXPECT_NE(unit_health_bar(unit, &kind, 0, 0, health_bar_size(1))->fill, damaged);
 }

@@ -1,6 +1,7 @@
 #include "platform/forms/fltk-controls.h"
 
 #include <FL/fl_draw.H>
+#include <FL/x.H>
 
 #include <algorithm>
 #include <cstdlib>
@@ -89,7 +90,8 @@ std::string Text::get() const {
   return text.get();
 }
 
-List::List(const Control& control) : Fl_Hold_Browser(0, 0, 1, 1), control_(control), widths_(control.columns) {
+List::List(const Control& control, std::function<void(int place)> send_key)
+    : Fl_Hold_Browser(0, 0, 1, 1), control_(control), send_key_(std::move(send_key)), widths_(control.columns) {
   widths_.push_back(0);
   column_widths(widths_.data());
   format_char(0);
@@ -106,6 +108,17 @@ void List::draw() {
   for (std::size_t i = 0; i < control_.heads.size() && i < control_.columns.size(); left += control_.columns[i++]) {
     draw_plain(control_.heads[i], left, y() - head_height(), control_.columns[i], head_height());
   }
+}
+
+int List::handle(int event) {
+  constexpr int before_places = 8;  // X11 counts from there
+  const int key = Fl::event_key();
+  const bool moves_about = key == FL_Up || key == FL_Down || key == FL_Page_Up || key == FL_Page_Down ||
+                           key == FL_Home || key == FL_End || key == FL_Tab || key == FL_Enter || key == FL_KP_Enter ||
+                           key == FL_Escape;
+  if (event != FL_KEYBOARD || !send_key_ || moves_about) return Fl_Hold_Browser::handle(event);
+  send_key_(static_cast<int>(fl_xevent->xkey.keycode) - before_places);
+  return 1;
 }
 
 void List::fill() {

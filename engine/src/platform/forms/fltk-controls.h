@@ -51,14 +51,16 @@ class Text final : public Fl_Text_Editor {
 
 class List final : public Fl_Hold_Browser {
  public:
-  explicit List(const Control& control);
+  List(const Control& control, std::function<void(int place)> send_key);  // which may be missing
   void draw() override;
+  int handle(int event) override;
   void fill();
   void follow_selection();
   int head_height() const { return control_.heads.empty() ? 0 : 22; }  // it lies above the widget
 
  private:
   const Control& control_;
+  std::function<void(int place)> send_key_;
   std::vector<int> widths_;
 };
 

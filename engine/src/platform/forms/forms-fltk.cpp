@@ -225,7 +225,7 @@ class FltkWindow final : public NativeWindow {
       case Kind::text:
         return new Text{control};
       case Kind::list:
-        return new List{control};
+        return make_list(control);
       case Kind::choice:
         return new Choice{control};
       case Kind::tabs:
@@ -240,6 +240,14 @@ class FltkWindow final : public NativeWindow {
       default:
         return make_label(control);
     }
+  }
+
+  List* make_list(const Control& control) {
+    if (!form_.on_key) return new List{control, nullptr};
+    return new List{control, [this, id = control.id](int place) {
+                      input.handler_due = true;
+                      later([&form = form_, id, place] { form.press_key(id, place); });
+                    }};
   }
 
   static Fl_Box* make_label(const Control& control) {

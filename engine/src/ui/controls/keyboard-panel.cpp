@@ -1,6 +1,8 @@
 #include "ui/controls/keyboard-panel.h"
 
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "data/languages.h"
 #include "ui/controls/keyboard-file.h"
@@ -25,6 +27,30 @@ constexpr Text texts[] = {
     {KeyboardPanel::reset_all, "Reset all"},
     {KeyboardPanel::cancel, "Cancel"},
     {KeyboardPanel::save, "Save controls"}};
+
+// Where keys lie, as Linux numbers the places. Rows are written as on an American keyboard.
+std::optional<SDL_Scancode> key_at(int place) {
+  struct Row {
+    int first;
+    std::string_view keys;
+  };
+  for (const auto& [first, keys] : {Row{2, "1234567890-=\b\t"}, Row{16, "qwertyuiop[]"}, Row{30, "asdfghjkl;'`"},
+                                    Row{43, "\\zxcvbnm,./"}, Row{57, " "}}) {
+    const std::size_t at = static_cast<std::size_t>(place - first);
+    if (place < first || at >= keys.size()) continue;
+    const auto found = std::ranges::find(commands(), static_cast<SDL_Keycode>(keys[at]), &Command::keycode);
+    return found == commands().end() ? std::nullopt : std::optional{found->scancode};
+  }
+  constexpr std::pair<int, SDL_Scancode> others[] = {
+      {87, SDL_SCANCODE_F11},     {88, SDL_SCANCODE_F12},     {105, SDL_SCANCODE_LEFT}, {106, SDL_SCANCODE_RIGHT},
+      {110, SDL_SCANCODE_INSERT}, {111, SDL_SCANCODE_DELETE}, {119, SDL_SCANCODE_PAUSE}};
+  for (const auto& [at, key] : others) {
+    if (at == place) return key;
+  }
+  constexpr int f1 = 59, f10 = 68;
+  if (place < f1 || place > f10) return {};
+  return static_cast<SDL_Scancode>(SDL_SCANCODE_F1 + place - f1);
+}
 
 std::string label_of(const Command& command) {
   constexpr std::string_view other_name = "Option";
@@ -52,6 +78,10 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   form_.add(cancel, Kind::button, {500, 594, 120, 32});
   form_.add(save, Kind::button, {634, 594, 132, 32}, {}, forms::default_button);
   form_.on_command = [this](int id, forms::Notice) { command(id); };
+  form_.on_key = [this](int, int place) {
+    if (const auto key = key_at(place)) change(named_key(*key, SDL_GetKeyFromScancode(*key, SDL_KMOD_NONE, false)));
+  };
+  form_.focus(list);
 }
 
 void KeyboardPanel::begin() {
@@ -62,14 +92,15 @@ void KeyboardPanel::begin() {
   for (const Command& one : commands()) keys.push_back(key_label(one.scancode));
   form_.set_items(chooser, std::move(keys));
   refresh();
-  form_.set_text(status, pending_.empty()
-                             ? std::string{interface_text("Select a command family, then choose a physical key.")}
-                             : pending_);
+  form_.set_text(status,
+                 pending_.empty()
+                     ? std::string{interface_text("Select a command and press its new key, or choose it below.")}
+                     : pending_);
 }
 
 void KeyboardPanel::command(int id) {
   if (id == list) follow_selection();
-  if (id == assign_key) change();
+  if (id == assign_key) change(defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection)));
   if (id == save) apply();
   if (id == cancel) form_.hide();
   if (id != reset_all) return;
@@ -96,8 +127,7 @@ void KeyboardPanel::follow_selection() {
 }
 
 // Every key has a command, which takes the other key in exchange.
-void KeyboardPanel::change() {
-  const SDL_Scancode key = defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection));
+void KeyboardPanel::change(SDL_Scancode key) {
   std::string error;
   if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, true, error)) {
     return form_.set_text(status, error);

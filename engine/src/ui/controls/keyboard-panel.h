@@ -22,7 +22,7 @@ class KeyboardPanel {
   void command(int id);
   void refresh();
   void follow_selection();
-  void change();
+  void change(SDL_Scancode key);
   void apply();
 
   std::filesystem::path file_;

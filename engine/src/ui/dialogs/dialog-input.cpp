@@ -126,7 +126,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   if (key == enter && dialog.kind == DialogKind::panel && !typing) {  // the focused button stands in
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
-  const bool question = dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
+  const bool question = dialog.kind == DialogKind::question || dialog.kind == DialogKind::panel;
   if (question && !(input.modifiers & command_keys) && input.key > 0 && input.key < 128) {
     press_quick_key(context, dialog, static_cast<char>(input.key));
   }

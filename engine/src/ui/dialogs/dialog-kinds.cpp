@@ -165,16 +165,21 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   return true;
 }
 
-bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice) {
+bool open_question(const app::ScreenContext& context, const std::string& text,
+                   std::function<void(bool yes)> on_choice) {
   Dialog* dialog =
-      dialog_push(context, DialogKind::continue_watching, "yesorno.gui", nullptr, flag::centred | flag::shades_below);
+      dialog_push(context, DialogKind::question, "yesorno.gui", nullptr, flag::centred | flag::shades_below);
   if (!dialog) return false;
   dialog->on_choice = std::move(on_choice);
   set_caption(*dialog, "CHOICE1", "Yes");
   set_caption(*dialog, "CHOICE2", "No");
-  set_dialog_text(*dialog, "TITLE", "You're out!  Continue Watching?");
+  set_dialog_text(*dialog, "TITLE", text);
   set_default_buttons(*dialog, "CHOICE1", "CHOICE2");
   return true;
+}
+
+bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice) {
+  return open_question(context, "You're out!  Continue Watching?", std::move(on_choice));
 }
 
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
@@ -247,7 +252,7 @@ void answer_dialog(const app::ScreenContext& context, Dialog& dialog, const std:
       return dialog_pop();
     case DialogKind::help:
       return answer_help(context, dialog, button);
-    case DialogKind::continue_watching:
+    case DialogKind::question:
       return answer_question(dialog, button);
     case DialogKind::notice:
       return answer_notice(dialog, button);

@@ -77,7 +77,7 @@ void paint_message_face(Dialog& dialog) {
 
 bool takes_quick_keys(const Dialog& dialog) {
   if (dialog.on_typing) return false;
-  return dialog.kind == DialogKind::continue_watching || dialog.kind == DialogKind::panel;
+  return dialog.kind == DialogKind::question || dialog.kind == DialogKind::panel;
 }
 
 // Between two frames the program may have changed them.

@@ -17,7 +17,7 @@ struct ScreenInput;
 
 namespace zq::ui::frontend_dialogs {
 
-enum class DialogKind : u8 { none, message_box, help = 3, continue_watching, notice, panel };
+enum class DialogKind : u8 { none, message_box, help = 3, question, notice, panel };
 enum class NoticeChoice : u8 { ok, action };
 
 // `bare` ones have a picture instead of the game's own face.

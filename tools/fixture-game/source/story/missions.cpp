@@ -160,7 +160,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
   out.plan.name = mission.map;
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
-    out.steps = {"The armies stand face to face. Select yours with Ctrl+A and fire at one enemy at a time."};
+    out.steps = {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time."};
   } else {
     out.steps = {"Build on the nearest ore before anything else.", "Give your works more energy than they ask for.",
                  "Scout before you march. The enemy builds as you do, and will not wait for you."};

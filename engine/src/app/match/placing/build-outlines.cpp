@@ -80,24 +80,17 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
   }
 }
 
-// Nothing else is in the way.
-bool own_units_block(Runtime& runtime, const PendingBuildSite& site) {
-  sim::match_runtime::Match& match = *runtime.match;
-  const u8 own = match.world.local_player, facing = static_cast<u8>(pending_build_facing(runtime));
-  return building_site(match, command_state(runtime).build_type, site.cell_x, site.cell_z, 0, own, {facing, own}) != 0;
-}
-
 // Below the frame: what stands in the way, or what a drill will bring.
 void draw_remark(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
   constexpr i32 below = 4;
   const auto at =
       project_match_point(runtime, view, {site.cell_x << 20, site.position.y, (site.cell_z + site.depth) << 20});
-  if (!site.buildable && own_units_block(runtime, site)) {
-    const auto told = data::languages::interface_text("Your units stand here");
-    return draw_battlefield_label(runtime, at.x, at.y + below, typed_game_text(runtime, told), hud_colour::middling);
+  if (!site.buildable) {
+    const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
+    return draw_battlefield_label(runtime, at.x, at.y + below, told, hud_colour::middling);
   }
   const auto income = metal_income(runtime, site);
-  if (!income || !site.buildable) return;
+  if (!income) return;
   const bool nothing = earns_nothing(runtime, site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});

@@ -6,6 +6,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -28,6 +29,8 @@
 
 namespace zq::app {
 namespace {
+
+using sim::match_runtime::SiteObstacle;
 
 constexpr u16 site_is_free = 0x100;
 constexpr u8 nobody_yields = 255;
@@ -123,6 +126,12 @@ bool only_builders_stand(Runtime& runtime, const PendingBuildSite& site) {
   return true;
 }
 
+bool only_own_units_block(Runtime& runtime, const PendingBuildSite& site) {
+  sim::match_runtime::Match& match = *runtime.match;
+  const u8 own = match.world.local_player, facing = static_cast<u8>(pending_build_facing(runtime));
+  return building_site(match, command_state(runtime).build_type, site.cell_x, site.cell_z, 0, own, {facing, own}) != 0;
+}
+
 }  // namespace
 
 bool placing_building(Runtime& runtime) {
@@ -160,7 +169,7 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   const u8 way = static_cast<u8>(facing);
   const auto ask = [&](u8 yielding_player) {
     return building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
-                         {way, yielding_player, &site.kickout});
+                         {way, yielding_player, &site.kickout, &site.obstacle});
   };
   u16 answer = ask(nobody_yields);
   if (answer < site_is_free && only_builders_stand(runtime, site)) answer = ask(match.world.local_player);
@@ -178,6 +187,31 @@ std::optional<PendingBuildSite> build_site_under(Runtime& runtime, f32 x, f32 y)
 std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y) {
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
+}
+
+std::string_view told_obstacle(Runtime& runtime, const PendingBuildSite& site) {
+  using data::languages::interface_text;
+  switch (site.obstacle) {
+    case SiteObstacle::none:
+      return {};
+    case SiteObstacle::unexplored:
+      return interface_text("Nobody has been here yet");
+    case SiteObstacle::map_edge:
+      return interface_text("Too close to the edge of the map");
+    case SiteObstacle::unit:
+      return interface_text(only_own_units_block(runtime, site) ? "Your units stand here" : "Something stands here");
+    case SiteObstacle::feature:
+      return interface_text("Trees, rocks or wrecks are in the way");
+    case SiteObstacle::no_vent:
+      return interface_text("This needs a hot vent");
+    case SiteObstacle::slope:
+      return interface_text("Too steep");
+    case SiteObstacle::deep_water:
+      return interface_text("The water is too deep");
+    case SiteObstacle::shallow_water:
+      return interface_text("This needs deeper water");
+  }
+  return {};
 }
 
 Plots pending_build_footprint(Runtime& runtime) {
@@ -204,7 +238,11 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   if (!site || pointer_state(runtime).primary_unit == 0 || net_input_suspended(runtime)) return;
   const std::vector<u16> selected = selected_local_ids(runtime);
   const bool somebody_builds = std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
-  if (!site->buildable || !somebody_builds) return play_interface_sound(runtime, "notoktobuild");
+  if (!site->buildable || !somebody_builds) {
+    constexpr u8 notice = 16;
+    if (!site->buildable) post_match_message(runtime, told_obstacle(runtime, *site), notice, 0, no_player);
+    return play_interface_sound(runtime, "notoktobuild");
+  }
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));

@@ -89,6 +89,15 @@ void take_game_speed(Runtime& runtime, i32 speed) {
   keep_speed(runtime);
 }
 
+void tell_unusual_speed(Runtime& runtime) {
+  const i32 speed = runtime.match->world.game_speed;
+  if (speed == sim::speed::normal_speed) return;
+  constexpr u8 of_speed = 2;
+  char text[100];
+  sim::speed::format_message(text, speed, message_hooks(runtime));
+  post_match_message(runtime, text, of_speed, 0, no_player);
+}
+
 void lock_game_speed(Runtime& runtime, i32 low, i32 high) {
   constexpr i32 normal = sim::speed::normal_speed;
   const Range range = within(match_range(runtime), {low + normal, high + normal});

@@ -16,6 +16,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/game-speed.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/commander-selection.h"
@@ -72,6 +73,7 @@ void enter_match_view(Runtime& runtime) {
       &runtime, [](void* user, u16 unit) { return unit_on_screen(*static_cast<Runtime*>(user), unit); }};
   select_local_commander(runtime);
   adopt_selected_units(runtime);
+  tell_unusual_speed(runtime);
   rebuild_surface(runtime);
 }
 

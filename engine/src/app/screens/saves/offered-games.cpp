@@ -28,6 +28,13 @@ const SavedGame* offered_game(Runtime& runtime, i64 row) {
   return row >= 0 && row < std::ssize(games) ? &games[static_cast<std::size_t>(row)] : nullptr;
 }
 
+// Missions of a campaign stand there with their number: "1: First Light".
+static std::string translated_mission(const std::string& mission) {
+  const std::size_t colon = mission.find(": ");
+  if (colon == mission.npos || mission.find_first_not_of("0123456789") != colon) return translate_ui(mission);
+  return mission.substr(0, colon + 2) + translate_ui(mission.substr(colon + 2));
+}
+
 std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runtime, const SavedGame* game) {
   const SavedGame none, &shown = game ? *game : none;
   const std::vector<std::string> sides = saved_game_side_names(runtime);
@@ -35,7 +42,7 @@ std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runti
   std::vector<std::pair<const char*, std::string>> texts{
       {"GAMETYPE", translate_ui(saved_game_kind_text(shown))},
       {"CAMPAIGN", translate_ui(shown.campaign)},
-      {"MISSION", translate_ui(shown.mission)},
+      {"MISSION", translated_mission(shown.mission)},
       {"TIME", ui::frontend::savegame_format_time(shown.time)},
       {"SIDE", side < sides.size() ? sides[side] : ""},
       {"DIFF", translate_ui(saved_game_difficulty_text(shown, frontend_hosts(runtime).difficulty_names()))}};

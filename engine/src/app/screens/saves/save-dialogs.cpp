@@ -41,6 +41,7 @@ using ui::frontend::SavedGame;
 using ui::frontend_dialogs::Dialog;
 using ui::frontend_dialogs::dialog_play_sound;
 using ui::frontend_dialogs::dialog_pop;
+using ui::frontend_dialogs::open_question;
 using ui::gui_input::GadgetPanel;
 namespace flag = ui::frontend_dialogs::flag;
 
@@ -185,11 +186,19 @@ void close_save_dialog(Runtime& runtime) {
   close_dialog(runtime);
 }
 
-void tell_about(Runtime& runtime, const char* what, const std::string& title) {
+std::string named(const char* what, const std::string& title) {
   constexpr std::string_view name = "{name}";
   std::string text = translate_ui(what);
   if (const std::size_t at = text.find(name); at != text.npos) text.replace(at, name.size(), title);
-  show_frontend_message(runtime, text, message_width);
+  return text;
+}
+
+void save(Runtime& runtime, const std::filesystem::path& path, const std::string& title) {
+  const i32 now = static_cast<i32>(std::time(nullptr));
+  const bool saved =
+      runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
+  if (saved) return close_save_dialog(runtime);
+  show_frontend_message(runtime, runtime.state.status_text, message_width);
 }
 
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
@@ -197,20 +206,17 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
   if (title.empty()) return;
   if (!ui::frontend::savegame_title_allowed(title)) {
-    return tell_about(runtime, "{name} cannot be the name of a saved game. Leave out / and \\", title);
+    const char* const refusal = "{name} cannot be the name of a saved game. Leave out / and \\";
+    return show_frontend_message(runtime, named(refusal, title), message_width);
   }
   const auto path =
       saved_game_path(save_roots(runtime), title, present::decode_game_text(title, game_text_utf8(runtime)));
-  std::string& replaced = runtime.save_load.make().replaced;
-  if (replaced != title && std::filesystem::exists(path)) {
-    replaced = title;
-    return tell_about(runtime, "There is a game called {name}. Save once more to replace it", title);
-  }
-  const i32 now = static_cast<i32>(std::time(nullptr));
-  const bool saved =
-      runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
-  if (saved) return close_save_dialog(runtime);
-  show_frontend_message(runtime, runtime.state.status_text, message_width);
+  const auto answer = [&runtime, path, title](bool yes) {
+    if (yes) save(runtime, path, title);
+  };
+  const bool asked =
+      std::filesystem::exists(path) && open_question(screen_context(runtime), named("Replace {name}?", title), answer);
+  if (!asked) save(runtime, path, title);
 }
 
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
@@ -300,7 +306,6 @@ void open_save_dialog(Runtime& runtime) {
   hide(*dialog, "LoadGame");
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
-    runtime.save_load.make().replaced.clear();
     show_games(runtime, panel);
     if (pad_used(runtime) || touch_controls_active(runtime)) offer_new_name(runtime, panel);
     focus_gadget_by_name(panel, name_box);

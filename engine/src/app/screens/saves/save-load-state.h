@@ -32,7 +32,6 @@ struct SaveLoadState {
   bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
   bool name_is_offered = false;  // by the list: the first letter takes its place
-  std::string replaced;          // the game of this name, once the player has been asked
   bool from_end_panel = false;   // to which the screen leads back
   std::string game_names;        // a line for each
   Sprite radar;                  // of the chosen one

@@ -194,18 +194,24 @@ struct SiteGround {
 
 u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 player,
                   const BuildSiteOptions& options) {
+  const auto refuse = [&options](SiteObstacle obstacle) -> u16 {
+    if (options.obstacle) *options.obstacle = obstacle;
+    return 0;
+  };
   if (type == 0 || type >= match.inputs.types.size()) return 0;
   const u8 facing = build_facing(match, type, options.facing);
   const Footprint size = turned(match.inputs.types[type], facing);
   const i32 map_width = static_cast<i32>(match.land->spatial_world.width),
             map_height = static_cast<i32>(match.land->spatial_world.height);
-  if (column < 1 || row < 1 || column + size.width >= map_width || row + size.depth >= map_height) return 0;
+  if (column < 1 || row < 1 || column + size.width >= map_width || row + size.depth >= map_height) {
+    return refuse(SiteObstacle::map_edge);
+  }
 
   bool seen = true;
   if (player != no_player_yields) {
     const i32 height = match.sample_terrain_height(column << 20, row << 20);
     const FixedVec3 centre{(column * 16 + size.width * 8) * 65536, height * 65536, (row * 16 + size.depth * 8) * 65536};
-    if (!point_mapped(match, centre)) return 0;
+    if (!point_mapped(match, centre)) return refuse(SiteObstacle::unexplored);
     seen = point_visible(match, player, centre);
   }
   // Units that would step aside don't count, and what the player can't see is no reason to refuse.
@@ -230,26 +236,30 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
           match.land->spatial_world.plots[static_cast<std::size_t>(z) * match.land->spatial_world.width + x];
       const u8 wants = place < yard.size() ? yard[place] : plot_without_yard;
       ground.add(plot, wants);
-      if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) return 0;
+      if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) {
+        return refuse(SiteObstacle::unit);
+      }
       if ((wants & (yards::yard_occupied_open | yards::yard_occupied_closed)) && occupied(plot.ground_occupant) &&
           seen) {
-        return 0;
+        return refuse(SiteObstacle::unit);
       }
-      if ((wants & yards::yard_no_feature) && plot.blocking != 0) return 0;
-      if ((wants & yards::yard_no_second_feature) && plot.indestructible != 0) return 0;
+      if ((wants & yards::yard_no_feature) && plot.blocking != 0) return refuse(SiteObstacle::feature);
+      if ((wants & yards::yard_no_second_feature) && plot.indestructible != 0) return refuse(SiteObstacle::feature);
     }
   }
-  if (ground.needs_vent && !ground.has_vent) return 0;
+  if (ground.needs_vent && !ground.has_vent) return refuse(SiteObstacle::no_vent);
 
   const i32 sea = match.land->spatial_world.sea_level;
   i32 height = sea - waterline_of(match.inputs, type), top = 0;
   if (ground.highest >= ground.lowest) {
-    if (ground.highest - ground.lowest > limits.max_slope) return 0;
+    if (ground.highest - ground.lowest > limits.max_slope) return refuse(SiteObstacle::slope);
     height = ground.lowest;
     top = ground.highest;
   }
-  if (height < ground.water_top || ground.lowest < sea - limits.max_water_depth) return 0;
-  if (std::max(top, ground.water_top) > sea - limits.min_water_depth) return 0;
+  if (height < ground.water_top || ground.lowest < sea - limits.max_water_depth) {
+    return refuse(SiteObstacle::deep_water);
+  }
+  if (std::max(top, ground.water_top) > sea - limits.min_water_depth) return refuse(SiteObstacle::shallow_water);
   return static_cast<u16>(0x100 | static_cast<u8>(height));
 }
 

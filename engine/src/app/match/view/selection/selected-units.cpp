@@ -222,7 +222,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {
   if (const auto ground = match_pointer_ground(runtime, x, y)) {
-    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime)};
+    pointer_state(runtime).left = {true, *ground, *ground, frontend_tick(runtime), x, y};
   }
 }
 
@@ -232,15 +232,19 @@ void track_match_drag(Runtime& runtime) {
   if (const auto ground = match_pointer_ground(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) {
     drag.current = *ground;
   }
+  constexpr f32 unsteady_hand = 3;  // canvas pixels
+  drag.moved |= std::hypot(runtime.state.pointer_x - drag.x, runtime.state.pointer_y - drag.y) > unsteady_hand;
 }
 
 bool match_drag_is_click(Runtime& runtime) {
   const LeftDrag& drag = pointer_state(runtime).left;
   if (!drag.active) return true;
+  const bool near =
+      std::abs(drag.current.x - drag.press.x) <= click_reach && std::abs(drag.current.z - drag.press.z) <= click_reach;
   // A command's target may be taken with a slow finger.
   const bool quick = frontend_tick(runtime) - drag.press_tick < longest_click || command_armed(runtime);
-  return quick && std::abs(drag.current.x - drag.press.x) <= click_reach &&
-         std::abs(drag.current.z - drag.press.z) <= click_reach;
+  // A slow frame makes a quick click last, and a view that moves brings other ground under a pointer that rests.
+  return drag.moved ? quick && near : quick || near;
 }
 
 DragCorners match_drag_corners(Runtime& runtime) {
