@@ -115,8 +115,8 @@ ui::frontend::SavedGame check_save_dialog(const NavigationWalk& walk, const std:
   walk.require(type_name(runtime, name), "the save dialog took no typed name");
   walk.keep_picture("native-save-" + name + ".ppm");
   press_dialog_key(runtime, SDLK_RETURN);
-  if (ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::message_box) {
-    for (int i = 0; i < 2; ++i) press_dialog_key(runtime, SDLK_RETURN);  // yes, replace that of an earlier run
+  if (ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::question) {
+    press_dialog_key(runtime, SDLK_RETURN);  // yes, replace that of an earlier run
   }
   walk.require(walk.on(below) && !save_dialog_open(runtime),
                "the save did not return to the screen it was opened over: " + runtime.state.status_text);
