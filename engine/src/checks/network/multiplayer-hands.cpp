@@ -76,7 +76,9 @@ void drag_multiplayer_knob(Runtime& runtime, std::string_view name, i32 percent)
   const ui::gui_input::ScrollBar bar = usable(name).scroll_bar;
   const Rect32 knob = scroll_knob_rect(bar);
   const MapPoint from = on_screen((knob.left + knob.right) / 2, (knob.top + knob.bottom) / 2);
-  const i32 way = (bar.range - 1) * percent / 100 - bar.knob_pos;
+  // On a scaled screen the pointer may come a pixel short, so it goes past an end, where the knob stops by itself.
+  const i32 past_end = percent == 100 ? 4 : percent == 0 ? -4 : 0;
+  const i32 way = (bar.range - 1) * percent / 100 - bar.knob_pos + past_end;
   const MapPoint to = bar.horizontal() ? MapPoint{from.x + way, from.y} : MapPoint{from.x, from.y + way};
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, to, SDL_BUTTON_LEFT);
