@@ -118,6 +118,15 @@ void put(Destination& destination, const File& file, zq::ArchiveSource& source, 
   partial.publish(place.directory, place.name);
 }
 
+void require_room(const fs::path& folder, u64 bytes) {
+  constexpr u64 megabyte = 1'000'000;
+  std::error_code unknown;
+  const fs::space_info disk = fs::space(folder, unknown);
+  if (unknown || bytes <= disk.available) return;
+  throw std::runtime_error("The disk is too full: the import needs " + std::to_string(bytes / megabyte + 1) +
+                           " MB, and " + std::to_string(disk.available / megabyte) + " MB are free");
+}
+
 // Named after its contents, so the same import leaves the same one.
 void record_provenance(Destination& destination, const Inventory& inventory) {
   const std::string text = to_json(inventory);
@@ -139,11 +148,15 @@ Inventory import_content(const fs::path& source, const fs::path& destination, co
   if (!inventory.errors.empty()) return inventory;
 
   Destination folder{to};
-  std::vector<const File*> missing;  // a conflict anywhere stops it before the first byte
+  std::vector<const File*> missing;  // a conflict anywhere stops it before the first byte, and so does a full disk
+  u64 bytes = 0;
   for (const File& file : inventory.files) {
     check_cancel(options);
-    if (!folder.holds(file)) missing.push_back(&file);
+    if (folder.holds(file)) continue;
+    missing.push_back(&file);
+    bytes += folder.bytes_left(file);
   }
+  require_room(to, bytes);
   for (const File* file : missing) {
     put(folder, *file, *bytes_of(*file, options), options);
     progress(options, "Copied", file->target, file->bytes, file->bytes);
