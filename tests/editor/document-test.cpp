@@ -16,8 +16,9 @@ TEST(SectionTree, WritesWhatItReadsAndRefusesWhatCouldNotBeRead) {
   EXPECT_EQ(root.serialize(),
             "[GlobalHeader]\n{\n  alpha=[a]=b;\n  Zed=12ab;\n  [Schema 0]\n  {\n    Type=Easy;\n  }\n}\n");
   EXPECT_EQ(root.children[0].number("zed", -1), 12);
-  for (const char* value : {"a;b", "a//b", "a/*b"}) {
-    EXPECT_EQ(refusal_of([&] { root.set("k", value); }), "A text field contains a reserved TDF delimiter");
+  for (const auto& [value, named] : {std::pair{"a;b", ";"}, {"a//b", "//"}, {"a/*b", "/*"}}) {
+    EXPECT_THAT(refusal_of([&] { root.set("k", value); }), testing::EndsWith(std::string{"delimiter: "} + named));
+    EXPECT_EQ(refusal_of([&] { root.set("k", without_delimiters(value, ',')); }), "");
   }
   for (const char* key : {"", "a=b", "a\n"}) EXPECT_EQ(refusal_of([&] { root.set(key, ""); }), "Invalid property name");
   root.child("a]");
@@ -123,6 +124,11 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
       {[](Document& d) { d.header().set("BuildUnitType", "nowhere"); }, "Missing objective unit: nowhere", 1},
       {[](Document& d) { d.place_unit(2, "nowhere", 1, 0, 0); }, "Missing reference: nowhere", 1},
       {[](Document& d) { d.place_unit(1, "A", 12, 0, 0); }, "Unit player must be from 0 through 11", 1},
+      {[](Document& d) { d.place_unit(1, "A", 11, 0, 0); }, "Schema 1: the game leaves out the units of player 11", 0},
+      {[](Document& d) { d.place_unit(3, "A", 2, 0, 0); }, "Schema 3: units of a skirmish map appear only with", 0},
+      {[](Document& d) { d.place_unit(3, "A", 3, 0, 0); }, "Schema 3: the game leaves out the units of player 3", 0},
+      {[](Document& d) { d.header().set("MissionName", "\u0141\xF3\u0141"); },
+       "Mission name: the game cannot show \u0141", 0},
       {[](Document& d) { d.place_feature(1, "A", 512, 0); }, "Schema 1: placement outside map in feature0", 1},
       {[](Document& d) { d.delete_placement(3, 128, 128, 0); }, "Schema 3: multiplayer needs at least two", 1},
       {raise_start, "Schema 0: start has fewer than nine", 0},
@@ -140,19 +146,52 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
   }
 }
 
+TEST(EditorController, AStrokeThatTheGameCouldNotPlayIsRefusedWithWhatItCan) {
+  Controller controller{Document::create(16, 16)};
+  const struct {
+    native::Stroke stroke;
+    const char* advice;
+  } cases[] = {
+      {{.tool = native::place_unit, .unit = "armflsh"}, "The game has no unit armflsh. It has armflash"},
+      {{.tool = native::place_unit}, "Enter a unit definition name. It has "},
+      {{.tool = native::scatter_features, .feature = "nothing"}, "The game has no feature nothing. It has "},
+      {{.tool = native::paint_terrain_feature, .feature = "nothing"}, "The game has no feature nothing. It has "},
+      {{.tool = native::place_unit, .player = 12, .unit = "armflash"}, "The player slot is 1 to 10."},
+      {{.tool = native::set_player_start, .player = 11}, "The player slot is 1 to 10."},
+      {{.tool = native::paint_tile, .value = 7}, "This map has no tile 7. Its tiles are 0 to 0"},
+  };
+  controller.catalog = fixture_catalog();
+  for (const auto& c : cases) {
+    controller.begin_stroke();
+    EXPECT_THAT(refusal_of([&] { controller.stroke(3, 3, c.stroke); }), testing::StartsWith(c.advice));
+    controller.end_stroke();
+    EXPECT_FALSE(controller.document.can_undo()) << c.advice;
+  }
+  controller.stroke(3, 3, {.tool = native::place_unit, .player = 11, .unit = "ARMFLASH"});
+  EXPECT_EQ(controller.document.schema(0).child("units").children.back().get("Player"), "11");
+}
+
+TEST(EditorController, ACommanderGoesWithHisStart) {
+  Controller controller{Document::create(128, 128)};
+  controller.stroke(10, 20, {.tool = native::set_player_start, .player = 2});
+  const auto& units = controller.document.schema(0).child("units").children;
+  EXPECT_EQ(units[0].get("XPos") + ' ' + units[0].get("ZPos"), "512 512");
+  EXPECT_EQ(units[1].get("XPos") + ' ' + units[1].get("ZPos"), "160 320");
+}
+
 TEST(EditorController, ARefusedEditChangesNothing) {
   Controller controller{Document::create(16, 16)};
   const std::string source = controller.document.mission.serialize();
   auto settings = controller.settings();
-  settings.following = "a b";
-  EXPECT_EQ(refusal_of([&] { controller.apply_text(source, "x", settings, true); }), "Invalid following map ID");
   EXPECT_EQ(refusal_of([&] { controller.apply_text("[Other]{}", "x", settings, false); }),
             "Mission source requires a GlobalHeader section");
   EXPECT_NE(refusal_of([&] { controller.condition("KillUnitType", "ARMCOM"); }), "");
   EXPECT_FALSE(controller.document.dirty());
   EXPECT_EQ(controller.document.mission.serialize(), source);
-  settings.following = " A ,, B ,", settings.water = 300;
-  controller.apply_text(source, "x", settings, true);
+  settings.following = " A ,, B ,", settings.water = 300, settings.map_id = "a b";
+  const auto unusable = controller.apply_text(source, "x", settings, true);
+  ASSERT_EQ(unusable.size(), 1u);
+  EXPECT_EQ(unusable[0].advice, "Invalid map ID. Use 1 to 48 of A-Z, a-z, 0-9, _ and -");
   EXPECT_THAT(controller.document.following, ElementsAre("A", "B"));
   EXPECT_EQ(controller.document.map.sea_level, 255u);
 }

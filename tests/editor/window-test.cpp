@@ -103,6 +103,30 @@ TEST_F(EditorWindow, QuickStrokesAllArrive) {
   EXPECT_EQ(height(), before + 53 * step);
 }
 
+TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {
+  type("description", "Hold the pass; then http://x");
+  EXPECT_EQ(app->read("description"), "Hold the pass, then http:/_x");
+  type("id", "a b");
+  type("water", "");
+  const auto before = document().map.attributes[64 * 128 + 64].height;
+  point(Pointer::left_down);
+  point(Pointer::left_up);
+  settle();
+  EXPECT_GT(document().map.attributes[64 * 128 + 64].height, before);
+  EXPECT_EQ(app->read("id") + app->read("water"), "a b");
+
+  press(id::apply_edits, {"ok"});
+  EXPECT_THAT(forms::last_scripted_question(), AllOf(HasSubstr("Invalid map ID. Use"), HasSubstr("Water height")));
+  press(id::save, {"ok", home.path()});
+  EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionDescription"),
+            "Hold the pass, then http:/_x");
+  EXPECT_TRUE(app->draft_changed);
+  type("id", "pass");
+  type("water", "9");
+  press(id::apply_edits);
+  EXPECT_TRUE(!app->draft_changed && document().map_id == "pass" && document().map.sea_level == 9);
+}
+
 TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
   point(Pointer::left_down);
   point(Pointer::left_up);
@@ -174,10 +198,12 @@ TEST(EditorPlaytest, AMapForSkirmishesBeginsWithItsCommanders) {
   Node& header = map.header();
   header.children = {*map.find_schema(3)};
   header.children[0].name = "Schema 0";
+  map.place_unit(0, "ARMFLASH", neutral_player, 64, 64);
   const Document copy = native::playtest_copy(map, 0);
   const Node* units = copy.find_schema(0)->find("units");
-  ASSERT_TRUE(units && units->children.size() == 2);
-  EXPECT_EQ(units->children[1].get("UnitName") + units->children[1].get("XPos"), "CORCOM384");
+  ASSERT_TRUE(units && units->children.size() == 3);
+  EXPECT_EQ(units->children[0].get("Player"), "2");  // a mission would leave out what is nobody's
+  EXPECT_EQ(units->children[2].get("UnitName") + units->children[2].get("XPos"), "CORCOM384");
   EXPECT_EQ(copy.find_schema(0)->get("Type"), "Easy");
   EXPECT_THAT(native::playtest_arguments("/game", "/package", "a", "/mod"), testing::Contains("/mod"));
 }

@@ -1,8 +1,10 @@
 #include "editor/controller.h"
 
 #include <algorithm>
+#include <ranges>
 #include <sstream>
 #include <stdexcept>
+#include <tuple>
 
 #include "base/ascii.h"
 #include "editor/document/map-import.h"
@@ -16,6 +18,8 @@ constexpr std::pair<const char*, int Settings::*> schema_numbers[] = {
     {"ComputerEnergy", &Settings::computer_energy},
 };
 
+const std::string allowed_in_ids = "Use 1 to " + std::to_string(max_identifier_bytes) + " of A-Z, a-z, 0-9, _ and -";
+
 std::vector<std::string> following_of(const std::string& text) {
   constexpr const char* blanks = " \t\r\n";
   std::vector<std::string> ids;
@@ -23,14 +27,14 @@ std::vector<std::string> following_of(const std::string& text) {
   for (std::string id; std::getline(pieces, id, ',');) {
     id.erase(0, id.find_first_not_of(blanks)).erase(id.find_last_not_of(blanks) + 1);
     if (id.empty()) continue;
-    if (!valid_identifier(id)) throw std::runtime_error("Invalid following map ID");
+    if (!valid_identifier(id)) throw std::runtime_error("Invalid following map ID. " + allowed_in_ids);
     ids.push_back(id);
   }
   return ids;
 }
 
 void take_map_id(State& state, const std::string& id) {
-  if (!valid_identifier(id)) throw std::runtime_error("Invalid map ID");
+  if (!valid_identifier(id)) throw std::runtime_error("Invalid map ID. " + allowed_in_ids);
   state.map_id = id;
 }
 
@@ -55,8 +59,37 @@ std::optional<Brush> brush_of(int tool) {
   return found == std::end(brushes) ? std::nullopt : std::optional{found->second};
 }
 
+// A name that the game doesn't have is refused with those that begin most like it. Without the game all are taken.
+void check_name(const std::set<std::string>* known, const std::string& what, const std::string& name) {
+  constexpr std::size_t most_names = 24;
+  if (known ? known->contains(zq::base::lower(name)) : !name.empty()) return;
+  std::string text = name.empty() ? "Enter a " + what + " definition name" : "The game has no " + what + ' ' + name;
+  if (!known) throw std::runtime_error(text);
+  std::string start = zq::base::lower(name);
+  const auto like_it = [&](const std::string& one) { return one.starts_with(start); };
+  while (std::ranges::none_of(*known, like_it) && !start.empty()) start.pop_back();
+  std::size_t count = 0;
+  for (const std::string& one : *known | std::views::filter(like_it)) {
+    if (++count <= most_names) text += (count == 1 ? ". It has " : ", ") + one;
+  }
+  if (count > most_names) text += " and " + std::to_string(count - most_names) + " more";
+  throw std::runtime_error(text);
+}
+
+void check_player(const Stroke& stroke) {
+  if (stroke.player >= 1 && stroke.player <= (stroke.tool == place_unit ? neutral_player : last_player)) return;
+  throw std::runtime_error("The player slot is 1 to 10. Units can also be neutral, with slot 11");
+}
+
+void check_tile(const Document& document, int tile) {
+  const auto tiles = static_cast<int>(document.map.tile_count);
+  if (tile >= 0 && tile < tiles) return;
+  throw std::runtime_error("This map has no tile " + std::to_string(tile) + ". Its tiles are 0 to " +
+                           std::to_string(tiles - 1));
+}
+
 // The named feature joins those of the map when it is new there; without a name the number counts.
-int terrain_feature(Document& document, const Stroke& stroke) {
+int terrain_feature(Document& document, const Catalog* catalog, const Stroke& stroke) {
   auto& features = document.map.features;
   if (stroke.feature.empty()) {
     if (stroke.value >= 0 && stroke.value < std::ssize(features)) return stroke.value;
@@ -66,7 +99,10 @@ int terrain_feature(Document& document, const Stroke& stroke) {
   const auto found =
       std::ranges::find_if(features, [&](const auto& one) { return zq::base::same_letters(one.name, stroke.feature); });
   const auto index = found - features.begin();
-  if (found == features.end()) features.push_back({static_cast<zq::u32>(index), stroke.feature});
+  if (found == features.end()) {
+    check_name(catalog ? &catalog->features : nullptr, "feature", stroke.feature);
+    features.push_back({static_cast<zq::u32>(index), stroke.feature});
+  }
   return static_cast<int>(index);
 }
 
@@ -79,10 +115,12 @@ bool inside(const Document& document, int x, int z) {
   return static_cast<unsigned>(x) < document.map.width && static_cast<unsigned>(z) < document.map.height;
 }
 
-void place_objects(Document& document, int schema, int cell_x, int cell_z, const Stroke& stroke) {
+void place_objects(Document& document, const Catalog* catalog, int schema, int cell_x, int cell_z,
+                   const Stroke& stroke) {
   const bool unit = stroke.tool == place_unit;
   const std::string& name = unit ? stroke.unit : stroke.feature;
-  if (name.empty()) throw std::runtime_error(unit ? "Enter a unit definition name" : "Enter a feature definition name");
+  check_name(!catalog ? nullptr : unit ? &catalog->units : &catalog->features, unit ? "unit" : "feature", name);
+  if (unit) check_player(stroke);
   const std::string_view kind = unit ? "units" : "features";
   std::set<Place> taken;
   if (const Node* group = document.schema(schema).find(kind)) {
@@ -101,6 +139,33 @@ void place_objects(Document& document, int schema, int cell_x, int cell_z, const
       }
     }
   }
+}
+
+// The commander who waits on the old start comes along.
+void move_start(Document& document, int schema, int player, Place to) {
+  const Node* start = start_of(document.schema(schema), player);
+  const Place from = start ? place_of("specials", *start) : to;
+  document.place_start(schema, player, static_cast<int>(to.x), static_cast<int>(to.z));
+  Node* units = document.schema(schema).find("units");
+  if (!units) return;
+  for (Node& unit : units->children) {
+    if (player_of(unit) != player || place_of("units", unit) != from) continue;
+    unit.set("XPos", std::to_string(to.x));
+    unit.set("ZPos", std::to_string(to.z));
+  }
+}
+
+// As far as strokes and texts change it.
+bool same(const State& a, const State& b) {
+  const auto texts = [](const State& state) {
+    return std::tie(state.mission, state.map_id, state.briefing, state.faction, state.following);
+  };
+  const auto ground = [](const State& state) {
+    return std::tie(state.map.version, state.map.sea_level, state.map.tile_map);
+  };
+  const auto cell = [](const auto& one) { return std::tie(one.height, one.feature, one.metal); };
+  return texts(a) == texts(b) && ground(a) == ground(b) && a.map.features.size() == b.map.features.size() &&
+         std::ranges::equal(a.map.attributes, b.map.attributes, {}, cell, cell);
 }
 
 void add_tiles(Document& document, const zq::formats::tnt::Map& other, std::string source) {
@@ -145,35 +210,31 @@ Settings Controller::settings() const {
   return settings;
 }
 
-void Controller::apply_text(std::string_view source, std::string briefing, const Settings& settings,
-                            bool apply_settings) {
-  take_texts(source, std::move(briefing), apply_settings ? settings : this->settings(), Unusable::refused);
-}
-
-void Controller::apply_sound_text(std::string_view source, std::string briefing, const Settings& settings) {
-  take_texts(source, std::move(briefing), settings, Unusable::left_out);
-}
-
-void Controller::take_texts(std::string_view source, std::string briefing, const Settings& settings,
-                            Unusable unusable) {
+std::vector<Unusable> Controller::apply_text(std::string_view source, std::string briefing, const Settings& settings,
+                                             bool apply_settings) {
   State edited = document;
   edited.mission = parse_mission(source);
   edited.briefing = std::move(briefing);
   const auto take = [&, before = this->settings()](auto member, const auto& store) {
-    if (settings.*member == before.*member) return;
-    try {
-      store(settings.*member);
-    } catch (const std::runtime_error&) {
-      if (unusable == Unusable::refused) throw;
-    }
+    if (apply_settings && settings.*member != before.*member) store(settings.*member);
+  };
+  std::vector<Unusable> unusable;
+  const auto take_text = [&](std::string Settings::*field, const auto& store) {
+    take(field, [&](const std::string& text) {
+      try {
+        store(text);
+      } catch (const std::runtime_error& refusal) {
+        unusable.push_back({field, refusal.what()});
+      }
+    });
   };
   Node& header = edited.mission.child("GlobalHeader");
-  take(&Settings::map_id, [&](const std::string& id) { take_map_id(edited, id); });
-  take(&Settings::faction, [&](const std::string& faction) { take_faction(edited, faction); });
-  take(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
+  take_text(&Settings::map_id, [&](const std::string& id) { take_map_id(edited, id); });
+  take_text(&Settings::faction, [&](const std::string& faction) { take_faction(edited, faction); });
+  take_text(&Settings::following, [&](const std::string& ids) { edited.following = following_of(ids); });
+  take_text(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });
+  take_text(&Settings::description, [&](const std::string& text) { header.set("MissionDescription", text); });
   take(&Settings::water, [&](int level) { edited.map.sea_level = std::clamp(level, 0, 255); });
-  take(&Settings::name, [&](const std::string& name) { header.set("MissionName", name); });
-  take(&Settings::description, [&](const std::string& text) { header.set("MissionDescription", text); });
   for (const auto& [key, member] : schema_numbers) {
     take(member, [&](int number) {
       header.child("Schema " + std::to_string(std::clamp(schema, 0, max_schema))).set(key, std::to_string(number));
@@ -181,6 +242,12 @@ void Controller::take_texts(std::string_view source, std::string briefing, const
   }
   document.checkpoint("Edit mission text and settings");
   static_cast<State&>(document) = std::move(edited);
+  finish_edit();
+  return unusable;
+}
+
+void Controller::finish_edit() {
+  if (document.pending && same(document.pending->state, document)) document.pending.reset();
   document.finish_edit();
 }
 
@@ -193,7 +260,7 @@ void Controller::condition(const std::string& key, std::optional<std::string> va
   refuse_errors(edited.validate());
   document.checkpoint("Edit mission condition");
   document.mission = std::move(edited.mission);
-  document.finish_edit();
+  finish_edit();
 }
 
 void Controller::stroke(int x, int z, const Stroke& given) {
@@ -203,16 +270,17 @@ void Controller::stroke(int x, int z, const Stroke& given) {
   }
   Stroke stroke = given;
   stroke.radius = std::clamp(stroke.radius, 0, max_brush_radius);
-  stroke.player = std::clamp(stroke.player, 1, 10);
-  if (stroke.tool == paint_terrain_feature) stroke.value = terrain_feature(document, stroke);
+  if (stroke.tool == paint_tile) check_tile(document, stroke.value);
+  if (stroke.tool == paint_terrain_feature) stroke.value = terrain_feature(document, catalog.get(), stroke);
   if (const auto brush = brush_of(stroke.tool)) {
     document.apply_brush(*brush, x, z, stroke.radius, stroke.strength, stroke.value, stroke.mirror_x, stroke.mirror_z);
   } else if (stroke.tool == set_player_start) {
-    document.place_start(schema, stroke.player, x * cell_size, z * cell_size);
+    check_player(stroke);
+    move_start(document, schema, stroke.player, {x * cell_size, z * cell_size});
   } else if (stroke.tool == erase_placements) {
     document.delete_placement(schema, x * cell_size, z * cell_size, stroke.radius * cell_size);
   } else {
-    place_objects(document, schema, x, z, stroke);
+    place_objects(document, catalog.get(), schema, x, z, stroke);
   }
 }
 

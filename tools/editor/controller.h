@@ -45,22 +45,28 @@ struct Stroke {
 
 Node parse_mission(std::string_view source);  // refuses what is no mission
 
-// An edit of texts or conditions that is refused changes nothing.
+// A field whose text the document can't take, and what it would take.
+struct Unusable {
+  std::string Settings::*field;
+  std::string advice;
+};
+
+// An edit that is refused changes nothing.
 struct Controller {
   Document document;
   int schema = 0;
   std::shared_ptr<Catalog> catalog = {};
 
   Settings settings() const;
-  // Only the settings that differ from those of the document overrule the source.
-  void apply_text(std::string_view source, std::string briefing, const Settings& settings, bool apply_settings);
-  // The same for a draft that may be half written: settings that can't be used are left out.
-  void apply_sound_text(std::string_view source, std::string briefing, const Settings& settings);
+  // Only the settings that differ from those of the document overrule the source. Those that can't be used are left
+  // out and answered, since a field may be half written.
+  std::vector<Unusable> apply_text(std::string_view source, std::string briefing, const Settings& settings,
+                                   bool apply_settings);
   void condition(const std::string& key, std::optional<std::string> value);  // without a value it is removed
 
   void begin_stroke() { document.checkpoint("Edit terrain and placements"); }
   void stroke(int cell_x, int cell_z, const Stroke& stroke);
-  void end_stroke() { document.finish_edit(); }
+  void end_stroke() { finish_edit(); }
 
   std::vector<Issue> validate() const;
   void import_installed(const std::string& map_file, bool tiles_only);
@@ -69,8 +75,7 @@ struct Controller {
   void adopt(Document other, std::string name);
 
  private:
-  enum class Unusable { refused, left_out };
-  void take_texts(std::string_view source, std::string briefing, const Settings& settings, Unusable unusable);
+  void finish_edit();  // one that changed nothing is no step
 };
 
 }  // namespace kry::editor::native

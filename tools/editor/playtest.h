@@ -7,26 +7,29 @@
 #include <string>
 #include <vector>
 
-#include "base/ascii.h"
 #include "editor/document/document.h"
 
 namespace kry::editor::native {
-
-inline bool for_skirmishes(const Node& schema) { return begins_with(schema.get("Type"), "Network"); }
 
 // Whatever a map for skirmishes holds, there the commanders begin at the starts.
 inline void place_commanders(Document& document, int n) {
   const Node* units = document.schema(n).find("units");
   if (units && !units->children.empty() && !for_skirmishes(document.schema(n))) return;
-  const Node starts = document.schema(n).child("specials");
   for (const int player : {1, 2}) {
-    const std::string what = "StartPos" + std::to_string(player);
-    for (const Node& start : starts.children) {
-      if (!zq::base::same_letters(start.get("SpecialWhat"), what)) continue;
-      const auto [x, z] = place_of("specials", start);
-      const bool core = (player == 1) == (document.faction == "CORE");
-      document.place_unit(n, core ? "CORCOM" : "ARMCOM", player, static_cast<int>(x), static_cast<int>(z));
-    }
+    const Node* start = start_of(document.schema(n), player);
+    if (!start) continue;
+    const auto [x, z] = place_of("specials", *start);
+    const bool core = (player == 1) == (document.faction == "CORE");
+    document.place_unit(n, core ? "CORCOM" : "ARMCOM", player, static_cast<int>(x), static_cast<int>(z));
+  }
+}
+
+// A mission has two players, so what a map for skirmishes gives to others or to nobody is the computer's.
+inline void gather_units(Node& schema) {
+  Node* units = for_skirmishes(schema) ? schema.find("units") : nullptr;
+  if (!units) return;
+  for (Node& unit : units->children) {
+    if (player_of(unit) > mission_players) unit.set("Player", std::to_string(mission_players));
   }
 }
 
@@ -34,6 +37,7 @@ inline void place_commanders(Document& document, int n) {
 inline Document playtest_copy(Document document, int shown_schema) {
   if (!document.find_schema(shown_schema)) return document;
   place_commanders(document, shown_schema);
+  gather_units(document.schema(shown_schema));
   const Node shown = document.schema(shown_schema);
   const auto is_difficulty = [](const Node& section) {
     return begins_with(section.name, "Schema ") && !for_skirmishes(section);

@@ -13,6 +13,8 @@ using std::to_string;
 constexpr unsigned least_side = 16, most_side = 1024;
 constexpr std::uint8_t first_height = 32, first_colour = 32;
 
+std::string start_name(int player) { return "StartPos" + to_string(player); }
+
 void set_all(Node& node, std::initializer_list<std::pair<const char*, std::string>> values) {
   for (const auto& [key, value] : values) node.set(key, value);
 }
@@ -41,12 +43,22 @@ const Node* State::find_schema(int n) const {
   return header ? header->find("Schema " + to_string(n)) : nullptr;
 }
 
-void State::add_source(std::string text) {
-  for (std::size_t i = 0; i < text.size(); ++i) {
-    const bool opens_comment = i > 0 && text[i - 1] == '/' && (text[i] == '/' || text[i] == '*');
-    if (opens_comment || text[i] == ';' || text[i] == '\0') text[i] = '_';
-  }
-  sources.push_back(std::move(text));
+void State::add_source(std::string text) { sources.push_back(without_delimiters(std::move(text), '_')); }
+
+int player_of(const Node& unit) {
+  const int player = unit.number("Player", 1);
+  return player == 0 ? 1 : player;
+}
+
+bool for_skirmishes(const Node& schema) { return begins_with(schema.get("Type"), "Network"); }
+
+const Node* start_of(const Node& schema, int player) {
+  const Node* specials = schema.find("specials");
+  if (!specials) return nullptr;
+  const auto found = std::ranges::find_if(specials->children, [&](const Node& one) {
+    return zq::base::same_letters(one.get("SpecialWhat"), start_name(player));
+  });
+  return found == specials->children.end() ? nullptr : &*found;
 }
 
 Place place_of(std::string_view kind, const Node& entry, int fallback) {
@@ -95,12 +107,9 @@ Document Document::create(unsigned width, unsigned height) {
 }
 
 void Document::place_start(int n, int player, int x, int z) {
-  Node& specials = schema(n).child("specials");
-  const std::string what = "StartPos" + to_string(player);
-  const auto found = std::ranges::find_if(
-      specials.children, [&](const Node& one) { return zq::base::same_letters(one.get("SpecialWhat"), what); });
-  set_all(found != specials.children.end() ? *found : specials.child("Start" + to_string(player)),
-          {{"SpecialWhat", what}, {"XPos", to_string(x)}, {"ZPos", to_string(z)}});
+  Node* const found = const_cast<Node*>(start_of(schema(n), player));
+  set_all(found ? *found : schema(n).child("specials").child("Start" + to_string(player)),
+          {{"SpecialWhat", start_name(player)}, {"XPos", to_string(x)}, {"ZPos", to_string(z)}});
 }
 
 // A name that cannot be written leaves no half entry behind.

@@ -31,8 +31,14 @@ struct State {
 
   const Node* find_header() const { return mission.find("GlobalHeader"); }
   const Node* find_schema(int n) const;
-  void add_source(std::string text);  // without what a manifest could not hold
+  void add_source(std::string text);
 };
+
+// Players of a schema's units. A mission is played by the first two; nobody's are neutral.
+inline constexpr int mission_players = 2, last_player = 10, neutral_player = 11;
+int player_of(const Node& unit);
+bool for_skirmishes(const Node& schema);
+const Node* start_of(const Node& schema, int player);
 
 // What a schema places, each in a section of its own.
 inline constexpr std::string_view placement_kinds[] = {"units", "features", "specials"};

@@ -14,7 +14,8 @@ using zq::base::same_letters;
 
 void scalar(std::string_view text) {
   for (const std::string_view reserved : {std::string_view{";"}, {"\0", 1}, {"//"}, {"/*"}}) {
-    if (text.find(reserved) != text.npos) throw std::runtime_error("A text field contains a reserved TDF delimiter");
+    if (text.find(reserved) == text.npos) continue;
+    throw std::runtime_error("A text field contains a reserved TDF delimiter: " + std::string{reserved});
   }
 }
 
@@ -105,6 +106,15 @@ Node Node::parse(std::string_view text) {
 
 bool begins_with(std::string_view text, std::string_view start) {
   return same_letters(text.substr(0, start.size()), start);
+}
+
+std::string without_delimiters(std::string text, char stand_in) {
+  for (std::size_t i = 0; i < text.size(); ++i) {
+    const bool opens_comment = i > 0 && text[i - 1] == '/' && (text[i] == '/' || text[i] == '*');
+    if (opens_comment || text[i] == '\0') text[i] = '_';
+    if (text[i] == ';') text[i] = stand_in;
+  }
+  return text;
 }
 
 bool valid_identifier(std::string_view text) {

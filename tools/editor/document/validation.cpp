@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "editor/document/document.h"
+#include "present/text/game-text.h"
 #include "sim/rules/scenario/scenario.h"
 
 namespace kry::editor {
@@ -11,7 +12,7 @@ namespace {
 namespace scenario = zq::sim::scenario;
 namespace tnt = zq::formats::tnt;
 
-constexpr int neutral_player = 11, max_step_height = 16, least_start_cells = 9;
+constexpr int max_step_height = 16, least_start_cells = 9;
 
 struct Definition final : scenario::DefinitionHost {
   const Node& header;
@@ -63,6 +64,7 @@ struct Validation {
   struct Seen {
     std::set<Place> taken;
     std::set<int> start_regions;
+    std::set<int> players;  // who has units
     int starts = 0;
   };
 
@@ -87,6 +89,9 @@ struct Validation {
     if (refusal != scenario::DefinitionError::none) error(scenario::definition_error_text(refusal));
     if (document.map.sea_level > 255) error("Sea level must be between 0 and 255");
     check_names(conditions);
+    check_letters("Mission name", header->get("MissionName"));
+    check_letters("Description", header->get("MissionDescription"));
+    check_letters("Briefing", document.briefing);
 
     const Regions regions{document.map};
     for (const Node& section : header->children) {
@@ -111,6 +116,36 @@ struct Validation {
     }
   }
 
+  // What is still UTF-8 has no place in the game's code page.
+  void check_letters(const std::string& field, std::string_view text) {
+    std::string strange;
+    while (!text.empty()) {
+      const auto letter = zq::present::utf8_sequence(text);
+      const std::string_view bytes = text.substr(0, letter ? letter->length : 1);
+      if (letter && strange.find(bytes) == strange.npos) strange += ' ' + std::string{bytes};
+      text.remove_prefix(bytes.size());
+    }
+    if (!strange.empty()) warn(field + ": the game cannot show" + strange);
+  }
+
+  void check_players(const Node& schema, const std::set<int>& players) {
+    if (for_skirmishes(schema)) {
+      if (!players.empty()) warn(schema.name + ": units of a skirmish map appear only with a mod that places them");
+      for (const int player : players) {
+        if (player <= last_player && !start_of(schema, player)) leave_out(schema, player, "who has no start");
+      }
+      return;
+    }
+    for (const int player : players) {
+      if (player > mission_players) leave_out(schema, player, "since a mission has players 1 and 2 only");
+    }
+  }
+
+  void leave_out(const Node& schema, int player, const std::string& why) {
+    warn(schema.name + ": the game leaves out the units of player " + std::to_string(player) +
+         (player == neutral_player ? " (neutral), " : ", ") + why);
+  }
+
   void check_schema(const Node& schema, const Regions& regions) {
     Seen seen;
     for (const std::string_view kind : placement_kinds) {
@@ -118,7 +153,8 @@ struct Validation {
       if (!group) continue;
       for (const Node& entry : group->children) check_placement(schema.name, kind, entry, regions, seen);
     }
-    if (begins_with(schema.get("Type"), "network") && seen.starts < 2) {
+    check_players(schema, seen.players);
+    if (for_skirmishes(schema) && seen.starts < 2) {
       error(schema.name + ": multiplayer needs at least two start positions");
     }
     if (seen.start_regions.size() > 1) {
@@ -141,8 +177,10 @@ struct Validation {
     const bool unit = kind == "units";
     const std::string name = entry.get(unit ? "UnitName" : "FeatureName");
     if (lookup && !name.empty() && !lookup(unit ? "unit" : "feature", name)) error("Missing reference: " + name);
-    if (const int player = entry.number("Player", 1); unit && (player < 0 || player > neutral_player)) {
+    if (const int player = player_of(entry); unit && (player < 1 || player > neutral_player)) {
       error("Unit player must be from 0 through 11 (0 aliases player 1, 11 is neutral)");
+    } else if (unit) {
+      seen.players.insert(player);
     }
     if (!begins_with(entry.get("SpecialWhat"), "StartPos")) return;
 

@@ -53,6 +53,7 @@ void App::notified(int control, forms::Notice notice) {
   if (refreshing) return;
   if (control == id::main_tabs || control == id::side_tabs) return show_tabs();
   if (notice == forms::Notice::changed && draft_control(control)) {
+    if (replace_delimiters(control)) return;
     draft_changed = true;
     header_changed |= control != id::source_edit && control != id::briefing_edit;
   } else if (control == id::schema_list && !busy) {
@@ -62,6 +63,16 @@ void App::notified(int control, forms::Notice notice) {
   } else {
     command(control);
   }
+}
+
+// At once, so that a map can always be worked on and saved with all that was written. A new text is told again.
+bool App::replace_delimiters(int control) {
+  if (control != fields.at("name") && control != fields.at("description")) return false;
+  const std::string text = window.text(control), usable = without_delimiters(text, ',');
+  if (text == usable) return false;
+  window.set_text(control, usable);
+  report("The game's files end a text at ; and begin a comment with // or /*, so another letter stands there");
+  return true;
 }
 
 bool App::draft_control(int control) const {

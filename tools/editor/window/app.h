@@ -54,6 +54,7 @@ enum : int {
   conditions,
   preview = 400,
   status = 500,
+  pointed_cell,
   first_field = 1000,
   first_label = 2000,
 };
@@ -75,6 +76,7 @@ struct Draft {
   std::string source, briefing;
   native::Settings settings;
   bool with_settings = false;
+  std::map<int, std::string> unusable = {};  // fields that can't be read, and why
 };
 
 struct App {
@@ -94,6 +96,7 @@ struct App {
 
   bool refreshing = false;  // what the controls tell meanwhile is not the user's doing
   bool draft_changed = false, header_changed = false;
+  std::map<int, std::string> unusable;  // fields that the document can't take, and why; they keep their text
 
   bool stroking = false, orbiting = false, panning = false;
   forms::PointerEvent last_pointer;
@@ -128,6 +131,7 @@ struct App {
   ~App();
   void initialize();
   void notified(int control, forms::Notice notice);
+  bool replace_delimiters(int control);
   bool draft_control(int control) const;
   void switch_schema();
   void report(std::string_view text);
@@ -147,9 +151,8 @@ struct App {
   std::string read(const std::string& key) const;
   int integer(const std::string& key) const;
   int selection(int list) const;
-  enum class BadNumber { refused, left_out };
-  native::Settings read_settings(BadNumber bad_number) const;  // fields that nobody changed are the document's own
-  Draft read_draft(BadNumber bad_number = BadNumber::refused) const;
+  Draft read_draft() const;
+  std::map<int, std::string> apply(const Draft& draft, native::Controller& to) const;  // what can't be used
   std::string read_condition() const;
 
   // pointer.cpp

@@ -180,6 +180,18 @@ void replace_document(App& app, int control) {
   control == id::new_map ? new_map(app) : control == id::open ? open_project(app) : import_terrain(app);
 }
 
+bool uses_texts(int control) {
+  return control == id::save || control == id::save_as || control == id::export_package || control == id::playtest ||
+         control == id::validate || control == id::apply_edits;
+}
+
+void tell_unusable(App& app) {
+  if (app.unusable.empty()) return;
+  std::string text;
+  for (const auto& [field, advice] : app.unusable) text += advice + ".\n";
+  app.failure(text + "Until then the map keeps what was there before.");
+}
+
 void work_on_document(App& app, int control) {
   switch (control) {
     case id::save:
@@ -224,7 +236,9 @@ void App::command(int control) {
   try {
     if (control == id::new_map || control == id::open || control == id::import_tnt)
       return replace_document(*this, control);
-    if (commit()) work_on_document(*this, control);
+    if (!commit()) return;
+    if (uses_texts(control)) tell_unusable(*this);
+    work_on_document(*this, control);
   } catch (const std::exception& error) {
     failure(error.what());
   }
@@ -233,8 +247,7 @@ void App::command(int control) {
 bool App::commit() {
   if (!draft_changed) return true;
   try {
-    const Draft draft = read_draft();
-    controller.apply_text(draft.source, draft.briefing, draft.settings, draft.with_settings);
+    unusable = apply(read_draft(), controller);
   } catch (const std::exception& error) {
     failure(error.what());
     return false;

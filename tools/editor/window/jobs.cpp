@@ -54,7 +54,7 @@ void App::complete() {
   if (ended.apply_result) {
     controller = std::move(*edited);
     if (built) terrain_preview = std::move(*built), picture_outdated = true, picture_due = false;
-    if (ended.reset_camera) reset_view();
+    if (ended.reset_camera) unusable.clear(), reset_view();
     refresh();
   }
   report(ended.label + " complete" + (preview.software_device() ? "; Direct3D software preview" : ""));

@@ -8,7 +8,7 @@ namespace {
 
 using forms::Kind;
 
-constexpr int conditions_height = 300;
+constexpr int conditions_height = 300, cell_width = 420;
 constexpr std::size_t max_text_length = 16u << 20, max_field_length = 16384;
 constexpr const char* tool_bar[] = {"New",      "Open", "Import TNT", "Save",     "Save as",     "Export",
                                     "Playtest", "Undo", "Redo",       "Validate", "Apply edits", "Cancel work"};
@@ -43,7 +43,7 @@ void fill_brush_page(Page page) {
   page.field("radius", "Brush radius (cells, 0-64)", "3");
   page.field("strength", "Strength (1-255)", "2");
   page.field("value", "Height / metal / tile / feature index", "32");
-  page.field("player", "Player slot (1-10)", "1");
+  page.field("player", "Player slot (1-10; units: 11 is neutral)", "1");
   page.field("unit", "Unit definition", "ARMCOM");
   page.field("feature", "Feature definition");
   page.add(id::mirror_x, Kind::check, "Mirror X");
@@ -104,6 +104,7 @@ void App::create_controls() {
   fill_objectives_page({*this, pages[2]});
   fill_content_page({*this, pages[3]});
   window.add(id::status, Kind::label, {});
+  window.add(id::pointed_cell, Kind::label, {});
 }
 
 void App::lay_out(int width, int height) {
@@ -122,7 +123,8 @@ void App::lay_out(int width, int height) {
       y += row + 4;
     }
   }
-  window.place(id::status, {10, height - 26, width - 20, 22});
+  window.place(id::status, {10, height - 26, width - cell_width - 20, 22});
+  window.place(id::pointed_cell, {width - cell_width, height - 26, cell_width - 10, 22});
   show_tabs();
 }
 

@@ -1,6 +1,7 @@
 // The preview under the pointer: strokes on the terrain, and moves of the camera.
 #include <algorithm>
 #include <cmath>
+#include <sstream>
 #include <utility>
 
 #include "editor/window/app.h"
@@ -35,7 +36,30 @@ void press_left(App& app, const PointerEvent& event) {
   app.stroke(event.x, event.y);
 }
 
+std::pair<int, int> cell_of(const render::Vec3& ground) {
+  return {static_cast<int>(std::lround(ground.x / cell_size)), static_cast<int>(std::lround(ground.z / cell_size))};
+}
+
+// What objectives and the Brush page ask for.
+std::string describe_cell(const zq::formats::tnt::Map& map, int x, int z) {
+  const auto& cell = map.attributes[z * map.width + x];
+  std::ostringstream text;
+  text << "Cell " << x << ", " << z << " (position " << x * cell_size << ", " << z * cell_size << "): height "
+       << int{cell.height} << ", tile " << map.tile_map[z / 2 * map.tiles_across + x / 2];
+  if (cell.feature < map.features.size()) text << ", " << map.features[cell.feature].name;
+  return text.str();
+}
+
+void show_cell(App& app, const PointerEvent& event) {
+  const zq::formats::tnt::Map& map = app.controller.document.map;
+  const auto ground = ground_at(app, event.x, event.y);
+  const auto [x, z] = ground ? cell_of(*ground) : std::pair{-1, -1};
+  const bool inside = x >= 0 && z >= 0 && x < static_cast<int>(map.width) && z < static_cast<int>(map.height);
+  app.window.set_text(id::pointed_cell, inside ? describe_cell(map, x, z) : "");
+}
+
 void move(App& app, const PointerEvent& event) {
+  show_cell(app, event);
   if (app.orbiting) {
     app.camera.orbit((event.x - app.last_pointer.x) * radians_a_pixel,
                      (event.y - app.last_pointer.y) * radians_a_pixel);
@@ -110,8 +134,9 @@ bool App::pointed(const PointerEvent& event) {
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
   if (!ground) return;
+  const auto [cell_x, cell_z] = cell_of(*ground);
   controller.stroke(
-      static_cast<int>(std::lround(ground->x / cell_size)), static_cast<int>(std::lround(ground->z / cell_size)),
+      cell_x, cell_z,
       {selection(id::tool_list), integer("radius"), integer("strength"), integer("value"), integer("player"),
        window.at(id::mirror_x).checked, window.at(id::mirror_z).checked, read("unit"), read("feature")});
   report("Terrain stroke in progress; release to rebuild preview");

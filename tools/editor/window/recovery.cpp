@@ -73,9 +73,10 @@ void App::autosave() {
   try {
     native::Controller copy = controller;
     if (draft_changed) {
-      const Draft draft = read_draft(BadNumber::left_out);
+      Draft draft = read_draft();
       if (is_mission(draft.source)) sound_source = draft.source;
-      copy.apply_sound_text(sound_source, draft.briefing, draft.settings);
+      draft.source = sound_source;
+      apply(draft, copy);
     }
     recovery_writer = std::thread{[this, document = std::move(copy.document)]() mutable {
       try {

@@ -92,10 +92,13 @@ void App::show_texts() {
   window.set_text(id::source_edit, shown(sound_source));
   window.set_text(id::briefing_edit, shown(controller.document.briefing));
   const Settings settings = controller.settings();
-  for (const auto& [key, member] : text_fields) write(key, shown(settings.*member));
-  for (const auto& [key, member] : number_fields) write(key, std::to_string(settings.*member));
+  const auto show = [this](const std::string& key, const std::string& text) {
+    if (!unusable.contains(fields.at(key))) write(key, text);
+  };
+  for (const auto& [key, member] : text_fields) show(key, shown(settings.*member));
+  for (const auto& [key, member] : number_fields) show(key, std::to_string(settings.*member));
   window.title(read("name") + " | " + program_title);
-  draft_changed = header_changed = false;
+  draft_changed = header_changed = !unusable.empty();
 }
 
 void App::show_condition() {
@@ -125,33 +128,40 @@ int App::integer(const std::string& key) const {
   int number = 0;
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
   if (error != std::errc{} || end != text.data() + text.size()) {
-    throw std::runtime_error("Enter a whole number in each numeric field");
+    throw std::runtime_error("Enter a whole number in \"" +
+                             window.text(fields.at(key) - id::first_field + id::first_label) + '"');
   }
   return number;
 }
 
-Settings App::read_settings(BadNumber bad_number) const {
-  Settings settings = controller.settings();
-  for (const auto& [key, member] : text_fields) {
-    if (read(key) != shown(settings.*member)) settings.*member = stored(read(key));
-  }
-  for (const auto& [key, member] : number_fields) {
-    try {
-      settings.*member = integer(key);
-    } catch (const std::runtime_error&) {
-      if (bad_number == BadNumber::refused) throw;
-    }
-  }
-  return settings;
-}
-
-Draft App::read_draft(BadNumber bad_number) const {
-  Draft draft{stored(window.text(id::source_edit)), stored(window.text(id::briefing_edit)), read_settings(bad_number),
+// Fields that nobody changed are the document's own.
+Draft App::read_draft() const {
+  Draft draft{stored(window.text(id::source_edit)), stored(window.text(id::briefing_edit)), controller.settings(),
               header_changed};
   if (std::max(draft.source.size(), draft.briefing.size()) > max_text_bytes) {
     throw std::runtime_error("Text exceeds the editor size limit");
   }
+  for (const auto& [key, member] : text_fields) {
+    if (read(key) != shown(draft.settings.*member)) draft.settings.*member = stored(read(key));
+  }
+  for (const auto& [key, member] : number_fields) {
+    try {
+      draft.settings.*member = integer(key);
+    } catch (const std::runtime_error& refusal) {
+      draft.unusable[fields.at(key)] = refusal.what();
+    }
+  }
   return draft;
+}
+
+std::map<int, std::string> App::apply(const Draft& draft, native::Controller& to) const {
+  auto result = draft.unusable;
+  for (const auto& [field, advice] : to.apply_text(draft.source, draft.briefing, draft.settings, draft.with_settings)) {
+    result[fields.at(
+        std::ranges::find(text_fields, field, &std::pair<const char*, std::string Settings::*>::second)->first)] =
+        advice;
+  }
+  return result;
 }
 
 std::string App::read_condition() const { return stored(read("condition")); }
