@@ -66,6 +66,12 @@ TEST_F(WorkbenchProgram, ACaptureSequenceIsTheSameEachTime) {
   EXPECT_EQ(run({"--self-test", "a"}), 1);
 }
 
+TEST_F(WorkbenchProgram, ACaptureSequenceIsOfTheUnitThatIsNamed) {
+  ASSERT_EQ(run({"--unit", "armpw", "--snapshot-size", "16x16", "--self-test", "a"}), 0) << output;
+  const auto table = test::read_file(home / "a/capture.tsv");
+  EXPECT_THAT(std::string(table.begin(), table.end()), HasSubstr("rest.png\tarmpw\t"));
+}
+
 TEST_F(WorkbenchProgram, AModsUnitIsShownByItsOwnModel) {
   fs::create_directories(home / "mod/units");
   std::ofstream{home / "mod/units/newpw.fbi"} << "[UNITINFO]\n{\n  Objectname=ARMPW;\n}\n";
@@ -182,6 +188,8 @@ TEST_F(WorkbenchWindow, FollowsALinkedGameUntilItIsKilled) {
   ASSERT_TRUE(bench.select("armpw", error));
   window.click(id::follow);
   EXPECT_TRUE(hand.until([&] { return shown.model->key == "armcom"; }));
+  const forms::Control& list = window.at(id::unit_list);
+  EXPECT_THAT(list.items.at(list.selection), testing::StartsWith("armcom"));
   EXPECT_TRUE(status_shows("Linked game: "));
 
   game.program.signal(SIGKILL);

@@ -37,17 +37,19 @@ bool write_new_file(const fs::path& path, const Bytes& bytes, std::string& error
 // Works the controls as a user would. A failure is thrown.
 class Sequence {
  public:
-  Sequence(WindowsWorkbench& bench, fs::path folder, unsigned width, unsigned height)
+  Sequence(WindowsWorkbench& bench, fs::path folder, unsigned width, unsigned height, std::string unit)
       : bench_(bench),
         window_(bench.window()),
         shown_(bench.controller()),
         folder_(std::move(folder)),
         width_(width),
-        height_(height) {}
+        height_(height),
+        unit_(std::move(unit)) {}
 
   void run() {
     row("image", "unit", "tick", "detail", "team", "smoke");
     sweep_catalog();
+    if (!unit_.empty()) require(bench_.select(unit_, error_));
     capture("rest");
     walk(id::detail, "detail-", {0, 1, 2});
     walk(id::team, "team-", {0, 3, 6}, 6);
@@ -126,6 +128,7 @@ class Sequence {
   Controller& shown_;
   const fs::path folder_;
   const unsigned width_, height_;
+  const std::string unit_;
   std::ostringstream table_;
   std::string error_;
 };
@@ -145,7 +148,8 @@ bool WindowsWorkbench::snapshot(const fs::path& file, unsigned width, unsigned h
   return write_new_file(file, encoded, error);
 }
 
-bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, unsigned height, std::string& error) {
+bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, unsigned height, std::string& error,
+                                        const std::string& unit) {
   if (!controller_.unit) return refuse(error, "Select a unit before running a capture sequence.");
   if (std::min(width, height) < least_picture_side || std::max(width, height) > most_picture_side) {
     return refuse(error, "Capture dimensions must be between 16 and 4096 pixels.");
@@ -156,7 +160,7 @@ bool WindowsWorkbench::capture_sequence(const fs::path& folder, unsigned width, 
   }
   set_playing(false);
   try {
-    Sequence{*this, folder, width, height}.run();
+    Sequence{*this, folder, width, height, unit}.run();
   } catch (const std::exception& failure) {
     return refuse(error, failure.what());
   }

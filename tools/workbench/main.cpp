@@ -60,7 +60,7 @@ int run_hidden(const WindowsOptions& options) {
   const auto& shown = bench.controller().model;
   if (single && shown && !shown->model) return fail("No picture: there is no model to show.", failed);
   if (!(single ? bench.snapshot(options.snapshot, options.width, options.height, error)
-               : bench.capture_sequence(options.self_test, options.width, options.height, error))) {
+               : bench.capture_sequence(options.self_test, options.width, options.height, error, options.unit))) {
     return fail(error, failed);
   }
   std::cout << "Shared-renderer " << (single ? "snapshot" : "capture sequence") << " written.\n";

@@ -186,8 +186,15 @@ bool WindowsWorkbench::select(std::string_view key, std::string& error) {
   } catch (const std::exception& failure) {
     error = failure.what();  // of its script; the unit before it is gone all the same
   }
+  mark_unit();
   refresh();
   return selected;
+}
+
+// The list may be filtered, or the game may have chosen the unit.
+void WindowsWorkbench::mark_unit() {
+  const auto row = controller_.model ? std::ranges::find(visible_keys_, controller_.model->key) : visible_keys_.end();
+  window_.select(id::unit_list, row == visible_keys_.end() ? -1 : static_cast<int>(row - visible_keys_.begin()));
 }
 
 void WindowsWorkbench::report(std::string_view text) {
@@ -218,8 +225,8 @@ void WindowsWorkbench::filter_units() {
   visible_keys_ = controller_.filter(window_.text(id::filter));
   std::vector<std::string> lines;
   for (const std::string& key : visible_keys_) lines.push_back(key + "  " + controller_.catalog->title(key).first);
-  window_.select(id::unit_list, -1);
   window_.set_items(id::unit_list, std::move(lines));
+  mark_unit();
 }
 
 std::size_t WindowsWorkbench::selection(int list) const { return std::max(window_.at(list).selection, 0); }

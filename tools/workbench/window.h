@@ -77,7 +77,9 @@ class WindowsWorkbench {
 
   // captures.cpp. Neither replaces anything; the sequence leaves the workbench as its last frame shows it.
   bool snapshot(const std::filesystem::path& file, unsigned width, unsigned height, std::string& error);
-  bool capture_sequence(const std::filesystem::path& folder, unsigned width, unsigned height, std::string& error);
+  // After the catalogue it shows `unit`, or the last one.
+  bool capture_sequence(const std::filesystem::path& folder, unsigned width, unsigned height, std::string& error,
+                        const std::string& unit = {});
 
   // commands.cpp; a visible window calls it 60 times a second.
   void timer();
@@ -91,6 +93,7 @@ class WindowsWorkbench {
   void paint();
   void draw() { window_.repaint(id::preview); }
   void filter_units();
+  void mark_unit();
   std::size_t selection(int list) const;
   int number(int field, int least, int most) const;
 
