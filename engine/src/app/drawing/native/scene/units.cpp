@@ -1,5 +1,6 @@
 // Units in the scene, with the glow of their construction and the frame of their selection.
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/native/scene/capture.h"
 #include "app/drawing/native/wreckage/wreckage.h"
 #include "data/legacy-defs.h"
@@ -30,13 +31,16 @@ void show_construction(const Capture& capture, const model::ModelRef& ref, Model
   placement.build_colour = render::palette_tint(state.palette, bands.outline);
 }
 
-// As high as the flat view has it, but never in the ground.
+// As high as the flat view has it, but never in the ground. Who stands there himself sees it around the feet.
 void add_selection_box(const Capture& capture, const Unit& unit, const UnitDef& type,
                        const formats::objects3d::Object& root) {
   constexpr render::Vec4 selected{0.1f, 1, 0.2f, 1}, tracked{1, 0.72f, 0.1f, 1};
   const MatchCamera& camera = match_camera(capture.runtime);
   const render::Vec4 colour = camera.tracking && camera.tracked_unit == unit.index ? tracked : selected;
-  const i32 height = std::max(formats::objects3d::selection_bounds(root)[1], 65536);
+  constexpr i32 just_above_ground = 65536;
+  const i32 height = metal_ground_view(capture.runtime)
+                         ? just_above_ground
+                         : std::max(formats::objects3d::selection_bounds(root)[1], just_above_ground);
   const auto corner = [&](i32 x, i32 z) { return scene_point({unit.x, unit.y, unit.z}) + scene_point({x, height, z}); };
   const std::array corners{corner(type.box_min_x, type.box_min_z), corner(type.box_max_x, type.box_min_z),
                            corner(type.box_max_x, type.box_max_z), corner(type.box_min_x, type.box_max_z)};
