@@ -20,17 +20,18 @@ GafSequence buttons() {
   return pictures("BUTTONS0", out);
 }
 
-// A match writes their captions on the left. Marks on the right tell which of them it is.
+// Their captions tell what they are set to, so that all faces are alike; marks on the right tell how many there are.
+// Captions are on the left in a match.
 GafSequence stage_buttons(int stages) {
   std::vector<Canvas> out;
-  for (const auto& [w, h] : button_sizes)
-    for (int stage = 0; stage < 4; ++stage) {
-      out.push_back(button(w, h, ButtonFace::normal));
-      for (int i = 0; w >= 120 && i < stages; ++i) {
-        const auto x = static_cast<float>(w - 6 * (stages - i) - 3), y = static_cast<float>(h) / 2;
-        paint(out.back(), Box{x, y - 2, x + 4, y + 2}, i == stage ? common_theme().glow : common_theme().face);
-      }
+  for (const auto& [w, h] : button_sizes) {
+    Canvas face = button(w, h, ButtonFace::normal);
+    for (int i = 0; w >= 120 && i < stages; ++i) {
+      const auto x = static_cast<float>(w - 6 * (stages - i) - 3), y = static_cast<float>(h) / 2;
+      paint(face, Box{x, y - 2, x + 4, y + 2}, common_theme().face);
     }
+    out.insert(out.end(), 4, face);
+  }
   return pictures("stagebuttn" + std::to_string(stages), out);
 }
 
