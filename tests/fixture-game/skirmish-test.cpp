@@ -174,7 +174,7 @@ TEST(Skirmish, ComputersFightTillOneIsLeft) {
 // Each side has each start as often as the other.
 TEST(Skirmish, NeitherSideNorStartHasTheUpperHand) {
   if (!std::getenv("ZQ_FULL_LENGTH")) GTEST_SKIP() << "a few matches would say nothing";
-  u32 all = 0, all_by_arm = 0;
+  u32 all = 0, all_by_arm = 0, all_from_first_start = 0;
   for (const std::string& map : maps_to_play()) {
     u32 played = 0, by_arm = 0, from_first_start = 0;
     for (u32 seed = 1; seed <= 10; ++seed) {
@@ -186,13 +186,11 @@ TEST(Skirmish, NeitherSideNorStartHasTheUpperHand) {
       }
     }
     std::printf("%-14s ARM wins %u of %u, the first start %u\n", map.c_str(), by_arm, played, from_first_start);
-    for (const u32 won : {by_arm, from_first_start}) {
-      EXPECT_LE(10 * won, 7 * played) << map;
-      EXPECT_GE(10 * won, 3 * played) << map;
-    }
-    all += played, all_by_arm += by_arm;
+    EXPECT_LE(10 * std::max(by_arm, played - by_arm), 7 * played) << map;
+    all += played, all_by_arm += by_arm, all_from_first_start += from_first_start;
   }
-  EXPECT_LE(100 * std::max(all_by_arm, all - all_by_arm), 65 * all) << "ARM " << all_by_arm << " of " << all;
+  for (const u32 won : {all_by_arm, all_from_first_start})
+    EXPECT_LE(100 * std::max(won, all - won), 65 * all) << won << " of " << all;
 }
 
 TEST(Skirmish, ANewcomerWinsOnMedium) {
