@@ -190,8 +190,8 @@ const Row rows[] = {
 
     {"An Ember leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMFLASH")},
     {"A Runner leaves the crowd in which it rests", 0.95, leaves_its_crowd("ARMPW")},
-    {"A Skimmer leaves a loose crowd", 0.9, leaves_a_loose_crowd(nullptr)},
-    {"A Skimmer leaves a loose crowd for a rock", 0.9, leaves_a_loose_crowd("FXRock")},
+    {"A Skimmer leaves a loose crowd", 0.95, leaves_a_loose_crowd(nullptr)},
+    {"A Skimmer leaves a loose crowd for a rock", 0.95, leaves_a_loose_crowd("FXRock")},
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},

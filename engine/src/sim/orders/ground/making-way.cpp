@@ -89,9 +89,11 @@ void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z,
   }
 }
 
+constexpr i32 open_country = 6;  // plots
+
 // The nearest place to which `other` can go, off its own and off the way of `unit`. None for who is shut in himself.
 std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
-  constexpr i32 open_country = 6, side = 2 * open_country + 1;  // plots
+  constexpr i32 side = 2 * open_country + 1;
   const Way here = way_from(unit, other.x, other.z);
   std::array<bool, side * side> seen{};
   std::vector<std::pair<i32, i32>> reached{{0, 0}};
@@ -141,10 +143,15 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
       most = along;
     }
     if (found) return found;
-    for (std::size_t i = first; i < last; ++i) {
-      const zq::Unit& other = match.state.units[crowd[i]];
-      add_resting(match, other, other.footprint_x, other.footprint_z, other.footprint_width, crowd);
-    }
+    const auto add_those_around = [&](i32 border) {
+      for (std::size_t i = first; i < last; ++i) {
+        const zq::Unit& other = match.state.units[crowd[i]];
+        add_resting(match, other, other.footprint_x, other.footprint_z, std::max(border, i32{other.footprint_width}),
+                    crowd);
+      }
+    };
+    add_those_around(0);
+    if (crowd.size() == last) add_those_around(open_country);  // they have room, but no way out of it
     first = last;
   }
   return std::nullopt;
