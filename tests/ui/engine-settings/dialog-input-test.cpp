@@ -99,6 +99,28 @@ TEST(SettingsDialogInput, AFingerPullsTheRowsAlongAndPressesNothingThen) {
   EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::audio)], 20) << "it was lifted";
 }
 
+TEST(SettingsDialogInput, AFingerMovesASliderOnlyAlongItsTrack) {
+  const struct {
+    const char* what;
+    i32 down, x, y;  // where it lands from the track's top, and how far it goes
+    i32 rate, scroll;
+  } cases[] = {{"a tap", 5, 0, 0, 30, 0},
+               {"along the track", 5, 400, 3, 120, 0},
+               {"across it", 5, 3, -20, 60, 20},
+               {"beside it", -3, 3, -20, 60, 20}};
+  for (const auto& c : cases) {
+    SettingsDialog dialog{Page::graphics};
+    dialog.draft.max_fps = 60;
+    const SourceRect track = dialog.find("Maximum frame rate");
+    const i32 x = track.x + 1, y = track.y + c.down;
+    dialog_finger_down(dialog, x, y, 12);
+    if (c.x) dialog_pointer_move(dialog, x + c.x, y + c.y);
+    dialog_pointer_up(dialog, x + c.x, y + c.y);
+    EXPECT_EQ(dialog.draft.max_fps, c.rate) << c.what;
+    EXPECT_EQ(dialog.page_scroll[static_cast<std::size_t>(Page::graphics)], c.scroll) << c.what;
+  }
+}
+
 TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   SettingsDialog dialog{Page::controls};
   dialog_key(dialog, DialogKey::next);

@@ -65,8 +65,14 @@ GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
 }
 
 std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
-  return nearest(runtime, point,
-                 [&](FramePoint at) { return (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, at).gadget; });
+  return nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
+    if (!frontend) return hud_gadget_at(runtime, at).gadget;
+    const auto gadget = frontend_gadget_at(runtime, at).gadget;
+    // Who begins to scroll beside a bar is not to move it.
+    const bool bar = gadget && at != point &&
+                     frontend_view(runtime).resources.layout[*gadget].common.id == ui::gui_layout::kinds::scroll_bar;
+    return bar ? std::nullopt : gadget;
+  });
 }
 
 FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
