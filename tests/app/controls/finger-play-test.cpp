@@ -20,6 +20,7 @@
 #include "checks/touch/touch-run.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -146,6 +147,17 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
     step_match_simulation(runtime);
   EXPECT_EQ(finished("ARMSOLAR"), 1);
   EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {
+  if (!run.phone) return;
+  run.tap(run.unit_point(run.lab));
+  run.open_drawer();
+  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
+  kill_unit(run.match(), run.lab, sim::match_runtime::DeathKind::weapon);
+  for (int tick = 0; tick < 60; ++tick) step_match_simulation(runtime);
+  run.step(16, 5);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none);
 }
 
 TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {

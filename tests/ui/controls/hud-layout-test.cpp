@@ -104,6 +104,17 @@ TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
   });
 }
 
+TEST(TouchLayout, TheBattleStaysInSightBesideTheDrawer) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    HudState hud = busy_hud(view);
+    hud.sheet = Sheet::drawer;
+    hud.drawer_items = 6;
+    const Rect sheet = lay_out(view, hud).sheet;
+    EXPECT_LE(sheet.width * sheet.height, view.width * view.height / 2);
+  });
+}
+
 TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
   on_every_screen([](const Viewport& view) {
     for (const Point corner : {Point{0, 0}, Point{view.width - 1, view.height - 1}}) {

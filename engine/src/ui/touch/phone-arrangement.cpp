@@ -8,12 +8,15 @@ namespace {
 
 constexpr f32 drawer_width = 276;
 
+// On a phone held upright it lies at the foot, so that the battle stays in sight.
+bool drawer_at_foot(const Viewport& view) { return view.safe_area().height > view.safe_area().width; }
+
 // The minimap leaves the buttons below it their room.
 void add_left_column(FrameBuilder& b, const PhoneGeometry& g) {
   constexpr f32 below_minimap = 216;
   const i32 minimap = std::min(b.pt(104), bottom(b.frame.inner) - g.menu.y - b.pt(below_minimap));
   i32 y = g.menu.y;
-  if (b.hud.sheet != Sheet::drawer) b.frame.minimap = {g.column_x, y, minimap, minimap};
+  if (b.hud.sheet != Sheet::drawer || drawer_at_foot(b.view)) b.frame.minimap = {g.column_x, y, minimap, minimap};
   y += minimap + b.pt(8);
   b.add(Control::build, {g.column_x, y, b.pt(104), b.pt(44)});
   y += b.pt(44);
@@ -85,14 +88,30 @@ void add_more_sheet(FrameBuilder& b, const PhoneGeometry& g, i32 floor) {
   b.add(Control::more_action, {second, y, right(panel) - margin - second, b.pt(48)}, Anchor::sheet, 1);
 }
 
-void add_drawer(FrameBuilder& b, i32 floor) {
+void add_drawer(FrameBuilder& b) {
   const Rect safe = b.view.safe_area();
-  const Rect panel = b.frame.sheet = {safe.x, safe.y, b.pt(drawer_width), safe.height};
-  const i32 x = panel.x + b.pt(8), button = b.pt(44), tab = b.pt(84), gap = b.pt(4);
-  i32 y = panel.y + b.pt(8);
+  const bool at_foot = drawer_at_foot(b.view);
+  const i32 margin = b.pt(8), button = b.pt(44), tab = b.pt(84), gap = b.pt(4), heading = b.pt(100);
+  const i32 width = at_foot ? safe.width - 2 * margin : 3 * tab + 2 * gap;
+  // A full page has its place, too, in smaller squares.
+  const i32 count = std::min<i32>(b.hud.drawer_items, most_cells), most = at_foot ? safe.height / 2 : safe.height;
+  i32 columns = std::max(3, (width + gap) / (tab + gap)), cell = std::min(tab, (width - 2 * gap) / 3);
+  i32 captions = b.hud.drawer_offers.empty() ? 0 : b.pt(offer_height);
+  const auto rows = [&] { return std::max(0, most - heading - margin + gap) / std::max(1, cell + gap + captions); };
+  if (columns * rows() < count) captions = 0;
+  while (columns * rows() < count && columns < 6) {
+    ++columns;
+    cell = (width - (columns - 1) * gap) / columns;
+  }
+  const i32 used = std::min(rows(), (count + columns - 1) / columns);
+  const i32 height = at_foot ? heading + std::max(used, 1) * (cell + gap + captions) + margin : safe.height;
+  const Rect panel = b.frame.sheet = {safe.x, bottom(safe) - height, at_foot ? safe.width : b.pt(drawer_width), height};
+
+  const i32 x = panel.x + margin;
+  i32 y = panel.y + margin;
   b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
   if (b.hud.build_pages > 1) {
-    const i32 last = right(panel) - b.pt(8) - button;
+    const i32 last = right(panel) - margin - button;
     b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
     b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
   }
@@ -101,17 +120,7 @@ void add_drawer(FrameBuilder& b, i32 floor) {
   b.add(Control::orders_tab, {x + tab + gap, y, tab, b.pt(36)}, Anchor::sheet);
   b.add(Control::times_five, {x + 2 * (tab + gap), y, button, b.pt(36)}, Anchor::sheet);
 
-  y = panel.y + b.pt(100);
-  // A full page has its place, too, in smaller squares.
-  const i32 width = 3 * tab + 2 * gap, count = std::min<i32>(b.hud.drawer_items, most_cells);
-  i32 columns = 3, cell = tab;
-  i32 captions = b.hud.drawer_offers.empty() ? 0 : b.pt(offer_height);
-  const auto rows = [&] { return std::max(0, floor - y + gap) / std::max(1, cell + gap + captions); };
-  if (columns * rows() < count) captions = 0;
-  while (columns * rows() < count && columns < 6) {
-    ++columns;
-    cell = (width - (columns - 1) * gap) / columns;
-  }
+  y = panel.y + heading;
   const i32 end =
       add_grid(b, b.frame.drawer_cells, std::min(count, columns * rows()), columns, {x, y, cell, cell}, captions);
   b.frame.offers_named = captions > 0;
@@ -121,7 +130,7 @@ void add_drawer(FrameBuilder& b, i32 floor) {
 void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
   const i32 top = g.below_banner + b.pt(8), floor = bottom(b.frame.inner);
   if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g, floor);
-  if (b.hud.sheet == Sheet::drawer) return add_drawer(b, floor);
+  if (b.hud.sheet == Sheet::drawer) return add_drawer(b);
   const i32 beside_column = g.column_right + b.pt(8), end = right(b.frame.inner);
   Rect panel = b.menu_panel(end - beside_column, floor - top);
   if (b.hud.sheet == Sheet::select) {
@@ -146,8 +155,9 @@ void arrange_phone(FrameBuilder& b) {
   add_rail(b, g);
 
   const i32 left = g.column_right + b.pt(12), x1 = g.rail_x - b.pt(12);
-  const i32 x0 = b.hud.sheet == Sheet::drawer ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
-  add_top_strip(b, g, b.hud.sheet == Sheet::drawer ? x0 : g.strip_x);
+  const bool drawer_beside = b.hud.sheet == Sheet::drawer && !drawer_at_foot(b.view);
+  const i32 x0 = drawer_beside ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
+  add_top_strip(b, g, drawer_beside ? x0 : g.strip_x);
   const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
   b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
   b.add_placement(left, x1, x1, bottom(b.frame.inner));

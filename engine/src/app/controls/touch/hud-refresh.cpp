@@ -4,6 +4,7 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/controls/pad/pad-devices.h"
+#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/controls/touch/sheet-gadgets.h"
@@ -144,6 +145,9 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.build_page_shown = page >= 1 && !hud.menu_open;
   hud.build_pages = static_cast<u8>(primary_unit_build_pages(runtime));
   hud.drawer_title = hud.builder_selected ? primary_unit_name(runtime) : "BUILD";
+  const u16 builder = touch_state(runtime).drawer_unit;
+  if (hud.sheet == Sheet::drawer && builder && !hud.builder_selected && pointer_state(runtime).primary_unit != builder)
+    close_sheet(runtime, true);  // whom it was opened for has gone
   const bool drawer = hud.sheet == Sheet::drawer;
   if (drawer && !hud.drawer_orders && page >= 1) hud.drawer_page = static_cast<u8>(page - 1);
   const std::vector<u16> items = drawer ? drawer_sheet_gadgets(runtime) : std::vector<u16>{};
