@@ -1,5 +1,7 @@
 #include "app/drawing/output/frontend-frame.h"
 
+#include <algorithm>
+
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
@@ -13,12 +15,14 @@
 #include "app/drawing/output/window/present-error.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 
 namespace zq::app {
 namespace {
 
 using present::world_renderer::Surface;
+using ui::display_layout::MenuPiece;
 
 void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const u8* gamma) {
   if (layer.format != SDL_PIXELFORMAT_RGB24) {
@@ -33,6 +37,30 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
     pixels = corrected.data();
   }
   layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);
+}
+
+void draw_pieces(Runtime& runtime, TiledTexture& layer, std::span<const MenuPiece> pieces) {
+  const OutputLayers& layers = output_layers(runtime);
+  const f32 finer_x = static_cast<f32>(layers.frontend_width) / 640,
+            finer_y = static_cast<f32>(layers.frontend_height) / 480;
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  layer.set_scale_mode(SDL_SCALEMODE_LINEAR);
+  without_logical_size(renderer, [&] {
+    int width = 0, points = 0, ignored = 0;
+    if (!SDL_GetRenderOutputSize(renderer, &width, &ignored) ||
+        !SDL_GetWindowSize(runtime.sdl.window, &points, &ignored))
+      throw_present_error("SDL_GetRenderOutputSize");
+    const f32 density = static_cast<f32>(width) / static_cast<f32>(std::max(points, 1));
+    for (const auto& [source, window] : pieces) {
+      const SDL_FRect from{static_cast<f32>(source.x) * finer_x, static_cast<f32>(source.y) * finer_y,
+                           static_cast<f32>(source.width) * finer_x, static_cast<f32>(source.height) * finer_y};
+      const SDL_FRect to{static_cast<f32>(window.x) * density, static_cast<f32>(window.y) * density,
+                         static_cast<f32>(window.width) * density, static_cast<f32>(window.height) * density};
+      layer.draw(renderer, &from, &to);
+    }
+    if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");
+  });
+  layer.set_scale_mode(SDL_SCALEMODE_NEAREST);
 }
 
 }  // namespace
@@ -55,7 +83,10 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     layer.ensure(renderer, front_end_layer_format(runtime), layers.frontend_width, layers.frontend_height,
                  render_texture_limit(runtime), SDL_BLENDMODE_NONE);
     upload(runtime, layer, *picture, runtime.state.screen == Screen::match ? nullptr : display_gamma_table(runtime));
-    if (native) {
+    if (const auto pieces = given ? std::vector<MenuPiece>{} : phone_menu_pieces(runtime); !pieces.empty()) {
+      draw_pieces(runtime, layer, pieces);
+      if (native) present_native_frontends_cursor(runtime);
+    } else if (native) {
       draw_native_frame(renderer, layer, SDL_SCALEMODE_LINEAR);
       if (!given) present_native_frontends_cursor(runtime);
     } else if (large) {

@@ -218,6 +218,21 @@ SourceRect settings_menu_button(Runtime& runtime) {
   return button_shown(runtime) ? button_rect(runtime) : SourceRect{};
 }
 
+std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime& runtime) {
+  const auto* dialog = engine_settings_dialog(runtime);
+  if (!dialog || !runtime.settings_menu_host.make().dialog_open) return {};
+  const SourceRect whole = dialog_rect(runtime);
+  const auto on_frame = [&](const SourceRect& r) {
+    const auto scaled = [&](i32 length) { return length * whole.width / dialog_width; };
+    return ui::display_layout::Rect{whole.x + scaled(r.x), whole.y + scaled(r.y), scaled(r.width), scaled(r.height)};
+  };
+  using namespace ui::engine_settings::geometry;
+  if (dialog->question_row != ui::engine_settings::no_question) return {{{on_frame(question_box)}, {}}};
+  constexpr SourceRect heading{7, 0, 466, 28}, list{7, 30, 132, 256}, page{152, 30, 324, 260};
+  return {{{on_frame(list), on_frame(page), on_frame(restore_button), on_frame(cancel_button), on_frame(ok_button)},
+           on_frame(heading)}};
+}
+
 void register_engine_settings_overlays(ScreenRegistry& registry) {
   overlay_register(registry, {.name = "engine_settings_button",
                               .screen = Screen::main_menu,

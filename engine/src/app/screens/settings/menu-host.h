@@ -1,6 +1,9 @@
 // The settings dialog over the menus, and the button that opens it there.
 #pragma once
+#include <optional>
+
 #include "base/numbers.h"
+#include "ui/display-layout/menu-pieces.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 #include "ui/screens/screen-registry.h"
 
@@ -21,6 +24,8 @@ struct EngineSettingsMenuState {
 
 void register_engine_settings_overlays(ScreenRegistry& registry);
 ui::frontend_renderer::SourceRect settings_menu_button(Runtime&);  // empty while it isn't shown
+// Its parts on the frame; nothing while it is closed.
+std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime&);
 bool screen_offers_engine_settings(const Runtime&);
 // From a menu or from a match, wherever it may open now.
 void request_engine_settings(Runtime&);

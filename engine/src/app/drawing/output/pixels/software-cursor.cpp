@@ -10,6 +10,7 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
 #include "app/match/view/pointer/game-cursors.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 
 namespace zq::app {
 namespace {
@@ -56,9 +57,11 @@ void present_stretched_frames_cursor(Runtime& runtime) {
       !SDL_GetRenderLogicalPresentation(renderer, &frame_width, &frame_height, &mode) || frame_height <= 0) {
     return;
   }
+  SDL_FPoint at{runtime.state.pointer_x, runtime.state.pointer_y};
+  point_out_of_phone_menu(runtime, at.x, at.y);
   const f32 narrowing = static_cast<f32>(height) * static_cast<f32>(frame_width) /
                         (static_cast<f32>(width) * static_cast<f32>(frame_height));
-  present_cursor(runtime, {runtime.state.pointer_x, runtime.state.pointer_y}, {narrowing, 1});
+  present_cursor(runtime, at, {narrowing, 1});
 }
 
 void present_framed_pictures_cursor(Runtime& runtime) {

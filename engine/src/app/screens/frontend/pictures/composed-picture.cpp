@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/interface-texts.h"
 
@@ -14,10 +15,11 @@ namespace {
 namespace renderer = ui::frontend_renderer;
 
 // The game's own screens keep their proportions on the window.
-renderer::OutputSize own_screen_size(const Runtime& runtime) {
+renderer::OutputSize own_screen_size(Runtime& runtime) {
   constexpr f32 longest_side = 4096;
   SDL_FRect area{};
-  if (!runtime.sdl.renderer || !SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &area) || area.w <= 0) {
+  if (!runtime.sdl.renderer || !phone_menu_pieces(runtime).empty() ||
+      !SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &area) || area.w <= 0) {
     return presentation_output_size(runtime);
   }
   return {static_cast<u32>(std::clamp(area.w, 640.0f, longest_side)),

@@ -14,6 +14,7 @@
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/game-panels.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
@@ -147,12 +148,16 @@ void present_native_frontends_cursor(Runtime& runtime) {
   if (!end_screen_hides_cursor(runtime)) present_stretched_frames_cursor(runtime);
 }
 
-renderer::OutputSize presentation_output_size(const Runtime& runtime) {
+renderer::OutputSize presentation_output_size(Runtime& runtime) {
   constexpr f64 longest_side = 4096;
   int width = 0, height = 0;
   const bool known = runtime.sdl.renderer && SDL_GetRenderOutputSize(runtime.sdl.renderer, &width, &height);
   if (!known || width <= 0 || height <= 0) width = 1672, height = 941;
-  const f64 scale = std::min(1.0, longest_side / std::max(width, height));
+  if (!phone_menu_pieces(runtime).empty()) {
+    const u32 finer = std::min(width, height) > 640 ? 4 : 2;  // each piece is shown larger than it would be as a whole
+    return {640 * finer, 480 * finer};
+  }
+  const f64 scale = std::min(std::max({1.0, 640.0 / width, 480.0 / height}), longest_side / std::max(width, height));
   return {static_cast<u32>(std::max(640, trunc_i32(width * scale))),
           static_cast<u32>(std::max(480, trunc_i32(height * scale)))};
 }

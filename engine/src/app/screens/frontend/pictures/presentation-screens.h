@@ -37,7 +37,7 @@ bool presentation_menu_shown(Runtime&);
 bool presentation_panel_shown(Runtime&);
 bool native_frontend_shown(Runtime&);
 void present_native_frontends_cursor(Runtime&);
-ui::frontend_renderer::OutputSize presentation_output_size(const Runtime&);
+ui::frontend_renderer::OutputSize presentation_output_size(Runtime&);
 
 // Draws the open screen small, as the front end goes on with it. False when it's one of the game's own.
 bool draw_presentation(Runtime&, std::span<const ui::frontend_renderer::ButtonPresentation> buttons,

@@ -9,6 +9,7 @@
 #include "app/screens/frontend/options-screens.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 
 namespace zq::app {
@@ -47,10 +48,12 @@ std::size_t find_list(Runtime& runtime, std::string_view name) {
 
 // As high as the menus' lists of phones have them.
 void make_room_for_fingers(Runtime& runtime, ui::gui_layout::Layout& layout) {
-  constexpr i32 row_points = 28;
+  constexpr f32 row_points = 28;
   int width = 0, height = 0;
   if (!touch_controls_active(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) || height <= 0) return;
-  const i32 row = row_points * trunc_i32(input_frame_size(runtime).y) / height;
+  const f32 pixels = phone_menu_pieces(runtime).empty() ? input_frame_size(runtime).y / static_cast<f32>(height)
+                                                        : touch_px_per_point(runtime);
+  const i32 row = trunc_i32(row_points * pixels);
   for (ui::gui_layout::Gadget& gadget : layout) {
     if (auto* list = std::get_if<ui::gui_layout::ListBoxFields>(&gadget.fields))
       list->itemheight = static_cast<i16>(std::max<i32>(list->itemheight, row));

@@ -1,0 +1,21 @@
+// Phone menu: how a phone that is held upright shows the front end, whose picture would be too small there as a whole.
+#pragma once
+
+#include <vector>
+
+#include "ui/display-layout/menu-pieces.h"
+
+union SDL_Event;
+
+namespace zq::app {
+
+class Runtime;
+
+// Nothing where the picture is shown as a whole.
+std::vector<ui::display_layout::MenuPiece> phone_menu_pieces(Runtime&);
+
+// From the window, over which the frame is stretched, to the piece of it that is shown there, and back.
+void point_into_phone_menu(Runtime&, u32 event_type, f32& x, f32& y);
+void point_out_of_phone_menu(Runtime&, f32& x, f32& y);
+
+}  // namespace zq::app

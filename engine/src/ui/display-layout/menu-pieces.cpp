@@ -1,0 +1,165 @@
+#include "ui/display-layout/menu-pieces.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace zq::ui::display_layout {
+namespace {
+
+constexpr i32 menu_width = 640, menu_height = 480;
+constexpr i32 near_x = 14, near_y = 8;  // gadgets no farther apart belong together
+constexpr i32 border = 3;               // that a piece has around its gadgets
+constexpr i32 caption_room = 18;        // for what is written above them
+constexpr i32 last_row_room = 46;       // at the foot of a menu, with the buttons that leave it
+constexpr i32 gap = 4;                  // points between pieces
+
+i32 right_of(const Rect& rect) { return rect.x + rect.width; }
+i32 foot_of(const Rect& rect) { return rect.y + rect.height; }
+
+bool beside(const Rect& a, const Rect& b) {
+  return a.x < right_of(b) + near_x && b.x < right_of(a) + near_x && a.y < foot_of(b) + near_y &&
+         b.y < foot_of(a) + near_y;
+}
+
+Rect around(const Rect& a, const Rect& b) {
+  const i32 x = std::min(a.x, b.x), y = std::min(a.y, b.y);
+  return {x, y, std::max(right_of(a), right_of(b)) - x, std::max(foot_of(a), foot_of(b)) - y};
+}
+
+std::vector<Rect> group(std::span<const Rect> gadgets) {
+  std::vector<Rect> groups;
+  for (Rect rect : gadgets) {
+    if (rect.width <= 0 || rect.height <= 0) continue;
+    for (auto other = groups.begin(); other != groups.end();) {
+      if (!beside(rect, *other)) {
+        ++other;
+        continue;
+      }
+      rect = around(rect, *other);
+      groups.erase(other);
+      other = groups.begin();  // it has grown, and may reach those now that it didn't before
+    }
+    groups.push_back(rect);
+  }
+  return groups;
+}
+
+// Columns before rows, each from its beginning.
+void put_in_reading_order(std::span<Rect> groups) {
+  if (groups.size() < 2) return;
+  for (const bool columns : {true, false}) {
+    const auto start = [columns](const Rect& rect) { return columns ? rect.x : rect.y; };
+    const auto end = [columns](const Rect& rect) { return columns ? right_of(rect) : foot_of(rect); };
+    std::ranges::stable_sort(groups, {}, start);
+    i32 reached = end(groups[0]);
+    for (std::size_t i = 1; i < groups.size(); reached = std::max(reached, end(groups[i++]))) {
+      if (start(groups[i]) < reached) continue;
+      put_in_reading_order(groups.first(i));
+      return put_in_reading_order(groups.subspan(i));
+    }
+  }
+}
+
+// With its border, and with what is written above it.
+Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std::optional<Rect>& heading) {
+  i32 top = std::max(0, rect.y - caption_room);
+  if (heading) top = std::max(top, std::min(foot_of(*heading), rect.y));
+  for (const Rect& other : groups) {
+    const bool above = foot_of(other) <= rect.y && other.x < right_of(rect) && rect.x < right_of(other);
+    if (above) top = std::max(top, std::min(foot_of(other) + border, rect.y - border));
+  }
+  const i32 x = std::max(0, rect.x - border), right = std::min(menu_width, right_of(rect) + border);
+  return {x, top, right - x, std::min(menu_height, foot_of(rect) + border) - top};
+}
+
+struct Rows {
+  std::vector<MenuPiece> pieces;
+  std::vector<std::size_t> ends;  // of the rows, among the pieces
+  i32 height = 0;
+};
+
+Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, i32 width) {
+  Rows rows;
+  i32 x = 0, row_height = 0;
+  const auto end_row = [&] {
+    if (x == 0) return;
+    for (std::size_t i = rows.ends.empty() ? 0 : rows.ends.back(); i < rows.pieces.size(); ++i) {
+      rows.pieces[i].window.x += (width - x + gap) / 2;
+    }
+    rows.ends.push_back(rows.pieces.size());
+    rows.height += row_height + gap;
+    x = row_height = 0;
+  };
+  for (std::size_t i = 0; i < sources.size(); ++i) {
+    const Rect& source = sources[i];
+    const f64 own_scale = std::min(scale, f64{1.0 * width} / source.width);
+    const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
+    if (x + w > width || i == last_row) end_row();
+    rows.pieces.push_back({source, {x, rows.height, w, h}});
+    x += w + gap;
+    row_height = std::max(row_height, h);
+  }
+  end_row();
+  return rows;
+}
+
+Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width, i32 height) {
+  constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
+  f64 scale = largest;
+  Rows rows = fill_rows(sources, last_row, scale, width);
+  while (rows.height > height && scale > smallest) rows = fill_rows(sources, last_row, scale -= step, width);
+  return rows;
+}
+
+}  // namespace
+
+std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 height) {
+  std::vector<Rect> groups = group(menu.gadgets);
+  if (groups.empty() || width <= 0 || height <= 0) return {};
+  const i32 foot = foot_of(*std::ranges::max_element(groups, {}, foot_of));
+  const auto last = std::ranges::stable_partition(groups, [&](const Rect& g) { return g.y < foot - last_row_room; });
+  const auto last_row = static_cast<std::size_t>(last.begin() - groups.begin());
+  put_in_reading_order(std::span{groups}.first(last_row));
+  put_in_reading_order(last);
+  const bool picture = menu.heading && menu.heading->width == menu_width;
+  std::vector<Rect> sources;
+  for (const Rect& rect : groups) sources.push_back(with_surroundings(rect, groups, menu.heading));
+
+  const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
+  Rows rows = largest_rows(sources, last_row, width, height - least_heading);
+  i32 top = 0;
+  if (const auto& heading = menu.heading) {
+    const f64 scale = std::min(
+        {f64{1.0 * width} / heading->width, f64{1.0 * std::max(1, height - rows.height)} / heading->height, 1.5});
+    const i32 w = static_cast<i32>(heading->width * scale), h = static_cast<i32>(heading->height * scale);
+    rows.pieces.push_back({*heading, {picture ? (width - w) / 2 : 0, 0, w, h}});
+    top = h;
+  }
+  // What is left lies between the rows.
+  const i32 rest = std::max(0, height - top - rows.height) / static_cast<i32>(rows.ends.size() + 1);
+  std::size_t piece = 0;
+  for (const std::size_t end : rows.ends) {
+    top += rest;
+    for (; piece < end; ++piece) rows.pieces[piece].window.y += top;
+  }
+  return rows.pieces;
+}
+
+const MenuPiece* nearest_piece(std::span<const MenuPiece> pieces, MenuPoint at) {
+  const auto distance = [at](const MenuPiece& piece) {
+    const auto [x, y, w, h] = piece.window;
+    const f32 right = static_cast<f32>(x + w), foot = static_cast<f32>(y + h);
+    return std::hypot(at.x - std::clamp(at.x, static_cast<f32>(x), right),
+                      at.y - std::clamp(at.y, static_cast<f32>(y), foot));
+  };
+  const auto nearest = std::ranges::min_element(pieces, {}, distance);
+  return nearest == pieces.end() ? nullptr : &*nearest;
+}
+
+MenuPoint on_menu(const MenuPiece& piece, MenuPoint at) {
+  const f32 scale = static_cast<f32>(piece.source.width) / static_cast<f32>(std::max(1, piece.window.width));
+  return {static_cast<f32>(piece.source.x) + (at.x - static_cast<f32>(piece.window.x)) * scale,
+          static_cast<f32>(piece.source.y) + (at.y - static_cast<f32>(piece.window.y)) * scale};
+}
+
+}  // namespace zq::ui::display_layout

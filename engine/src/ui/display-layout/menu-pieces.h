@@ -1,0 +1,34 @@
+// Menu pieces: a menu drawn for 640 by 480, cut up and put together again for a phone's window.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "ui/display-layout/match-layout.h"
+
+namespace zq::ui::display_layout {
+
+// Both have the same proportions.
+struct MenuPiece {
+  Rect source;  // in the menu's picture
+  Rect window;  // in points
+};
+
+struct PhoneMenu {
+  std::vector<Rect> gadgets;    // what the player reads and presses
+  std::optional<Rect> heading;  // above all else; it gets the room that is left
+};
+
+// Gadgets that touch or nearly touch stay together. All pieces have one scale, the largest with which they fit, except
+// those that would be wider than the window.
+std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 height);
+
+// From the window to the menu's picture, by the nearest piece.
+struct MenuPoint {
+  f32 x = 0, y = 0;
+};
+const MenuPiece* nearest_piece(std::span<const MenuPiece> pieces, MenuPoint on_window);
+MenuPoint on_menu(const MenuPiece& piece, MenuPoint on_window);
+
+}  // namespace zq::ui::display_layout

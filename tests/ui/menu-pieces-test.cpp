@@ -1,0 +1,73 @@
+#include "ui/display-layout/menu-pieces.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+using namespace zq::ui::display_layout;
+
+namespace {
+
+bool holds(const Rect& outer, const Rect& inner) {
+  return inner.x >= outer.x && inner.y >= outer.y && inner.x + inner.width <= outer.x + outer.width &&
+         inner.y + inner.height <= outer.y + outer.height;
+}
+
+bool apart(const Rect& a, const Rect& b) {
+  return a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y || b.y + b.height <= a.y;
+}
+
+PhoneMenu main_menu() {
+  return {{{24, 340, 284, 44}, {332, 340, 284, 44}, {24, 398, 284, 44}, {332, 398, 284, 44}, {500, 456, 116, 18}},
+          Rect{0, 0, 640, 340}};
+}
+
+// Four players in rows of six, a column of choices, and two buttons below.
+PhoneMenu skirmish() {
+  PhoneMenu menu{{}, Rect{0, 0, 400, 60}};
+  for (int row = 0; row < 4; ++row) {
+    const int y = 93 + 50 * row;
+    menu.gadgets.insert(
+        menu.gadgets.end(),
+        {{45, y, 112, 20}, {163, y, 45, 20}, {214, y, 21, 20}, {241, y, 39, 20}, {286, y, 45, 20}, {337, y, 45, 20}});
+  }
+  for (int row = 0; row < 5; ++row) menu.gadgets.push_back({450, 90 + 40 * row, 120, 20});
+  menu.gadgets.push_back({45, 430, 120, 20});
+  menu.gadgets.push_back({500, 430, 90, 20});
+  return menu;
+}
+
+}  // namespace
+
+TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
+  const struct {
+    const char* what;
+    PhoneMenu menu;
+    int width, height;
+    double least_scale;
+  } cases[] = {{"main menu", main_menu(), 390, 844, 1.25},
+               {"skirmish", skirmish(), 390, 844, 1.1},
+               {"skirmish on a small phone", skirmish(), 320, 568, 0.8}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.what);
+    const auto pieces = arrange_phone_menu(c.menu, c.width, c.height);
+    for (const Rect& gadget : c.menu.gadgets) {
+      const auto piece = std::ranges::find_if(pieces, [&](const MenuPiece& p) { return holds(p.source, gadget); });
+      ASSERT_NE(piece, pieces.end()) << gadget.x << " " << gadget.y;
+      EXPECT_GE(double(piece->window.width) / piece->source.width, c.least_scale) << gadget.x << " " << gadget.y;
+    }
+    for (std::size_t i = 0; i < pieces.size(); ++i) {
+      EXPECT_TRUE(holds({0, 0, c.width, c.height}, pieces[i].window)) << i;
+      for (std::size_t j = 0; j < i; ++j) EXPECT_TRUE(apart(pieces[i].window, pieces[j].window)) << i << " " << j;
+    }
+  }
+}
+
+TEST(MenuPieces, AFingerOnAPieceIsWhereThatIsInTheMenu) {
+  for (const MenuPiece& piece : arrange_phone_menu(main_menu(), 390, 844)) {
+    const MenuPoint middle{piece.window.x + piece.window.width / 2.0f, piece.window.y + piece.window.height / 2.0f};
+    const MenuPoint found = on_menu(*nearest_piece(std::vector{piece}, middle), middle);
+    EXPECT_NEAR(found.x, piece.source.x + piece.source.width / 2.0f, 1);
+    EXPECT_NEAR(found.y, piece.source.y + piece.source.height / 2.0f, 1);
+  }
+}
