@@ -67,11 +67,11 @@ f32 touch_px_per_point(Runtime& runtime) {
 }
 
 bool touch_phone_class(Runtime& runtime) {
-  FramePoint points = input_frame_size(runtime) * (1 / touch_px_per_point(runtime));
   int width = 0, height = 0;
-  if (runtime.sdl.window && SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0) {
-    points = frame_point({width, height}) * (1 / touch_control_scale(runtime));
-  }
+  const bool known =
+      runtime.sdl.window && SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0;
+  const FramePoint points = known ? frame_point({width, height}) * (1 / touch_control_scale(runtime))
+                                  : input_frame_size(runtime) * (1 / touch_px_per_point(runtime));
   return touch_hud::classify_device(floored(points).x, floored(points).y) == touch_hud::DeviceClass::phone;
 }
 
