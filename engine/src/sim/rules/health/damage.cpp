@@ -27,7 +27,8 @@ i32 damage_taken(const Unit& target, i32 amount, const Rules& rules) {
 
 i32 projectile_damage(i32 base, f32 scale, const zq::Unit* shooter, const World& world, const Rules& rules) {
   i32 damage = trunc_i32(static_cast<f64>(scale) * base);
-  if (shooter) {
+  const bool shooter_lives = shooter && shooter->type_index != 0;  // of the dead a saved game knows nothing
+  if (shooter_lives) {
     damage = damage * veteran_damage_dealt_percent(rules, shooter->type_index, shooter->kill_count) / 100;
   }
   const u16 cheats = damage_cheat_flags(world);
