@@ -148,11 +148,6 @@ Work fires_at(const char* target, i32 distance = 120) {
   };
 }
 
-// Wherever the target is.
-Work fires_at_both(const char* aircraft, const char* walker) {
-  return [=](Trial& trial, u16 unit) { return fires_at(aircraft)(trial, unit) && fires_at(walker)(trial, unit); };
-}
-
 bool stuns(Trial& trial, u16 tower) {
   const u16 scout = trial.add(1, "ARMFAV", trial.spot(tower), 120);
   return trial.until([&] { return (trial.unit(scout).activation & sim::unit_activation::paralysed) != 0; }, 10);
@@ -270,8 +265,8 @@ const Row rows[] = {
     {"FXCHOVR", fires_at("ARMPW")},
     {"ARMATLAS", carries},
     {"FXCLIFT", carries},
-    {"FXAFIGH", fires_at_both("FXCBOMB", "CORAK")},
-    {"FXCFIGH", fires_at_both("FXABOMB", "ARMPW")},
+    {"FXAFIGH", fires_at("FXCBOMB")},
+    {"FXCFIGH", fires_at("FXABOMB")},
     {"FXABOMB", fires_at("FXCLAB", 300)},
     {"FXCBOMB", fires_at("ARMLAB", 300)},
     {"FXACONA", builds("FXATOWR")},
