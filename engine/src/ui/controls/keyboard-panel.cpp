@@ -94,7 +94,7 @@ void KeyboardPanel::begin() {
   refresh();
   form_.set_text(status,
                  pending_.empty()
-                     ? std::string{interface_text("Select a command and press its new key, or choose it below.")}
+                     ? std::string{interface_text("Select a command and press its new key, or choose it above.")}
                      : pending_);
 }
 

@@ -93,6 +93,16 @@ bool ask_over_game(SDL_Window* window) {
   return true;
 }
 
+// Who has only a pad leaves with B. Its other buttons do nothing here, nor in the game afterwards.
+bool left_by_pad() {
+  bool left = false;
+  for (SDL_Event event;
+       SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_GAMEPAD_BUTTON_DOWN, SDL_EVENT_GAMEPAD_BUTTON_DOWN) > 0;) {
+    left |= event.gbutton.button == SDL_GAMEPAD_BUTTON_EAST;
+  }
+  return left;
+}
+
 // `show` is false when it can't.
 void show_forms(Runtime& runtime, const std::function<bool()>& show) {
   const Repainter repainter{runtime};
@@ -152,7 +162,7 @@ bool run_over_game_window(SDL_Window* window, forms::Form& form) {
     if (waiting_game) answer_local_control(*waiting_game);
     SDL_PumpEvents();
     SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);  // they were not meant for the game
-    return !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+    return !left_by_pad() && !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
   });
   keep_pointer_on_screen(window);
   return true;

@@ -229,7 +229,7 @@ bool turn_menu_page(Runtime& runtime, Action action) {
   const bool back = action == Action::menu_previous_field;
   if ((!back && action != Action::menu_next_field) || !menu_has_pages(runtime)) return false;
   if (!engine_settings_dialog(runtime)) {
-    click_briefing_gadget(runtime, "MOREBAR");
+    turn_briefing_page(runtime, back);
   } else {
     send_key(runtime, SDLK_TAB, back ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
   }

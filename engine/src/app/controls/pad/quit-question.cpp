@@ -2,6 +2,7 @@
 
 #include "app/controls/input/frontend-pointer.h"
 #include "app/controls/pad/pad-state.h"
+#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/focus.h"
@@ -15,6 +16,7 @@ namespace zq::app {
 bool ask_before_quitting(Runtime& runtime) {
   namespace dialogs = ui::frontend_dialogs;
   if (runtime.state.screen != Screen::main_menu || !frontend_has_keyboard(runtime)) return false;
+  if (touch_dispatch_access::dialog_takes_input(runtime)) return false;
   const FrontendView& view = frontend_view(runtime);
   const i32 hovered = view.hovered_gadget ? static_cast<i32>(*view.hovered_gadget) : FrontendView::none;
   const i32 pressed = pad_state(runtime).pointed && hovered >= 0 ? hovered : frontend_focus(runtime);
