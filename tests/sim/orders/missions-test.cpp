@@ -139,6 +139,29 @@ TEST(Missions, TanksChaseAndDestroy) {
   EXPECT_EQ(match->world.players[1].units_owned, 0);
 }
 
+TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
+  test::MatchSetup setup = test::flat_setup();
+  test::FixtureKind& carrier = setup.kinds[test::type_builder];
+  carrier.definition.ability_flags |= unit_ability_load;
+  carrier.definition.transport_capacity = 1;
+  carrier.definition.transport_size = 3;
+  constexpr u32 drop_unit = 0x10084000;  // which is only counted here
+  test::ScriptAssembler script;
+  script.program = *carrier.script;
+  script.function("TransportDrop").push_local(0).word(drop_unit).answer(0);
+  carrier.script = std::make_shared<formats::cob::CobProgram>(std::move(script.program));
+  Missions match(std::move(setup));
+  const u16 transport = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 300, 200);
+  match.tick(10);
+  script_attach_unit(*match, transport, tank, 0, 0);
+  issue_unload(*match, transport, at(400, 400), false);
+  match.tick(1);
+  EXPECT_EQ(match.order_of(transport), kinds::ground_unload);
+  EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) != kinds::ground_unload; }, 3000));
+  EXPECT_EQ(match.services.calls["drop_unit"], 9);
+  EXPECT_EQ(match.unit(tank).carried_by, UnitRef::to(transport));
+}
+
 TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   test::MatchSetup setup = test::flat_setup();
   FeatureDef wreck;

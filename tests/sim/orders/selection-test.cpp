@@ -107,6 +107,24 @@ TEST(Selection, CyclingVisitsEveryUnit) {
   EXPECT_THAT(match.selected(), IsEmpty());
 }
 
+// On the radar the nearest dot is meant, if it is less than two pixels away.
+TEST(Selection, DotsOnTheRadarAreUnderThePointer) {
+  Screen match;
+  std::array<selection::MinimapDot, 2> dots{{{7, 20, 20}, {9, 23, 20}}};
+  match.lists.picks = dots;
+  match.lists.pick_count = 2;
+  match.lists.minimap_rect = {0, 0, 126, 126};
+  const struct {
+    i32 x, y;
+    u16 unit;
+  } cases[] = {{20, 20, 7}, {19, 21, 7}, {18, 20, 0}, {20, 22, 0}, {21, 20, 7}, {22, 20, 9}, {24, 19, 9}, {25, 20, 0}};
+  for (const auto& c : cases) {
+    match.match->world.view.pointer[0] = c.x;
+    match.match->world.view.pointer[1] = c.y;
+    EXPECT_EQ(selection::unit_under_pointer(match.match->world, match.lists, match.hooks), c.unit) << c.x << " " << c.y;
+  }
+}
+
 // --- What a click means ---
 
 struct Clicks : Screen {
@@ -149,6 +167,23 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
     EXPECT_EQ(unit_order_kind(match.order(c.command, c.unit, c.target)), c.order)
         << "command " << int(c.command) << " unit " << c.unit << " target " << c.target;
   }
+}
+
+TEST(GameplayInput, WithNothingSelectedThePointerShowsWhoCanBe) {
+  using gameplay_input::OrderCommand, gameplay_input::OrderCursor;
+  Clicks match;
+  const u16 own = match.ready(type_tank, 100, 100), enemy = match.ready(type_tank, 400, 400, 1);
+  const u16 frame = match.ready(type_tank, 200, 200);
+  match.unit(frame).build_remaining = 0.5F;
+  const auto cursor_over = [&](u16 unit, OrderCommand command = OrderCommand::click) {
+    match.match->world.view.hover_unit = unit;
+    return selection_order_cursor(match.match->world, command, match.order_hooks);
+  };
+  EXPECT_EQ(cursor_over(own), OrderCursor::select);
+  EXPECT_EQ(cursor_over(enemy), OrderCursor::normal);
+  EXPECT_EQ(cursor_over(frame), OrderCursor::normal);
+  EXPECT_EQ(cursor_over(0), OrderCursor::normal);
+  EXPECT_EQ(cursor_over(own, OrderCommand::attack), OrderCursor::normal);
 }
 
 TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {
