@@ -234,6 +234,13 @@ TEST(Features, WrecksFallAndSinkToTheGround) {
   EXPECT_NEAR(wet, (50 << 16) / 11468, 3);
 }
 
+TEST(Features, WrecksAtTheEdgeLieOnTheGround) {
+  Field field;
+  for (const i32 x : {0, width - 3}) {
+    for (const i32 z : {0, height - 3}) EXPECT_EQ(field.place(wreck, x, z)->position.y, 10 << 16) << x << " " << z;
+  }
+}
+
 TEST(Features, PlotsBehindTheEdgesOfTheViewAreClosed) {
   Field field;
   field.place(rock, width - 1, 3);
