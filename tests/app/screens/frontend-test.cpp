@@ -759,6 +759,7 @@ TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
 }
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {
+  choose_language("de");
   click("SINGLE");
   click("AnyMsn");
   click("Start");
@@ -789,6 +790,7 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(200);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
+  EXPECT_EQ(runtime->endgame.make().missions[0], "\xFE 1: Erstes Licht");
   // A pad's A presses the button in the frame; Enter would begin the next mission from there, too.
   FrontendView& view = frontend_view(*runtime);
   const auto& layout = view.resources.layout;

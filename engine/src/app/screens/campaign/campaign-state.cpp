@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -176,6 +177,12 @@ std::string bound_mission_title(Runtime& runtime) {
   const CampaignFile& campaign = campaign_state(runtime).campaign;
   const auto title = campaign_mission_title(campaign, campaign.mission_index, data::languages::installed_word());
   return title.value_or(campaign.mission_name);
+}
+
+std::string translated_mission(const std::string& title) {
+  const std::size_t colon = title.find(": ");
+  if (colon == title.npos || title.find_first_not_of("0123456789") != colon) return translate_ui(title);
+  return title.substr(0, colon + 2) + translate_ui(title.substr(colon + 2));
 }
 
 bool reload_campaign_file(Runtime& runtime) {

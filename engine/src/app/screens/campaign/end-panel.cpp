@@ -60,7 +60,8 @@ void list_missions(Runtime& runtime) {
   endgame.missions.clear();
   for (std::size_t i = 0; i < campaign.mission_titles.size(); ++i) {
     const auto number = static_cast<std::size_t>(campaign.mission_numbers[i]);
-    endgame.missions.push_back(marked(campaign.mission_titles[i], number < results.size() ? results[number] : u8{0}));
+    const u8 result = number < results.size() ? results[number] : u8{0};
+    endgame.missions.push_back(marked(translated_mission(campaign.mission_titles[i]), result));
   }
   fill_frontend_list(runtime, "Missions", endgame.missions.size());
   select_frontend_list_row(runtime, "Missions", campaign.selected_mission);
@@ -114,7 +115,7 @@ void leave_end_panel(Runtime& runtime) {
     return load(runtime, Screen::main_menu);
   }
   show_frontend_message(
-      runtime, translate_ui("This victory is not saved yet. Save the game, or leave once more to go without it."),
+      runtime, translate_ui("Your last victory is not saved yet. Save the game, or leave once more to go without it."),
       message_width);
 }
 

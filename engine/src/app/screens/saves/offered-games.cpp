@@ -3,6 +3,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/setup/seats/side-table.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -26,13 +27,6 @@ const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
 const SavedGame* offered_game(Runtime& runtime, i64 row) {
   const auto& games = runtime.save_load.make().games;
   return row >= 0 && row < std::ssize(games) ? &games[static_cast<std::size_t>(row)] : nullptr;
-}
-
-// Missions of a campaign stand there with their number: "1: First Light".
-static std::string translated_mission(const std::string& mission) {
-  const std::size_t colon = mission.find(": ");
-  if (colon == mission.npos || mission.find_first_not_of("0123456789") != colon) return translate_ui(mission);
-  return mission.substr(0, colon + 2) + translate_ui(mission.substr(colon + 2));
 }
 
 std::vector<std::pair<const char*, std::string>> saved_game_texts(Runtime& runtime, const SavedGame* game) {
