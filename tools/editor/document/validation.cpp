@@ -130,7 +130,12 @@ struct Validation {
 
   void check_players(const Node& schema, const std::set<int>& players) {
     if (for_skirmishes(schema)) {
-      if (!players.empty()) warn(schema.name + ": units of a skirmish map appear only with a mod that places them");
+      if (!players.empty()) {
+        warn(
+            schema.name +
+            ": units of a skirmish map appear only with a mod that places them. In a playtest they all appear, and the "
+            "computer has those of other players and of nobody");
+      }
       for (const int player : players) {
         if (player <= last_player && !start_of(schema, player)) leave_out(schema, player, "who has no start");
       }
