@@ -25,7 +25,9 @@ void check_paused_save(Runtime& runtime) {
   }
 
   const u32 saved_tick = match_clock(runtime).timing.tick;
-  if (!load_saved_game(runtime, file) || !runtime.match) {
+  const bool loaded = load_saved_game(runtime, file);
+  std::filesystem::remove(file);
+  if (!loaded || !runtime.match) {
     driver.fail("could not load the save: " + runtime.state.status_text);
   }
   driver.require(match_clock(runtime).timing.tick == saved_tick, "the load did not restore the saved tick");
