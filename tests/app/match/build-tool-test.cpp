@@ -5,15 +5,18 @@
 #include "app/controls/input/dispatch.h"
 #include "app/drawing/scene/overlays/build-preview.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/hud-paint.h"
 #include "app/match/placing/build-outlines.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-profile.h"
 
@@ -237,6 +240,33 @@ TEST_F(BuildTool, HearsTheKeysThatThePlayerBoundAndNoneWhileHeWrites) {
   EXPECT_TRUE(widens(SDLK_J, SDL_SCANCODE_J));
   EXPECT_FALSE(widens(SDLK_PAGEUP, SDL_SCANCODE_PAGEUP));
   EXPECT_TRUE(set_profile(defaults(), error)) << error;
+}
+
+TEST_F(BuildTool, SaysWholeWhatStandsInTheWayAtTheEdges) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_NE(arm_building(), 0);
+  for (auto& plot : runtime->match->land->spatial_world.plots) plot.blocking = 1;  // trees everywhere
+  const MapPoint corner = battlefield_corner(runtime->layout), camera = view_camera(*runtime);
+  constexpr i32 width = 400, height = 300;
+  auto& picture = match_pictures(*runtime).battlefield;
+  const auto ink_at = [&](i32 x, i32 y) {
+    picture = {width, height, std::vector<u8>(std::size_t{width} * height * 3)};
+    runtime->state.pointer_x = static_cast<f32>(corner.x + x);
+    runtime->state.pointer_y = static_cast<f32>(corner.y + y);
+    draw_build_outlines(*runtime, picture,
+                        {.map_x = static_cast<u32>(camera.x), .map_y = static_cast<u32>(camera.y), .scale = 1});
+    const Rgb ink = hud_rgb(*runtime, hud_colour::middling);
+    i32 count = 0;
+    for (std::size_t i = 0; i < picture.pixels.size(); i += 3) {
+      count += picture.pixels[i] == ink.red && picture.pixels[i + 1] == ink.green && picture.pixels[i + 2] == ink.blue;
+    }
+    return count;
+  };
+  const i32 whole = ink_at(width / 2, height / 2);
+  EXPECT_GT(whole, 0);
+  EXPECT_EQ(ink_at(width - 5, height / 2), whole) << "right";
+  EXPECT_EQ(ink_at(5, height / 2), whole) << "left";
+  EXPECT_EQ(ink_at(width / 2, height - 5), whole) << "below";
 }
 
 TEST_F(BuildTool, FindsTheMetalNearThePointer) {

@@ -25,12 +25,15 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
+#include "ui/frontend-renderer/text/scaled-text.h"
 
 namespace zq::app {
 namespace {
 
 using present::world_renderer::BattlefieldViewport;
+using present::world_renderer::ScreenPoint;
 using present::world_renderer::Surface;
+using ui::frontend_renderer::scaled_text_width;
 
 constexpr u8 refused = 4;  // a colour of the interface, as those of `hud_colour`
 
@@ -80,24 +83,35 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
   }
 }
 
-// Below the frame: what stands in the way, or what a drill will bring.
-void draw_remark(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
+// Below the frame, or as near to it as leaves the words whole: the battlefield may end there.
+void write_remark(Runtime& runtime, const Surface& surface, ScreenPoint at, const std::string& words, u8 colour) {
   constexpr i32 below = 4;
+  const formats::fnt::Font* font = match_label_font(runtime);
+  if (!font) return;
+  const i32 last_x = static_cast<i32>(surface.width) - scaled_text_width({.font = *font, .text = words});
+  const i32 last_y = static_cast<i32>(surface.height) - formats::fnt::line_height(*font);
+  draw_battlefield_label(runtime, std::max(std::min(at.x, last_x), 0), std::max(std::min(at.y + below, last_y), 0),
+                         words, colour);
+}
+
+// What stands in the way, or what a drill will bring.
+void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldViewport& view,
+                 const PendingBuildSite& site) {
   const auto at =
       project_match_point(runtime, view, {site.cell_x << 20, site.position.y, (site.cell_z + site.depth) << 20});
   if (!site.buildable) {
     const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
-    return draw_battlefield_label(runtime, at.x, at.y + below, told, hud_colour::middling);
+    return write_remark(runtime, surface, at, told, hud_colour::middling);
   }
   const auto income = metal_income(runtime, site);
   if (!income) return;
   const bool nothing = earns_nothing(runtime, site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
-  draw_battlefield_label(runtime, at.x, at.y + below,
-                         nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
-                                 : number.data() + translate_ui("Metal"),
-                         nothing ? hud_colour::middling : hud_colour::good);
+  write_remark(runtime, surface, at,
+               nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
+                       : number.data() + translate_ui("Metal"),
+               nothing ? hud_colour::middling : hud_colour::good);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -132,7 +146,7 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
-  draw_remark(runtime, view, *site);
+  draw_remark(runtime, surface, view, *site);
   draw_facing(runtime, view, *site);
 }
 
