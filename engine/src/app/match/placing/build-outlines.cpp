@@ -83,35 +83,41 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
   }
 }
 
-// Below the frame, or as near to it as leaves the words whole: the battlefield may end there.
-void write_remark(Runtime& runtime, const Surface& surface, ScreenPoint at, const std::string& words, u8 colour) {
-  constexpr i32 below = 4;
+// Below the frame, or above it where the battlefield ends, and further left where the words would not be whole.
+void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top, i32 frame_foot,
+                  const std::string& words, u8 colour) {
+  constexpr i32 gap = 4;
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font) return;
+  const i32 line = formats::fnt::line_height(*font);
   const i32 last_x = static_cast<i32>(surface.width) - scaled_text_width({.font = *font, .text = words});
-  const i32 last_y = static_cast<i32>(surface.height) - formats::fnt::line_height(*font);
-  draw_battlefield_label(runtime, std::max(std::min(at.x, last_x), 0), std::max(std::min(at.y + below, last_y), 0),
-                         words, colour);
+  const bool fits = frame_foot + gap + line <= static_cast<i32>(surface.height);
+  draw_battlefield_label(runtime, std::clamp(x, 0, std::max(last_x, 0)),
+                         fits ? frame_foot + gap : frame_top - gap - line, words, colour);
 }
 
 // What stands in the way, or what a drill will bring.
 void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldViewport& view,
                  const PendingBuildSite& site) {
-  const auto at =
-      project_match_point(runtime, view, {site.cell_x << 20, site.position.y, (site.cell_z + site.depth) << 20});
+  const auto corner = [&](i32 row) {
+    return project_match_point(runtime, view, {site.cell_x << 20, site.position.y, row << 20});
+  };
+  const ScreenPoint top = corner(site.cell_z), foot = corner(site.cell_z + site.depth);
+  const auto write = [&](const std::string& words, u8 colour) {
+    write_remark(runtime, surface, foot.x, top.y, foot.y, words, colour);
+  };
   if (!site.buildable) {
     const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
-    return write_remark(runtime, surface, at, told, hud_colour::middling);
+    return write(told, hud_colour::middling);
   }
   const auto income = metal_income(runtime, site);
   if (!income) return;
   const bool nothing = earns_nothing(runtime, site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
-  write_remark(runtime, surface, at,
-               nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
-                       : number.data() + translate_ui("Metal"),
-               nothing ? hud_colour::middling : hud_colour::good);
+  write(nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
+                : number.data() + translate_ui("Metal"),
+        nothing ? hud_colour::middling : hud_colour::good);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
