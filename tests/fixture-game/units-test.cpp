@@ -10,11 +10,13 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/offline-effects.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/effects/particles.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -324,6 +326,18 @@ TEST(SmallGame, EveryUnitIsInTheTable) {
   for (u32 i = 1; i < units.count; ++i) {
     const auto is_it = [&](const Row& row) { return small_game().type(row.type) == i; };
     EXPECT_TRUE(std::ranges::any_of(rows, is_it)) << units.records[i].unit_name;
+  }
+}
+
+TEST(SmallGame, WhatGoesThroughWaterLeavesAWake) {
+  for (const char* name : {"ARMTSHIP", "FXCSHIP", "FXASUB", "FXCSUB", "FXAHOVR", "FXCHOVR"}) {
+    Trial trial;
+    const u16 boat = trial.add(0, name, lake);
+    const auto& wakes = trial->scenery->effects->wakes;
+    trial.play(4 * second);
+    EXPECT_EQ(wakes.live, 0u) << name << " at anchor";
+    issue_ground_move(*trial, boat, Spot{lake.x - 160, lake.z + 60}.point(), false);
+    EXPECT_TRUE(trial.until([&] { return wakes.live > 10; }, 5)) << name;
   }
 }
 

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "land/grounds.h"
+#include "paint/noise.h"
 #include "paint/palette.h"
 
 namespace fixture {
@@ -86,7 +87,7 @@ Colour water_colour(float depth, float wave, const Colour& bed) {
   Colour c = mix(rgb(0x3E8E96), rgb(0x1B4E72), smooth(4, 26, depth));
   c = mix(c, rgb(0x10304F), smooth(24, 70, depth));
   c = mix(bed, c, smooth(-1.5f, 11, depth) * 0.85f + 0.15f);
-  return mix(c, rgb(0xC9EEF0), wave * (0.32f - 0.16f * smooth(5, 40, depth)));
+  return mix(c, rgb(0xC9EEF0), wave * (0.32f - 0.2f * smooth(5, 40, depth)));
 }
 
 Colour lava_colour(float depth, float wave) {
@@ -161,7 +162,10 @@ Sprite paint_tile(const TileKey& key, bool lava) {
       const float above = shares.blend(key, [](const Corner& c) {
         return water_levels[static_cast<std::size_t>(c.level)];
       }) + 2.5f * (rough[texel] - 0.4f);
-      out.at(x, y) = near_water(scaled(mixed.at(key, shares, texel), light), above, surface[texel], lava);
+      // The palette has few blues: chance between two of them keeps the swell soft.
+      const float glitter = above < 0 && !lava ? 1 + 0.2f * (hash(static_cast<int>(texel), 0, 81) - 0.5f) : 1;
+      const Colour bed = scaled(mixed.at(key, shares, texel), light);
+      out.at(x, y) = scaled(near_water(bed, above, surface[texel], lava), glitter);
     }
   return to_palette(out, 0);
 }

@@ -74,11 +74,11 @@ std::string add_unit(Files& files, const PreparedUnit& unit) {
 void bind_water(MaterialPack& pack) {
   const auto ripples = [](int x, int y) {
     const float u = static_cast<float>(x) / ground_side, v = static_cast<float>(y) / ground_side;
-    return Texel{rgb(0xFFFFFF), 5 * clouds(u * 12, v * 24, 3, 71, 12), 0, 0,
-                 mix(rgb(0x1B5C8C), rgb(0x5FA8C8), 0.6f * waves()[y * ground_side + x])};
+    return Texel{rgb(0xFFFFFF), 3 * clouds(u * 12, v * 24, 3, 71, 12), 0, 0,
+                 mix(rgb(0x0E4470), rgb(0x4F98BC), 0.6f * waves()[y * ground_side + x])};
   };
   Block& water = pack.bind("default:water", material_maps(ground_side, ground_side, ripples, {"emissive"}));
-  water.set("roughness", "0.16"), water.set("alpha-mode", "blend"), water.set("uv-transform", "14,14,0,0");
+  water.set("roughness", "0.3"), water.set("alpha-mode", "blend"), water.set("uv-transform", "14,14,0,0");
   water.set("emissive-strength", "0.7");
 }
 

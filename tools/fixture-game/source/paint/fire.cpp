@@ -55,15 +55,17 @@ std::vector<Canvas> puff(int side, int frames, Colour light, Colour dark, std::u
   std::vector<Canvas> out;
   for (int f = 0; f < frames; ++f) {
     const float t = static_cast<float>(f) / static_cast<float>(frames - 1),
-                reach = half * (0.45f + 0.55f * std::sqrt(t));
+                reach = half * (0.34f + 0.66f * std::sqrt(t));
     Canvas frame(side, side);
     for (int y = 0; y < side; ++y)
       for (int x = 0; x < side; ++x) {
         const float dx = static_cast<float>(x) + 0.5f - half, dy = static_cast<float>(y) + 0.5f - half;
-        const float lumps = clouds(dx / 4 + 30, dy / 4 + 30 + 2 * t, 2, seed);
-        const float dense = 1.1f - std::hypot(dx, dy) / reach + 0.7f * (lumps - 0.5f) - 0.95f * t * (0.4f + lumps);
-        if (dense <= 0.2f) continue;
-        frame.at(x, y) = mix(dark, light, 0.55f - 0.5f * (dx + dy) / side + 0.9f * (lumps - 0.5f));
+        const float lumps = clouds(dx / 5 + 30, dy / 5 + 30 + 2 * t, 2, seed);
+        const float dense = 1.15f - std::hypot(dx, dy) / reach + 1.1f * (lumps - 0.5f);
+        // Sprites can't be half transparent: what is thin has even gaps instead, and more of them as it drifts apart.
+        static constexpr float gaps[2][2] = {{0.1f, 0.6f}, {0.8f, 0.35f}};
+        if (dense * (1 - 0.75f * t) <= 0.8f * gaps[y & 1][x & 1]) continue;
+        frame.at(x, y) = mix(dark, light, 0.5f - 0.5f * (dx + dy) / side + 0.5f * (lumps - 0.5f));
       }
     out.push_back(std::move(frame));
   }
@@ -80,7 +82,9 @@ std::vector<Canvas> flames(int width, int height, int frames, std::uint32_t seed
         const float across = (static_cast<float>(x) + 0.5f) / static_cast<float>(width) * 2 - 1;
         const float up = 1 - (static_cast<float>(y) + 0.5f) / static_cast<float>(height);
         const float lick = clouds(across * 2.5f + 4, up * -3.5f + climb + 8, 2, seed, 8);
-        const float warmth = 1.15f - up * 1.15f - 0.75f * across * across + 1.3f * (lick - 0.5f);
+        const float foot = std::max(0.0f, 0.3f - up) / 0.3f;  // round, not cut off
+        const float warmth = 1.15f - up * 1.15f - (0.75f + 1.6f * foot * foot) * across * across - 0.5f * foot * foot +
+                             1.3f * (lick - 0.5f);
         if (warmth > 0.3f) frame.at(x, y) = heat(std::min(0.84f, 0.2f + 0.62f * warmth));
       }
     out.push_back(std::move(frame));

@@ -119,7 +119,7 @@ const std::vector<Ramp>& ramps() {
       {48, 63, {0x0E131B, 0x2D3B4E, 0x5D7590, 0x9DB6CC, 0xE0EEF8}},    // steel
       {64, 79, {0x1A0F08, 0x4A2F1A, 0x8A6138, 0xC49A64, 0xECD3A6}},    // earth
       {82, 92, {0x5E4E33, 0xA38B5F, 0xD6BF8C, 0xF0E2B8}},              // sand
-      {97, 103, {0x103A56, 0x2A6F8E, 0x8FD4E0}},                       // wakes
+      {97, 103, {0x8FD4E0, 0x2A6F8E, 0x103A56}},                       // wakes, which die away
       {104, 107, {0xA9E0E8, 0xEBFBFA}},                                // foam
       {112, 127, {0x0D190B, 0x2A401F, 0x537139, 0x8BA455, 0xCFDC92}},  // grass
       {128, 143, {0x14170B, 0x38421F, 0x687439, 0xA3A45A, 0xE6DFA8}},  // moss

@@ -93,9 +93,9 @@ void add_effects(Game& game) {
   const std::vector<Colour> molten = {rgb(0x4A1208), rgb(0x9C2A0C), rgb(0xE8641A), rgb(0xFFC24A), rgb(0xFFF6C0)};
   const std::vector<Colour> bright = {rgb(0x403A36), rgb(0xB04010), rgb(0xFF9C30), rgb(0xFFF0B0), rgb(0xFFFFFF)};
   std::vector<GafSequence> out = {
-      animation("smoke 1", puff(18, 12, rgb(0xE4E6E8), rgb(0x8C9298), 3), 3),
-      animation("smoke 2", puff(18, 12, rgb(0x5A5450), rgb(0x1E1B1A), 4), 3),
-      animation("flamestream", burst({14, 10, 5, {}, 0.2f, 0}), 2),
+      animation("smoke 1", puff(22, 12, rgb(0xC8CCD0), rgb(0x8C9298), 3), 3),
+      animation("smoke 2", puff(26, 12, rgb(0x5A5450), rgb(0x1E1B1A), 4), 3),
+      animation("flamestream", burst({22, 10, 5, {}, 0.2f, 0}), 2),
       animation("fire1", flames(24, 32, 10, 6), 3),
       animation("alfboom1", burst({48, 12, 7, bright, 0.3f, 0}), 2),
       animation("explosion", burst({24, 9, 8, bright, 0.1f, 0}), 2),

@@ -163,6 +163,11 @@ struct Builder {
       return;
     }
     if (model.pieces.empty()) line.fail("a shape belongs to a piece");
+    if (kind == "way") {  // not drawn: along it a script sends wakes
+      for (const std::size_t at : {1, 4})
+        model.pieces.back().points.push_back({line.number(at), line.number(at + 1), line.number(at + 2)});
+      return;
+    }
     const bool pair = kind == "pair";
     const std::size_t at = pair ? 2 : 1;
     for (int turn = 0; turn < (pair ? 2 : 1); ++turn) {

@@ -139,7 +139,7 @@ void add_units(Game& game) {
   };
   for (const std::string name : {"heap", "wall"}) game.packed["objects3d/fx" + name + ".3do"] = other(name);
   // The 3D view knows projectiles by these names.
-  for (const std::string name : {"rocket", "bomb", "torpedo", "asteroid6"})
+  for (const std::string name : {"rocket", "ballmiss", "bomb", "torpedo", "asteroid6"})
     game.packed["objects3d/" + name + ".3do"] = other(name);
   game.text("weapons/fxweapons.tdf", text_of(read_blocks(game.sources / "weapons.tdf")));
 }
