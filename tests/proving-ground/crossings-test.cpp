@@ -10,7 +10,7 @@
 #include "sim/match-runtime/land/movement-maps.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/orders/selection/gameplay-input.h"
+#include "sim/orders/selection/group-shape.h"
 #include "sim/small-game.h"
 
 namespace zq::test {

@@ -7,6 +7,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "sim/orders/selection/group-shape.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim {

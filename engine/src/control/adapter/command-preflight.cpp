@@ -8,6 +8,7 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/orders/selection/group-shape.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::app::local_control {

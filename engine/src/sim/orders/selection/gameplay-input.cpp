@@ -2,8 +2,6 @@
 #include "sim/orders/selection/gameplay-input.h"
 
 #include <algorithm>
-#include <cmath>
-#include <cstdlib>
 #include <iterator>
 
 #include "base/measures.h"
@@ -11,6 +9,8 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/selection/group-shape.h"
+#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/combat/combat-commands.h"
 
 namespace zq::sim::gameplay_input {
@@ -19,6 +19,7 @@ namespace {
 
 namespace kinds = data::mission_types;
 using kinds::Kind;
+using selection::local_units;
 
 enum PointerFlag : u8 { over_radar = 1, over_battlefield = 2 };
 
@@ -319,10 +320,6 @@ Unit* hover_unit(World& world) {
                                                                                 : nullptr;
 }
 
-std::span<Unit> local_units(const World& world) {
-  return world.local_player < player_count ? player_units(world, world.players[world.local_player]) : std::span<Unit>();
-}
-
 }  // namespace
 
 // --- Targets ---
@@ -508,64 +505,8 @@ u32 collect_selected_units(World& world, std::span<Unit*> out) {
   return count;
 }
 
-// --- Groups ---
-
-namespace {
-
-i32 square_root_of(u64 value) {
-  auto root = static_cast<u64>(std::sqrt(static_cast<f64>(value)));
-  while (root * root > value) --root;
-  while ((root + 1) * (root + 1) <= value) ++root;
-  return static_cast<i32>(root);
-}
-
-// How far the offsets from the centre shrink, 16.16: a group of n units fits into a circle of 3000 n square units.
-i32 group_scale(const GroupCentre& centre, i32 x, i32 z) {
-  const auto reach = [](i32 middle, i32 low, i32 high) -> u64 {
-    const i64 side = std::max(std::abs(i64{high} - middle), std::abs(i64{low} - middle));
-    return static_cast<u64>(side * side);
-  };
-  const u64 extent = reach(x, centre.min_x, centre.max_x) + reach(z, centre.min_z, centre.max_z);
-  const u64 room = 3000 * static_cast<u64>(centre.count);
-  return extent <= room ? whole : square_root_of((room << 32) / extent);
-}
-
-}  // namespace
-
-i32 add_to_group_centre(GroupCentre& centre, const Unit& unit) {
-  const i32 x = unit.x >> 16, z = unit.z >> 16;
-  const bool first = centre.count == 0;
-  centre.min_x = first ? x : std::min(centre.min_x, x);
-  centre.max_x = first ? x : std::max(centre.max_x, x);
-  centre.min_z = first ? z : std::min(centre.min_z, z);
-  centre.max_z = first ? z : std::max(centre.max_z, z);
-  centre.sum_x += x;
-  centre.sum_z += z;
-  return ++centre.count;
-}
-
-GroupCentre selection_centre(const World& world, const Unit* left_out) {
-  constexpr u32 member = unit_state::in_play | unit_state::selected;
-  GroupCentre centre;
-  for (const Unit& unit : local_units(world)) {
-    if (unit.type_index != 0 && &unit != left_out && (unit.state_flags & member) == member) {
-      add_to_group_centre(centre, unit);
-    }
-  }
-  return centre;
-}
-
 bool order_keeps_group_shape(UnitOrder order) {
   return kinds::order_kind(unit_order_kind(order)).bits.queue & kinds::queue_flag::moves;
-}
-
-FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const FixedVec3& point) {
-  if (centre.count == 0) return point;
-  const i32 x = centre.sum_x / centre.count, z = centre.sum_z / centre.count, scale = group_scale(centre, x, z);
-  const auto beside = [&](i32 from, i32 place, i32 middle) {
-    return static_cast<i32>(from + (i64{place} - i64{middle} * whole) * scale / whole);
-  };
-  return {beside(point.x, unit.x, x), point.y, beside(point.z, unit.z, z)};
 }
 
 u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {

@@ -62,22 +62,13 @@ std::string unit_order_name(UnitOrder order);
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);
 
-// --- Groups ---
-
-struct GroupCentre {  // whole world units
-  i32 sum_x = 0, sum_z = 0, count = 0, min_x = 0, max_x = 0, min_z = 0, max_z = 0;
-};
-
 struct SelectionOrder {
   Unit* unit = nullptr;
   UnitOrder order = UnitOrder::none;
   FixedVec3 point{};
 };
 
-i32 add_to_group_centre(GroupCentre& centre, const Unit& unit);
-GroupCentre selection_centre(const World& world, const Unit* left_out);
 bool order_keeps_group_shape(UnitOrder order);
-FixedVec3 group_order_point(const GroupCentre& centre, const Unit& unit, const FixedVec3& point);
 u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out);
 bool command_binds_cursor_unit(u8 command);
 

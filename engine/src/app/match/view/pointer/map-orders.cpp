@@ -19,6 +19,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/selection/group-shape.h"
 
 namespace zq::app {
 namespace {

@@ -4,6 +4,7 @@
 
 #include "data/mission-types.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/selection/group-shape.h"
 
 namespace zq::app {
 namespace {
