@@ -131,21 +131,55 @@ f64 shoot_each_other_down(Place& place) {
   return std::min(1.0, static_cast<f64>(dead) / 3);
 }
 
-// It flies wide circles round what it guards, and turns against who attacks it.
-f64 defends_what_it_guards(Place& place) {
-  Ground ground;
-  const Spot at = Ground::somewhere(place);
-  const u16 works = ground.add(0, "ARMLAB", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
-  issue_guard(*ground, swift, works, false);
-  ground.play(10 * second);
-  const u16 bomber = ground.add(1, "FXCBOMB", to_the_side(place, at, 350, 420));
-  issue_attack_command(*ground, bomber, works, false);
-  if (!ground.play_until([&] { return !ground.whole(works); }, 60 * second)) return 0;
-  const auto helps = [&] {
+// A Swift flies wide circles round what it guards.
+struct Escort {
+  Escort(Place& place, const char* kind)
+      : at(Ground::somewhere(place)),
+        guarded(ground.add(0, kind, at)),
+        swift(ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100))) {}
+  void begin() {
+    issue_guard(*ground, swift, guarded, false);
+    ground.play(5 * second);
+  }
+  void lose_guarded() { issue_order(*ground, guarded, kinds::self_destruct, false, 0, nullptr, 1, 0); }
+  bool follows(u8 kind, u16 target) {
     const auto* const order = runtime_order(*ground, ground->unit_views[swift].queue.primary);
-    return order && order->kind == kinds::air_to_air && order->target == &ground->unit_views[bomber];
-  };
-  return ground.play_until(helps, 5 * second);
+    return order && order->kind == kind && order->target == &ground->unit_views[target];
+  }
+
+  Ground ground;
+  Spot at;
+  u16 guarded, swift;
+};
+
+f64 defends_what_it_guards(Place& place) {
+  Escort escort(place, "ARMLAB");
+  escort.begin();
+  Ground& ground = escort.ground;
+  ground.play(5 * second);
+  const u16 bomber = ground.add(1, "FXCBOMB", to_the_side(place, escort.at, 350, 420));
+  issue_attack_command(*ground, bomber, escort.guarded, false);
+  if (!ground.play_until([&] { return !ground.whole(escort.guarded); }, 60 * second)) return 0;
+  return ground.play_until([&] { return escort.follows(kinds::air_to_air, bomber); }, 5 * second);
+}
+
+f64 finds_somebody_else_to_guard(Place& place) {
+  Escort escort(place, "ARMSAM");
+  const u16 next = escort.ground.add(0, "ARMSAM", to_the_side(place, escort.at, 80, 150));
+  escort.begin();
+  escort.lose_guarded();
+  return escort.ground.play_until([&] { return escort.follows(kinds::vtol_follow, next); }, 25 * second);
+}
+
+f64 lands_when_nobody_is_left_to_guard(Place& place) {
+  Escort escort(place, "ARMSAM");
+  escort.begin();
+  escort.lose_guarded();
+  return escort.ground.play_until(
+      [&] {
+        return !escort.ground.alive(escort.guarded) && escort.ground.layer(escort.swift) == unit_state::on_ground;
+      },
+      60 * second);
 }
 
 Trial carries(const char* transport, const char* cargo, Land land = Land::flat) {
@@ -223,6 +257,8 @@ const Row rows[] = {
     {"A Swift patrols", 1, patrols("FXAFIGH")},
     {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
     {"A Swift defends a works from a bomber", 0.95, defends_what_it_guards},
+    {"A Swift finds somebody else to guard", 1, finds_somebody_else_to_guard},
+    {"A Swift lands when nobody is left to guard", 1, lands_when_nobody_is_left_to_guard},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
     {"Porters unload together at one point", 0.95, porters_unload_together},

@@ -71,34 +71,6 @@ f64 guards_its_place(Place& place) {
   return ground.distance(runner, at) < 8;
 }
 
-f64 finds_somebody_else_to_guard(Place& place) {
-  Ground ground;
-  const Spot at = Ground::somewhere(place);
-  const u16 first = ground.add(0, "ARMSAM", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
-  const u16 next = ground.add(0, "ARMSAM", to_the_side(place, at, 80, 150));
-  issue_guard(*ground, swift, first, false);
-  ground.play(5 * second);
-  issue_order(*ground, first, kinds::self_destruct, false, 0, nullptr, 1, 0);
-  if (!ground.play_until([&] { return !ground.alive(first); }, 5 * second)) return 0;
-  return ground.play_until(
-      [&] {
-        const auto* const now = runtime_order(*ground, ground->unit_views[swift].queue.primary);
-        return now && now->kind == kinds::vtol_follow && now->target && now->target->legacy.index == next;
-      },
-      20 * second);
-}
-
-f64 lands_when_nobody_is_left_to_guard(Place& place) {
-  Ground ground;
-  const Spot at = Ground::somewhere(place);
-  const u16 guarded = ground.add(0, "ARMSAM", at), swift = ground.add(0, "FXAFIGH", to_the_side(place, at, 60, 100));
-  issue_guard(*ground, swift, guarded, false);
-  ground.play(5 * second);
-  issue_order(*ground, guarded, kinds::self_destruct, false, 0, nullptr, 1, 0);
-  return ground.play_until([&] { return !ground.alive(guarded) && ground.layer(swift) == unit_state::on_ground; },
-                           60 * second);
-}
-
 // It passes the bomber again and again, breaks off, and comes back.
 f64 brings_down_a_bomber(Place& place) {
   Ground ground;
@@ -232,8 +204,6 @@ const Row rows[] = {
     {"A unit of a mission follows its script", 1, mission_unit_follows_its_script},
     {"An Ember destroys itself when its turn comes", 1, destroys_itself_in_its_turn},
     {"A Runner guards its place", 1, guards_its_place},
-    {"A Swift finds somebody else to guard", 1, finds_somebody_else_to_guard},
-    {"A Swift lands when nobody is left to guard", 1, lands_when_nobody_is_left_to_guard},
     {"A Swift brings down a bomber on patrol", 1, brings_down_a_bomber},
     {"A Swallow repairs whom it finds on patrol", 1, swallow_repairs_on_patrol},
     {"A damaged Swift goes to a pad", 1, goes_to_a_pad("FXAFIGH")},
