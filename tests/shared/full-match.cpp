@@ -187,7 +187,10 @@ class FullMatch {
     ally_.ask("give " + spawn(ally_, "FXAESTO", 150, 1000) + " " + to_string(host_seat));
     const double before = std::stod(host_.ask("metal-made"));
     const int asked = tick_of(host_);
-    ally_.ask("stage console +give " + to_string(host_seat) + " 400 metal");
+    ally_.run({"loss 0", "stage console +give " + to_string(host_seat) + " 400 metal"});
+    host_.await_part("log", "metal for you");
+    ally_.ask("loss again");
+    EXPECT_THAT(foe_.ask("log"), Not(HasSubstr("metal for you"))) << "a gift is nobody else's business";
     return {"gifts",
             {[=, this] {
                const bool came = std::stod(host_.ask("metal-made")) >= before + 400;

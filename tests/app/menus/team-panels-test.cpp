@@ -131,7 +131,7 @@ TEST_F(TeamPanels, AGiftLeavesTheStoreAndIsTold) {
   EXPECT_EQ(panels(), "");
   EXPECT_THAT(told, ElementsAre("metal 100", "map 1"));
   EXPECT_EQ(own().metal, 150) << "what does not fit is not lost";
-  EXPECT_THAT(match_message_lines(*runtime), Contains(HasSubstr("100 metal and 0 energy for you")));
+  EXPECT_THAT(match_message_lines(*runtime), Contains(HasSubstr("100 metal for you")));
   EXPECT_EQ(own().energy, 200);
 }
 

@@ -48,6 +48,7 @@ struct ConsoleHost {
   // Players and their units.
   void (*player_status_changed)(void* user) = nullptr;  // of the local one; other machines are to hear of it
   void (*give)(void* user, u8 from, u8 to, f32 amount, bool metal) = nullptr;
+  void (*say)(void* user, const std::string& text) = nullptr;  // as if the player had written it
   void (*destroy_units_of_player)(void* user, u8 player) = nullptr;
   void (*kill_every_unit)(void* user) = nullptr;
   void (*scenario_off)(void* user) = nullptr;

@@ -145,7 +145,10 @@ void give_resource(TokenLine& line) {
   ask(&ConsoleHost::give, world().local_player, number_of(*to), static_cast<f32>(amount), metal);
   const std::string name = hud::player_name(*to);
   const i32 given = static_cast<i32>(std::lround(before - stored));
-  if (given > 0) reply(name + " gets " + std::to_string(given) + ' ' + resource);
+  const std::string gift = std::to_string(given) + ' ' + resource;
+  const bool elsewhere = to->controller == controller::remote;  // where metal comes without a word
+  if (given > 0 && elsewhere) ask(&ConsoleHost::say, std::to_string(number_of(*to)) + ':' + gift + " for you");
+  if (given > 0 && !elsewhere) reply(name + " gets " + gift);
   if (given < amount) reply(stored < 1 ? "You have no more " + resource : name + " has no room for more " + resource);
 }
 

@@ -13,6 +13,7 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/console/match-console.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -119,6 +120,7 @@ void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
 void fill_units(ConsoleHost& host) {
   using sim::match_runtime::MissionUnitBinding;
   host.give = give;
+  host.say = [](void* user, const std::string& text) { say_in_match(of(user), text); };
   host.destroy_units_of_player = [](void* user, u8 player) { destroy_player_units(match_of(user), player); };
   host.kill_every_unit = [](void* user) {
     MissionUnitBinding binding{match_of(user), {}};

@@ -175,6 +175,7 @@ bool share_dialog_extras_click(Runtime& runtime, std::string_view gadget) {
 struct Gift {
   Runtime& runtime;
   std::array<i32, 2> given{};  // energy and metal
+  u32 units = 0;
 };
 
 template <bool metal>
@@ -194,13 +195,20 @@ void share_map(void* user, u8 from, u8 to) {
 
 // Both hear of it: a gift shows nowhere else, nor that there was no room for it.
 void announce_gift(const Gift& gift, const TeamPanelSession& session) {
-  const auto& [row, wanted_metal, wanted_energy, units, map] = session.choice;
-  if (static_cast<std::size_t>(row) >= session.share.rows.size() || wanted_metal + wanted_energy == 0) return;
+  const auto& [row, wanted_metal, wanted_energy, with_units, map] = session.choice;
+  if (static_cast<std::size_t>(row) >= session.share.rows.size()) return;
   const auto [energy, metal] = gift.given;
+  std::string things;
+  const auto add = [&things](bool wanted, auto count, const char* what) {
+    if (wanted) things += (things.empty() ? "" : ", ") + std::to_string(count) + ' ' + what;
+  };
+  add(wanted_metal > 0, metal, "metal");
+  add(wanted_energy > 0, energy, "energy");
+  add(gift.units > 0, gift.units, gift.units == 1 ? "unit" : "units");
+  if (things.empty()) return;
   const std::string to = std::to_string(session.share.rows[static_cast<std::size_t>(row)].player);
   const bool fits = metal >= wanted_metal && energy >= wanted_energy;
-  say_in_match(gift.runtime, to + ":" + std::to_string(metal) + " metal and " + std::to_string(energy) +
-                                 " energy for you" + (fits ? "" : "; there is no room for more"));
+  say_in_match(gift.runtime, to + ":" + things + " for you" + (fits ? "" : "; there is no room for more"));
 }
 
 }  // namespace
@@ -231,7 +239,10 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   session.choice.units = team_box_ticked(runtime, "SHARUNIT");
   session.choice.map = team_box_ticked(runtime, "MAPINFO");
   Gift gift{runtime};
-  const auto give_units = [](void* user, u8, u8 to) { give_selected_units_to(static_cast<Gift*>(user)->runtime, to); };
+  const auto give_units = [](void* user, u8, u8 to) {
+    Gift& gift = *static_cast<Gift*>(user);
+    gift.units = give_selected_units_to(gift.runtime, to);
+  };
   const hud::ShareHost host{&gift, tell_gift<false>, tell_gift<true>, give_units, share_map};
   if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host)) {
     if (gadget == "OK") announce_gift(gift, session);
@@ -239,8 +250,8 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   }
 }
 
-void give_selected_units_to(Runtime& runtime, u8 player) {
-  if (!runtime.match || player >= player_count) return;
+u32 give_selected_units_to(Runtime& runtime, u8 player) {
+  if (!runtime.match || player >= player_count) return 0;
   struct Giving {
     sim::match_runtime::Match& match;
     u32 units = 0;
@@ -270,6 +281,7 @@ void give_selected_units_to(Runtime& runtime, u8 player) {
   if (gift.deferred != 0)
     notify("Sharing " + std::to_string(gift.deferred) + " structures - transfer will complete in " +
            std::to_string(gift.seconds) + " seconds.");
+  return giving.units;
 }
 
 }  // namespace zq::app

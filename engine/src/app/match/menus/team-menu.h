@@ -26,6 +26,6 @@ void open_removal_question(Runtime&, u8 player);
 
 void open_team_share_panel(Runtime&);  // not when nobody could take a gift
 void click_share_panel(Runtime&, std::string_view gadget);
-void give_selected_units_to(Runtime&, u8 player);
+u32 give_selected_units_to(Runtime&, u8 player);  // how many
 
 }  // namespace zq::app
