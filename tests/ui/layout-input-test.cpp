@@ -51,13 +51,32 @@ TEST(LayoutInput, UpAndDownStayInTheirColumn) {
   // 1 2
   // 3 4
   //     5
-  const Layout layout{gadget(0, 0, 0, 640, 480), gadget(1, 24, 340),  gadget(1, 332, 340),
-                      gadget(1, 24, 398),        gadget(1, 332, 398), gadget(1, 500, 456)};
-  const struct { i32 start, up, down; } cases[] = {{1, 3, 3}, {2, 4, 4}, {3, 1, 1}, {4, 2, 5}, {5, 4, 2}};
+  const Layout layout{gadget(0, 0, 0, 640, 480),   gadget(1, 24, 340, 284, 44),  gadget(1, 332, 340, 284, 44),
+                      gadget(1, 24, 398, 284, 44), gadget(1, 332, 398, 284, 44), gadget(1, 500, 456, 80, 16)};
+  const struct { i32 start, up, down; } cases[] = {{1, 3, 3}, {2, 5, 4}, {3, 1, 5}, {4, 2, 5}, {5, 4, 2}};
   for (const auto& c : cases) {
     EXPECT_EQ(nearest_focus(layout, c.start, FocusDirection::up), c.up) << c.start;
     EXPECT_EQ(nearest_focus(layout, c.start, FocusDirection::down), c.down) << c.start;
   }
+}
+
+TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
+  // 1 2   3
+  //       4    where 3 and 4 stand a little higher than the players' rows
+  // 5
+  //    6
+  // 7     8
+  const Layout layout{gadget(0, 0, 0, 640, 480),    gadget(1, 45, 94, 112, 20),   gadget(1, 337, 94, 45, 20),
+                      gadget(1, 450, 90, 120, 20),  gadget(1, 450, 130, 120, 20), gadget(1, 45, 243, 112, 20),
+                      gadget(1, 200, 372, 120, 20), gadget(1, 44, 430, 120, 20),  gadget(1, 500, 430, 96, 20)};
+  using enum FocusDirection;
+  const struct {
+    i32 start;
+    FocusDirection direction;
+    i32 next;
+  } cases[] = {{1, right, 2}, {2, right, 3}, {3, right, 4}, {3, left, 2},  {2, left, 1}, {4, left, 2},
+               {5, down, 6},  {6, down, 7},  {7, right, 8}, {8, right, 3}, {3, down, 4}, {1, left, 8}};
+  for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
 }
 
 TEST(LayoutInput, ButtonsStepThroughTheirStages) {

@@ -6,7 +6,7 @@
 #include "assets/store/asset-store.h"
 #include "data/languages.h"
 #include "support/places.h"
-#include "ui/dialogs/help-lines.h"
+#include "ui/dialogs/help-for-hands.h"
 
 namespace zq::ui {
 
@@ -20,6 +20,12 @@ TEST(ListOfKeys, IsThereInGerman) {
   for (i32 page = 0; page < 3; ++page) {
     const auto lines = frontend_dialogs::help_lines(no_game, page);
     EXPECT_EQ(lines.size(), 17u);
+    for (const auto& line : lines) EXPECT_TRUE(texts.find(line.description, "de")) << line.description;
+  }
+  const auto pad = frontend_dialogs::help_for_pads({.scheme = pad_controls::Scheme::sticks, .no_grips = true},
+                                                   pad_controls::GlyphStyle::xbox);
+  EXPECT_EQ(pad.size(), 17u) << "each has a button";
+  for (const auto& lines : {pad, frontend_dialogs::help_for_fingers()}) {
     for (const auto& line : lines) EXPECT_TRUE(texts.find(line.description, "de")) << line.description;
   }
 }

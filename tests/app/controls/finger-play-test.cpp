@@ -248,6 +248,15 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
   EXPECT_EQ(order[0].target, walker);
 }
 
+TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
+  run.begin_with(run.troopers[0]);
+  run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
+  ASSERT_TRUE(run.hud().radial_open);
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::attack)->rect));
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
+  EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
+}
+
 TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   run.begin_with(run.troopers[0]);
   run.put_down(run.ground_beside(run.troopers[0], 0, -96));

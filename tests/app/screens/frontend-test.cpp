@@ -488,6 +488,7 @@ TEST_F(Menus, ACampaignIsChosen) {
   const auto first = campaign.mission_titles;
   key(SDLK_DOWN);
   EXPECT_EQ(campaign.selected_campaign, 0u) << "the button has the focus";
+  EXPECT_NE(frontend_view(*runtime).focused_list, "Difficulty") << "and hands it on to the next";
   const auto& list = widget(*runtime, "Campaign")->common;
   click_at(static_cast<f32>(list.xpos + 8), static_cast<f32>(list.ypos + 6));
   key(SDLK_DOWN);

@@ -55,8 +55,8 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
     touch_hud::RingAim aim;
     const char* says;
   } cases[] = {
-      {false, true, order, "RELEASE RB GIVE · A ARM · B CLOSE"},
-      {false, false, order, "RT GIVE · A ARM · B CLOSE"},
+      {false, true, order, "RELEASE RB GIVE · A CHOOSE TARGET · B CLOSE"},
+      {false, false, order, "RT GIVE · A CHOOSE TARGET · B CLOSE"},
       {true, true, order, "RELEASE LB GIVE · B CLOSE"},
       {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
       {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},

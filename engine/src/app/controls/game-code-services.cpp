@@ -69,6 +69,7 @@ void note_window_activation(Runtime& runtime, const SDL_Event& event) {
 bool pointer_shows_cursor(Runtime& runtime) {
   if (metal_cinematic_pointer(runtime)) return false;
   if (const TouchCursor touch = touch_cursor(runtime); touch.touch_owns_cursor) return touch.show;
+  if (pad_left_pointer(runtime)) return false;
   return runtime.state.window_focused &&
          (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
 }

@@ -90,7 +90,8 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog.help_page = page;
   dialog_changed(dialog);
   constexpr i32 left = 40, gap = 7, right = 425, least_keys = 78, most_keys = 130;
-  const std::vector<HelpLine> lines = help_lines(*context.assets, page);
+  const i32 before = dialog.help_first.empty() ? 0 : 1;
+  const std::vector<HelpLine> lines = page < before ? dialog.help_first : help_lines(*context.assets, page - before);
   i32 keys = least_keys;
   for (const HelpLine& line : lines) keys = std::max(keys, dialog_text_width(dialog, key_text(line.key)));
   keys = std::min(keys, most_keys);
@@ -198,11 +199,12 @@ bool open_notice(const app::ScreenContext& context, const std::string& message, 
   return true;
 }
 
-bool open_help(const app::ScreenContext& context) {
+bool open_help(const app::ScreenContext& context, std::vector<HelpLine> first) {
   Dialog* dialog = dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx",
                                flag::shades_below | flag::beside_column | flag::bare);
   if (!dialog) return false;
   dialog->help_base = dialog->resources.layout.size();
+  dialog->help_first = std::move(first);
   show_help_page(context, *dialog, 0);
   place_on_frame(context, *dialog);
   return true;

@@ -40,15 +40,31 @@ bool takes_focus(const Gadget& gadget) {
 }
 
 // In reading order, once round at the most.
-i64 way_by_lines(const FocusStop& from, const FocusStop& to, bool forward) {
-  const i64 way = (to.y - from.y) * line_weight + to.x - from.x, ahead = forward ? way : -way;
+i64 way_by_lines(const Rect32& from, const Rect32& to, bool forward) {
+  const i64 way = (to.top - from.top) * line_weight + to.left - from.left, ahead = forward ? way : -way;
   return ahead > 0 ? ahead : ahead + all_lines;
 }
 
-// To what stands above or below. Going aside counts twice, so that a column is followed to its end and round.
-i64 way_by_column(const FocusStop& from, const FocusStop& to, bool down) {
-  const i64 ahead = down ? to.y - from.y : from.y - to.y;
-  return (ahead > 0 ? ahead : ahead + round_trip) + 2 * std::abs(to.x - from.x);
+// To what stands above or below. Going aside counts, so that a column is followed to its end.
+i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
+  const i64 ahead = down ? to.top - from.top : from.top - to.top;
+  const i64 aside = std::max({0, to.left - from.right, from.left - to.right});
+  return (ahead > 0 ? ahead : ahead + round_trip) + aside;
+}
+
+// To what stands beside it, though perhaps not at the same height; from the last on in reading order.
+i64 way_aside(const Rect32& from, const Rect32& to, bool right) {
+  const bool beside = to.top <= from.bottom && from.top <= to.bottom;
+  const i64 ahead = right ? to.left - from.left : from.left - to.left;
+  if (!beside) return all_lines + way_by_lines(from, to, right);
+  return ahead > 0 ? ahead : 3 * all_lines + ahead;
+}
+
+i64 way(const Rect32& from, const Rect32& to, FocusDirection direction) {
+  using enum FocusDirection;
+  if (direction == up || direction == down) return way_by_column(from, to, direction == down);
+  if (direction == left || direction == right) return way_aside(from, to, direction == right);
+  return way_by_lines(from, to, direction == next);
 }
 
 }  // namespace
@@ -86,23 +102,22 @@ i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
   std::array<FocusStop, most_gadgets> stops;
   const std::size_t count = std::min(layout.size(), most_gadgets);
   for (std::size_t i = 0; i < count; ++i) {
-    stops[i] = {layout[i].common.xpos, layout[i].common.ypos, takes_focus(layout[i])};
+    const gui_layout::CommonFields& at = layout[i].common;
+    stops[i] = {{at.xpos, at.ypos, at.xpos + at.width - 1, at.ypos + at.height - 1}, takes_focus(layout[i])};
   }
   return nearest_focus(std::span{stops}.first(count), start, direction);
 }
 
 i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection direction) {
   if (start < 0 || static_cast<std::size_t>(start) >= stops.size()) return start;
-  const bool by_column = direction == FocusDirection::up || direction == FocusDirection::down;
-  const bool forward = direction == FocusDirection::next || direction == FocusDirection::down;
   const FocusStop& from = stops[static_cast<std::size_t>(start)];
   std::optional<i64> nearest;
   i32 found = start;
   for (std::size_t i = 1; i < stops.size(); ++i) {
     if (!stops[i].takes_focus || &stops[i] == &from) continue;
-    const i64 way = (by_column ? way_by_column : way_by_lines)(from, stops[i], forward);
-    if (nearest && way >= *nearest) continue;
-    nearest = way;
+    const i64 far = way(from.place, stops[i].place, direction);
+    if (nearest && far >= *nearest) continue;
+    nearest = far;
     found = static_cast<i32>(i);
   }
   return found;

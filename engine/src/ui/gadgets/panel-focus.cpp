@@ -11,7 +11,8 @@ namespace kinds = gui_layout::kinds;
 constexpr i32 focused_text_colour = 30;
 
 FocusStop stop_of(const GadgetRecord& gadget) {
-  FocusStop stop{gadget.x, gadget.y, gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus)};
+  FocusStop stop{{gadget.x, gadget.y, gadget.x + gadget.width - 1, gadget.y + gadget.height - 1},
+                 gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus)};
   switch (gadget.kind) {
     case kinds::button:
       stop.takes_focus &= !(gadget.button.grayed & 1);

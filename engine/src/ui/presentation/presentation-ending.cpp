@@ -33,17 +33,25 @@ struct Painter {
     draw_presentation_line(surface, fonts,
                            {presentation_words(text), area.x, area.y + size(type), size(type), colour, weight, area});
   }
+  void write_centred(std::string_view text, i32 y, i32 type, const Colour& colour, Weight weight) {
+    const std::string words = presentation_words(text);
+    const SourceRect area = place({0, y, 640, 2 * type});
+    const i32 width = measure_presentation_line(fonts, words, size(type), weight);
+    draw_presentation_line(
+        surface, fonts,
+        {words, area.x + std::max((area.width - width) / 2, 0), area.y + size(type), size(type), colour, weight, area});
+  }
 };
 
 // --- Verdict, summary and score ---
 
 void draw_summary(Painter& painter, const EndingPresentation& ending, const Colour& verdict) {
   draw_faction_mark(painter.surface, painter.place({248, 112, 144, 144}), ending.side, verdict);
-  painter.write(ending.campaign_complete ? "The campaign is complete. Your record is preserved."
-                                         : "The mission is complete. Review the record and continue.",
-                {82, 282, 490, 24}, 12, {223, 230, 228}, Weight::regular);
-  painter.write(ending.mission_name, {82, 316, 490, 26}, 14, {191, 207, 217}, Weight::bold);
-  painter.write("Press a key or click to continue", {180, 418, 340, 24}, 11, quiet_gold, Weight::regular);
+  painter.write_centred(ending.campaign_complete ? "The campaign is complete. Your record is preserved."
+                                                 : "The mission is complete. Review the record and continue.",
+                        282, 12, {223, 230, 228}, Weight::regular);
+  painter.write_centred(ending.mission_name, 316, 14, {191, 207, 217}, Weight::bold);
+  painter.write_centred("Click, tap or press any button to continue", 418, 12, quiet_gold, Weight::regular);
 }
 
 // The figures are bright, and half of them stand on the bar: yellow or white would swallow them.
@@ -112,9 +120,6 @@ void draw_button(Painter& painter, const Gadget& gadget, const gui_layout::Butto
     const char letter = static_cast<char>(key);
     painter.write({&letter, 1}, {c.xpos + c.width - 13, c.ypos + 3, 11, 13}, 7, quiet_gold, Weight::regular);
   }
-  if (shown && shown->focused) {
-    painter.outline({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 4}, {235, 217, 167});
-  }
 }
 
 // Small pictures of the game's font stand before missions that are over.
@@ -182,6 +187,7 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
       painter.write(present::sentence_case_caption(label->text), {c.xpos, c.ypos, c.width, c.height}, 8,
                     {170, 194, 206}, Weight::regular);
     }
+    if (shown && shown->focused) painter.outline({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 4}, {235, 217, 167});
   }
 }
 

@@ -205,7 +205,7 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
   if (gives) {
     const char* does = pad.ring_aim == page ? "TURN PAGE" : "GIVE";
     pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
-    if (!build_ring) add_separated(hint, chord_for(map, Action::ring_arm), "ARM");
+    if (!build_ring) add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
   } else if (pad.ring_aim == product) {
     add_separated(hint, chord_for(map, Action::ring_give), "BUILD");
     add_separated(hint, chord_for(map, Action::ring_reduce), "ONE LESS");
@@ -223,7 +223,8 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
 PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
   PadHint hint;
   add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
-  if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), "BACK");
+  if (menu.changes) add_separated(hint, chord_for(map, Action::menu_enter), "KEEP CHANGES");
+  if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), menu.changes ? "CANCEL" : "BACK");
   if (menu.pages) add_separated(hint, chord_for(map, Action::menu_next_field), "NEXT PAGE");
   if (menu.settings) add_separated(hint, chord_for(map, Action::menu_settings), "OPTIONS");
   return hint;

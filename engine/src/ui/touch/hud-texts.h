@@ -35,6 +35,7 @@ PadHint ring_hint(bool build_ring, const PadLook& pad);
 // What a menu has beside its buttons.
 struct MenuOffers {
   bool back = false, pages = false, settings = false;
+  bool changes = false;  // that its usual button keeps, and the way back drops
 };
 PadHint menu_hint(const MenuOffers& menu, const MapContext& map);
 

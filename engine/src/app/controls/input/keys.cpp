@@ -56,9 +56,9 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   } else if (!free) {
     return false;
   } else if (key.key == SDLK_LEFT) {
-    direction = FocusDirection::previous;
+    direction = FocusDirection::left;
   } else if (key.key == SDLK_RIGHT) {
-    direction = FocusDirection::next;
+    direction = FocusDirection::right;
   } else if (key.key == SDLK_UP) {
     direction = FocusDirection::up;
   } else if (key.key == SDLK_DOWN) {
@@ -88,7 +88,8 @@ bool press_frontend_focus_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return true;
   }
   const auto index = static_cast<std::size_t>(focus);
-  if (!pressable_button(frontend_view(runtime).resources.layout[index])) return false;
+  const auto& gadget = frontend_view(runtime).resources.layout[index];
+  if (!pressable_button(gadget) && gadget.common.id != ui::gui_layout::kinds::hot_surface) return false;
   press_frontend_button(runtime, index);
   return true;
 }
@@ -102,6 +103,25 @@ bool spells_hidden_word(Runtime& runtime) {
 
 bool campaign_lists_open(const Runtime& runtime) {
   return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
+}
+
+// The arrows up and down belong to the list of a screen that has one, until the focus is on a button.
+bool step_list(Runtime& runtime, const SDL_KeyboardEvent& key) {
+  const bool down = key.key == SDLK_DOWN;
+  const i32 focus = frontend_focus(runtime);
+  if ((!down && key.key != SDLK_UP) || !frontend_has_keyboard(runtime)) return false;
+  if (focus >= 0 && pressable_button(frontend_view(runtime).resources.layout[static_cast<std::size_t>(focus)]))
+    return false;
+  if (campaign_lists_open(runtime)) {
+    step_campaign_list(runtime, down);
+  } else if (runtime.state.screen == Screen::load_game) {
+    step_saved_game_row(runtime, down);
+  } else if (runtime.state.screen == Screen::map_selection) {
+    step_map_row(runtime, down ? 1 : -1);
+  } else {
+    return false;
+  }
+  return true;
 }
 
 // Enter takes the map or the mission that is chosen, unless a button has the focus.
@@ -171,15 +191,7 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     if (!key.repeat) activate_end_panel_default(runtime);
     return;
   }
-  if (campaign_lists_open(runtime) && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
-    return step_campaign_list(runtime, key.key == SDLK_DOWN);
-  }
-  if (runtime.state.screen == Screen::load_game && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
-    return step_saved_game_row(runtime, key.key == SDLK_DOWN);
-  }
-  if (runtime.state.screen == Screen::map_selection && (key.key == SDLK_UP || key.key == SDLK_DOWN)) {
-    return step_map_row(runtime, key.key == SDLK_DOWN ? 1 : -1);
-  }
+  if (step_list(runtime, key)) return;
   if (runtime.state.screen == Screen::load_game && enter) {
     if (!key.repeat) click_load_screen(runtime, "LOAD");
     return;

@@ -1,5 +1,7 @@
 #include "app/controls/pad/menu-prompts.h"
 
+#include <SDL3/SDL.h>
+
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/gadget-search.h"
@@ -7,55 +9,61 @@
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/output/frame-drawing.h"
+#include "app/drawing/output/output-layers.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
-#include "present/world/viewport.h"
-#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {
 
 using namespace touch_paint;
 
-constexpr i32 line_height = 15;
+constexpr f32 menu_height = 480, line_height = 15;  // in which the letters are as high as those of the menus
 
-// Over the foot of the picture.
-void blend(present::world_renderer::Surface& frame, const Canvas& line) {
-  const std::size_t count = static_cast<std::size_t>(line.width) * static_cast<std::size_t>(line.height);
-  u8* below = &frame.pixels[frame.pixels.size() - count * 3];
-  for (std::size_t i = 0; i < count; ++i) {
-    const u8* above = &line.pixels[i * 4];
-    for (std::size_t channel = 0; channel < 3; ++channel, ++below)
-      *below = static_cast<u8>((above[3] * above[channel] + (255 - above[3]) * *below) / 255);
-  }
+bool shows_prompts(Runtime& runtime) {
+  const Screen screen = runtime.state.screen;
+  return screen != Screen::match && screen != Screen::loading && pad_used(runtime) &&
+         !frame_owned_by_package(runtime) && touch_state(runtime).hud.pad.badges;
 }
 
-void draw_prompts(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
-  const bool menu = context.screen != Screen::match && context.screen != Screen::loading;
-  if (!menu || !context.frame || !pad_used(runtime) || frame_owned_by_package(runtime)) return;
-  TouchState& touch = touch_state(runtime);
-  const i32 width = static_cast<i32>(context.frame->width);
-  if (!touch.hud.pad.badges || std::cmp_less(context.frame->height, line_height)) return;
-  auto& fonts = touch.layer.make().fonts;
-  if (!fonts) fonts = FontStack::open(platform::text_font::bundled_font_directory());
-
-  Canvas line = make_canvas(width, line_height);
-  Painter painter{line};
-  const PaintContext c{painter, fonts->get(), {1, 1}, 1, touch_words, touch.hud, touch.frame};
+PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
-  const MenuOffers offers{.back = dialog || context.screen != Screen::main_menu,
-                          .pages = pad_access::menu_has_pages(runtime),
-                          .settings = !dialog && settings_menu_button(runtime).width > 0};
-  const PadHint hint = menu_hint(offers, touch.hud.pad.map);
-  c.paint_hint_in(hint, {0, 0, static_cast<f32>(width), line_height});
-  blend(*context.frame, line);
+  return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
+                    .pages = pad_access::menu_has_pages(runtime),
+                    .settings = !dialog && settings_menu_button(runtime).width > 0,
+                    .changes = engine_settings_dialog(runtime) != nullptr},
+                   touch_state(runtime).hud.pad.map);
 }
 
 }  // namespace
 
-void register_pad_menu_prompts(ScreenRegistry& registry) {
-  overlay_register(registry, {.name = "pad_menu_prompts", .order = 110, .draw = draw_prompts});
+void present_menu_prompts(Runtime& runtime) {
+  SDL_Renderer* renderer = runtime.sdl.renderer;
+  if (!shows_prompts(runtime)) return;
+  TouchState& touch = touch_state(runtime);
+  auto& fonts = touch.layer.make().fonts;
+  if (!fonts) fonts = FontStack::open(platform::text_font::bundled_font_directory());
+
+  without_logical_size(renderer, [&] {
+    int width = 0, height = 0;
+    if (!SDL_GetRenderOutputSize(renderer, &width, &height)) return;
+    const f32 finer = static_cast<f32>(height) / menu_height;
+    const i32 rows = trunc_i32(line_height * finer);
+    if (rows < 1) return;
+    Canvas line = make_canvas(width, rows);
+    Painter painter{line};
+    const PaintContext context{painter, fonts->get(), {finer, finer}, finer, touch_words, touch.hud, touch.frame};
+    context.paint_hint_in(prompts(runtime), {0, 0, static_cast<f32>(width), static_cast<f32>(rows)});
+
+    TiledTexture& layer = output_layers(runtime).menu_prompts;
+    layer.ensure(renderer, SDL_PIXELFORMAT_ABGR8888, width, rows, render_texture_limit(runtime), SDL_BLENDMODE_BLEND);
+    layer.update(line.pixels.data(), width * 4, 4, 0, static_cast<u32>(rows));
+    const SDL_FRect all{0, 0, static_cast<f32>(width), static_cast<f32>(rows)};
+    const SDL_FRect foot{0, static_cast<f32>(height - rows), all.w, all.h};
+    layer.draw(renderer, &all, &foot);
+  });
 }
 
 }  // namespace zq::app

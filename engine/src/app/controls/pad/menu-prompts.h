@@ -3,8 +3,8 @@
 
 namespace zq::app {
 
-struct ScreenRegistry;
+class Runtime;
 
-void register_pad_menu_prompts(ScreenRegistry& registry);
+void present_menu_prompts(Runtime&);  // over a menu in the window, once a pad was used
 
 }  // namespace zq::app

@@ -271,7 +271,10 @@ void menu_step(Runtime& runtime, Action action) {
   if (action == Action::scroll_up || action == Action::scroll_down) {
     return turn_wheel(runtime, action == Action::scroll_up ? 1 : -1);
   }
-  if (action >= Action::menu_up && action <= Action::menu_previous_field) pad_state(runtime).pointed = false;
+  if (action >= Action::menu_up && action <= Action::menu_previous_field) {
+    pad_state(runtime).pointed = false;
+    pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
+  }
   press_key_of(runtime, action);
 }
 

@@ -236,6 +236,13 @@ bool pad_moved_pointer(const Runtime& runtime) {
   return runtime.pad && runtime.pad.get()->pointer == Vec2{runtime.state.pointer_x, runtime.state.pointer_y};
 }
 
+bool pad_left_pointer(Runtime& runtime) {
+  if (!runtime.pad) return false;
+  const PadState& state = *runtime.pad.get();
+  const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
+  return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
+}
+
 bool pad_steam_input(const Runtime& runtime) { return traits(runtime).steam_input; }
 
 bool pad_input_held(const Runtime& runtime) {

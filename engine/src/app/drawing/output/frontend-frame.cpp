@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/controls/pad/menu-prompts.h"
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
@@ -95,6 +96,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
     } else if (!draw_accelerated_screen(runtime, layer)) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
+    if (!given) present_menu_prompts(runtime);
     if (!native && !end_screen_hides_cursor(runtime)) present_framed_pictures_cursor(runtime);
   }
   capture_render_target(runtime);

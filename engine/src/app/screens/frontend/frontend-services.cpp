@@ -31,6 +31,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/dialogs/help-for-hands.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
 
@@ -103,8 +104,16 @@ void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_w
 }
 
 void open_help(Runtime& runtime) {
+  namespace dialogs = ui::frontend_dialogs;
+  std::vector<dialogs::HelpLine> first;
+  if (pad_used(runtime)) {
+    const auto& pad = touch_state(runtime).hud.pad;
+    first = dialogs::help_for_pads(pad.map, pad.glyphs);
+  } else if (touch_controls_active(runtime)) {
+    first = dialogs::help_for_fingers();
+  }
   try {
-    if (ui::frontend_dialogs::open_help(screen_context(runtime))) return;
+    if (dialogs::open_help(screen_context(runtime), std::move(first))) return;
   } catch (const std::exception& error) {
     std::fprintf(stderr, "help unavailable: %s\n", error.what());
   }

@@ -5,7 +5,6 @@
 #include <stdexcept>
 #include <string>
 
-#include "app/controls/pad/menu-prompts.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -105,7 +104,6 @@ void register_screens(Runtime& runtime) {
   register_engine_settings_match_overlay(registry);
   register_player_notices_overlay(registry);
   register_mod_install_overlay(registry);
-  register_pad_menu_prompts(registry);
   register_idle_steps(registry);
   if (registry.rejected) throw std::runtime_error(std::string("screen registration rejected: ") + registry.rejected);
   if (!screen_find(registry, Screen::map_selection)) throw std::runtime_error("built-in screens are not registered");

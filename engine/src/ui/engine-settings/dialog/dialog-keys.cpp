@@ -85,6 +85,14 @@ DialogAction move_focus(Dialog& dialog, bool forward) {
   return DialogAction::redraw;
 }
 
+// From the page straight to OK: left of it, the others would be pressed by accident.
+DialogAction move_down(Dialog& dialog) {
+  const bool on_page = dialog.focused >= control::first_row;
+  const DialogAction action = move_focus(dialog, true);
+  if (on_page && dialog.focused == control::restore) dialog.focused = control::ok;
+  return action;
+}
+
 // --- The open list of a choice ---
 
 DialogAction list_key(Dialog& dialog, const OpenList& list, DialogKey key) {
@@ -224,6 +232,7 @@ DialogAction dialog_key(Dialog& dialog, DialogKey key) {
     case DialogKey::previous:
       return move_focus(dialog, false);
     case DialogKey::down:
+      return move_down(dialog);
     case DialogKey::next:
       return move_focus(dialog, true);
     case DialogKey::left:

@@ -32,8 +32,15 @@ std::optional<RadialItem> suggested_item(Runtime& runtime) {
   return {};
 }
 
+// On bare ground such an order waits for its target. An attack would shoot at the ground.
+bool wants_unit(Order order) {
+  return order == Order::attack || order == Order::guard || order == Order::repair || order == Order::capture ||
+         order == Order::load;
+}
+
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
   if (!arm_match_command(runtime, order_name(order), false) || order == Order::stop) return;
+  if (wants_unit(order) && pointer_state(runtime).cursor_unit == 0) return play_haptic(runtime, Haptic::armed);
   {
     u16& modifiers = touch_state(runtime).virtual_modifiers;
     const ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};

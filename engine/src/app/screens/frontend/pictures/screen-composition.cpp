@@ -109,7 +109,9 @@ void frame_pad_focus(Runtime& runtime, std::span<const ButtonPresentation> butto
   const auto focused = std::ranges::find(buttons, true, &ButtonPresentation::focused);
   if (focused == buttons.end()) return;
   const auto& at = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
-  ui::frontend_renderer::draw_presentation_focus_ring(view.frame, {at.xpos, at.ypos, at.width, at.height}, 1);
+  const i32 around = at.id == ui::gui_layout::kinds::list_box ? 4 : 0;  // its letters begin at its edge
+  ui::frontend_renderer::draw_presentation_focus_ring(
+      view.frame, {at.xpos - around, at.ypos - around, at.width + 2 * around, at.height + 2 * around}, 1);
 }
 
 void compose_screen(Runtime& runtime) {

@@ -31,12 +31,14 @@ i32 default_focus(const ui::gui_layout::Layout& layout) {
   return panel && !panel->defaultfocus.empty() ? find_gadget(layout, panel->defaultfocus) : 0;
 }
 
-// On a mere surface, such as a briefing's planet, keys could do nothing and the frame would be lost. The button of the
-// settings is none of the layout, but the keys reach it as one after the last.
+// On a mere surface, such as a briefing's planet, keys could do nothing and the frame would be lost; only the
+// skirmish's setup has some to choose from. The button of the settings is none of the layout, but the keys reach it as
+// one after the last.
 ui::gui_layout::Layout layout_for_keys(Runtime& runtime, bool from_a_gadget) {
   ui::gui_layout::Layout layout = frontend_view(runtime).resources.layout;
   for (auto& gadget : layout) {
-    if (gadget.common.id == ui::gui_layout::kinds::hot_surface) gadget.common.active = 0;
+    if (gadget.common.id == ui::gui_layout::kinds::hot_surface && runtime.state.screen != Screen::skirmish)
+      gadget.common.active = 0;
   }
   if (!from_a_gadget) return layout;
   const auto place = settings_menu_button(runtime);

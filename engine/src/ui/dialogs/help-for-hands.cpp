@@ -1,0 +1,60 @@
+#include "ui/dialogs/help-for-hands.h"
+
+#include "ui/touch/hud-texts.h"
+
+namespace zq::ui::frontend_dialogs {
+namespace {
+
+using pad_controls::Action;
+
+struct PadLine {
+  Action action;
+  const char* description;
+  u8 arg = 0;
+};
+constexpr PadLine pad_lines[] = {{Action::click, "Select a unit, or order the selected ones"},
+                                 {Action::clear, "Put a command away, then the selection"},
+                                 {Action::order_ring, "Held: orders. The right stick aims"},
+                                 {Action::build_ring, "Held: what can be built"},
+                                 {Action::queue_toggle, "Tapped: queue the next orders, or no more"},
+                                 {Action::add_toggle, "Tapped: add to the selection, or no more"},
+                                 {Action::stop, "Stop the selected units"},
+                                 {Action::same_type, "Select all of this kind"},
+                                 {Action::select_sheet, "More ways to select"},
+                                 {Action::centre, "Center on selection or your commander"},
+                                 {Action::follow, "Follow the selected unit"},
+                                 {Action::zoom_in, "Zoom in"},
+                                 {Action::zoom_out, "Zoom out"},
+                                 {Action::info, "Show details of the pointed unit or item"},
+                                 {Action::group, "Squad 1: select it. Held: make it", 1},
+                                 {Action::game_menu, "The menu"},
+                                 {Action::pause, "Pause the simulation without a menu"}};
+
+}  // namespace
+
+std::vector<HelpLine> help_for_pads(const pad_controls::MapContext& map, pad_controls::GlyphStyle style) {
+  std::vector<HelpLine> lines;
+  for (const PadLine& line : pad_lines) {
+    auto chord = chord_for(map, line.action, line.arg);
+    if (!chord) continue;
+    chord->tap = chord->hold = false;  // the words tell it, where it matters
+    lines.push_back({touch_hud::chord_words(*chord, style), line.description});
+  }
+  return lines;
+}
+
+std::vector<HelpLine> help_for_fingers() {
+  return {{"Tap", "Select a unit, or order the selected ones"},
+          {"Two taps", "Select all of this kind"},
+          {"Hold", "Orders for what lies there"},
+          {"Hold and drag", "Select units in a rectangle"},
+          {"Two fingers", "Pan the view and zoom"},
+          {"Both tap", "Take the order back"},
+          {"BUILD", "Tap a picture, then the place, twice"},
+          {"QUEUE", "Queue the next orders, until tapped again"},
+          {"ADD", "Add to the selection, until tapped again"},
+          {"+", "Make a squad of the selection"},
+          {"Hold a button", "It tells what it does"}};
+}
+
+}  // namespace zq::ui::frontend_dialogs
