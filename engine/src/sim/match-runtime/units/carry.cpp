@@ -3,12 +3,14 @@
 
 #include <array>
 #include <utility>
+#include <vector>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/movement-maps.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -175,14 +177,44 @@ void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) 
 
 // --- Setting down ---
 
-bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place) {
-  const auto plot = [](i32 middle, i32 plots) { return (middle - plots * half_plot + half_plot) >> 20; };
-  return site_clear_for(match, cargo.type_index, plot(place.x, cargo.footprint_width),
-                        plot(place.z, cargo.footprint_depth), 0, 1, 0);
+namespace {
+
+i32 first_plot(i32 middle, i32 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
+
+// Where the cargo could get to from there by itself: a mark for each plot at which its footprint may begin. Empty for
+// who has no way of moving.
+std::vector<bool> land_around(const Match& match, const zq::Unit& cargo, const FixedVec3& place) {
+  const ground_orders::MovementMap* const map =
+      movement_map(match, match.inputs.type_fields[cargo.type_index].movement_class);
+  if (!map) return {};
+  std::vector<bool> land(std::size_t{map->width} * map->height);
+  std::vector<std::pair<i32, i32>> edge;
+  const auto reach = [&](i32 x, i32 z) {
+    const auto cell = static_cast<std::size_t>(z) * map->width + static_cast<std::size_t>(x);
+    if (map->cell(x, z) == 0 || land[cell]) return;
+    land[cell] = true;
+    edge.emplace_back(x, z);
+  };
+  reach(first_plot(place.x, cargo.footprint_width), first_plot(place.z, cargo.footprint_depth));
+  while (!edge.empty()) {
+    const auto [x, z] = edge.back();
+    edge.pop_back();
+    reach(x + 1, z), reach(x - 1, z), reach(x, z + 1), reach(x, z - 1);
+  }
+  return land;
 }
 
-std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted) {
+}  // namespace
+
+bool can_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& place) {
+  return site_clear_for(match, cargo.type_index, first_plot(place.x, cargo.footprint_width),
+                        first_plot(place.z, cargo.footprint_depth), 0, 1, 0);
+}
+
+std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, const FixedVec3& wanted,
+                                           const FixedVec3* same_land) {
   constexpr i32 reach = 12;  // plots
+  const std::vector<bool> land = same_land ? land_around(match, cargo, *same_land) : std::vector<bool>();
   i32 nearest = reach * reach + 1;
   std::optional<FixedVec3> found;
   for (i32 dz = -reach; dz <= reach; ++dz) {
@@ -190,6 +222,10 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
       const i32 away = dx * dx + dz * dz;
       const FixedVec3 place{wanted.x + dx * fixed_plot, wanted.y, wanted.z + dz * fixed_plot};
       if (away >= nearest || !can_set_down(match, cargo, place)) continue;
+      const auto cell =
+          static_cast<std::size_t>(first_plot(place.z, cargo.footprint_depth)) * match.land->spatial_world.width +
+          static_cast<std::size_t>(first_plot(place.x, cargo.footprint_width));
+      if (!land.empty() && !land[cell]) continue;
       nearest = away;
       found = place;
     }

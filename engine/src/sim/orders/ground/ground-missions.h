@@ -132,7 +132,7 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Steps of transports ---
   bool can_transport();
-  FixedVec3 drop_point() const;
+  std::optional<FixedVec3> place_to_unload(const zq::Unit& cargo) const;
   u32 wait_for_script(u32 events);
 
   // --- Steps of factories and of what they build ---

@@ -129,7 +129,7 @@ u32 TickHost::GroundMissions::pickup() {
       return step_next;
     case 4:
       if (cargo->legacy.carried_by != no_unit) return step_done;
-      if (runtime.parameter > most_script_calls) return fail_with("Transport mission failed", step_failed);
+      if (runtime.parameter > most_script_calls) return fail_with("I can't get close enough to load it", step_failed);
       circle_goal({cargo->legacy.x, cargo->legacy.y, cargo->legacy.z}, 0);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
@@ -142,15 +142,18 @@ u32 TickHost::GroundMissions::pickup() {
   }
 }
 
-// Whom its script does not take there from where it halts, it sets down nearer to itself.
-FixedVec3 TickHost::GroundMissions::drop_point() const {
+// Whom its script does not take there from where it halts, it sets down nearer to itself, but never on another shore.
+std::optional<FixedVec3> TickHost::GroundMissions::place_to_unload(const zq::Unit& cargo) const {
+  const std::optional<FixedVec3> wanted = place_to_set_down(host.match, cargo, runtime.position);
+  if (!wanted || runtime.parameter < 2) return wanted;
   const FixedVec3 here = place();
   FixedVec3 point = runtime.position;
   for (i32 failed = 1; failed < runtime.parameter; ++failed) {
     point.x -= (point.x - here.x) / 4;
     point.z -= (point.z - here.z) / 4;
   }
-  return point;
+  const std::optional<FixedVec3> nearer = place_to_set_down(host.match, cargo, point, &*wanted);
+  return nearer ? nearer : wanted;
 }
 
 u32 TickHost::GroundMissions::unload() {
@@ -168,7 +171,7 @@ u32 TickHost::GroundMissions::unload() {
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;
       announce("Unloading");
-      const std::optional<FixedVec3> site = place_to_set_down(host.match, cargo->legacy, drop_point());
+      const std::optional<FixedVec3> site = place_to_unload(cargo->legacy);
       if (!site) return fail_with("Unable to unload unit", step_failed);
       const i32 point = (site->x >> 16) * 65536 + static_cast<i16>(site->z >> 16);
       start_transport_script("TransportDrop", {cargo->legacy.index, point});
@@ -184,7 +187,8 @@ u32 TickHost::GroundMissions::unload() {
         runtime.parameter = 0;
         return slot.legacy.first_carried == no_unit ? step_done : step_restart;
       }
-      if (runtime.parameter > most_drop_calls) return fail_with("Unable to unload unit", step_failed);
+      if (runtime.parameter > most_drop_calls)
+        return fail_with("I can't get close enough to unload there", step_failed);
       i32 radius = 0;
       if (const auto* const box = bounds_for(host.match, slot.unit); box && (def().unit_flags & unit_flag_can_hover)) {
         radius = (box->size.z >> 16) * 3 / 2;
