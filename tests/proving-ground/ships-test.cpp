@@ -4,9 +4,12 @@
 
 #include "proving-ground/trials.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/offline-effects.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -32,7 +35,7 @@ f64 leaves_the_shore(Place& place) {
 
 // Where scripts take aboard and set down.
 struct Harbour : Ground, private sim::unit_effects::Sink {
-  Harbour() : Ground(Land::island) {
+  explicit Harbour(Land land = Land::island, void (*change)(MatchSetup&) = nullptr) : Ground(land, change) {
     effects.bind(*match);
     services.effects = &effects;
   }
@@ -84,6 +87,29 @@ f64 gives_up_who_is_out_of_reach(Place& place) {
          ground.unit(runner).carried_by == no_unit;
 }
 
+// Land in the west and in the east, and a wall of rock in the water between them.
+void two_shores(MatchSetup& setup) {
+  formats::tnt::Map& map = setup.map;
+  map.sea_level = 120;
+  for (u32 i = 0; i < map.attributes.size(); ++i) {
+    const u32 column = i % map.width, side = map.width / 4;
+    if (column < side || column >= map.width - side) map.attributes[i].height = 130;
+    if (column == map.width / 2 || column == map.width / 2 + 1) map.attributes[i].height = 150;
+  }
+}
+
+// It can't pass the rock, so whom it carries stays on board.
+f64 keeps_to_the_shore_it_was_sent_to(Place& place) {
+  Harbour ground(Land::flat, two_shores);
+  const u16 runner = ground.add(0, "ARMPW", {100, place.between(300, 700)});
+  const u16 barge = ground.add(0, "ARMTSHIP", {place.between(320, 440), place.between(300, 700)});
+  set_carry_link(*ground, runner, barge, -1, 0);
+  issue_unload(*ground, barge, Ground::fixed({place.between(780, 850), place.between(300, 700)}), false);
+  ground.play(2 * second);
+  return ground.play_until([&] { return ground.at_rest(barge); }, 60 * second) &&
+         ground.unit(runner).carried_by != no_unit;
+}
+
 void among_reefs(MatchSetup& setup) {
   static const formats::tnt::Map map = small_game().setup("hundred reefs").map;
   setup.map = map;
@@ -106,6 +132,31 @@ f64 sails_among_reefs(Place& place) {
   return ground.play_until([&] { return ground.distance(ship, to) < 3 * near; }, 90 * second);
 }
 
+// Wherever at a shore a yard may be built.
+f64 leaves_its_yard(Place& place) {
+  Ground ground(Land::sea, among_reefs);
+  const auto shore_near = [&](i32 x, i32 z) {
+    const i32 sea = ground->land->spatial_world.sea_level;
+    for (i32 way = 0; way < 360; way += 30) {
+      const FixedVec3 at = Ground::fixed(Ground::away({x, z}, 110, way));
+      if (ground->sample_terrain_height(at.x, at.z) > sea) return true;
+    }
+    return false;
+  };
+  Spot at;
+  do {
+    at = {place.between(10, 245) * 16, place.between(10, 245) * 16};
+  } while (!shore_near(at.x, at.z) || !site_clear_for(*ground, type("FXAYARD"), at.x / 16 - 3, at.z / 16 - 3, 0, 1, 0));
+  const u16 yard = ground.add(0, "FXAYARD", at);
+  queue_factory_build(*ground, yard, type("ARMTSHIP"), 1);
+  return ground.play_until(
+      [&] {
+        const u16 ship = ground.first_of(0, "ARMTSHIP");
+        return ship != 0 && ground.distance(ship, at) > 80;
+      },
+      90 * second);
+}
+
 const Row rows[] = {
     {"A Skimmer arrives at sea", 1, arrives("FXAHOVR", Land::sea)},
     {"A Barge arrives", 1, arrives("ARMTSHIP", Land::sea)},
@@ -114,7 +165,9 @@ const Row rows[] = {
     {"Ships leave the shore", 1, leaves_the_shore},
     {"A Barge carries a Runner from shore to shore", 1, carries_from_shore_to_shore},
     {"A Barge sets down all that it carries", 1, sets_down_all},
+    {"A Barge sets nobody down on the wrong shore", 1, keeps_to_the_shore_it_was_sent_to},
     {"A Barge gives up who is out of its reach", 1, gives_up_who_is_out_of_reach},
+    {"A Barge leaves its yard at any shore", 1, leaves_its_yard},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
 };
 

@@ -210,6 +210,8 @@ std::string_view told_obstacle(Runtime& runtime, const PendingBuildSite& site) {
       return interface_text("The water is too deep");
     case SiteObstacle::shallow_water:
       return interface_text("This needs deeper water");
+    case SiteObstacle::no_exit:
+      return interface_text("What it builds could not get out");
   }
   return {};
 }

@@ -8,6 +8,7 @@
 #include "data/match-rules.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -260,6 +261,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     return refuse(SiteObstacle::deep_water);
   }
   if (std::max(top, ground.water_top) > sea - limits.min_water_depth) return refuse(SiteObstacle::shallow_water);
+  if (!yard_has_exit(match, type, {column, row, size.width, size.depth, yard})) return refuse(SiteObstacle::no_exit);
   return static_cast<u16>(0x100 | static_cast<u8>(height));
 }
 
@@ -269,6 +271,13 @@ u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing) {
   return spatial_state::footprint_build_height(
       static_cast<i16>(size.width), static_cast<i16>(size.depth), build_yard(match, type, facing),
       static_cast<i8>(waterline_of(match.inputs, type)), column, row, match.land->spatial_world);
+}
+
+bool land_allows(const spatial_state::Plot& plot, const RuntimeDefinitionMetadata& limits, i32 sea_level) {
+  const i32 slope = plot.height_high - plot.height_low;
+  return plot.height_low >= sea_level - limits.max_water_depth &&
+         plot.height_high <= sea_level - limits.min_water_depth &&
+         (slope <= limits.max_slope || (plot.height_low < sea_level && slope <= limits.max_water_slope));
 }
 
 bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 mode, u8 facing) {
@@ -287,10 +296,8 @@ bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_uni
   const RuntimeDefinitionMetadata& limits = limits_of(match.inputs, type);
   const i32 sea = match.land->spatial_world.sea_level;
   const auto fits = [&](const spatial_state::Plot& plot) {
-    const i32 slope = plot.height_high - plot.height_low;
     return plot.blocking == 0 && (plot.ground_occupant == 0 || plot.ground_occupant == ignored_unit) &&
-           plot.height_low >= sea - limits.max_water_depth && plot.height_high <= sea - limits.min_water_depth &&
-           (slope <= limits.max_slope || (plot.height_low < sea && slope <= limits.max_water_slope));
+           land_allows(plot, limits, sea);
   };
   for (i32 z = row; z < row + size.depth; ++z) {
     const auto* plots =

@@ -9,8 +9,14 @@ namespace zq {
 struct FixedVec3;
 struct Unit;
 }  // namespace zq
+namespace zq::data::unit_definitions {
+struct RuntimeDefinitionMetadata;
+}
 namespace zq::sim::simulation_state {
 struct Order;
+}
+namespace zq::sim::spatial_state {
+struct Plot;
 }
 namespace zq::sim::unit_spawn {
 struct Slot;
@@ -21,7 +27,18 @@ namespace zq::sim::match_runtime {
 class Match;
 
 // What keeps a building from standing at a place.
-enum class SiteObstacle : u8 { none, unexplored, map_edge, unit, feature, no_vent, slope, deep_water, shallow_water };
+enum class SiteObstacle : u8 {
+  none,
+  unexplored,
+  map_edge,
+  unit,
+  feature,
+  no_vent,
+  slope,
+  deep_water,
+  shallow_water,
+  no_exit
+};
 
 struct BuildSiteOptions {
   u8 facing = 0;
@@ -43,6 +60,9 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
                   const BuildSiteOptions& options);
 u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing);
 u16 feature_word_under(const Match& match, const FixedVec3& point, i16* column = nullptr, i16* row = nullptr);
+// Whether a unit of such limits can be on the plot, as far as the land itself goes.
+bool land_allows(const spatial_state::Plot& plot, const data::unit_definitions::RuntimeDefinitionMetadata& limits,
+                 i32 sea_level);
 bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 mode, u8 facing);
 
 }  // namespace zq::sim::match_runtime

@@ -1,0 +1,108 @@
+#include "sim/match-runtime/land/yard-exits.h"
+
+#include <algorithm>
+#include <utility>
+#include <vector>
+
+#include "data/definitions/unit-definitions.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using data::unit_definitions::RuntimeDefinitionMetadata;
+
+constexpr i32 open_country = 8;  // plots around a yard; who gets that far is out
+
+// A unit of one kind looks for its way, from all places in the yard at which it may be built.
+class WayOut {
+ public:
+  WayOut(const spatial_state::World& map, const YardSite& site, const RuntimeDefinitionMetadata& limits, i32 width,
+         i32 depth)
+      : map_(map), site_(site), limits_(limits), width_(width), depth_(depth) {
+    seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_country + 1)));
+  }
+
+  bool exists() {
+    for (i32 z = site_.row; z <= site_.row + site_.depth - depth_; ++z) {
+      for (i32 x = site_.column; x <= site_.column + site_.width - width_; ++x) visit(x, z);
+    }
+    for (std::size_t i = 0; i < reached_.size(); ++i) {
+      const auto [x, z] = reached_[i];
+      const i32 across = std::max(site_.column - x, x - site_.column - site_.width);
+      const i32 down = std::max(site_.row - z, z - site_.row - site_.depth);
+      if (std::max(across, down) == open_country) return true;
+      visit(x + 1, z), visit(x - 1, z), visit(x, z + 1), visit(x, z - 1);
+    }
+    return !land_in_the_way_;  // a yard that is closed all around lets its units out otherwise
+  }
+
+ private:
+  enum class Ground : u8 { free, yard, land };
+
+  i32 columns() const { return site_.width + 2 * open_country + 1; }
+
+  void visit(i32 x, i32 z) {
+    const auto place =
+        static_cast<std::size_t>((z - site_.row + open_country) * columns() + x - site_.column + open_country);
+    if (seen_[place]) return;
+    seen_[place] = true;
+    const Ground ground = footprint_at(x, z);
+    if (ground == Ground::free) reached_.emplace_back(x, z);
+    if (ground == Ground::land) land_in_the_way_ = true;
+  }
+
+  Ground footprint_at(i32 left, i32 top) const {
+    for (i32 z = top; z < top + depth_; ++z) {
+      for (i32 x = left; x < left + width_; ++x) {
+        if (const Ground ground = plot_at(x, z); ground != Ground::free) return ground;
+      }
+    }
+    return Ground::free;
+  }
+
+  Ground plot_at(i32 x, i32 z) const {
+    const i32 across = x - site_.column, down = z - site_.row;
+    const bool in_yard = across >= 0 && down >= 0 && across < site_.width && down < site_.depth;
+    if (in_yard && site_.yard[static_cast<std::size_t>(down * site_.width + across)] &
+                       data::unit_definitions::yard_occupied_open) {
+      return Ground::yard;
+    }
+    if (x < 0 || z < 0 || x + 1 >= static_cast<i32>(map_.width) || z + 1 >= static_cast<i32>(map_.height))
+      return Ground::land;
+    const spatial_state::Plot& plot =
+        map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
+    const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
+    return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
+  }
+
+  const spatial_state::World& map_;
+  const YardSite& site_;
+  const RuntimeDefinitionMetadata& limits_;
+  i32 width_, depth_;
+  std::vector<bool> seen_;
+  std::vector<std::pair<i32, i32>> reached_;
+  bool land_in_the_way_ = false;
+};
+
+}  // namespace
+
+bool yard_has_exit(const Match& match, u16 type, const YardSite& site) {
+  if (type >= match.world.unit_def_count || site.yard.size() != static_cast<std::size_t>(site.width * site.depth))
+    return true;
+  const UnitDef& works = match.world.unit_defs[type];
+  const std::span built{works.build_list, static_cast<std::size_t>(works.build_list ? works.build_list_count : 0)};
+  return std::ranges::all_of(built, [&](u16 unit) {
+    if (unit == 0 || unit >= match.inputs.types.size() || match.inputs.types[unit].bmcode == 0) return true;
+    const auto* const limits = match.inputs.type_fields[unit].metadata;
+    if (!limits || match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
+    const simulation_state::UnitType& kind = match.inputs.types[unit];
+    return WayOut(match.land->spatial_world, site, *limits, kind.footprint_width(), kind.footprint_depth()).exists();
+  });
+}
+
+}  // namespace zq::sim::match_runtime
