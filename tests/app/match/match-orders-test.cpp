@@ -71,6 +71,8 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsLetGo) {
   idle_tick(*runtime);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol);
+  arm_match_command(*runtime, "PATROL", true);
+  EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << "who presses its key again wants to give one more";
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
   EXPECT_FALSE(command_armed(*runtime));

@@ -93,7 +93,7 @@ bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   const ui::hud::OrderButton* button = ui::hud::order_button_of(name);
   if (!runtime.match || !button || button->name != name || !order_command_available(runtime, name)) return false;
   const bool armed = armed_command(runtime) == button->command;
-  if (armed && !toggle) return true;
+  if (armed && (!toggle || command_state(runtime).queues)) return true;  // Shift has kept it for the next order
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
