@@ -20,7 +20,7 @@ constexpr i32 look_ahead = 80 * 65536;
 constexpr i32 one_unit = 65536;
 
 // Places in the list of unit announcements.
-constexpr u32 sound_ok = 5, sound_arrived = 6;
+constexpr u32 sound_ok = 5, sound_arrived = 6, sound_cant = 7;
 
 bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
 
@@ -330,11 +330,14 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
   if (order.phase == 1) {
     // Where nobody can stand, or others do, as near as can be is there.
     const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & goal_reachable);
-    if (!(wake & wake_bit::goal_reached) && !never && !host.place_taken(view, state.position)) {
+    const bool there = (wake & wake_bit::goal_reached) || host.place_taken(view, state.position);
+    if (!there && !never) {
       const bool stands = tick - std::max(view.motion.last_move_tick, order.issue_tick) > patience;
       return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
     }
-    host.play_sound(view, sound_arrived);
+    const bool told = !(state.order_flags & simulation_state::order_flag::transient);
+    const bool has_moved = view.motion.last_move_tick > order.issue_tick;
+    host.play_sound(view, there || has_moved || !told ? sound_arrived : sound_cant);
     return simulation_state::step_done;
   }
   if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;

@@ -150,7 +150,10 @@ void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
   match.listeners->announcement_hook.announce(match.listeners->announcement_hook.user, slot(unit), event, message);
 }
 
-void TickHost::play_sound(ground_orders::UnitView& view, u32 event) { play_sound(view.unit, event); }
+void TickHost::play_sound(ground_orders::UnitView& view, u32 event) {
+  constexpr u32 sound_cant = 7;
+  play_sound(view.unit, event, event == sound_cant ? "I can't get there" : nullptr);
+}
 
 void TickHost::wake_weapon(UnitView& unit, u32 weapon) { match.stop_weapon(slot(unit), weapon); }
 
