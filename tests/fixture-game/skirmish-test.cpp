@@ -193,6 +193,22 @@ TEST(Skirmish, NeitherSideNorStartHasTheUpperHand) {
     EXPECT_LE(100 * std::max(won, all - won), 65 * all) << won << " of " << all;
 }
 
+// Who has never played, or plays with slow hands, looks around first.
+TEST(Skirmish, OnEasyACommanderWhoDoesNothingLivesForAWhile) {
+  std::vector<std::string> maps = maps_to_play();
+  maps.push_back("lowland");  // the smallest
+  u32 played = 0, lived = 0;
+  for (const std::string& map : maps) {
+    for (const u32 seed : {1, 2, 3, 4}) {
+      Skirmish skirmish(map, seed, easy);
+      ++played, lived += !skirmish.run_until([&] { return skirmish.over(); }, 8 * minute);
+      if (std::getenv("ZQ_FULL_LENGTH")) skirmish.run_until([&] { return skirmish.over(); }, 30 * minute);
+      skirmish.tell(map, seed);
+    }
+  }
+  EXPECT_GE(8 * lived, 7 * played) << lived << " of " << played;
+}
+
 TEST(Skirmish, ANewcomerWinsOnMedium) {
   u32 played = 0, won = 0;
   for (const std::string& map : maps_to_play()) {
