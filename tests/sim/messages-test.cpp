@@ -44,8 +44,11 @@ TEST_F(Log, CutsNoCharacterInTwo) {
   const struct {
     std::string text;
     std::size_t kept;
-  } cases[] = {
-      {sixty_two + "\xE2\x82\xAC tail", 62}, {sixty_two + "bcdef", 63}, {sixty_two + "\xE2xyz", 63}, {"short", 5}};
+  } cases[] = {{sixty_two + "\xE2\x82\xAC tail", 62},
+               {sixty_two + "\xC3\xA4", 62},
+               {sixty_two + "bcdef", 63},
+               {sixty_two + "\xE2xyz", 63},
+               {"short", 5}};
   for (const auto& c : cases) {
     messages::clear_messages(*world);
     messages::post_message(*world, c.text.c_str(), 0, 0, 10, hooks);

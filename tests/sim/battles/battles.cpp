@@ -4,6 +4,7 @@
 
 #include "sim/battles/bodies.h"
 #include "sim/battles/fights.h"
+#include "sim/battles/limits.h"
 
 namespace zq::test {
 namespace {
@@ -52,6 +53,7 @@ constexpr Battle all[] = {
     {"pointers", "gravel", 30, change_rules, false, click_everywhere},
     {"papers", "gravel", 60, nullptr, false, keep_papers},
     {"duel", "gravel", 250, nullptr, false, beat_the_last},
+    {"limits", "gravel", 900, change_limits, false, reach_the_limit},
 };
 
 }  // namespace

@@ -150,6 +150,20 @@ TEST(Scenario, MissionsAreWonAndLost) {
   }
 }
 
+TEST(Scenario, OwnLossesWinNoMission) {
+  for (const auto& [goal, of] :
+       {std::pair{"KillAllOfType", "TANK"}, {"KillUnitType", "TANK,1"}, {"KillAllMobileUnits", "1"}}) {
+    Campaign match(Keys{{goal, of}});
+    const u16 enemy = match.add(1, test::type_tank, 800, 800);
+    match.add(0, test::type_tank, 400, 400);
+    match.destroy(match.own);
+    match.tick(400);
+    EXPECT_EQ(match->contest->outcome, 0) << goal;
+    match.destroy(enemy);
+    EXPECT_TRUE(match.ends_with(Outcome::victory)) << goal;
+  }
+}
+
 TEST(Scenario, SkirmishesEndWithTheLastUnit) {
   test::PayingMatch match;
   const u16 own = match.add(0, test::type_tank, 200, 200), enemy = match.add(1, test::type_tank, 800, 800);
