@@ -51,14 +51,10 @@ template <typename Idle>
 Unit* cycle_idle(World& world, i32& place, const Hooks& hooks, Idle idle) {
   deselect_local(world);
   const auto units = local_units(world);
-  const i32 owned = world.local_player < player_count ? world.players[world.local_player].units_owned : 0;
-  if (place > owned) place = 0;
   const auto search = [&](i32 after) -> Unit* {
-    const i32 last = std::min(std::max(owned, after), static_cast<i32>(units.size()) - 1);
-    for (i32 i = after + 1; i <= last; ++i) {
-      if (idle(units[static_cast<std::size_t>(i)])) return &units[static_cast<std::size_t>(i)];
-    }
-    return nullptr;
+    const auto rest = units.subspan(std::min(static_cast<std::size_t>(after) + 1, units.size()));
+    const auto next = std::ranges::find_if(rest, idle);
+    return next == rest.end() ? nullptr : &*next;
   };
   Unit* found = search(place);
   if (!found && place != 0) found = search(0);
