@@ -37,6 +37,12 @@ PhoneMenu skirmish() {
   return menu;
 }
 
+// A list of pages, a page, and three buttons at the foot.
+PhoneMenu options() {
+  return {{{0, 52, 176, 342}, {203, 52, 432, 348}, {16, 410, 146, 22}, {477, 410, 70, 22}, {553, 410, 70, 22}},
+          Rect{9, 12, 620, 38}};
+}
+
 }  // namespace
 
 TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
@@ -47,7 +53,8 @@ TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
     double least_scale;
   } cases[] = {{"main menu", main_menu(), 390, 844, 1.25},
                {"skirmish", skirmish(), 390, 844, 1.1},
-               {"skirmish on a small phone", skirmish(), 320, 568, 0.8}};
+               {"skirmish on a small phone", skirmish(), 320, 568, 0.8},
+               {"options held sideways", options(), 844, 390, 1.05}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);
     const auto pieces = arrange_phone_menu(c.menu, c.width, c.height);

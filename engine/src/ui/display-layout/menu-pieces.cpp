@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <ranges>
 
 namespace zq::ui::display_layout {
 namespace {
@@ -103,12 +104,34 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, i
   return rows;
 }
 
+constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
+
 Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width, i32 height) {
-  constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
   f64 scale = largest;
   Rows rows = fill_rows(sources, last_row, scale, width);
   while (rows.height > height && scale > smallest) rows = fill_rows(sources, last_row, scale -= step, width);
   return rows;
+}
+
+// On a phone held sideways, where height is short, the buttons that leave a menu stand in a column beside the rest.
+std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<const Rect> last, i32 width, i32 height) {
+  i32 widest = 0;
+  for (const Rect& button : last) widest = std::max(widest, button.width);
+  const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
+  f64 scale = largest;
+  Rows rows = fill_rows(rest, rest.size(), scale, width - column_at(scale));
+  while (rows.height > height + gap && scale > smallest)
+    scale -= step, rows = fill_rows(rest, rest.size(), scale, width - column_at(scale));
+
+  const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
+  for (MenuPiece& piece : rows.pieces) piece.window.y += top;
+  i32 foot = height;
+  for (const Rect& button : std::views::reverse(last)) {
+    const i32 w = static_cast<i32>(button.width * scale), h = static_cast<i32>(button.height * scale);
+    foot -= h + gap;
+    rows.pieces.push_back({button, {width - column + (column - gap - w) / 2, foot, w, h}});
+  }
+  return std::move(rows.pieces);
 }
 
 }  // namespace
@@ -124,6 +147,10 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   const bool picture = menu.heading && menu.heading->width == menu_width;
   std::vector<Rect> sources;
   for (const Rect& rect : groups) sources.push_back(with_surroundings(rect, groups, menu.heading));
+  if (width > height) {
+    const std::span all{sources};
+    return arrange_sideways(all.first(last_row), all.subspan(last_row), width, height);
+  }
 
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
   Rows rows = largest_rows(sources, last_row, width, height - least_heading);

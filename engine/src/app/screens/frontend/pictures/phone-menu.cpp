@@ -6,12 +6,14 @@
 #include <optional>
 
 #include "app/core/runtime/runtime.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/kept-battlefield.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/menu-host.h"
+#include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/screens/screen-registry.h"
@@ -43,6 +45,17 @@ i32 width_of(const ui::gui_layout::Gadget& gadget) {
   return std::min<i32>(gadget.common.width, static_cast<i32>(label->text.size()) * widest_letter);
 }
 
+// Who did what in a match that is over is no gadget. Above it stand the columns' names.
+void add_scores(Runtime& runtime, PhoneMenu& menu) {
+  constexpr i32 names = 18;
+  const EndgameState* endgame = runtime.endgame.get();
+  if (runtime.state.screen != Screen::campaign_end || !endgame || endgame->scores.empty()) return;
+  const auto& last_bar = endgame->scores.back().bars;
+  const Rect32 first = ui::campaign::score_place(0, -1),
+               last = ui::campaign::score_place(endgame->scores.size() - 1, static_cast<i32>(last_bar.size()) - 1);
+  menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
+}
+
 PhoneMenu menu_of_screen(Runtime& runtime) {
   const auto& layout = frontend_view(runtime).resources.layout;
   const PanelOrigin origin = panel_origin(runtime);
@@ -58,6 +71,7 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
     menu.gadgets.push_back({origin.x + gadget.xpos - before, origin.y + gadget.ypos, width + before, gadget.height});
     top = std::min(top, menu.gadgets.back().y);
   }
+  add_scores(runtime, menu);
   constexpr i32 least_heading = 24, widest_heading = 400, highest_heading = 64;
   const bool picture = runtime.state.screen == Screen::main_menu;          // with the game's name
   const bool whole = picture || runtime.state.screen == Screen::briefing;  // whose heading has more lines
@@ -83,11 +97,11 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   int width = 0, height = 0;
   if (screen == Screen::match || screen == Screen::loading || !runtime.sdl.window || !runtime.sdl.renderer ||
       end_screen_battlefield_size(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) ||
-      width >= height || ui::touch_hud::classify_device(width, height) != ui::touch_hud::DeviceClass::phone) {
+      ui::touch_hud::classify_device(width, height) != ui::touch_hud::DeviceClass::phone) {
     return {};
   }
   if (const auto cover = menu_of_cover(runtime)) return arrange_phone_menu(*cover, width, height);
-  if (frame_owned_by_package(runtime)) return {};
+  if (frame_owned_by_package(runtime) || width >= height) return {};  // held sideways, menus fill it as a whole
   return arrange_phone_menu(menu_of_screen(runtime), width, height);
 }
 

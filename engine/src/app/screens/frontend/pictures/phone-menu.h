@@ -1,4 +1,4 @@
-// Phone menu: how a phone that is held upright shows the front end, whose picture would be too small there as a whole.
+// Phone menu: how a phone shows what of the front end would be too small or out of shape there as a whole.
 #pragma once
 
 #include <vector>
