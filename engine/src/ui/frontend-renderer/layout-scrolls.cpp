@@ -167,8 +167,7 @@ void select_layout_list_row(LayoutScrolls& scrolls, Layout& layout, std::size_t 
 void scroll_layout_list(LayoutScrolls& scrolls, Layout& layout, std::size_t gadget, i32 rows) {
   ScrollList* list = find_layout_list(scrolls, gadget);
   if (!list) return;
-  const i32 last_top = std::max(list->count - scroll_list_page_rows(*list, scrolls.line), 0);
-  list->top = static_cast<i16>(std::clamp(list->top + rows, 0, last_top));
+  list->top = static_cast<i16>(std::clamp(list->top + rows, 0, std::max<i32>(list->last_top, 0)));
   sync_group(scrolls, layout, gadget);
 }
 

@@ -50,13 +50,13 @@ void choose_map_row(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   close_map_modal(runtime);
 }
 
-// A double click on the list that the screen is about starts what it names; after a mission one click does.
+// A double click on the list that the screen is about starts what it names.
 void choose_campaign_row(Runtime& runtime, const std::string& list, const SDL_MouseButtonEvent& button) {
   frontend_view(runtime).focused_list = list;
   const char* own = runtime.state.screen == Screen::new_campaign ? "Campaign" : "Missions";
   if (!select_campaign_list_row(runtime, list, button.y) || list != own) return;
-  if (runtime.state.screen == Screen::campaign_end) return click_end_panel(runtime, list);
-  if (button.clicks > 1 && button.button == SDL_BUTTON_LEFT) start_campaign_setup(runtime);
+  if (button.clicks < 2 || button.button != SDL_BUTTON_LEFT) return;
+  runtime.state.screen == Screen::campaign_end ? click_end_panel(runtime, list) : start_campaign_setup(runtime);
 }
 
 void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
