@@ -130,13 +130,16 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   World& world = runtime.match->world;
   PointerState& pointer = pointer_state(runtime);
   const u16 clicked = pointer.cursor_unit;
-  const bool additive = shift_held(runtime, ModifierUse::selection);
+  const bool additive = shift_held(runtime, ModifierUse::selection), whole_kind = clicks >= 2;
+  if (additive && whole_kind && clicked != 0 && world.units[clicked].player_id == world.local_player) {
+    world.units[clicked].state_flags &= ~unit_state::selected;  // and so it ends selected
+  }
   sim::selection::select_cursor_unit(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
   if (clicked == 0 || !own_selected(world, world.units[clicked])) return adopt_selected_units(runtime);
 
   const Unit& unit = world.units[clicked];
   u32 count = 1;
-  if (clicks >= 2 && !additive) {
+  if (whole_kind) {
     for (u32 i = 1; i < world.unit_count; ++i) {
       Unit& other = world.units[i];
       if (i != clicked && other.type_index == unit.type_index && other.player_id == world.local_player &&
