@@ -58,7 +58,8 @@ bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
-  return site.kickout && ui_rules(runtime).build_tools.on ? hud_colour::middling : hud_colour::good;
+  const bool doubtful = (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(runtime, site);
+  return doubtful ? hud_colour::middling : hud_colour::good;
 }
 
 void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
