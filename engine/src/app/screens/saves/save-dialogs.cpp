@@ -14,6 +14,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/console/match-console.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -197,8 +198,11 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
-  if (saved) return close_save_dialog(runtime);
-  show_frontend_message(runtime, runtime.state.status_text, message_width);
+  if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
+  close_save_dialog(runtime);
+  const bool written = !runtime.save_load.make().writing.valid();  // else a failure is still told
+  const std::string told = named(written ? "{name} is saved" : "Saving {name}", title);
+  runtime.match ? console_post_message(runtime, told) : show_frontend_message(runtime, told, message_width);
 }
 
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
