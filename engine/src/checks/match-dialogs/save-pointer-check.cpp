@@ -1,6 +1,7 @@
 // Saving with the pointer from the menu of a match, which is the same afterwards.
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/save-dialogs.h"
@@ -95,6 +96,9 @@ class SavePointer : DialogDriver {
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "the Save commit acted before its pointer release");
     send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
+    const auto told = match_message_lines(runtime);
+    require(!told.empty() && told.back().find("PTRCOMMIT") != std::string::npos, "no message tells of the saved game");
+    sim::messages::clear_messages(runtime.match->world);
     require_menu_as_before("after the pointer Save commit");
     keep_picture("native-match-save-committed");
 

@@ -51,11 +51,6 @@ std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) 
   return drill.metal_extraction;
 }
 
-bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
-  constexpr f32 least_shown = 0.05f;  // to one place behind the point
-  return metal_income(runtime, site).value_or(least_shown) < least_shown;
-}
-
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
   const bool doubtful = (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(runtime, site);
@@ -136,6 +131,11 @@ void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const Pendin
 }
 
 }  // namespace
+
+bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
+  constexpr f32 least_shown = 0.05f;  // to one place behind the point
+  return metal_income(runtime, site).value_or(least_shown) < least_shown;
+}
 
 i32 build_site_outline_width(f32 zoom) { return zoom < 1 ? 1 : static_cast<i32>(std::lround(std::min(zoom, 4.0f))); }
 

@@ -6,10 +6,12 @@
 namespace zq::app {
 
 class Runtime;
+struct PendingBuildSite;
 
 void draw_build_outlines(Runtime&, present::world_renderer::Surface& surface,
                          const present::world_renderer::BattlefieldViewport& view);
 
-i32 build_site_outline_width(f32 zoom);  // pixels
+bool earns_nothing(Runtime&, const PendingBuildSite& site);  // a drill, where there is no metal
+i32 build_site_outline_width(f32 zoom);                      // pixels
 
 }  // namespace zq::app

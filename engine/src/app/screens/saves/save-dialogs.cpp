@@ -14,7 +14,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/console/match-console.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -26,6 +26,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-layout.h"
+#include "sim/match-runtime/legacy-records.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
@@ -47,6 +48,7 @@ using ui::gui_input::GadgetPanel;
 namespace flag = ui::frontend_dialogs::flag;
 
 constexpr char list[] = "GAMES", name_box[] = "GAMENAME";
+constexpr u8 notice = 2;  // a colour of the log
 constexpr i32 message_width = 320;
 constexpr i16 longest_name = 127;
 
@@ -201,8 +203,7 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
   if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
   close_save_dialog(runtime);
   const bool written = !runtime.save_load.make().writing.valid();  // else a failure is still told
-  const std::string told = named(written ? "{name} is saved" : "Saving {name}", title);
-  runtime.match ? console_post_message(runtime, told) : show_frontend_message(runtime, told, message_width);
+  post_match_message(runtime, named(written ? "{name} is saved" : "Saving {name}", title), notice, 0, no_player);
 }
 
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
