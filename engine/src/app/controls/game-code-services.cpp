@@ -74,6 +74,8 @@ bool pointer_shows_cursor(Runtime& runtime) {
          (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
 }
 
+bool plays_without_keys(Runtime& runtime) { return pad_used(runtime) || touch_controls_active(runtime); }
+
 bool keeps_running_inactive(Runtime& runtime) {
   constexpr u8 network_game = 1;
   if (runtime.options.local_control) return true;

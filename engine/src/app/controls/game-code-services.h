@@ -18,6 +18,7 @@ bool control_key_down(const Runtime&, ControlKey key);
 
 void note_window_activation(Runtime&, const SDL_Event&);
 bool pointer_shows_cursor(Runtime&);
+bool plays_without_keys(Runtime&);  // with a gamepad or with fingers
 bool keeps_running_inactive(Runtime&);
 
 // Ends the program after this frame. A message is shown before it goes.

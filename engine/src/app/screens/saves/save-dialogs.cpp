@@ -9,8 +9,7 @@
 #include <string>
 #include <utility>
 
-#include "app/controls/pad/pad-devices.h"
-#include "app/controls/touch/touch-state.h"
+#include "app/controls/game-code-services.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -312,7 +311,7 @@ void open_save_dialog(Runtime& runtime) {
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     show_games(runtime, panel);
-    if (pad_used(runtime) || touch_controls_active(runtime)) offer_new_name(runtime, panel);
+    if (plays_without_keys(runtime)) offer_new_name(runtime, panel);
     focus_gadget_by_name(panel, name_box);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { type_name(runtime, input); };
