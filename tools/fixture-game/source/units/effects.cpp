@@ -103,7 +103,7 @@ void add_effects(Game& game) {
       animation("explode3", burst({52, 12, 10, {}, 0.5f, 0.1f}), 2),
       animation("explode4", burst({72, 12, 11, {}, 0.6f, 0.15f}), 2),
       layered("explode5", burst({84, 12, 12, {}, 0.5f, 0.1f}), 77),
-      animation("nuke1", burst({96, 12, 13, {}, 0.8f, 0.35f}), 4),
+      animation("nuke1", burst({288, 14, 13, {}, 0.8f, 0.35f}), 4),
       animation("h2oboom2", burst({44, 12, 14, water, 0.2f, 0.5f}), 2),
       animation("lavasplash", burst({44, 12, 15, molten, 0.3f, 0.4f}), 2),
       animation("cannonshell", shell(8, rgb(0xFFF6D8), rgb(0xE08A2A)), 2, 0),
