@@ -192,8 +192,9 @@ Sprite fog_tile(int mask, std::uint32_t seed) {
       if (mask & 4) dense += (1 - u) * v;
       if (mask & 8) dense += u * v;
       const float inner = 16 * u * (1 - u) * v * (1 - v);
-      dense += 0.75f * inner * (clouds(u * 5, v * 5, 3, seed) - 0.5f);
-      if (dense > 0.5f) out.pixels[static_cast<std::size_t>(y * width + x)] = cover;
+      dense += 0.5f * inner * (clouds(u * 3, v * 3, 2, seed) - 0.5f);
+      // Towards the light it thins out pixel by pixel.
+      if (dense > 0.25f + 0.5f * hash(x, y, 5)) out.pixels[static_cast<std::size_t>(y * width + x)] = cover;
     }
   return out;
 }
