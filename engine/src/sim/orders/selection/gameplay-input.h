@@ -2,7 +2,6 @@
 #pragma once
 
 #include <span>
-#include <string>
 #include <vector>
 
 #include "base/numbers.h"
@@ -10,15 +9,13 @@
 #include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"
+#include "sim/orders/selection/unit-order.h"
 
 namespace zq::sim::unit_movement {
 struct Terrain;
 }
 
 namespace zq::sim::gameplay_input {
-
-// The order one unit receives, as other programs know it; 0 for none. See `unit_order_kind`.
-enum class UnitOrder : u8 { none };
 
 // Each may be absent.
 struct OrderCursorHooks {
@@ -57,8 +54,6 @@ OrderCursor selection_order_cursor(World& world, OrderCommand command, const Ord
 bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor);
 UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
                      const OrderCursorHooks& hooks);
-u8 unit_order_kind(UnitOrder order);
-std::string unit_order_name(UnitOrder order);
 u8 click_action(const World& world, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);
 
