@@ -249,7 +249,9 @@ class Resolver {
         error(item.key.position, key, "is not a rule that this program knows");
         continue;
       }
+      const std::size_t errors = result_.errors.size();
       HackState state = read_hack(*entry, item, key);
+      if (result_.errors.size() != errors) continue;
       if (state.on && !entry->implemented) {
         if (!options_.accept_unimplemented_hacks) {
           error(item.key.position, key, "is a rule that this program does not carry out yet");
@@ -485,6 +487,17 @@ class Resolver {
   Value values_;
 };
 
+// A bracket that nobody closed is noticed a line or more below it.
+Diagnostic unreadable(std::string_view source, const zqmod::ReadError& error) {
+  const bool open = error.open_bracket.line != 0 &&
+                    (error.rule == zqmod::Rule::ends_inside || error.rule == zqmod::Rule::indentation);
+  const auto [line, column] = open ? error.open_bracket : error.position;
+  const char* const message =
+      open ? "the bracket that opens here stays open: close it, or indent the lines that belong to it"
+           : zqmod::rule_message(error.rule);
+  return {std::string(source), line, column, {}, message};
+}
+
 }  // namespace
 
 ResolveResult resolve_profile(std::span<const u8> text, std::string_view source, const ResolveOptions& options) {
@@ -492,8 +505,7 @@ ResolveResult resolve_profile(std::span<const u8> text, std::string_view source,
   zqmod::Node root;
   zqmod::ReadError error;
   if (!zqmod::read_document(text, root, error)) {
-    result.errors.push_back(
-        {std::string(source), error.position.line, error.position.column, {}, zqmod::rule_message(error.rule)});
+    result.errors.push_back(unreadable(source, error));
     return result;
   }
   Resolver(source, options, result).resolve(root);
