@@ -62,6 +62,26 @@ TEST(ModResolver, TheBaseGameChangesNothing) {
   EXPECT_EQ(rules.console_atm_amount.amount, base.console_atm_amount.amount);
 }
 
+TEST(ModResolver, TheGamesOwnRulesHoldWhereAModSaysNothing) {
+  const std::string game =
+      "zqmod: 1\nid: game\nname: Game\nversion: \"1\"\n"
+      "hacks: {weapons.retarget-out-of-range: true, ai.attack-wave-size: {units: 9}}\n"
+      "limits: {path-search-budget: {nodes: 13330}, effects: {queue: 3000, reserve: 6000}}\n";
+  ResolveOptions options;
+  options.game_rules.assign(game.begin(), game.end());
+  const ResolveResult result =
+      resolve("hacks: {ai.attack-wave-size: false}\nlimits: {effects: {queue: 500}}\n", options);
+  ASSERT_TRUE(result.resolution);
+  const ModProfile& profile = result.resolution->profile;
+  EXPECT_EQ(profile.id, "example-mod");
+  EXPECT_EQ(find_member(result.resolution->values, "id")->string, "example-mod");
+  EXPECT_TRUE(profile.match_rules.weapons_retarget_out_of_range.on);
+  EXPECT_FALSE(profile.match_rules.ai_attack_wave_size.on);
+  EXPECT_EQ(profile.limits.path_search_nodes, 13330);
+  EXPECT_EQ(profile.limits.effects.queue, 500);
+  EXPECT_EQ(profile.limits.effects.reserve, 6000) << "of which the mod says nothing";
+}
+
 TEST(ModResolver, SectionsWithoutLinesSayNothing) {
   EXPECT_EQ(digests(profile_of("hacks:\nlimits:\nidentity:\nsettings:\n")), digests(profile_of("")));
 }

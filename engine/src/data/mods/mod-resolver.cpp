@@ -44,8 +44,9 @@ class Resolver {
   void resolve(const zqmod::Node& root) {
     Resolution resolution;
     values_ = make_map();
+    if (!options_.game_rules.empty()) take_game_rules();
     read_head(root, resolution.profile);
-    add_baseline();
+    if (options_.game_rules.empty()) add_baseline();
     for (const zqmod::Node& section : root.items) read_section(section, resolution.profile);
     apply_overrides();
     if (!result_.errors.empty()) return;
@@ -157,6 +158,12 @@ class Resolver {
 
   // --- Sections ---
 
+  void take_game_rules() {
+    ResolveResult game = resolve_profile(options_.game_rules, "gamedata/rules.yaml", {});
+    if (game.resolution) values_ = std::move(game.resolution->values);
+    result_.errors.insert(result_.errors.end(), game.errors.begin(), game.errors.end());
+  }
+
   // What the game does without a mod, in the order of the registry.
   void add_baseline() {
     for (const Entry& entry : registry::table().entries) {
@@ -231,7 +238,8 @@ class Resolver {
   }
 
   void read_limit(const Entry& entry, const zqmod::Node& node, const std::string& key) {
-    std::vector<Value> values = literals(entry, false);
+    std::vector<Value> values;
+    for (const Member& usual : find_entry_value(values_, entry)->members) values.push_back(usual.value);
     read_parameters(entry, node, key, values);
     Value limit = make_map();
     const std::span<const registry::Parameter> parameters = registry::parameters_of(entry);

@@ -181,7 +181,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     inputs.rules = rules;
     inputs.profile_digest = profile->simulation_digest;
   } else if (const auto own = runtime.assets.try_read("gamedata/rules.yaml")) {
-    // A game may bring rules of its own, written as a mod's. A mod takes their place.
+    // A game may bring rules of its own, written as a mod's. The profile of a mod has them in it.
     const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
     if (!rules.resolution) throw std::runtime_error("cannot start the match: gamedata/rules.yaml has errors");
     inputs.limits = rules.resolution->profile.limits;

@@ -15,6 +15,7 @@
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/settings-state.h"
+#include "assets/store/asset-store.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::app {
@@ -141,7 +142,7 @@ void list_offered_mods(Runtime& runtime) {
 }
 
 void load_profile_layers(Runtime& runtime) {
-  const Options& options = runtime.options;
+  Options& options = runtime.options;
   ProfileLayers& layers = engine_settings_state(runtime).layers;
   layers = {};
   layers.loaded = true;
@@ -152,6 +153,8 @@ void load_profile_layers(Runtime& runtime) {
   data::mod_profile::ProfileSource base{
       {base_text.begin(), base_text.end()}, std::string{data::mod_profile::base_game_id}, {}};
   base.options.accept_unimplemented_hacks = options.accept_unimplemented_hacks;
+  if (auto game_rules = runtime.assets.try_read("gamedata/rules.yaml"))
+    base.options.game_rules = std::move(game_rules->bytes);
   if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution)
     layers.base_digest = result.resolution->profile.full_digest;
 
@@ -166,8 +169,11 @@ void load_profile_layers(Runtime& runtime) {
   layers.source = folder_profile_source(roots.empty() ? std::vector{game_folder(runtime)} : roots,
                                         choice_of(runtime, options.mod_file));
   if (!layers.source) return;
+  layers.source->options.game_rules = base.options.game_rules;
   const auto result = resolve_profile(layers.source->text, layers.source->name, layers.source->options);
   if (result.resolution) {
+    options.mod_profile = std::make_shared<const ModProfile>(result.resolution->profile);
+    layers.active = layers.played = options.mod_profile;
     layers.base_states = data::mod_profile::hack_states(result.resolution->values);
   } else {
     layers.source.reset();
