@@ -63,12 +63,10 @@ struct Control {
 
 struct Card {
   const char *picture, *name;  // of gadgets
-  const char* side;
   i32 x;
   Colour colour;
 };
-constexpr Card cards[] = {{"Side0", "Arm", "Coalition", 40, {170, 223, 198}},
-                          {"Side1", "Core", "Dominion", 332, {235, 193, 135}}};
+constexpr Card cards[] = {{"Side0", "Arm", 40, {170, 223, 198}}, {"Side1", "Core", 332, {235, 193, 135}}};
 
 struct Painter {
   Surface& surface;
@@ -119,9 +117,9 @@ void draw_card_name(const Painter& painter, const Card& card, i32 missions, cons
   fill_source_rect(painter.surface, as_it_is, g, selected ? Colour{24, 21, 15} : style::surface);
   blend_source_rect(painter.surface, as_it_is, {g.x, g.y, g.width, std::max(1, painter.unit() / 2)},
                     selected ? style::accent : style::edge_light, selected ? 200 : 110);
-  draw_faction_mark(painter.surface, painter.place({card.x + 228, 348, 28, 28}), static_cast<u32>(&card - cards),
-                    colour);
-  painter.write(card.side, card.x + 12, 360, 18, colour, Weight::bold, g);
+  const auto side = static_cast<u32>(&card - cards);
+  draw_faction_mark(painter.surface, painter.place({card.x + 228, 348, 28, 28}), side, colour);
+  painter.write(presentation_side_name(side), card.x + 12, 360, 18, colour, Weight::bold, g);
   painter.write(std::to_string(missions) + " missions", card.x + 12, 386, 9,
                 disabled ? style::ink_disabled : style::ink_secondary, Weight::regular, g);
 }

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/data-layout.h"
+
 namespace zq::ui::frontend_renderer {
 namespace {
 
@@ -33,6 +35,14 @@ void draw_stroke(Surface& surface, const SourceRect& rect, const Stroke& stroke,
 }
 
 }  // namespace
+
+std::string presentation_side_name(std::size_t side) { return mod_side_name(side, side ? "Dominion" : "Coalition"); }
+
+std::string mod_side_name(std::size_t side, const std::string& usual) {
+  static const data::defs::DataLayout own;
+  return side < 2 && data::defs::side_name(side) != own.side_names[side] ? std::string{data::defs::side_name(side)}
+                                                                         : usual;
+}
 
 Colour presentation_player_color(u32 player) {
   constexpr Colour colours[] = {{51, 153, 255}, {255, 51, 51},   {51, 204, 51},  {255, 230, 51},  {153, 51, 204},

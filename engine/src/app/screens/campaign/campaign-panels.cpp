@@ -1,5 +1,8 @@
 #include "app/screens/campaign/campaign-panels.h"
 
+#include <algorithm>
+#include <array>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/campaign/briefing.h"
@@ -19,6 +22,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "ui/campaign/campaign-setup.h"
+#include "ui/presentation/player-marks.h"
 
 namespace zq::app {
 namespace {
@@ -95,9 +99,27 @@ CampaignSetup make_setup(Runtime& runtime) {
   return setup;
 }
 
+// The picture of a side and its name. A mod that names the sides anew may keep the game's own panel.
+std::array<std::string, 3> side_buttons(std::size_t side) {
+  return {std::string{data::defs::side_name(side)}, data::defs::DataLayout{}.side_names[side],
+          side ? "Side1" : "Side0"};
+}
+
+bool stands_for_side(const std::string& button, std::size_t side) {
+  const auto buttons = side_buttons(side);
+  return std::ranges::find(buttons, button) != buttons.end();
+}
+
+void write_side_names(Runtime& runtime) {
+  for (const std::size_t side : {0, 1}) {
+    auto* gadget = widget(runtime, data::defs::DataLayout{}.side_names[side]);
+    auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+    if (button) button->text = ui::frontend_renderer::mod_side_name(side, button->text);
+  }
+}
+
 void choose_side(Runtime& runtime, i32 side) {
-  set_button_status(runtime, data::defs::side_name(static_cast<std::size_t>(side)), 1);
-  set_button_status(runtime, side ? "Side1" : "Side0", 1);
+  for (const std::string& button : side_buttons(static_cast<std::size_t>(side))) set_button_status(runtime, button, 1);
   frontend_session(runtime).preferences.side = side;
   write_preference_number(runtime, general_preferences, "side", static_cast<u32>(side));
   flush_preferences(runtime);
@@ -143,11 +165,11 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   const FrontendHost host = new_campaign_host(runtime);
   CampaignSetup setup = make_setup(runtime);
   new_game_enter(setup, &host, any_mission);
+  write_side_names(runtime);
   discover_campaigns(runtime);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;
-    gray_out(runtime, without ? "Side1" : "Side0");
-    gray_out(runtime, data::defs::side_name(without));
+    for (const std::string& button : side_buttons(without)) gray_out(runtime, button);
   }
   if (!any_mission && setup.fixed_campaigns) prepare_presentation_campaign(runtime);
 }
@@ -168,9 +190,9 @@ void step_difficulty(Runtime& runtime) {
 void activate_campaign_gadget(Runtime& runtime) {
   const std::string name = frontend_hosts(runtime).selected_widget_name({});
   frontend_view(runtime).focused_list = name;  // the arrows leave the lists alone until one is pressed again
-  if (name == "Side0" || name == data::defs::side_name(0)) {
+  if (stands_for_side(name, 0)) {
     choose_side(runtime, 0);
-  } else if (name == "Side1" || name == data::defs::side_name(1)) {
+  } else if (stands_for_side(name, 1)) {
     choose_side(runtime, 1);
   } else if (name == "Difficulty") {
     step_difficulty(runtime);

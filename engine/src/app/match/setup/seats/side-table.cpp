@@ -1,7 +1,6 @@
 #include "app/match/setup/seats/side-table.h"
 
 #include <cstring>
-#include <span>
 #include <stdexcept>
 
 #include "app/core/options/options.h"
@@ -13,6 +12,7 @@
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "present/text/game-text.h"
+#include "ui/presentation/player-marks.h"
 
 namespace zq::app {
 namespace {
@@ -41,8 +41,10 @@ const data::defs::SideTable& side_table(Runtime& runtime) { return runtime.sides
 std::vector<std::string> saved_game_side_names(Runtime& runtime) {
   const data::defs::SideTable& table = side_table(runtime);
   std::vector<std::string> names;
-  for (const SideDef& side : std::span{table.sides}.first(table.count)) {
-    const std::string name = present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)});
+  for (std::size_t i = 0; i < table.count; ++i) {
+    const SideDef& side = table.sides[i];
+    const std::string name = ui::frontend_renderer::mod_side_name(
+        i, present::sentence_case_caption({side.name, strnlen(side.name, sizeof side.name)}));
     const char* translated = data::languages::installed_translation(nullptr, name.c_str());
     names.push_back(translated ? translated : name);
   }
