@@ -71,7 +71,7 @@ TEST_F(MatchOrders, ShiftKeepsACommandArmedUntilItIsLetGo) {
   idle_tick(*runtime);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol);
-  arm_match_command(*runtime, "PATROL", true);
+  ASSERT_TRUE(press_match_quick_key(*runtime, 'p'));
   EXPECT_EQ(armed_command(*runtime), OrderCommand::patrol) << "who presses its key again wants to give one more";
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);

@@ -10,7 +10,6 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/land/movement-maps.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -181,25 +180,28 @@ namespace {
 
 i32 first_plot(i32 middle, i32 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
 
-// Where the cargo could get to from there by itself: a mark for each plot at which its footprint may begin. Empty for
-// who has no way of moving.
+u32 plot_under(const spatial_state::World& map, const FixedVec3& place) {
+  return static_cast<u32>(place.z / fixed_plot) * map.width + static_cast<u32>(place.x / fixed_plot);
+}
+
+// A mark for each plot that the cargo could reach from there by itself, if nobody stood in its way.
 std::vector<bool> land_around(const Match& match, const zq::Unit& cargo, const FixedVec3& place) {
-  const ground_orders::MovementMap* const map =
-      movement_map(match, match.inputs.type_fields[cargo.type_index].movement_class);
-  if (!map) return {};
-  std::vector<bool> land(std::size_t{map->width} * map->height);
-  std::vector<std::pair<i32, i32>> edge;
-  const auto reach = [&](i32 x, i32 z) {
-    const auto cell = static_cast<std::size_t>(z) * map->width + static_cast<std::size_t>(x);
-    if (map->cell(x, z) == 0 || land[cell]) return;
-    land[cell] = true;
-    edge.emplace_back(x, z);
+  const spatial_state::World& map = match.land->spatial_world;
+  const auto* const limits = match.inputs.type_fields[cargo.type_index].metadata;
+  std::vector<bool> land(map.plots.size(), !limits);
+  std::vector<u32> edge;
+  const auto reach = [&](u32 plot) {
+    if (plot >= land.size() || land[plot] || !land_allows(map.plots[plot], *limits, map.sea_level)) return;
+    land[plot] = true;
+    edge.push_back(plot);
   };
-  reach(first_plot(place.x, cargo.footprint_width), first_plot(place.z, cargo.footprint_depth));
+  reach(plot_under(map, place));
   while (!edge.empty()) {
-    const auto [x, z] = edge.back();
+    const u32 plot = edge.back();
     edge.pop_back();
-    reach(x + 1, z), reach(x - 1, z), reach(x, z + 1), reach(x, z - 1);
+    if (plot % map.width != 0) reach(plot - 1);
+    if ((plot + 1) % map.width != 0) reach(plot + 1);
+    reach(plot - map.width), reach(plot + map.width);
   }
   return land;
 }
@@ -222,10 +224,7 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
       const i32 away = dx * dx + dz * dz;
       const FixedVec3 place{wanted.x + dx * fixed_plot, wanted.y, wanted.z + dz * fixed_plot};
       if (away >= nearest || !can_set_down(match, cargo, place)) continue;
-      const auto cell =
-          static_cast<std::size_t>(first_plot(place.z, cargo.footprint_depth)) * match.land->spatial_world.width +
-          static_cast<std::size_t>(first_plot(place.x, cargo.footprint_width));
-      if (!land.empty() && !land[cell]) continue;
+      if (!land.empty() && !land[plot_under(match.land->spatial_world, place)]) continue;
       nearest = away;
       found = place;
     }

@@ -57,6 +57,9 @@ bool shift_key_held(const Runtime& runtime) {
   return (runtime.state.event_modifiers.value_or(SDL_GetModState()) & SDL_KMOD_SHIFT) != 0;
 }
 
+// Who presses the key or button of such a command again wants to give one more order, not to put it away.
+bool kept_by_shift(Runtime& runtime) { return command_state(runtime).queues; }
+
 // Whether any selected unit can carry out what is armed.
 bool armed_for_somebody(Runtime& runtime) {
   const std::vector<u16> selected = selected_local_ids(runtime);
@@ -82,6 +85,7 @@ void arm_command(Runtime& runtime, OrderCommand command) {
 bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
   HudPage& page = hud_page(runtime);
   if (gadget >= page.states.size() || !runtime.match) return false;
+  if (page.states[gadget].status != 0 && kept_by_shift(runtime)) return true;
   const auto& common = page.resources.layout[gadget].common;
   const bool on = (common.attribs & attrib::toggle) && page.states[gadget].status == 0;
   if (!run_command(runtime, common.name.c_str(), on)) return false;
@@ -93,7 +97,7 @@ bool arm_match_command(Runtime& runtime, std::string_view name, bool toggle) {
   const ui::hud::OrderButton* button = ui::hud::order_button_of(name);
   if (!runtime.match || !button || button->name != name || !order_command_available(runtime, name)) return false;
   const bool armed = armed_command(runtime) == button->command;
-  if (armed && (!toggle || command_state(runtime).queues)) return true;  // Shift has kept it for the next order
+  if (armed && (!toggle || kept_by_shift(runtime))) return true;
   HudPage& page = hud_page(runtime);
   for (std::size_t i = 1; i < page.states.size(); ++i) {
     const auto& common = page.resources.layout[i].common;
