@@ -257,10 +257,10 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     height = ground.lowest;
     top = ground.highest;
   }
-  if (height < ground.water_top || ground.lowest < sea - limits.max_water_depth) {
-    return refuse(SiteObstacle::deep_water);
+  if (ground.lowest < sea - limits.max_water_depth) return refuse(SiteObstacle::deep_water);
+  if (height < ground.water_top || std::max(top, ground.water_top) > sea - limits.min_water_depth) {
+    return refuse(SiteObstacle::shallow_water);
   }
-  if (std::max(top, ground.water_top) > sea - limits.min_water_depth) return refuse(SiteObstacle::shallow_water);
   if (!yard_has_exit(match, type, {column, row, size.width, size.depth, yard})) return refuse(SiteObstacle::no_exit);
   return static_cast<u16>(0x100 | static_cast<u8>(height));
 }
