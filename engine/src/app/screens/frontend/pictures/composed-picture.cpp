@@ -45,6 +45,8 @@ const Surface* composed_frontend_picture(Runtime& runtime) {
   InterfaceTexts* texts = runtime.interface_texts.get();
   renderer::PresentationFrame* frame = shown_presentation(runtime);
   if (frame && !frame->size().width) frame = nullptr;
+  // That of the screen below a panel may have been drawn for a picture of another shape.
+  if (frame && runtime.state.screen == Screen::map_selection && !phone_menu_pieces(runtime).empty()) frame = nullptr;
   const Surface& base = frontend_view(runtime).frame;
   if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base) : nullptr;
 

@@ -37,7 +37,7 @@ bool can_be_read(const ui::gui_layout::CommonFields& gadget) {
 
 // Labels have more room than most texts need.
 i32 width_of(const ui::gui_layout::Gadget& gadget) {
-  constexpr i32 widest_letter = 7;
+  constexpr i32 widest_letter = 9;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
   if (label && label->text.empty()) return 0;
   if (!label || (gadget.common.attribs & (ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right)) != 0)
@@ -101,7 +101,13 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return {};
   }
   if (const auto cover = menu_of_cover(runtime)) return arrange_phone_menu(*cover, width, height);
-  if (frame_owned_by_package(runtime) || width >= height) return {};  // held sideways, menus fill it as a whole
+  if (frame_owned_by_package(runtime)) return {};
+  if (width >= height) {  // most menus fill it as a whole then
+    if (screen != Screen::map_selection) return {};
+    const auto& panel = frontend_view(runtime).resources.layout.front().common;
+    const PanelOrigin at = panel_origin(runtime);
+    return arrange_phone_menu(PhoneMenu{{{at.x, at.y, panel.width, panel.height}}, {}}, width, height);
+  }
   return arrange_phone_menu(menu_of_screen(runtime), width, height);
 }
 
