@@ -73,7 +73,10 @@ void note_input(Runtime& runtime, const OpenPad& pad) {
 bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running) {
   constexpr PadButton grips[] = {PadButton::r4, PadButton::r5, PadButton::l4, PadButton::l5};
   const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime) : nullptr;
-  if (!pad) return false;
+  if (!pad) {
+    pad_state(runtime).keys_seen = true;
+    return false;
+  }
   pad_state(runtime).grip_keys_seen = true;
   if (key.repeat) return true;
   const ScopedValue flag{pad_state(runtime).running, &running};
@@ -226,6 +229,11 @@ void pad_screen_changed(Runtime& runtime) {
 bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
   return state && (state->input_seen || state->forced_used);
+}
+
+bool menus_name_keys(Runtime& runtime) {
+  if (touch_controls_active(runtime) || pad_used(runtime)) return false;
+  return pad_state(runtime).keys_seen || !(active_pad(runtime) || touch_phone_class(runtime));
 }
 
 bool pad_force_held(const Runtime& runtime) {

@@ -71,6 +71,7 @@ struct PadState {
   std::array<OpenPad, 4> pads{};
   u32 active_pad = 0;  // that was used last
   bool input_seen = false, grip_keys_seen = false;
+  bool keys_seen = false;  // the player has a keyboard
   u64 last_tick = 0;
   bool* running = nullptr;  // of the event that is being handled
 

@@ -63,7 +63,7 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
     if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;
     if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields)) {
       constexpr u8 no_letter = 1;  // 0 would show the layout's own
-      button.quick_key = pad_used(runtime) ? no_letter : fields->quickkey;
+      button.quick_key = menus_name_keys(runtime) ? fields->quickkey : no_letter;
     }
     button.focused = static_cast<i32>(i) == focus;
   }
