@@ -6,6 +6,7 @@
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -147,6 +148,25 @@ TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
     step_match_simulation(runtime);
   EXPECT_EQ(finished("ARMSOLAR"), 1);
   EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
+  constexpr u64 slow_ms = 3000;
+  const auto builds = [&] { return run.builds_of(run.commander, run.type_of("ARMSOLAR")).size(); };
+  run.tap(run.unit_point(run.commander));
+  tap_build_button("ARMSOLAR");
+  const FramePoint site = run.legal_site_point();
+  run.tap(site, slow_ms);
+  EXPECT_EQ(builds(), 0u);
+  run.tap(site, slow_ms);
+  EXPECT_EQ(builds(), 1u);
+}
+
+TEST_P(FingersInAMatch, CloseTheChatLineWithATapOnTheMap) {
+  open_chat_line(runtime);
+  run.tap(run.ground_beside(run.commander, 0, -96));
+  EXPECT_FALSE(chat_open(runtime));
+  EXPECT_FALSE(run.any_selected());
 }
 
 TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {

@@ -1,6 +1,8 @@
 // Rings: menus around a point of the battlefield. Their wedges are counted clockwise from the top.
 #pragma once
 
+#include <string>
+
 #include "ui/touch/viewport.h"
 
 namespace zq::ui::touch_hud {
@@ -28,8 +30,9 @@ struct RadialSlot {
 };
 struct Radial : RingShape {
   std::array<RadialSlot, 12> slots{};
-  u16 unit = 0;        // under the origin
-  bool queue = false;  // switched with the hub
+  u16 unit = 0;             // under the origin
+  std::string target = {};  // what that is called
+  bool queue = false;       // switched with the hub
   const RadialSlot* slot_of(RadialItem item) const;
   bool operator==(const Radial&) const = default;
 };

@@ -57,6 +57,7 @@ struct PadLook {
   Point aim_at;
   bool ring_by_pad = false, ring_held = false;
   RingAim ring_aim = RingAim::nothing;
+  bool by_fives = false;  // a works takes so many for one press
   GroupRing group_ring;
   bool group_ring_shown = false;
   f32 hold_progress = 0;  // 0 to 1

@@ -86,7 +86,7 @@ constexpr std::string_view select_items[] = {"ALL",       "BUILDERS",  "FACTORIE
                                              "ON SCREEN", "COMMANDER", "SAME TYPE",  "CENTRE",
                                              "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
 constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
-constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "CHAT"};
+constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
 constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",
                                              "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
 constexpr std::string_view tap_words[] = {"",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
@@ -171,7 +171,7 @@ std::string_view gadget_help(std::string_view gadget_name) {
 }
 
 std::string status_hint(TapAction tap, TapAction enemy) {
-  if (tap == TapAction::place) return "DRAG TO MOVE · DOUBLE-TAP OR HOLD TO PLACE";
+  if (tap == TapAction::place) return "DRAG TO MOVE · TAP AGAIN OR HOLD TO BUILD";
   std::string text = tap == TapAction::none ? "" : "TAP: " + word_of(tap);
   if (enemy != TapAction::none) text += (text.empty() ? "ENEMY: " : " · ENEMY: ") + word_of(enemy);
   return text;
@@ -207,8 +207,8 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
     pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
     if (!build_ring) add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
   } else if (pad.ring_aim == product) {
-    add_separated(hint, chord_for(map, Action::ring_give), "BUILD");
-    add_separated(hint, chord_for(map, Action::ring_reduce), "ONE LESS");
+    add_separated(hint, chord_for(map, Action::ring_give), pad.by_fives ? "BUILD FIVE" : "BUILD");
+    add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");
   } else {
     add_separated(hint, stick, pad.ring_aim == self_destruct ? "HOLD" : "AIM");
   }

@@ -160,7 +160,6 @@ void arrange_phone(FrameBuilder& b) {
   add_top_strip(b, g, drawer_beside ? x0 : g.strip_x);
   const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
   b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
-  b.add_placement(left, x1, x1, bottom(b.frame.inner));
   b.set_overlay(left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1, g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }

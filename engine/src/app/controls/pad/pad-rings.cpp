@@ -108,6 +108,11 @@ void fill_build_ring(Runtime& runtime, Point origin) {
 // --- Giving ---
 
 // The grip that queues orders counts five at a time here.
+bool presses_by_fives(Runtime& runtime) {
+  const Latches& latches = hud_of(runtime).latches;
+  return pad_state(runtime).ring.factory && (latches.active(Latch::queue) || latches.active(Latch::times_five));
+}
+
 void press_factory_button(Runtime& runtime, std::size_t gadget, bool left) {
   Latches& latches = hud_of(runtime).latches;
   const bool borrowed = latches.active(Latch::queue) && !latches.active(Latch::times_five);
@@ -299,6 +304,7 @@ void write_ring_look(Runtime& runtime, PadLook& look) {
   look.ring_by_pad = ring.by_pad;
   look.ring_held = ring.held;
   look.ring_aim = aimed_at(runtime);
+  look.by_fives = presses_by_fives(runtime);
   if (const touch_hud::BuildSlot* slot = aimed_build_slot(runtime); slot && ring.destruct_since_ms) {
     look.hold_progress = static_cast<f32>(now_ms(runtime) - *ring.destruct_since_ms) / self_destruct_hold_ms;
     look.hold_at = middle(slot->rect);

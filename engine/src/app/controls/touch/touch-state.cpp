@@ -96,9 +96,10 @@ void touch_screen_changed(Runtime& runtime) {
   touch->placement_with_pointer = false;
 }
 
-TouchCursor touch_cursor(const Runtime& runtime) {
+TouchCursor touch_cursor(Runtime& runtime) {
   const TouchState* touch = runtime.touch.get();
-  if (!touch_controls_active(runtime) || (touch && touch->pointer_in_use)) return {};
+  if (touch && touch->pointer_in_use) return {};
+  if (!touch_controls_active(runtime) && !touch_phone_class(runtime)) return {};
   const bool rests = touch && runtime.state.screen == Screen::match && touch->hover_point &&
                      !touch->hud.placement.active && touch->drag == FingerDrag::none;
   return {true, rests, rests ? *touch->hover_point : FramePoint{}};

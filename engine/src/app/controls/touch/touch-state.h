@@ -33,6 +33,7 @@ struct ClaimedFinger {
   FingerClaim claim = FingerClaim::none;
   touch_hud::ControlRect control;
   std::optional<std::size_t> gadget;
+  std::optional<std::size_t> greyed;      // one that can't be pressed, but tells what it is
   touch_gestures::Recogniser recogniser;  // those of the battlefield share another one
   FramePoint position, landing_point;
   FramePoint press_point;  // inside the gadget, which it may have just missed
@@ -82,6 +83,7 @@ struct TouchState {
 
   bool placement_with_pointer = false;  // the armed building is a pad's, until a finger lands on the battlefield
   bool hold_placed = false;             // the lift that follows opens no ring
+  bool ghost_waits = false;             // a finger has put the armed building there: another tap builds it
   u16 drawer_unit = 0;                  // whose page the drawer remembers
 
   u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
@@ -109,12 +111,13 @@ touch_hud::Viewport touch_viewport(Runtime&);  // of the match's layout as it is
 
 void touch_screen_changed(Runtime&);  // fingers that are down count no more
 
-// While fingers are played with, the game's pointer shows only under one that rests on the battlefield.
+// While fingers are played with, the game's pointer shows only under one that rests on the battlefield. On a phone that
+// is so before the first finger, too.
 struct TouchCursor {
   bool touch_owns_cursor = false, show = false;
   FramePoint point = {};
 };
-TouchCursor touch_cursor(const Runtime&);
+TouchCursor touch_cursor(Runtime&);
 
 namespace touch_dispatch_access {
 

@@ -85,10 +85,12 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
 }
 
 std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 y) {
-  const i32 radius = view_settings(runtime).mex_snap_radius;
-  if (radius <= 0 || !ui_rules(runtime).click_snap.on || !placing_building(runtime) || snap_override_held(runtime)) {
-    return {};
-  }
+  if (!ui_rules(runtime).click_snap.on || snap_override_held(runtime)) return {};
+  return build_site_near(runtime, x, y, view_settings(runtime).mex_snap_radius);
+}
+
+std::optional<PendingBuildSite> build_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
+  if (radius <= 0 || !placing_building(runtime)) return {};
   const auto point = build_cursor_point(runtime, x, y);
   const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
   if (!site) return {};

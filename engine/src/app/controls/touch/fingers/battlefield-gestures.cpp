@@ -10,6 +10,7 @@
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -30,7 +31,8 @@ using touch_hud::ActionClass;
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
-  if (placing(runtime)) return clicks >= 2 ? place_at(runtime, at) : move_ghost(runtime, at);
+  if (chat_open(runtime)) return close_chat_line(runtime);
+  if (placing(runtime)) return tap_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
   const bool orders = click_gives_orders(runtime);
@@ -75,7 +77,9 @@ void drag_ended(Runtime& runtime, FramePoint at) {
   drag_moved(runtime, at);
   TouchState& touch = touch_state(runtime);
   touch.auto_scrolling = false;
-  if (std::exchange(touch.drag, FingerDrag::none) != FingerDrag::box) return;
+  const FingerDrag drag = std::exchange(touch.drag, FingerDrag::none);
+  if (drag == FingerDrag::ghost) settle_ghost(runtime);
+  if (drag != FingerDrag::box) return;
   const bool orders = box_gives_orders(runtime);
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at);
   use_latch(runtime, orders ? ActionClass::order : ActionClass::selection);

@@ -94,6 +94,9 @@ void choose_menu_item(Runtime& runtime, u8 item) {
   const std::string_view label = menu_item_label(sheet, item);
   if (label == "SLOWER" || label == "FASTER") {
     if (!game_speed_locked(runtime)) adjust_game_speed(runtime, label == "FASTER" ? 1 : -1);
+  } else if (label == "HEALTH BARS") {
+    close_sheet(runtime, false);
+    press_match_key(runtime, SDLK_GRAVE);
   } else if (!label.empty()) {
     close_sheet(runtime, false);
     label == "CHAT" ? press_chat(runtime) : press_match_key(runtime, SDLK_F2);

@@ -5,9 +5,13 @@
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
+#include "app/match/hud/hud-strips.h"
+#include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/radar.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "ui/gadgets/layout-input.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -20,11 +24,18 @@ void claim_control(ClaimedFinger& finger, const ControlRect& control) {
   finger.control = control;
 }
 
+std::optional<std::size_t> greyed_build_button(Runtime& runtime, FramePoint point) {
+  const Point source = hud_source_point(runtime, floored(point).x, floored(point).y);
+  const auto hit = ui::gui_input::hit_test(hud_gadgets(runtime), -1, source.x, source.y);
+  return hit && is_build_button(runtime, *hit) ? std::optional{*hit} : std::nullopt;
+}
+
 void find_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
   const bool frontend = finger.claim == FingerClaim::frontend;
   const GadgetUnder under = (frontend ? frontend_gadget_at : hud_gadget_at)(runtime, finger.landing_point);
   finger.gadget = under.gadget;
-  if (under.any || !may_miss) return;
+  if (under.any || !may_miss || (frontend && on_scroll_bar(runtime, finger.landing_point.x, finger.landing_point.y)))
+    return;
   if (const auto near = nearest_gadget(runtime, finger.landing_point, frontend)) {
     finger.gadget = near->gadget;
     finger.press_point = finger.sent_point = near->at;
@@ -35,7 +46,10 @@ void claim_gadget(Runtime& runtime, ClaimedFinger& finger, bool may_miss) {
   finger.claim = FingerClaim::gadget;
   find_gadget(runtime, finger, may_miss);
   if (match_menu_shown(runtime)) return;
-  if (!finger.gadget) return claim_control(finger, {});
+  if (!finger.gadget) {
+    finger.greyed = greyed_build_button(runtime, finger.landing_point);
+    return claim_control(finger, {});
+  }
   const std::string& name = hud_gadgets(runtime)[*finger.gadget].common.name;
   finger.self_destruct_gadget = name.find("SELFD") != std::string::npos || name.find("DESTRUCT") != std::string::npos;
   finger.build_button = is_build_button(runtime, *finger.gadget);

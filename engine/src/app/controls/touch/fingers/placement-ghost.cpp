@@ -5,8 +5,10 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -31,7 +33,10 @@ void refresh_placement(Runtime& runtime) {
     if (touch.drag == FingerDrag::ghost) touch.drag = FingerDrag::none;
     return;
   }
-  if (!std::exchange(placement.active, true)) placement.ghost = floored(battlefield_centre(runtime));
+  if (!std::exchange(placement.active, true)) {
+    placement.ghost = floored(battlefield_centre(runtime));
+    touch.ghost_waits = false;
+  }
   move_pointer(runtime, frame_point(placement.ghost));
   placement.site_ok = site_takes_building(runtime, frame_point(placement.ghost));
   const UnitDef* definition = order_panel_table(runtime).definition(command_state(runtime).build_type);
@@ -55,6 +60,28 @@ void move_ghost(Runtime& runtime, FramePoint to) {
   touch.hud.placement.ghost = {std::clamp(rounded(to).x, corner.x, corner.x + std::max(size.width - 1, 0)),
                                std::clamp(rounded(to).y, corner.y, corner.y + std::max(size.height - 1, 0))};
   move_pointer(runtime, frame_point(touch.hud.placement.ghost));
+}
+
+void settle_ghost(Runtime& runtime) {
+  constexpr i32 reach = 3;  // plots
+  TouchState& touch = touch_state(runtime);
+  touch.ghost_waits = true;
+  const FramePoint ghost = frame_point(touch.hud.placement.ghost);
+  if (const auto site = build_site_near(runtime, ghost.x, ghost.y, reach)) {
+    const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site->position);
+    move_ghost(runtime, frame_point({at.x, at.y}));
+  }
+}
+
+void tap_ghost(Runtime& runtime, FramePoint at) {
+  TouchState& touch = touch_state(runtime);
+  const FramePoint ghost = frame_point(touch.hud.placement.ghost);
+  if (touch.ghost_waits && (at - ghost).length() <= points_to_pixels(runtime, reach_points)) {
+    touch.ghost_waits = false;
+    return place_at(runtime, ghost);
+  }
+  move_ghost(runtime, at);
+  settle_ghost(runtime);
 }
 
 void place_at(Runtime& runtime, FramePoint at) {

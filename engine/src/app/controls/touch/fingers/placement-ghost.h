@@ -8,6 +8,8 @@ namespace zq::app::touch_dispatch_access {
 void refresh_placement(Runtime&);        // each frame
 void hand_placement_to_touch(Runtime&);  // of a building that a pad has armed
 void move_ghost(Runtime&, FramePoint to);
+void settle_ghost(Runtime&);  // where a finger has left it, or on the metal or the vent beside it
+void tap_ghost(Runtime&, FramePoint at);
 void place_at(Runtime&, FramePoint at);  // where the ghost stands, if that is near
 
 }  // namespace zq::app::touch_dispatch_access

@@ -15,6 +15,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
+#include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 
@@ -83,6 +84,9 @@ void open_radial(Runtime& runtime, FramePoint at) {
   HudState& hud = touch_state(runtime).hud;
   hud.radial = make_radial(rounded(at), availability, touch_viewport(runtime));
   hud.radial.unit = unit;
+  hud.radial.target = unit != 0
+                          ? std::string{data::languages::unit_display_name(*definition_of(world, world.units[unit]))}
+                          : "THIS PLACE";
   hud.radial_open = true;
 }
 

@@ -44,8 +44,7 @@ struct Ring {
     if (!lit) c.painter.outline_circle(centre, hub(), c.pt(1), hairline_colour);
   }
   // Below the ring, or above it where the layer ends.
-  void paint_hint(bool build_ring) const {
-    const PadHint hint = ring_hint(build_ring, c.hud.pad);
+  void paint_hint(const PadHint& hint) const {
     const Spot layer{static_cast<f32>(c.painter.clip().width), static_cast<f32>(c.painter.clip().height)};
     const f32 margin = c.pt(8), height = c.pt(26);
     const f32 width = std::min(layer.x - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
@@ -62,6 +61,11 @@ void paint_radial(const PaintContext& c) {
   const Ring ring{c, radial.centre, radial.hub, radial.radius, radial.slots.size()};
   c.painter.fill_circle(ring.centre, ring.outer, panel_colour);
   ring.paint_lines();
+  // A ring that had to move away from its point shows where its order will go, below its words.
+  if (!radial_hub_hit(radial, radial.origin)) {
+    c.painter.fill_circle(c.spot(radial.origin), c.pt(14), dimmed(muted_colour));
+    c.painter.outline_circle(c.spot(radial.origin), c.pt(14), c.pt(1), muted_colour);
+  }
   for (std::size_t i = 0; i < radial.slots.size(); ++i) {
     const RadialSlot& slot = radial.slots[i];
     const bool filled =
@@ -78,15 +82,10 @@ void paint_radial(const PaintContext& c) {
   ring.paint_hub(radial.queue, c.pressed(Control::radial_hub, 0));
   c.stack({{15, "", Icon::house}, {8.5f, c.caption_words("QUEUE")}}, 3, ring.centre, 1.8f * ring.hub(),
           radial.queue ? ink_colour : label_colour);
-  // A ring that had to move away from its point shows where its order will go.
-  if (!radial_hub_hit(radial, radial.origin)) {
-    c.painter.outline_circle(c.spot(radial.origin), c.pt(7), c.pt(2), label_colour);
-    c.painter.fill_circle(c.spot(radial.origin), c.pt(2), label_colour);
-  }
-  if (!c.hud.pad.ring_by_pad) return;
+  if (!c.hud.pad.ring_by_pad) return ring.paint_hint({{{}, radial.target}});
   c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
   c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
-  ring.paint_hint(false);
+  ring.paint_hint(ring_hint(false, c.hud.pad));
 }
 
 void paint_build_wedge(const Ring& ring, u8 index) {
@@ -124,9 +123,10 @@ void paint_build_ring(const PaintContext& c) {
   ring.paint_lines();
   for (u8 i = 0; i < build.slots.size(); ++i) paint_build_wedge(ring, i);
   ring.paint_hub(false, false);
-  c.text_centred(c.caption_words(build.orders ? "ORDERS" : "BUILD"), 8.5f, ring.centre, 1.8f * ring.hub(),
-                 muted_colour);
-  ring.paint_hint(true);
+  const char* does = build.orders ? "ORDERS" : c.hud.pad.by_fives ? "BUILD FIVE" : "BUILD";
+  c.text_centred(c.caption_words(does), 8.5f, ring.centre, 1.8f * ring.hub(),
+                 c.hud.pad.by_fives ? lit_colour : muted_colour);
+  ring.paint_hint(ring_hint(true, c.hud.pad));
 }
 
 void paint_group_ring(const PaintContext& c) {

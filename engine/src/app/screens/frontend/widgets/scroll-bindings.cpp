@@ -148,6 +148,14 @@ bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y
   return true;
 }
 
+bool on_scroll_bar(Runtime& runtime, f32 x, f32 y) {
+  const LayoutScrolls* scrolls = frontend_scrolls(runtime);
+  const PanelPoint at = panel_point(runtime, x, y);
+  return scrolls && std::ranges::any_of(scrolls->bars, [at](const LayoutScrolls::Bar& bar) {
+           return scroll_bar_part(bar.bar, at.x, at.y) != ui::gui_input::ScrollPart::none;
+         });
+}
+
 void tick_scroll_bars(Runtime& runtime) {
   LayoutScrolls* scrolls = frontend_scrolls(runtime);
   if (!scrolls || scrolls->hold.holder == -1) return;

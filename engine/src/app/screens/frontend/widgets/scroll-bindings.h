@@ -33,6 +33,7 @@ std::optional<f32> drag_frontend_list(Runtime&, std::size_t gadget, f32 way);
 
 // True when a bar took the event. `x` and `y` are in the frame's coordinates.
 bool route_scroll_pointer(Runtime&, const SDL_Event&, f32 x, f32 y);
-void tick_scroll_bars(Runtime&);  // a held arrow goes on
+bool on_scroll_bar(Runtime&, f32 x, f32 y);  // its arrows are none of the layout's gadgets
+void tick_scroll_bars(Runtime&);             // a held arrow goes on
 
 }  // namespace zq::app
