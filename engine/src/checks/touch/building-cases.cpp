@@ -27,7 +27,8 @@ class PlacementCheck {
     expect(run_.nothing_armed() && !placement().active, otherwise);
   }
   void cancel() {
-    run_.tap(Control::cancel_placement, "the cross (CANCEL)");
+    const bool below = run_.frame().find(Control::cancel_placement);  // else at the end of the banner
+    run_.tap(below ? Control::cancel_placement : Control::cancel_order, "the cross (CANCEL)");
     expect_ended("the cross did not end the placement");
   }
 

@@ -228,7 +228,11 @@ void case_chat_line(TouchRun& run) {
 void case_phone_chat_line(TouchRun& run) {
   run.tap(Control::menu, "MENU");
   expect(run.hud().sheet == Sheet::phone_menu, "MENU did not open the phone's menu");
-  run.tap(Control::menu_item, "the phone menu's Chat", 3);
+  u8 chat = 0;
+  while (chat < touch_hud::menu_item_count(Sheet::phone_menu) &&
+         touch_hud::menu_item_label(Sheet::phone_menu, chat) != "CHAT")
+    ++chat;
+  run.tap(Control::menu_item, "the phone menu's Chat", chat);
   expect(chat_open(run.runtime), "the phone menu's Chat opened no chat line");
   close_chat_line(run.runtime);
   run.step(16, 2);

@@ -74,7 +74,7 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
   constexpr PadButton grips[] = {PadButton::r4, PadButton::r5, PadButton::l4, PadButton::l5};
   const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime) : nullptr;
   if (!pad) {
-    pad_state(runtime).keys_seen = true;
+    if (runtime.pad || touch_phone_class(runtime)) pad_state(runtime).keys_seen = true;
     return false;
   }
   pad_state(runtime).grip_keys_seen = true;
@@ -233,7 +233,7 @@ bool pad_used(const Runtime& runtime) {
 
 bool menus_name_keys(Runtime& runtime) {
   if (touch_controls_active(runtime) || pad_used(runtime)) return false;
-  return pad_state(runtime).keys_seen || !(active_pad(runtime) || touch_phone_class(runtime));
+  return (runtime.pad && runtime.pad.get()->keys_seen) || !(active_pad(runtime) || touch_phone_class(runtime));
 }
 
 bool pad_force_held(const Runtime& runtime) {

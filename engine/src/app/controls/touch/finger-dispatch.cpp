@@ -151,7 +151,8 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   const bool moves = event.type == SDL_EVENT_MOUSE_MOTION, down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
   if (!touch_controls_active(runtime) && !(runtime.touch && runtime.touch.get()->hud.pad.hud)) {
     // A window that opens under a mouse at rest tells of it, too.
-    if (!moves || event.motion.xrel != 0 || event.motion.yrel != 0) touch_state(runtime).pointer_in_use = true;
+    const bool used = !moves || event.motion.xrel != 0 || event.motion.yrel != 0;
+    if (used && touch_phone_class(runtime)) touch_state(runtime).pointer_in_use = true;
     return false;
   }
   // Of the clicks that are made of fingers, only the program's own count, which have no window.
