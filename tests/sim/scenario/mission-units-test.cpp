@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
+#include <vector>
+
 #include "data/campaigns/mission-records.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -37,6 +40,27 @@ struct Missions : test::PayingMatch {
     return result;
   }
 };
+
+TEST(MissionUnits, StandOnTheGroundAtTheirPlace) {
+  std::vector<MapPlot> plots(30 * 30);
+  plots[18 * 30 + 25].height = 70;  // beneath x 400, z 300
+  UnitDef def{};
+  std::strcpy(def.unit_name, "TANK");
+  zq::World world;
+  world.plots = plots.data();
+  world.width_cells = world.height_cells = 30;
+  world.unit_defs = &def;
+  world.unit_def_count = 1;
+  FixedVec3 place;
+  Hooks hooks;
+  hooks.user = &place;
+  hooks.create_unit = [](void* user, u8, u16, const FixedVec3& position, bool, u32, u16) -> Unit* {
+    *static_cast<FixedVec3*>(user) = position;
+    return nullptr;
+  };
+  create_map_unit(world, unit_of("TANK", "", 400), 0, 0, hooks);
+  EXPECT_EQ(place.y, 70 << 16);
+}
 
 TEST(MissionUnits, ScriptedEndsTakeWhoIsThere) {
   Unit units[4]{};

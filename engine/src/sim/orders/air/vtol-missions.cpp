@@ -89,11 +89,9 @@ void TickHost::VtolMissions::run_script(const char* name, bool run_now) {
   if (instance && instance->script) instance->script->call_no_arguments(name, run_now);
 }
 
-FixedVec3 TickHost::VtolMissions::piece_offset(i32 piece) {
+i32 TickHost::VtolMissions::height_of_piece(i32 piece) {
   UnitInstance* const instance = host.match.instance(slot.index);
-  if (piece < 0 || !instance) return {};
-  const FixedVec3 there = instance->piece_world(piece), here = place();
-  return {there.x - here.x, there.y - here.y, there.z - here.z};
+  return piece < 0 || !instance ? 0 : instance->piece_world(piece).y - place().y;
 }
 
 // --- Moving ---
@@ -271,7 +269,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
       if (instance && instance->script) instance->script->call_with_locals("BeginTransport", arguments, 1, false);
       share_named_script_start(host.match, slot.index, "BeginTransport", 1, arguments);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
-                            static_cast<i16>(-(piece_offset(runtime.parameter).y >> 16)));
+                            static_cast<i16>(-(height_of_piece(runtime.parameter) >> 16)));
       order.wait_mask = wake::cancelled | cargo_lost | goal_events;
       return step_next;
     }

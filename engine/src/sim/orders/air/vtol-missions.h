@@ -25,7 +25,7 @@ class TickHost::VtolMissions : public AirMission {
  private:
   bool ready_to_fly();
   void run_script(const char* name, bool run_now);
-  FixedVec3 piece_offset(i32 piece);
+  i32 height_of_piece(i32 piece);  // above the unit itself
 
   // --- Guarding ---
   bool assist_builder(UnitView& guarded);
