@@ -782,12 +782,20 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::darken);
   frames(15);
   EXPECT_EQ(runtime->match, nullptr);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
-  key(SDLK_SPACE);
-  frames(10);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "too early";
+  const auto fight_on = [&] {
+    for (i32 i = 0; i < 30; ++i) {
+      key(SDLK_SPACE);
+      frames(1);
+    }
+  };
+  fight_on();
   frames(30);
+  key(SDLK_SPACE, true);
+  frames(2);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "all that was meant for the battle";
   key(SDLK_SPACE);
+  fight_on();
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has read them yet";
   frames(200);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');

@@ -7,7 +7,6 @@
 #include <exception>
 #include <utility>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/effects/effect-sprites.h"
@@ -52,6 +51,7 @@ using ui::frontend_renderer::draw_clipped_text;
 using ui::frontend_renderer::Surface;
 
 constexpr u32 second = 30, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
+constexpr u32 first_look = fade_steps + second;
 constexpr i32 title_x = 320, title_y = 28;
 constexpr i32 victory = 1;
 constexpr i32 shade_steps = 10, first_shade = -19;
@@ -99,6 +99,7 @@ Image load_glamour(Runtime& runtime) {
 
 void show_scores(Runtime& runtime, EndgameState& endgame) {
   endgame.step = EndgameStep::scores;
+  endgame.shown_since = endgame_now(runtime);
   endgame.glamour = {};
   open_end_panel(runtime);
 }
@@ -134,7 +135,6 @@ void start_darkening(EndgameState& endgame, u32 now) {
 void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
   if (endgame.shades_made == shade_steps) {
     finish_battlefield_shade(runtime);
-    endgame.clicked = false;  // what was meant for the match hurries nothing
     endgame.step = EndgameStep::choose;
   } else if (now >= endgame.shaded_at + shade_pause) {
     endgame.shaded_at = now;
@@ -162,21 +162,16 @@ void choose(Runtime& runtime, EndgameState& endgame) {
   if (mission_won) endgame.glamour = load_glamour(runtime);
   if (!endgame.glamour.width) return show_scores(runtime, endgame);
   endgame.step = EndgameStep::glamour;
-  endgame.glamour_since = endgame_now(runtime);
+  endgame.shown_since = endgame_now(runtime);
 }
 
 void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
-  if (now < endgame.glamour_since + fade_steps) {
-    endgame.clicked = false;
-    return;
-  }
+  if (now < endgame.shown_since + fade_steps) return;
   if (!std::exchange(endgame.narrated, true) && !end_presentation_enabled(runtime)) {
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
     if (sound) play_briefing_narration(runtime, *sound, sound_delay);
   }
-  if (now <= endgame.glamour_since + fade_steps + second) return;
-  const bool held = (SDL_GetMouseState(nullptr, nullptr) & SDL_BUTTON_LMASK) || touch_finger_count(runtime);
-  if (!held && !std::exchange(endgame.clicked, false)) return;
+  if (!std::exchange(endgame.clicked, false)) return;
   stop_briefing_audio(runtime);
   endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
@@ -229,6 +224,11 @@ void tick_endgame(const ScreenContext& context, void*) {
   }
 }
 
+// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead.
+bool meant_for_end(const EndgameState& endgame, u32 now) {
+  return endgame.step >= EndgameStep::glamour && now > endgame.shown_since + first_look;
+}
+
 // Until the scores stand, every key and every click only hurries them.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
@@ -236,7 +236,7 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      endgame->clicked = true;
+      if (meant_for_end(*endgame, endgame_now(*context.runtime))) endgame->clicked = true;
       return 1;
     case ScreenInputKind::key_up:
     case ScreenInputKind::button_up:
@@ -308,7 +308,7 @@ void draw_endgame(const ScreenContext& context, void*) {
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
   if (endgame->step == EndgameStep::glamour) {
-    const u32 shown_for = endgame_now(runtime) - endgame->glamour_since;
+    const u32 shown_for = endgame_now(runtime) - endgame->shown_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
     if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources.font, *endgame);
   } else {

@@ -56,7 +56,7 @@ struct EndgameState {
   std::size_t next_column = 0;
   u32 continue_at = 0;
   Image glamour;
-  u32 glamour_since = 0;
+  u32 shown_since = 0;  // the glamour picture, then the scores
   bool narrated = false, clicked = false;
   bool reopen_panel = false;   // the screen is left for a briefing, from which the player may come back
   bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution

@@ -36,8 +36,10 @@ bool pointer_event(const SDL_Event& event) {
 // A key that is held must not press its way through one dialog or screen after another.
 bool presses_again(Runtime& runtime, const SDL_Event& event) {
   if (event.type != SDL_EVENT_KEY_DOWN || !event.key.repeat) return false;
+  const bool dialog = ui::frontend_dialogs::dialog_top();
+  if (runtime.state.screen == Screen::campaign_end && !dialog) return true;  // it was held for the battle
   const bool presses = event.key.key == SDLK_RETURN || event.key.key == SDLK_KP_ENTER || event.key.key == SDLK_ESCAPE;
-  return presses && (ui::frontend_dialogs::dialog_top() || frame_owned_by_package(runtime));
+  return presses && (dialog || frame_owned_by_package(runtime));
 }
 
 bool read_input(Runtime& runtime, const SDL_Event& event, ScreenInput& input) {
