@@ -77,8 +77,9 @@ void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colo
 void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
   for (const EndingScore& score : scores) {
     const SourceRect row = painter.place(score.rect);
-    draw_player_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
-                     score.mark, score.side);
+    // Without the dots of a whole player mark: the name stands beside it.
+    draw_faction_mark(painter.surface, {row.x, row.y, painter.size(16), std::min(painter.size(16), row.height)},
+                      score.side, presentation_player_color(score.mark));
     const i32 left = row.x + painter.size(19);
     draw_presentation_line(painter.surface, painter.fonts,
                            {presentation_words(score.name),

@@ -93,7 +93,6 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
     shown.fonts = renderer::FontStack::open(platform::text_font::bundled_font_directory());
     if (!shown.fonts) throw std::runtime_error("ending presentation fonts are unavailable");
   }
-  const auto& mission = campaign_state(runtime).campaign;
   const bool campaign = endgame->match->kind == data::campaign::SessionKind::campaign;
   const auto scores = present_scores(endgame->scores);
   renderer::EndingPresentation ending;
@@ -102,7 +101,8 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;
-  ending.mission_name = campaign ? std::string_view{mission.mission_name} : std::string_view{};
+  const std::string name = campaign ? translated_mission(bound_mission_title(runtime)) : std::string{};
+  ending.mission_name = name;
   ending.scores = scores;
 
   FrontendView& view = frontend_view(runtime);
