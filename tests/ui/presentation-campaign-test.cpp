@@ -5,6 +5,8 @@
 
 #include "data/campaigns/campaign.h"
 #include "panel-fixture.h"
+#include "ui/campaign/borrowed-pictures.h"
+#include "ui/campaign/briefing-pictures.h"
 #include "ui/campaign/presentation-briefing.h"
 #include "ui/presentation/player-marks.h"
 #include "ui/presentation/presentation-ending.h"
@@ -81,6 +83,19 @@ TEST(MissionPictures, BelongToMissionsAsTheyWereMade) {
       EXPECT_EQ(text_on_the_right(*asset), right) << picture;
     }
   }
+}
+
+TEST(MissionPictures, AreBorrowedForOtherCampaigns) {
+  const CampaignFile known =
+      mission(1, "Core Campaign", "x", "Metal", "maps/cc02.tnt", "camps/briefs/CoreCampaign2.TXT");
+  EXPECT_EQ(briefing_picture(known), presentation_briefing_asset(known));
+  CampaignFile drill = mission(1, "Drill", "x", "Metal", "maps/ad02.tnt", "camps/briefs/Drill2.TXT");
+  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_arm_01);
+  formats::tdf::ParseError error;
+  ASSERT_TRUE(drill.campaign.parse("[HEADER] { campaignside=CORE; }", &error));
+  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_core_01);
+  drill.kind = data::campaign::SessionKind::skirmish;
+  EXPECT_FALSE(briefing_picture(drill));
 }
 
 TEST(PresentationCampaigns, MoveOnlyGadgetsThatTheyKnow) {
