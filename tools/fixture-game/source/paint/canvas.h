@@ -11,7 +11,7 @@ struct Colour {
   float r = 0, g = 0, b = 0, a = 1;  // 0 to 1
 };
 
-inline Colour rgb(unsigned hex, float alpha = 1) {
+constexpr Colour rgb(unsigned hex, float alpha = 1) {
   return {static_cast<float>(hex >> 16 & 255) / 255.0f, static_cast<float>(hex >> 8 & 255) / 255.0f,
           static_cast<float>(hex & 255) / 255.0f, alpha};
 }

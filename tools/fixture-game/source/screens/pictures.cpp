@@ -111,6 +111,30 @@ Canvas painted(const Game& game, std::span<const Line> lines, const Words& words
   return out;
 }
 
+// What lies on the backdrop, as the engine puts it over a picture that fills the window: black is see-through.
+Canvas large_plates(std::span<const Line> lines, const Words& words) {
+  constexpr int width = 1280, height = 720, label_gap = 8;
+  const auto across = [](int x) { return x * width / 640; };
+  const auto down = [](int y) { return y * height / 480; };
+  Canvas out(width, height, rgb(0x000000));
+  for (const Line& line : lines.subspan(1)) {
+    const std::string& what = line.word(0);
+    const int left = across(line.whole(1)), top = down(line.whole(2));
+    if (what == "heading") add_heading(out, left, top, said(words, line.word(3)));
+    if (what == "plate" || what == "field") {
+      const int w = across(line.whole(3)), h = down(line.whole(2) + line.whole(4)) - top;
+      out.lay(what == "plate" ? panel(w, h) : trough(w, h), left, top);
+    }
+    if (what != "label") continue;
+    int end = width;
+    for (const Line& other : lines.subspan(1))
+      if (other.word(0) == "label" && other.whole(2) == line.whole(2) && other.whole(1) > line.whole(1))
+        end = std::min(end, across(other.whole(1)));
+    add_label(out, left, top, said(words, line.word(3)), end - left - label_gap);
+  }
+  return out;
+}
+
 bool speaks(std::span<const Line> lines, const Words& words) {
   return std::ranges::any_of(lines, [&](const Line& line) {
     const std::string& what = line.word(0);
@@ -133,10 +157,14 @@ void add_pictures(Game& game) {
       continue;
     }
     game.picture("bitmaps/" + name + ".pcx", painted(game, picture, {}));
+    const bool large = first->words.size() > 5 && first->word(5) == "large";
+    if (large) game.visuals["screens/" + name + ".png"] = png_file(large_plates(picture, {}));
     // The game looks for a picture in the player's language first.
-    for (const auto& [language, words] : languages)
-      if (speaks(picture, words))
-        game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
+    for (const auto& [language, words] : languages) {
+      if (!speaks(picture, words)) continue;
+      game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
+      if (large) game.visuals["screens-" + lower(language) + "/" + name + ".png"] = png_file(large_plates(picture, words));
+    }
   }
 }
 

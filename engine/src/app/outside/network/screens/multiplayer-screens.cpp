@@ -10,6 +10,8 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/pictures/game-panels.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "app/screens/settings/menu-host.h"
@@ -128,7 +130,19 @@ void enter(const ScreenContext& context, void*) {
   multiplayer_open();
 }
 
+void draw(const ScreenContext& context, void*) {
+  Runtime& runtime = *context.runtime;
+  ScreenHost& host = multiplayer_host();
+  if (!multiplayer_showing(host)) return;
+  const std::string& picture = full_panel(host).picture;
+  const bool games_own = runtime.options.windowless_control || mod_brings_panel(runtime, picture);
+  lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
+             presentation_output_size(runtime));
+  multiplayer_draw(host, *context.frame);
+}
+
 void leave(const ScreenContext& context, void*) {
+  multiplayer_host().ground = {};
   if (std::exchange(multiplayer_host().typing, false)) context.services->set_text_input(context.runtime, 0);
   remember_game(*context.runtime);
 }
@@ -165,9 +179,7 @@ void register_multiplayer_screens(ScreenRegistry& registry) {
                              .leave = leave,
                              .input = take_input,
                              .tick = tick,
-                             .draw = [](const ScreenContext& context, void*) {
-                               multiplayer_draw(multiplayer_host(), *context.frame);
-                             }});
+                             .draw = draw});
   overlay_register(registry, {.name = "netgame-launch", .screen = Screen::main_menu, .tick = follow_launch});
   const auto open = [](const ScreenContext& context, void*) {
     context.services->request_screen(context.runtime, static_cast<u16>(multiplayer_screen));

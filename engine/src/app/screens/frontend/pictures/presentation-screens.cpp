@@ -18,6 +18,7 @@
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -139,6 +140,8 @@ renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
   if (presentation_menu_shown(runtime)) return &runtime.presentations.get()->menu->frame();
   if (presentation_panel_shown(runtime) || parent_shown(runtime)) return &runtime.presentations.get()->panel->frame();
   if (end_presentation_shown(runtime)) return &runtime.endgame.get()->presentation.frame;
+  auto& ground = ui::frontend_multiplayer::multiplayer_host().ground;
+  if (ground.shown() && frame_owned_by_package(runtime)) return &ground.frame;
   return presentation_campaign_frame(runtime);
 }
 
