@@ -64,7 +64,7 @@ TEST_F(Languages, ReachTheMenuThatIsOpen) {
   const auto side_font = [&] { return match_side_file(*program, data::defs::SideFile::font); };
   load(*program, Screen::single_player);
   const std::vector<u8> picture = menu.background.rgb;
-  EXPECT_EQ(caption(), "Previous Menu");
+  EXPECT_EQ(caption(), "Back");
 
   auto settings = engine_settings(*program);
   settings.language = "de";
@@ -74,7 +74,7 @@ TEST_F(Languages, ReachTheMenuThatIsOpen) {
   EXPECT_NE(side_font().find("German"), std::string::npos);
   settings.language = "en";
   apply_engine_settings(*program, settings);
-  EXPECT_EQ(caption(), "Previous Menu");
+  EXPECT_EQ(caption(), "Back");
   EXPECT_EQ(menu.background.rgb, picture);
   EXPECT_EQ(side_font().find("German"), std::string::npos);
 }

@@ -65,7 +65,7 @@ bool means_its_capitals(std::string_view text) {
 }
 
 std::string sentence_case(std::string_view text, bool utf8) {
-  if (means_its_capitals(text)) return std::string{text};
+  if (text == "OK" || means_its_capitals(text)) return std::string{text};
   std::string result;
   bool first = true;
   while (!text.empty()) {

@@ -39,15 +39,15 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
   return {name.substr(0, listed_game_name),
           to_string(host.options & setup_option::player_count_mask) + "/" + to_string(session.max_players),
           map.substr(0, map.find_last_not_of(' ') + 1),
-          status_of(lobby, host),
+          lobby_translate(lobby, status_of(lobby, host)),
           to_string(host.metal * 100),
           to_string(host.energy * 100),
           to_string(host.best_ping),
-          commander == 0   ? "No"
-          : commander == 1 ? "Yes"
-                           : "DM",
-          has_option(host, setup_option::mapping) ? "Blk" : "Gray",
-          has_option(host, setup_option::line_of_sight) ? "No" : "Yes"};
+          lobby_translate(lobby, commander == 0   ? "No"
+                                 : commander == 1 ? "Yes"
+                                                  : "DM"),
+          lobby_translate(lobby, has_option(host, setup_option::mapping) ? "Blk" : "Gray"),
+          lobby_translate(lobby, has_option(host, setup_option::line_of_sight) ? "No" : "Yes")};
 }
 
 const SessionEntry* selected_session(const ConnectState& state, const Panel& panel) {

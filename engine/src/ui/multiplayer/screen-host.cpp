@@ -112,6 +112,14 @@ void leave_battle_room(ScreenHost& host) {
   open_game_list(host);
 }
 
+// On a network all games of a machine are asked for at the same port, so only one can wait for players.
+const char* hosting_problem(const ConnectState& connect) {
+  const auto chosen = static_cast<std::size_t>(connect.chosen_provider);
+  return chosen < connect.providers.size() && provider_kind(connect.providers[chosen].guid) == ProviderKind::tcpip
+             ? "The game could not be created: another one on this machine is waiting for players already."
+             : "The game could not be created.";
+}
+
 void follow(ScreenHost& host, ConnectAction action) {
   switch (action) {
     case ConnectAction::none:
@@ -133,7 +141,7 @@ void follow(ScreenHost& host, ConnectAction action) {
       return follow(host, host.connect.host_now ? ConnectAction::host : ConnectAction::none);
     case ConnectAction::host:
       return connect_host(host.lobby, host.connect) ? open_battle_room(host)
-                                                    : lobby_message(host.lobby, "The game could not be created.");
+                                                    : lobby_message(host.lobby, hosting_problem(host.connect));
     case ConnectAction::join:
     case ConnectAction::watch:
       if (connect_join(host.lobby, host.connect, action == ConnectAction::watch)) open_battle_room(host);
