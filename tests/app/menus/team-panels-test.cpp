@@ -162,6 +162,22 @@ TEST_F(TeamPanels, SelectedUnitsChangeHandsButNoCommander) {
   EXPECT_THAT(selected_local_ids(*runtime), ElementsAre(commander));
 }
 
+TEST_F(TeamPanels, UnitsThatNobodyHasRoomForAreNotPromised) {
+  other().controller = controller::computer;
+  spawn_combat_armies(*runtime, 1);
+  for (const bool full : {true, false}) {
+    world().units_per_player = static_cast<u16>(other().units_owned + !full);
+    key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
+    open_team_share_panel(*runtime);
+    press({"SHARUNIT", "OK"});
+    const auto lines = match_message_lines(*runtime);
+    const bool promised =
+        std::ranges::any_of(lines, [](const auto& line) { return line.find("unit for you") != line.npos; });
+    EXPECT_EQ(promised, !full);
+    spawn_combat_armies(*runtime, 1);
+  }
+}
+
 TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   tap(SDLK_TAB);
   press({"ALLIES"});

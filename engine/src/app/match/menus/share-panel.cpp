@@ -222,11 +222,15 @@ void open_team_share_panel(Runtime& runtime) {
   if (!dialog) return;
   TeamPanelSession& session = team_session(runtime);
   session.share = std::move(*share);
-  session.choice.row = 0;
+  const auto allied = [&](const auto& row) {
+    return sim::match_runtime::allied(*runtime.match, world.local_player, row.player);
+  };
+  const auto friendly = std::ranges::find_if(session.share.rows, allied);
+  session.choice.row =
+      friendly == session.share.rows.end() ? 0 : static_cast<i32>(friendly - session.share.rows.begin());
   const std::string enemy = " (" + typed_game_text(runtime, data::languages::interface_text("enemy")) + ")";
   for (const auto& row : session.share.rows) {
-    const bool ally = sim::match_runtime::allied(*runtime.match, world.local_player, row.player);
-    session.names += hud::player_name(world.players[row.player]) + (ally ? "" : enemy) + "\n";
+    session.names += hud::player_name(world.players[row.player]) + (allied(row) ? "" : enemy) + "\n";
   }
   dialog->on_open = [&runtime](GadgetPanel& panel) { fill_panel(runtime, panel); };
   runtime.state.status_text = "Share";
@@ -241,7 +245,9 @@ void click_share_panel(Runtime& runtime, std::string_view gadget) {
   Gift gift{runtime};
   const auto give_units = [](void* user, u8, u8 to) {
     Gift& gift = *static_cast<Gift*>(user);
-    gift.units = give_selected_units_to(gift.runtime, to);
+    const World& world = gift.runtime.match->world;
+    const u32 room = u32{world.units_per_player} - std::min<u32>(world.players[to].units_owned, world.units_per_player);
+    gift.units = std::min(give_selected_units_to(gift.runtime, to), room);
   };
   const hud::ShareHost host{&gift, tell_gift<false>, tell_gift<true>, give_units, share_map};
   if (share_panel_click(runtime.match->world, session.share, gadget, session.choice, team_panel_events(), host)) {
