@@ -1,0 +1,2 @@
+# The program is tried on the fixture game, with a mod over it.
+add_dependencies(test-mods fixture-content)
