@@ -163,7 +163,8 @@ void add_pictures(Game& game) {
     for (const auto& [language, words] : languages) {
       if (!speaks(picture, words)) continue;
       game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
-      if (large) game.visuals["screens-" + lower(language) + "/" + name + ".png"] = png_file(large_plates(picture, words));
+      if (large)
+        game.visuals["screens-" + lower(language) + "/" + name + ".png"] = png_file(large_plates(picture, words));
     }
   }
 }
