@@ -106,7 +106,7 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   ada.ask("press GAMEOPEN");
   brian.run({"fill PASSWORD secret", "press JOINGAME"});
   refused("The game is closed");
-  brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Lock\n"; });
+  brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Closed\n"; });
   EXPECT_EQ(brian.ask("usable JOINGAME"), "no");
   ada.ask("press GAMEOPEN");
 
