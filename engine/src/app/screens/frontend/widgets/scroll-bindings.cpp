@@ -46,17 +46,19 @@ std::size_t find_list(Runtime& runtime, std::string_view name) {
   return 0;
 }
 
-// As high as the menus' lists of phones have them.
-void make_room_for_fingers(Runtime& runtime, ui::gui_layout::Layout& layout) {
+// Rows as high as the menus' lists of phones have them, and as many as fit whole.
+void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
   constexpr f32 row_points = 28;
   int width = 0, height = 0;
   if (!touch_controls_active(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) || height <= 0) return;
   const f32 pixels = phone_menu_pieces(runtime).empty() ? input_frame_size(runtime).y / static_cast<f32>(height)
                                                         : touch_px_per_point(runtime);
-  const i32 row = trunc_i32(row_points * pixels);
-  for (ui::gui_layout::Gadget& gadget : layout) {
-    if (auto* list = std::get_if<ui::gui_layout::ListBoxFields>(&gadget.fields))
-      list->itemheight = static_cast<i16>(std::max<i32>(list->itemheight, row));
+  for (LayoutScrolls::List& bound : view.scrolls.lists) {
+    const i32 room = bound.list.height - 2, least = std::max<i32>(bound.list.pitch, trunc_i32(row_points * pixels));
+    if (least <= 0) continue;
+    bound.list.pitch = static_cast<i16>(room / std::max(room / least, 1));
+    auto& gadget = view.resources.layout[bound.gadget];
+    std::get<ui::gui_layout::ListBoxFields>(gadget.fields).itemheight = bound.list.pitch;
   }
 }
 
@@ -76,10 +78,10 @@ void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::strin
   view.own_scroll_art = ui::frontend_renderer::gaf_named_after(layout, sprites);
   const auto art =
       ui::frontend_renderer::scroll_art(view.own_scroll_art ? &screen.sprites : nullptr, screen.shared_sprites);
-  make_room_for_fingers(runtime, screen.layout);
   view.scrolls =
       ui::frontend_renderer::bind_layout_scrolls(screen.layout, art, formats::fnt::line_height(screen.font), 1);
   view.bound_gadgets = screen.layout.size();
+  make_room_for_fingers(runtime, view);
 }
 
 void fill_frontend_list(Runtime& runtime, std::string_view list, std::size_t rows) {
