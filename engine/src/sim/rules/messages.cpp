@@ -106,8 +106,7 @@ bool track_next_reported_unit(World& world, const Hooks& hooks) {
   for (u16 i = world.view.message_tail; i < ring_size && i != world.view.message_head; i = after(i)) {
     MessageEntry& entry = world.view.messages[i];
     if (entry.unit == 0 || entry.unit >= world.unit_count || (entry.flags & visited)) continue;
-    const Unit& unit = world.units[entry.unit];
-    if (!(unit.state_flags & unit_state::in_play)) continue;
+    const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
     entry.flags |= visited | current;
     if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
     return true;
