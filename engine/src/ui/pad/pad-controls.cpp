@@ -35,9 +35,10 @@ constexpr Row force_rows[] = {
     {l2, {A::order_click}}, {r2, {A::click}}, {dpad_up, {A::cloak}}, {dpad_down, {A::on_off}},
     {right_trackpad, {A::click}}};
 constexpr Row order_ring_rows[] = {
-    {south, {A::ring_arm}}, {east, {A::ring_close}}, {r2, {A::ring_give}}, {right_trackpad, {A::ring_give}}};
+    {south, {A::ring_arm}}, {east, {A::ring_close}}, {west, {A::pause}}, {r2, {A::ring_give}},
+    {right_trackpad, {A::ring_give}}};
 constexpr Row build_ring_rows[] = {
-    {south, {A::ring_arm}}, {east, {A::ring_close}}, {l2, {A::ring_reduce}}, {r2, {A::ring_give}},
+    {south, {A::ring_arm}}, {east, {A::ring_close}}, {west, {A::pause}}, {l2, {A::ring_reduce}}, {r2, {A::ring_give}},
     {right_trackpad, {A::ring_give}}};
 constexpr Row sheet_rows[] = {
     {south, {A::sheet_choose}}, {east, {A::sheet_close}}, {dpad_up, {A::sheet_previous}},
