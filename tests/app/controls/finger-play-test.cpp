@@ -7,8 +7,10 @@
 #include "app/core/options/options.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -25,6 +27,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "ui/frontend-renderer/layout-scrolls.h"
 #include "windowed-game.h"
 
 using namespace zq;
@@ -121,6 +124,14 @@ TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
   run.drag(at, {at.x, at.y + 80});
   EXPECT_EQ(frontend_list_first(runtime, "MAPNAMES"), 0u);
   EXPECT_EQ(frontend_session(runtime).modal_row, chosen);
+
+  // Every row that shows is the one that a tap on it takes, the last one, too.
+  const auto& scrolls = *frontend_scrolls(runtime);
+  const auto& shown = scrolls.lists.front().list;
+  for (i32 row = 0; shown.height - row * shown.pitch >= scrolls.line; ++row) {
+    const i32 y = panel_origin(runtime).y + shown.y + 2 + row * shown.pitch + scrolls.line / 2;
+    EXPECT_EQ(frontend_list_row_at(runtime, "MAPNAMES", static_cast<f32>(y)), static_cast<std::size_t>(row));
+  }
 }
 
 TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
@@ -221,6 +232,73 @@ TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {
     run.lift(finger);
     EXPECT_EQ(game.lives_on(run.troopers[0]), tenths < 10) << tenths;
   }
+}
+
+TEST_P(FingersInAMatch, TakeAUnitThatStandsBesideAControl) {
+  if (!run.phone) return;
+  run.paused() = true;
+  run.begin_with(run.commander);
+  const Rect order = run.frame().find(Control::rail_order)->rect;
+  const FramePoint beside{static_cast<f32>(order.x - 12), centre_of(order).y};
+  run.tap(beside);
+  EXPECT_FALSE(run.nothing_armed()) << "a finger may miss a button by that much";
+  run.tap(Control::clear, "CLEAR");
+
+  Unit& walker = run.match().state.units[run.troopers[0]];
+  const FramePoint way = (beside - run.unit_point(run.troopers[0])) * (65536 / match_camera(runtime).zoom);
+  walker.x += static_cast<i32>(way.x);
+  walker.z += static_cast<i32>(way.y);
+  run.step();
+  run.tap(beside);
+  EXPECT_TRUE(run.selected(run.troopers[0]));
+  EXPECT_TRUE(run.nothing_armed());
+}
+
+TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {
+  run.paused() = true;
+  run.begin_with(run.troopers[0]);
+  const FramePoint there = run.ground_beside(run.troopers[0], 0, -96);
+  const auto before = run.picture();
+  run.tap(there);
+  const Rect around{rounded(there).x - 8, rounded(there).y - 8, 16, 16};
+  const auto now = run.picture();
+  EXPECT_GT(compare(now, before, {around.x, around.y, around.width, around.height}, {}).mean, 1);
+}
+
+TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
+  const World& world = run.match().world;
+  const auto seen = [&](u16 unit) {
+    const FramePoint at = run.unit_point(unit);
+    return battlefield_contains(runtime, at.x, at.y);
+  };
+  const auto choose_from_afar = [&](u8 item, u16 unit) {
+    run.look_at({(world.units[unit].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
+    run.step(16, 3);
+    EXPECT_FALSE(seen(unit));
+    run.tap(Control::select, "SELECT");
+    run.tap(Control::menu_item, "an item of SELECT", item);
+    run.step(16, 3);
+    EXPECT_TRUE(seen(unit)) << int{item};
+  };
+  choose_from_afar(5, run.commander);
+  EXPECT_TRUE(run.selected(run.commander));
+  EXPECT_FALSE(match_camera(runtime).tracking);
+
+  const u16 walker = run.troopers[2];
+  post_unit_report(runtime, walker, "Under Attack");
+  choose_from_afar(10, walker);
+  kill_unit(run.match(), walker, sim::match_runtime::DeathKind::weapon);
+  ASSERT_FALSE(game.lives_on(walker));
+  post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
+  choose_from_afar(10, walker);
+}
+
+TEST_P(FingersInAMatch, SeeHowMuchOfAUnitIsLeft) {
+  run.begin_with(run.commander);
+  Unit& unit = run.match().state.units[run.commander];
+  unit.health = static_cast<i16>(unit.health / 4);
+  run.step();
+  EXPECT_THAT(run.hud().selection_label, testing::HasSubstr("(25%)"));
 }
 
 TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {

@@ -46,12 +46,16 @@ void read_selection(Runtime& runtime, HudState& hud) {
   const World& world = runtime.match->world;
   std::array<u16, group_count + 1> selected_of{};
   u32 selected = 0;
+  i64 health = 0, most_health = 0;
   hud.group_sizes = {};
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
     if (unit.type_index == 0 || unit.player_id != world.local_player) continue;
     const bool chosen = (unit.state_flags & unit_state::selected) != 0;
     selected += chosen;
+    const UnitDef* definition = chosen ? definition_of(world, unit) : nullptr;
+    health += definition ? std::max<i64>(unit.health, 0) : 0;
+    most_health += definition ? definition->max_damage : 0;
     if (unit.squad < 1 || unit.squad > group_count) continue;
     ++hud.group_sizes[static_cast<std::size_t>(unit.squad)];
     if (chosen) ++selected_of[static_cast<std::size_t>(unit.squad)];
@@ -63,6 +67,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
   }
   hud.selection_label = selected > 0 ? primary_unit_name(runtime) : "";
   if (selected > 1 && !hud.selection_label.empty()) hud.selection_label += " + " + std::to_string(selected - 1);
+  if (most_health > 0) hud.selection_label += " (" + std::to_string(100 * health / most_health) + "%)";
 }
 
 TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const OrderFlags& orders) {

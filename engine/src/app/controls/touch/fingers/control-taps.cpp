@@ -311,6 +311,10 @@ void store_group(Runtime& runtime, u8 group) {
 void select_commander(Runtime& runtime) {
   const bool adds = virtual_shift(runtime, ModifierUse::selection);
   press_match_key(runtime, SDLK_C, adds ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
+  // The key also follows him until the next click. Fingers and pads aim at a map that must stay where it is.
+  const MatchCamera& camera = match_camera(runtime);
+  if (camera.tracking) center_camera_on_unit(runtime, camera.tracked_unit);
+  stop_match_tracking(runtime);
   use_latch(runtime, ActionClass::selection);
 }
 

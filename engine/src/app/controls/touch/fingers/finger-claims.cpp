@@ -2,6 +2,7 @@
 
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -9,6 +10,7 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/gadgets/layout-input.h"
@@ -64,10 +66,19 @@ ControlRect ring_control(const TouchState& touch, Point point) {
   return {Control::radial_wedge, static_cast<u8>(*item), ring.slot_of(*item)->rect};
 }
 
-std::optional<ControlRect> touch_control(Runtime& runtime, Point point) {
+bool on_unit(Runtime& runtime, FramePoint at) {
+  if (!on_open_battlefield(runtime, at)) return false;
+  move_pointer(runtime, at);
+  return pointer_state(runtime).cursor_unit != 0;
+}
+
+std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   const TouchState& touch = touch_state(runtime);
+  const Point point = floored(at);
   if (!touch.frame_valid) return {};
-  const auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach_points), 0}).x);
+  auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach_points), 0}).x);
+  // Who lands beside a control has missed it, but not where a unit stands.
+  if (control && !covers(touch.frame, point) && on_unit(runtime, at)) control.reset();
   if (control && control->control != Control::dismiss) return control;
   if (touch.hud.sheet != Sheet::none) {
     return ControlRect{contains(touch.frame.sheet, point) ? Control::none : Control::dismiss, 0, touch.frame.sheet};
@@ -103,7 +114,7 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   }
   // The game's own buttons are not to lose a finger to a control that lies near.
   const bool on_gadget = hud_gadget_at(runtime, at).any;
-  const auto control = touch_control(runtime, floored(at));
+  const auto control = touch_control(runtime, at);
   // The build drawer leaves the map free beside it, so the finger is for the map.
   if (control && control->control == Control::dismiss && touch.hud.sheet == Sheet::drawer &&
       on_open_battlefield(runtime, at)) {

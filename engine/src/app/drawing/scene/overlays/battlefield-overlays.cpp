@@ -37,6 +37,7 @@ void draw_battlefield_overlays(Runtime& runtime, const present::world_renderer::
     draw_order_overlays(runtime, battlefield, view);
   } else {
     draw_rally_points(runtime, battlefield, view);
+    draw_new_orders(runtime, battlefield, view);
   }
   draw_build_outlines(runtime, battlefield, view);
   draw_selection_band(runtime, battlefield);

@@ -12,6 +12,7 @@
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/view/pointer/game-cursors.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -262,11 +263,28 @@ struct OverlayPainter {
     draw_circle(centre, unit.has_movement ? def->kamikaze_distance : def->sight_distance, hud_colour::cost);
   }
 
-  void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
+  u32 read_orders(const Unit& unit) {
     u32 count = 0;
     while ((count = queue_records(*models.match, unit.index, false, orders)) == orders.size()) {
       orders.resize(orders.size() * 2);
     }
+    return count;
+  }
+
+  void draw_new_targets(const Unit& unit) {
+    constexpr i32 shown_ticks = 30;
+    const u32 count = read_orders(unit);
+    for (u32 i = 0; i < count; ++i) {
+      const OrderRecord& order = orders[i];
+      const bool fresh = world().game_tick - static_cast<i32>(order.issue_tick) < shown_ticks;
+      if (!fresh || order.kind >= marks_of_orders.size()) continue;
+      const OrderCursor cursor = marks_of_orders[order.kind].cursor;
+      if (cursor != OrderCursor{}) draw_marker(cursor, target_point(unit, order, i));
+    }
+  }
+
+  void draw_orders(const Unit& unit, u8 parts, bool with_paths) {
+    const u32 count = read_orders(unit);
     if (count == 0 && (parts & ranges)) draw_ranges(unit);  // it stands by, as towers do
     FixedVec3 from = shown_unit_position(models, unit);
     bool ranges_drawn = false;
@@ -329,6 +347,16 @@ void draw_rally_points(Runtime& runtime, Surface& surface, const BattlefieldView
     const UnitDef* const def = definition_of(world, unit);
     const bool works = def && def->build_list_count > 0 && !unit.has_movement;
     if (works && lives(unit) && (unit.state_flags & unit_state::selected)) painter.draw_orders(unit, path, true);
+  }
+}
+
+void draw_new_orders(Runtime& runtime, Surface& surface, const BattlefieldViewport& view) {
+  const bool fingers = runtime.touch.get() && !pointer_state(runtime).mouse;
+  if (!fingers || !runtime.match || runtime.match->world.local_player >= player_count) return;
+  const World& world = runtime.match->world;
+  OverlayPainter painter{runtime, match_models(runtime), surface, view, {}};
+  for (const Unit& unit : player_units(world, world.players[world.local_player])) {
+    if (lives(unit) && (unit.state_flags & unit_state::selected)) painter.draw_new_targets(unit);
   }
 }
 

@@ -23,4 +23,8 @@ OrderOverlayPass draw_order_overlays(Runtime&, present::world_renderer::Surface&
 void draw_rally_points(Runtime&, present::world_renderer::Surface& surface,
                        const present::world_renderer::BattlefieldViewport& view);
 
+// Where an order was heard just now. A finger hides the place that it taps, and has no pointer to leave there.
+void draw_new_orders(Runtime&, present::world_renderer::Surface& surface,
+                     const present::world_renderer::BattlefieldViewport& view);
+
 }  // namespace zq::app
