@@ -53,6 +53,8 @@ constexpr Battle all[] = {
     {"pointers", "gravel", 30, change_rules, false, click_everywhere},
     {"papers", "gravel", 60, nullptr, false, keep_papers},
     {"duel", "gravel", 250, nullptr, false, beat_the_last},
+    {"turmoil", "knoll", 1200, drown_the_hill, false, live_in_turmoil},
+    {"uproar", "knoll", 1200, change_everything, true, live_in_turmoil},
     {"limits", "gravel", 900, change_limits, false, reach_the_limit},
 };
 

@@ -1,4 +1,6 @@
 // Clicks: a battle in which the pointer comes by everything, under every command.
+#include "sim/battles/clicks.h"
+
 #include <vector>
 
 #include "data/legacy-defs.h"
@@ -10,7 +12,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/combat/combat-commands.h"
 
 namespace zq::test {
@@ -39,6 +40,22 @@ void note_commands(Field& f, std::span<const u16> units) {
 
 }  // namespace
 
+sim::gameplay_input::OrderCursorHooks order_hooks(Match& match) {
+  using namespace sim::gameplay_input;
+  OrderCursorHooks hooks;
+  hooks.user_data = &match;
+  hooks.point_mapped = [](void*, World&, const FixedVec3&) { return true; };
+  hooks.feature_at = [](void*, World& map, const FixedVec3& point) { return feature_at_position(map, point); };
+  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
+    return weapon_can_reach(*static_cast<Match*>(user), unit.index, target.index, 0);
+  };
+  hooks.has_movement = [](void* user, World&, const Unit& unit) {
+    return static_cast<Match*>(user)->movement->ground_runtimes[unit.index] != nullptr;
+  };
+  hooks.rules = match.rules_view();
+  return hooks;
+}
+
 void click_everywhere(Field& f, u32 tick) {
   using namespace sim::gameplay_input;
   Match& match = f.match;
@@ -55,17 +72,7 @@ void click_everywhere(Field& f, u32 tick) {
     kill_unit(match, f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
     f.named["last"] = f.add(1, "FXCTANK", 1000, 1060);
   }
-  OrderCursorHooks hooks;
-  hooks.user_data = &match;
-  hooks.point_mapped = [](void*, World&, const FixedVec3&) { return true; };
-  hooks.feature_at = [](void*, World& map, const FixedVec3& point) { return feature_at_position(map, point); };
-  hooks.weapon_reaches_unit = [](void* user, World&, Unit& unit, Unit& target) {
-    return weapon_can_reach(*static_cast<Match*>(user), unit.index, target.index, 0);
-  };
-  hooks.has_movement = [](void* user, World&, const Unit& unit) {
-    return static_cast<Match*>(user)->movement->ground_runtimes[unit.index] != nullptr;
-  };
-  hooks.rules = match.rules_view();
+  const OrderCursorHooks hooks = order_hooks(match);
   std::vector<u16> targets{0};
   for (const Unit& unit : match.state.units) {
     if (unit.type_index != 0) targets.push_back(unit.index);

@@ -121,6 +121,11 @@ void end_flights(Field& field, u32 tick);
 void end_works(Field& field, u32 tick);
 void end_crossings(Field& field, u32 tick);
 
+// Four players with units of every kind on a half-drowned hill, where anything may happen to anybody.
+void drown_the_hill(MatchSetup& setup);
+void change_everything(MatchSetup& setup);
+void live_in_turmoil(Field& field, u32 tick);
+
 // What is read before a match, written while it goes on, and kept of it.
 void keep_papers(Field& field, u32 tick);
 void keep_goals(Field& field);

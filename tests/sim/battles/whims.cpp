@@ -6,6 +6,7 @@
 #include "data/mission-types.h"
 #include "sim/battles/fights.h"
 #include "sim/battles/plants.h"
+#include "sim/battles/whim.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -32,15 +33,6 @@ constexpr u8 in_the_air[] = {
     kinds::vtol_pickup,        kinds::vtol_reclaim,       kinds::vtol_reclaim_unit, kinds::vtol_repair_unit,
     kinds::vtol_repair_patrol, kinds::vtol_seek_attack,   kinds::vtol_seek_guard,   kinds::vtol_standby,
     kinds::vtol_unload,        kinds::air_to_ground_hover};
-
-// The same numbers at the same tick, whatever the match does with its own.
-struct Whim {
-  u32 state;
-  u32 operator()(u32 below) {
-    state = state * 1664525 + 1013904223;
-    return (state >> 16) % below;
-  }
-};
 
 void gather(Field& f) {
   const char* const walkers[] = {"ARMCOM", "FXAWRIT", "ARMPW", "ARMFLASH", "FXAREVV", "ARMWAR", "ARMFAV", "FXAHOVR"};
