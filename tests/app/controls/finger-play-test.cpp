@@ -355,6 +355,20 @@ TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
   EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
 }
 
+TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
+  run.begin_with(run.lab);
+  if (run.phone) run.open_drawer();
+  const FramePoint at = run.gadget_point(run.gadget_named("ARMPW").value());
+  run.empty_lab();
+  const u64 finger = run.put_down(at);
+  run.move(finger, at + FramePoint{0, 24});
+  run.lift(finger);
+  run.step();
+  EXPECT_EQ(run.queued_troopers(), 0);
+  run.tap(at);
+  EXPECT_EQ(run.queued_troopers(), 1);
+}
+
 TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   run.begin_with(run.troopers[0]);
   run.put_down(run.ground_beside(run.troopers[0], 0, -96));

@@ -74,7 +74,8 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
   if (!finger.pressed) return;
   const auto at = on_own_gadget(runtime, finger);
-  if (cancelled || finger.held || !at) return cancel_hud_press(runtime, finger);
+  const bool swipes = finger.build_button && finger.travelled;  // over the pictures, as if to scroll them
+  if (cancelled || finger.held || !at || swipes) return cancel_hud_press(runtime, finger);
 
   const OrderCommand before = armed_command(runtime);
   send_release(runtime, finger, *at, tap_clicks(runtime, finger, now_ns));
