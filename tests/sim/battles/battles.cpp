@@ -55,6 +55,8 @@ constexpr Battle all[] = {
     {"duel", "gravel", 250, nullptr, false, beat_the_last},
     {"turmoil", "knoll", 1200, drown_the_hill, false, live_in_turmoil},
     {"uproar", "knoll", 1200, change_everything, true, live_in_turmoil},
+    {"havoc", "inlet v1.2", 2000, change_everything, false, live_in_turmoil},
+    {"riot", "oxbow", 2000, drown_the_hill, true, live_in_turmoil},
     {"limits", "gravel", 900, change_limits, false, reach_the_limit},
 };
 

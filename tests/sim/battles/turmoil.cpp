@@ -99,7 +99,7 @@ void befall(Field& f, Whim& whim, u16 index, u16 other) {
     case 3:
       return apply_damage_event(match, match.slots[index], &match.slots[other], static_cast<i16>(whim(400)), 1, 0);
     case 4:
-      plant(f, whim(2) ? "FXTree1" : "FXTree2", place.x >> 20, place.z >> 20);
+      plant(f, match.world.feature_defs[whim(match.world.feature_def_count)].name, place.x >> 20, place.z >> 20);
       return sim::feature_runtime::ignite_feature(match.world, feature_host(match), place.x >> 20, place.z >> 20,
                                                   false);
     case 5:
