@@ -14,7 +14,6 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
