@@ -91,6 +91,17 @@ Trial builds(const char* builder) {
   };
 }
 
+// Its helper stands where it wants to build.
+f64 builds_where_its_helper_stands(Place& place) {
+  Ground ground;
+  const Spot site = Ground::somewhere(place);
+  const u16 builder = ground.add(0, "FXAWRIT", to_the_side(place, site, 60, 200));
+  issue_guard(*ground, ground.add(0, "FXAWRIT", site), builder, false);
+  ground.play_until([] { return false; }, 2 * second);
+  issue_mobile_build(*ground, builder, type("ARMSOLAR"), Ground::fixed(site), false, 0);
+  return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
+}
+
 Trial helps_to_build(const char* helper) {
   return [=](Place& place) {
     Ground ground;
@@ -118,6 +129,7 @@ const Row rows[] = {
     {"A Marshal captures a tank", 1, captures},
     {"A Marshal builds a drill", 1, builds("ARMCOM")},
     {"A Swallow builds a drill", 1, builds("FXACONA")},
+    {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},
     {"A Swallow helps to build", 1, helps_to_build("FXACONA")},
 };

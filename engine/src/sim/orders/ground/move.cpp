@@ -341,6 +341,21 @@ FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
           guarded.legacy.z + runtime.position.z + ahead * way.z};
 }
 
+// A builder that guards another keeps off the place where that one wants to build.
+bool TickHost::GroundMissions::leave_site_of(const UnitView& guarded) {
+  const RuntimeOrder* const work = runtime_order(host.match, guarded.queue.primary);
+  if (!work || work->kind != kinds::mobile_build || work->work_type == 0) return false;
+  const zq::UnitDef& building = host.match.world.unit_defs[static_cast<u16>(work->work_type)];
+  constexpr i32 half_a_plot = 8;  // world units
+  const i32 near = half_a_plot * (slot.legacy.footprint_width + std::max(building.footprint_x, building.footprint_z));
+  const auto on_site = [&](const FixedVec3& at) {
+    return std::abs((at.x - work->position.x) >> 16) < near && std::abs((at.z - work->position.z) >> 16) < near;
+  };
+  if (!on_site({slot.legacy.x, slot.legacy.y, slot.legacy.z}) && !on_site(guard_place(guarded))) return false;
+  ring_goal(work->position, 2 * near + runtime.parameter, near * 3 / 2);
+  return true;
+}
+
 u32 TickHost::GroundMissions::follow() {
   UnitView* const guarded = subject();
   if (!guarded) return step_done;
@@ -361,7 +376,7 @@ u32 TickHost::GroundMissions::follow() {
     return step_rest;
   }
   choose_guard_place(*guarded);
-  circle_goal(guard_place(*guarded), runtime.parameter / 2);
+  if (!leave_site_of(*guarded)) circle_goal(guard_place(*guarded), runtime.parameter / 2);
   sleep(30, wake::work_stopped | wake::replan);
   return step_keep;
 }
