@@ -11,6 +11,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -109,6 +110,23 @@ TEST_P(Fingers, WalkTheMenusIntoASkirmish) {
   run.step();
   EXPECT_TRUE(run.frame().find(Control::menu));
   EXPECT_EQ(runtime.layout.placed, GetParam().second < 400);
+}
+
+TEST_P(Fingers, PressTheButtonBesideThemButNoneBelowAnExtensionsScreen) {
+  TouchRun run{runtime};
+  run.step(16, 3);
+  load(runtime, Screen::single_player);
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const auto skirmish = std::ranges::find(layout, "Skirmish", [](const auto& one) { return one.common.name; });
+  ASSERT_NE(skirmish, layout.end());
+  const FramePoint beside = frame_point({skirmish->common.xpos - 3, middle_of(layout, "Skirmish").y});
+  for (const Screen screen : {Screen::single_player, multiplayer_screen}) {
+    runtime.state.screen = screen;
+    const u64 finger = run.put_down(beside);
+    const ClaimedFinger& claimed = touch_state(runtime).fingers.front();
+    EXPECT_EQ(claimed.press_point == claimed.landing_point, screen == multiplayer_screen);
+    run.lift(finger, SDL_EVENT_FINGER_CANCELED);
+  }
 }
 
 TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {

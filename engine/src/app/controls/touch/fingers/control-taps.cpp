@@ -335,7 +335,10 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
   const std::string& button = hud_gadgets(runtime)[gadget].common.name;
   const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
   const auto lines = build_button_lines(runtime, button);
-  if (!unit || !lines) return;
+  if (!unit || !lines) {  // a page may offer what the match has not even loaded
+    if (!match_gadget_usable(runtime, gadget)) show_tip(runtime, "Not available in this battle", at, now_ns);
+    return;
+  }
   const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
   show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
 }

@@ -12,6 +12,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/gadgets/layout-input.h"
 
@@ -105,7 +106,11 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
     finger.press_point = finger.sent_point = on_dialog_button(runtime, at);
     return;
   }
-  if (!in_match(runtime)) return find_gadget(runtime, finger, true);
+  if (!in_match(runtime)) {
+    // An extension's screen has buttons of its own; those that are known here lie hidden below it.
+    if (!frame_owned_by_package(runtime)) find_gadget(runtime, finger, true);
+    return;
+  }
 
   if (const auto* region = region_at(runtime.layout, floored(at))) {
     finger.claim = FingerClaim::radar;
