@@ -782,19 +782,19 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::darken);
   frames(15);
   EXPECT_EQ(runtime->match, nullptr);
-  const auto fight_on = [&] {
-    for (i32 i = 0; i < 30; ++i) {
+  const auto fight_on = [&](i32 ticks) {
+    for (i32 i = 0; i < ticks; ++i) {
       key(SDLK_SPACE);
       frames(1);
     }
   };
-  fight_on();
+  fight_on(90);
   frames(30);
   key(SDLK_SPACE, true);
   frames(2);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "all that was meant for the battle";
   key(SDLK_SPACE);
-  fight_on();
+  fight_on(30);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has read them yet";
   frames(200);
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);

@@ -224,9 +224,11 @@ void tick_endgame(const ScreenContext& context, void*) {
   }
 }
 
-// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead.
-bool meant_for_end(const EndgameState& endgame, u32 now) {
-  return endgame.step >= EndgameStep::glamour && now > endgame.shown_since + first_look;
+// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead:
+// only a press after a pause counts, or one that comes late.
+bool meant_for_end(EndgameState& endgame, u32 now) {
+  const bool calm = now > std::exchange(endgame.pressed_at, now) + second;
+  return endgame.step >= EndgameStep::glamour && now > endgame.shown_since + (calm ? first_look : 4 * second);
 }
 
 // Until the scores stand, every key and every click only hurries them.

@@ -57,6 +57,7 @@ struct EndgameState {
   u32 continue_at = 0;
   Image glamour;
   u32 shown_since = 0;  // the glamour picture, then the scores
+  u32 pressed_at = 0;   // any key or button
   bool narrated = false, clicked = false;
   bool reopen_panel = false;   // the screen is left for a briefing, from which the player may come back
   bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution
