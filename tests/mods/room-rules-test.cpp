@@ -69,28 +69,22 @@ std::string victory_of_a_loner(Room& room) {
   return ada.setup(ada.id()).flags2 & setup_flag2::allied_victory ? "with allies" : "alone";
 }
 
-std::string placed_commanders(Room& room) {
+bool answered(Room& room, const std::string& line, const char* answer) {
   Hub::Machine& ada = room.enter("Ada");
   room.pass();
-  ada.say(".cmdwarp");
+  ada.say(line);
   room.pass();
-  return said(ada).find("Cmd warping enabled") == std::string::npos ? "no answer" : "enabled";
+  return said(ada).find(answer) != std::string::npos;
 }
 
-std::string offered_base(Room& room) {
-  Hub::Machine& ada = room.enter("Ada");
-  room.pass();
-  ada.say(".base");
-  room.pass();
-  return said(ada).find("base initiated") == std::string::npos ? "no answer" : "offered";
+std::string placed_commanders(Room& room) {
+  return answered(room, ".cmdwarp", "Cmd warping enabled") ? "enabled" : "no answer";
 }
+
+std::string offered_base(Room& room) { return answered(room, ".base", "base initiated") ? "offered" : "no answer"; }
 
 std::string autopause(Room& room) {
-  Hub::Machine& ada = room.enter("Ada");
-  room.pass();
-  ada.say(".autopause");
-  room.pass();
-  return said(ada).find("Autopause enabled") == std::string::npos ? "no answer" : "enabled";
+  return answered(room, ".autopause", "Autopause enabled") ? "enabled" : "no answer";
 }
 
 // As other players' programs talk to each other.

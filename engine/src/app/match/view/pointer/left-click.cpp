@@ -30,13 +30,6 @@ ClickAction click_action(Runtime& runtime) {
   return static_cast<ClickAction>(input::click_action(world, input::pointer_command(world), cursor));
 }
 
-void issue(Runtime& runtime, u16 target, const std::optional<FixedVec3>& ground, bool queued) {
-  const OrderCommand command = input::pointer_command(runtime.match->world);
-  std::string text = issue_selection_orders(runtime, command, target, ground, queued);
-  finish_issued_command(runtime);
-  if (!text.empty()) runtime.state.status_text = std::move(text);
-}
-
 void deselect(Runtime& runtime) {
   clear_local_selection(runtime);
   apply_match_hud_for_selection(runtime);
@@ -58,7 +51,7 @@ bool issue_pointer_unit_orders(Runtime& runtime, f32 x, f32 y, i32 clicks, bool 
     case ClickAction::order:
       break;
   }
-  issue(runtime, unit, match_world_point(runtime, x, y), queued);
+  carry_out(runtime, input::pointer_command(runtime.match->world), unit, match_world_point(runtime, x, y), queued);
   return true;
 }
 
@@ -67,7 +60,7 @@ void issue_pointer_ground_orders(Runtime& runtime, f32 x, f32 y, bool queued) {
   if (!ground) return;
   const ClickAction action = click_action(runtime);
   if (action == ClickAction::deselect) return deselect(runtime);
-  if (action == ClickAction::order) issue(runtime, 0, ground, queued);
+  if (action == ClickAction::order) carry_out(runtime, input::pointer_command(runtime.match->world), 0, ground, queued);
 }
 
 void issue_pointer_ground_blast(Runtime& runtime, f32 x, f32 y, bool queued) {
@@ -145,11 +138,10 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
       return;
     case OrderCommand::move:
       if (issue_pointer_unit_orders(runtime, x, y, clicks, queued)) return;
-      issue_match_move(runtime, x, y, queued);
-      return finish_issued_command(runtime);
+      [[fallthrough]];
     case OrderCommand::patrol:
-      issue_match_patrol(runtime, x, y, queued);
-      return finish_issued_command(runtime);
+      if (const auto ground = match_world_point(runtime, x, y)) carry_out(runtime, armed, 0, ground, queued);
+      return;
     case OrderCommand::blast:
       if (pointer_state(runtime).cursor_unit == 0) return issue_pointer_ground_blast(runtime, x, y, queued);
       [[fallthrough]];

@@ -5,11 +5,8 @@
 
 namespace zq::app {
 
-// Each selected unit but `left_out` goes to its own place beside the point, as the group stands now.
-void send_selection(Runtime&, OrderCommand command, u16 left_out, const FixedVec3& ground, bool queued);
-
-void issue_match_move(Runtime&, f32 x, f32 y, bool queued);
-void issue_match_patrol(Runtime&, f32 x, f32 y, bool queued);
+// The selection's orders, after which the command is no longer armed.
+void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
 
 // By the armed command. The player's own units are no targets. False when nothing was ordered.
 bool issue_map_orders(Runtime&, const std::optional<FixedVec3>& ground, u16 unit);

@@ -74,17 +74,6 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   return text;
 }
 
-bool cancels_queued_command(Runtime& runtime, u16 unit, OrderCommand command, u16 target,
-                            const std::optional<FixedVec3>& ground, bool queued) {
-  if (!queued || !runtime.match) return false;
-  World& world = runtime.match->world;
-  const FixedVec3* point = ground ? &*ground : nullptr;
-  const u8 kind = unit_order_kind(sim::gameplay_input::unit_order(
-      world, command, world.units[unit], target ? &world.units[target] : nullptr, point, order_cursor_hooks(runtime)));
-  return kind != kinds::none &&
-         cancel_queued_order(*runtime.match, unit, kind, target, point, command_state(runtime).snapped_point);
-}
-
 void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
   if (builder == unit || builder == 0 || unit == 0 || !runtime.match) return;
   Match& match = *runtime.match;

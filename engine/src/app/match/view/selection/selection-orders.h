@@ -15,9 +15,6 @@ using sim::gameplay_input::OrderCommand;
 // The name of the orders that were given, to be shown to the player; empty when there were none. `target` 0: none.
 std::string issue_selection_orders(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,
                                    bool queued);
-// The same order given again to the end of the queue takes the first one back: then this answers true.
-bool cancels_queued_command(Runtime&, u16 unit, OrderCommand command, u16 target,
-                            const std::optional<FixedVec3>& ground, bool queued);
 void issue_resume_or_repair_from(Runtime&, u16 builder, u16 unit, bool queued);
 
 }  // namespace zq::app
