@@ -155,11 +155,13 @@ void with_mines(MatchSetup& setup) {
   setup.kinds[mine].definition.unit_flags |= unit_flag_kamikaze;
 }
 
-// It sees far, and lets go by who does not come near.
+// It sees far, lets go by who does not come near, and forgets an order to attack what it can't reach.
 f64 mine_waits_until_somebody_is_beside_it(Place& place) {
   Ground ground(Land::flat, with_mines);
   const Spot at = Ground::somewhere(place);
   const u16 mine = ground.add(0, "ARMMSTOR", at);
+  const FixedVec3 far = Ground::fixed(Ground::away(at, 145, place.between(0, 359)));
+  issue_order(*ground, mine, kinds::attack_kamikaze, false, 0, &far, 0, 0);
   const i32 way = 90 * place.between(0, 3);  // along a straight line
   const auto passes = [&](const char* kind, i32 aside) {
     const Spot middle = Ground::away(at, aside, way);

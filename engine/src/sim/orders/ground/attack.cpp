@@ -251,8 +251,16 @@ u32 TickHost::GroundMissions::attack_kamikaze() {
     runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
   if (order.phase == 0) {
     if (slot.legacy.carried_by != no_unit) return step_give_up;
+    const i32 reach = std::max<i32>(16, def().kamikaze_distance);
+    if (!slot.legacy.has_movement) {  // a mine, which explodes where it lies
+      const i64 distance =
+          whole_square(slot.legacy.x, runtime.position.x) + whole_square(slot.legacy.z, runtime.position.z);
+      if (distance > i64{reach} * reach) return step_give_up;
+      push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, explode_at_once));
+      return step_done;
+    }
     announce(nullptr);
-    circle_goal(runtime.position, std::max<i32>(16, def().kamikaze_distance));
+    circle_goal(runtime.position, reach);
     sleep(60, goal_events);
     return step_next;
   }
