@@ -34,13 +34,6 @@ bool has(const WeaponDef* weapon, u32 flag) { return weapon && (weapon->flags & 
 bool in_air(const Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::in_air; }
 bool unfinished(const Unit& unit) { return unit.build_remaining != 0; }
 
-// Only a landing pad leaves what stands on it free to take orders.
-bool free_of_carrier(const World& world, const Unit& unit) {
-  if (unit.carried_by == no_unit) return true;
-  const Unit* const carrier = unit_of(world, unit.carried_by);
-  return carrier && (carrier->state_flags & unit_state::air_base);
-}
-
 i32 top_of(const World& world, const Unit& unit) {
   const UnitDef* const def = definition_of(world, unit);
   return (unit.y >> 16) + (def ? def->model_height >> 16 : 0);
@@ -132,7 +125,7 @@ Cursor reclaim_cursor(const Meeting& m) {
 }
 
 Cursor click_cursor(const Meeting& m) {
-  const bool selects = m.own_idle_target() && free_of_carrier(m.world, *m.target);
+  const bool selects = m.own_idle_target() && selection::free_of_carrier(m.world, *m.target);
   if (right_click_interface(m.world)) {
     if (selects) return Cursor::select;
     if (m.target) return m.ally ? Cursor::green : Cursor::red;
@@ -326,7 +319,7 @@ Unit* hover_unit(World& world) {
 
 bool unit_accepts_order(const World& world, const Unit& unit) {
   return (unit.state_flags & unit_state::selectable) && !unfinished(unit) && unit.action_timer == 0 &&
-         free_of_carrier(world, unit);
+         selection::free_of_carrier(world, unit);
 }
 
 bool can_reclaim_unit(const World& world, const Unit& unit, const Unit& target) {

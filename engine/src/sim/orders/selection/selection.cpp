@@ -220,6 +220,12 @@ void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, co
   world.view.hud_flags |= selection_changed;
 }
 
+bool free_of_carrier(const World& world, const Unit& unit) {
+  if (unit.carried_by == no_unit) return true;
+  const Unit* const carrier = unit_of(world, unit.carried_by);
+  return carrier && (carrier->state_flags & unit_state::air_base);
+}
+
 u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hooks) {
   const i32 x = world.view.pointer[0], y = world.view.pointer[1];
   u16 best = 0;
@@ -228,7 +234,8 @@ u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hoo
     for (const u16 index : listed_units(world, lists)) {
       const Unit& unit = world.units[index];
       const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
-      if (!def || !hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
+      if (!def || !free_of_carrier(world, unit)) continue;
+      if (!hooks.pointer_hits_unit || !hooks.pointer_hits_unit(hooks.user, world, unit, x, y)) continue;
       const i32 size = static_cast<i32>(i64{def->box_size_x} * (def->box_size_y / 2 + def->box_size_z) / 65536);
       if (size >= least) continue;
       least = size;
