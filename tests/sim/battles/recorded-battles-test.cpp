@@ -95,7 +95,6 @@ TEST_P(RecordedBattles, GoOnAfterSavingAndLoading) {
   const Battle& battle = GetParam();
   if (has_bodies(battle)) GTEST_SKIP() << "Bodies with mass are not saved.";
   if (battle.fight == fight_from_afar) GTEST_SKIP() << "Where mirrors go is told anew by their machine.";
-  if (battle.fight == live_in_turmoil) GTEST_SKIP() << "Not mended yet: shots go on otherwise after loading.";
   constexpr u32 times = 20;
   const u32 pause = std::getenv("ZQ_FULL_LENGTH") ? 1 : std::max(battle.ticks / times, 1u);
   auto field = std::make_unique<Field>(battle);

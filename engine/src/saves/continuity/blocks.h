@@ -42,11 +42,11 @@ u32 saved_unit_types(Bytes computer_players);  // of bytes that were read withou
 constexpr i32 additions_version = 1;
 extern const Block unit_surroundings, passengers, free_units, plot_occupants, feature_pool, order_details,
     followed_goals, running_search, strategic_scores, squad_members, remembered_sight, kill_board, player_dealings,
-    outcome_countdown;
-constexpr const Block* additions[] = {&unit_surroundings, &passengers,       &free_units,       &plot_occupants,
-                                      &feature_pool,      &order_details,    &followed_goals,   &running_search,
-                                      &strategic_scores,  &squad_members,    &remembered_sight, &kill_board,
-                                      &player_dealings,   &outcome_countdown};
+    outcome_countdown, explosions;
+constexpr const Block* additions[] = {&unit_surroundings, &passengers,        &free_units,       &plot_occupants,
+                                      &feature_pool,      &order_details,     &followed_goals,   &running_search,
+                                      &strategic_scores,  &squad_members,     &remembered_sight, &kill_board,
+                                      &player_dealings,   &outcome_countdown, &explosions};
 
 inline void need(bool holds, const char* complaint) {
   if (!holds) throw std::runtime_error(complaint);
