@@ -117,7 +117,7 @@ void add_fonts(Game& game) {
   game.sprites("anims/hattfont12.gaf",
                {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), false, true})});
   game.sprites("anims/hattfont11.gaf",
-               {outline_font(letters, {10, 2, 1, rgb(0xF4F0DC), rgb(0xD0C89C), rgb(0x27303A), true})});
+               {outline_font(letters, {10, 2, 1, rgb(0xF6F3EA), rgb(0xCCD4D6), rgb(0x27303A), true})});
 }
 
 void add_common_art(Game& game) {

@@ -8,6 +8,7 @@
 #include "present/display-context.h"
 #include "present/sprites/sprite-drawing.h"
 #include "present/text/bitmap-text.h"
+#include "present/text/plain-text.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 
 namespace zq::ui::frontend_renderer {
@@ -18,7 +19,7 @@ using present::TextLayers;
 using present::TextRun;
 
 constexpr i32 capital_i = 73, first_printed = 32, small_capitals = 12;
-constexpr Rgb text_colour{195, 195, 155};
+constexpr Rgb text_colour{195, 195, 155}, plain_text_colour{246, 243, 234};  // the second is that of the menus
 constexpr i32 scale = 1;
 
 const Sprite* glyph(const GafSprites& font, i32 character) {
@@ -100,8 +101,9 @@ class CaptionPen {
     zq::Surface display;
     if (!hooks.palette || (!surface_ && !present::lock_display_surface(display))) return;
     const std::span<const u8> palette = hooks.palette(hooks.context);
+    const Rgb colour = present::plain_text() ? plain_text_colour : text_colour;
     present::lay_text(present::indexed_canvas(surface_ ? *surface_ : display, palette), layers, x_,
-                      y_ + gui_font_baseline(font_), lit_text_color(text_colour, palette, light_));
+                      y_ + gui_font_baseline(font_), lit_text_color(colour, palette, light_));
   }
 
   const zq::Surface* surface_;

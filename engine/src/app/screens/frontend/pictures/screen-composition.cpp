@@ -1,6 +1,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "app/controls/pad/pad-devices.h"
@@ -25,6 +26,7 @@
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/text/interface-texts.h"
+#include "present/text/plain-text.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/presentation/presentation-style.h"
 #include "ui/screens/screen-registry.h"
@@ -124,6 +126,8 @@ void compose_screen(Runtime& runtime) {
   }
   using ui::frontend_renderer::PanelPicture;
   const bool over_screen = panel_over_screen(runtime);
+  std::optional<present::PlainTextScope> letters;
+  if (over_screen) letters.emplace();
   render_screen_into(view.frame, view.resources, buttons, lists,
                      over_screen ? PanelPicture::alone : PanelPicture::in_place);
   frame_pad_focus(runtime, buttons);
