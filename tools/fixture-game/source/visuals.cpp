@@ -1,4 +1,6 @@
 // Pictures for the screens of high resolution.
+#include <algorithm>
+
 #include "files/picture-files.h"
 #include "game-files.h"
 #include "paint/kit.h"
@@ -26,6 +28,25 @@ Canvas side_card(const Game& game, bool core) {
   return out;
 }
 
+// Each mission is told over the land of its planet.
+void add_briefing_pictures(Game& game, Block& pack) {
+  std::string side;
+  int mission = 0;
+  for (const Line& line : read_lines(game.sources / "campaigns.txt")) {
+    if (line.word(0) == "drill") return;
+    if (line.word(0) == "campaign") {
+      side = lower(line.word(1)), mission = 0;
+      continue;
+    }
+    const std::string& planet = line.word(1);
+    std::string file = (planet == "Green planet" ? side : lower(planet)) + ".png";  // the menus lie there, too
+    std::ranges::replace(file, ' ', '-');
+    if (!game.visuals.contains(file)) game.visuals[file] = png_file(planet_scene(game, planet, wide));
+    ++mission;
+    pack.set("briefing-" + side + (mission < 10 ? "-0" : "-") + std::to_string(mission), file);
+  }
+}
+
 }  // namespace
 
 void add_visuals(Game& game) {
@@ -40,10 +61,7 @@ void add_visuals(Game& game) {
   Block pack{"presentation", {}, {}};
   pack.set("version", 1), pack.set("main-menu", "main-menu.png");
   pack.set("campaign-arm-card", "arm-card.png"), pack.set("campaign-core-card", "core-card.png");
-  for (const char* side : {"arm", "core"})
-    for (int mission = 1; mission <= 25; ++mission)
-      pack.set("briefing-" + std::string(side) + (mission < 10 ? "-0" : "-") + std::to_string(mission),
-               std::string(side) + ".png");
+  add_briefing_pictures(game, pack);
   for (const char* screen : {"single-player", "load-game", "skirmish", "any-mission", "loading"})
     pack.set(screen, "arm.png");
   const std::string text = text_of(pack);

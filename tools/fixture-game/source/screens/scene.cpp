@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "land/terrain.h"
+#include "land/worlds.h"
 #include "paint/letters.h"
 #include "paint/noise.h"
 #include "units/model.h"
@@ -90,6 +90,27 @@ void plant(const Game& game, Canvas& scene, const Land& land, std::uint32_t seed
     }
 }
 
+// Shadows lie on the land, what throws them stands on it, the nearest in front.
+void lay_features(const Game& game, Canvas& scene, MapPlan& plan) {
+  std::ranges::sort(plan.placed, {}, &PlacedFeature::row);
+  for (const PlacedFeature& placed : plan.placed) {
+    const std::string& name = plan.features[static_cast<std::size_t>(placed.kind)];
+    const Block& block = *std::ranges::find(game.features, name, &Block::name);
+    const auto corner = [&](const Sprite& sprite) {
+      return std::pair{placed.column * cell_pixels + block.number("footprintx", 1) * cell_pixels / 2 - sprite.origin_x,
+                       placed.row * cell_pixels + block.number("footprintz", 1) * cell_pixels / 2 - sprite.origin_y};
+    };
+    if (const auto shadow = game.stills.find(block.get("seqnameshad")); shadow != game.stills.end()) {
+      const auto [left, top] = corner(shadow->second);
+      lay_shadow(scene, to_canvas(shadow->second), left, top, 0.3f);
+    }
+    if (const auto still = game.stills.find(block.get("seqname")); still != game.stills.end()) {
+      const auto [left, top] = corner(still->second);
+      scene.lay(to_canvas(still->second), left, top);
+    }
+  }
+}
+
 void enlist(const Game& game, Canvas& scene, const std::vector<Actor>& actors) {
   for (const Actor& actor : actors)
     for (const Block& unit : game.units) {
@@ -140,6 +161,15 @@ Canvas dusk_scene(const Game& game, Extent extent) {
 }
 
 Canvas ember_scene(const Game& game, Extent extent) { return evening(game, rgb(0x2A1008), extent); }
+
+Canvas planet_scene(const Game& game, const std::string& planet, Extent extent) {
+  MapPlan plan("", "", extent.width / cell_pixels);
+  settle(game, plan, planet, {{}, 40, 0.8f, 5});
+  Canvas out = picture_of(plan.land, extent);
+  lay_features(game, out, plan);
+  dim(out, rgb(0x0A1016), 0.5f);
+  return out;
+}
 
 Canvas battle_scene(const Game& game, bool firing, Extent extent) {
   const Land land = shore(extent);
