@@ -10,6 +10,7 @@
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/definitions/units.h"
+#include "data/languages.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
 #include "sim/match-runtime/session-records.h"
@@ -179,7 +180,7 @@ std::vector<LobbyUnit> load_units(const AssetStore& assets) {
     units.push_back({.id = id,
                      .file_name = header.unit_name,
                      .name = header.name,
-                     .description = header.description,
+                     .description = std::string{data::languages::unit_display_description(header)},
                      .energy = keys.real("buildcostenergy"),
                      .metal = keys.real("buildcostmetal"),
                      .unrestrictable = keys.flag("commander"),  // no match could begin without it
