@@ -164,6 +164,8 @@ void select_default_map(ScreenHost& host) {
 
 std::vector<LobbyUnit> load_units(const AssetStore& assets) {
   const data::defs::Files files = data::defs::asset_files(assets);
+  data::defs::UnitHeaderSources sources;
+  sources.texts = data::languages::unit_text_sink();
   std::vector<LobbyUnit> units(1);
   for (const std::string& name :
        list_files(files, directory_name(DataDirectory::units), data::defs::unit_extension())) {
@@ -171,7 +173,7 @@ std::vector<LobbyUnit> load_units(const AssetStore& assets) {
     const data::defs::FileBytes file{files, path.c_str()};
     formats::tdf::OwnedDocument document;
     UnitDef header;
-    if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, {}) ||
+    if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, sources) ||
         data::defs::unit_def_is_unavailable(header))
       continue;
     const u32 id = netgame::sync::unit_type_id(header.unit_name);
