@@ -57,6 +57,9 @@ constexpr Battle all[] = {
     {"uproar", "knoll", 1200, change_everything, true, live_in_turmoil},
     {"havoc", "inlet v1.2", 2000, change_everything, false, live_in_turmoil},
     {"riot", "oxbow", 2000, drown_the_hill, true, live_in_turmoil},
+    {"corner", "quarry", 1500, drown_the_hill, false, live_in_the_corner},
+    {"border", "gravel", 1500, change_everything, true, live_in_the_corner},
+    {"brawl", "gravel", 1500, change_everything, false, live_in_turmoil},
     {"limits", "gravel", 900, change_limits, false, reach_the_limit},
 };
 

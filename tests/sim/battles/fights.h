@@ -125,6 +125,7 @@ void end_crossings(Field& field, u32 tick);
 void drown_the_hill(MatchSetup& setup);
 void change_everything(MatchSetup& setup);
 void live_in_turmoil(Field& field, u32 tick);
+void live_in_the_corner(Field& field, u32 tick);
 
 // What is read before a match, written while it goes on, and kept of it.
 void keep_papers(Field& field, u32 tick);

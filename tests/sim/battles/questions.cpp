@@ -78,6 +78,22 @@ void ask_about_places(Match& match, StateWords& answers) {
   }
 }
 
+// Where pointers slip off the map, and buildings would hang over its edge.
+void ask_about_edges(Match& match, StateWords& answers) {
+  const i32 width = match.world.width_cells, height = match.world.height_cells;
+  const auto types = static_cast<u32>(match.world.unit_def_count);
+  u32 asked = 0;
+  for (const i32 row : {-1, 0, 1, height / 2, height - 3, height - 2, height - 1, height}) {
+    for (const i32 column : {-1, 0, 1, width / 2, width - 3, width - 2, width - 1, width}) {
+      const FixedVec3 point{column * 16 * 65536, 0, row * 16 * 65536};
+      const auto type = static_cast<u16>(++asked % types);
+      answers.add(point_mapped(match, point), point_seen_by(match, 1, point), feature_word_under(match, point),
+                  cell_or_footprint_corner_visible(match, 0, column, row, 2, 3, 20));
+      answers.add(building_site(match, type, column, row, 0, 0, {}), site_clear_for(match, type, column, row, 0, 1, 0));
+    }
+  }
+}
+
 void ask_about_session(Match& match, StateWords& answers) {
   using namespace sim::scenario;
   const World& world = match.world;
@@ -113,6 +129,7 @@ std::vector<u32> answers_of(Match& match) {
   }
   for (const auto& beam : nano_lasers(match)) answers.add(beam.source, beam.box_start, beam.box_extent);
   ask_about_places(match, answers);
+  ask_about_edges(match, answers);
   ask_about_session(match, answers);
   if (match.computer_players) ask_for_reports(match, answers);
   return std::move(answers.words);

@@ -8,9 +8,11 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/battles/questions.h"
+#include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/digests/state-words.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
@@ -26,7 +28,7 @@ using sim::match_runtime::StateWords;
 using sim::trace::UnitField;
 
 constexpr u32 ticks_in_block = 100;
-constexpr u32 ticks_between_futures = 10;  // all that shapes what comes is much to look at
+constexpr u32 ticks_between_looks = 10;  // where there is much to look at
 constexpr char signs[] = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz+-";
 constexpr char unchanged = '.';
 
@@ -123,14 +125,59 @@ u64 effects(Match& match) {
   constexpr ExplosionView part_of_the_map{400, 400, 0, 0, 900, 700};
   draw_explosions(*match.scenery->effects, part_of_the_map, &state, add);
   for (const Explosion& one : std::span(match.scenery->effects->explosions, match.scenery->effects->explosion_count)) {
-    state.add(one.position, one.sprite.frame, one.flash.frame);
+    state.add(one.position, one.sprite.frame, one.flash.frame, one.fragment, one.carried, one.ejection, one.explodes);
+  }
+  for (const ShatterFragment& fragment : match.scenery->effects->fragments) {
+    if (!fragment.in_use) continue;
+    state.add_all(fragment.vertices);
+    state.add(fragment.colour, fragment.flags, fragment.owner_colour, fragment.piece, fragment.primitive);
   }
   const ScreenShake& shake = match.world.view.shake;
   state.add(shake.active, shake.duration, shake.countdown, shake.magnitude_x, shake.magnitude_y);
   draw_debris(*match.scenery->effects, &state, [](void* words, const DebrisPiece& piece) {
-    static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime);
+    static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime, piece.angle_a,
+                                         piece.angle_b, piece.angle_c, piece.object);
   });
   return digest_of(state);
+}
+
+// What players read and are shown beside the map.
+u64 screen(const World& world) {
+  StateWords state;
+  const WorldView& view = world.view;
+  for (const MessageEntry& message : view.messages) state.add_all(std::string_view(message.text));
+  state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit, view.followed_unit,
+            view.followed_projectile, view.followed_end, view.pointer_command, world.game_speed);
+  return digest_of(state);
+}
+
+// What the ground is like for those who stand, drive and build on it.
+StateWords ground(const Match& match) {
+  StateWords state;
+  const World& world = match.world;
+  for (const MapPlot& plot : std::span(world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells))) {
+    state.add(plot.height | plot.max_height << 8 | plot.min_height << 16);
+  }
+  const auto& map = match.land->spatial_world;
+  for (const auto& plot : map.plots) {
+    state.add(plot.ground_occupant | plot.air_occupant << 16, plot.height_high | plot.height_low << 8);
+    state.add(plot.plot_flags | plot.blocking << 8 | plot.has_metal << 16, plot.geothermal | plot.indestructible << 8);
+    state.add(plot.feature | plot.dx << 16, plot.dy | plot.feature_height << 8 | plot.plot_metal << 16,
+              plot.feature_metal);
+  }
+  for (const auto& bucket : map.buckets) state.add(bucket.height, bucket.neighbourhood_height, bucket.edges);
+  return state;
+}
+
+// What each type of unit is worth to each player.
+StateWords opinions(const Match& match) {
+  StateWords state;
+  for (const auto& of_player : match.arms->strategic_refresh) {
+    state.add_all(of_player.classes);
+    state.add_all(of_player.counts);
+    for (const auto& scores : of_player.scores) state.add(scores.attack, scores.economy, scores.cost);
+  }
+  return state;
 }
 
 // --- Reading a recording ---
@@ -207,12 +254,16 @@ void Recording::sample(Match& match, u64 told) {
   now.emplace_back("told", told);
   std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
   now.emplace_back("trace", match_tick_digest(match, sides)[sim::trace::Section::total].value);
-  const bool look_ahead = ticks_ % ticks_between_futures == ticks_between_futures - 1;
-  const auto before = [&](std::size_t from_end) { return parts_.empty() ? 0 : parts_.end()[-from_end].digest; };
-  now.emplace_back("saved",
-                   ticks_ % ticks_in_block == ticks_in_block / 2 ? digest_of(saved_game_of(match)) : before(3));
-  now.emplace_back("asked", look_ahead ? digest_of(answers_of(match)) : before(2));
-  now.emplace_back("future", look_ahead ? digest_of(future_state_words(match)) : before(1));
+  now.emplace_back("screen", screen(match.world));
+  const auto look = [&](const char* name, u32 period, auto read) {
+    const u64 before = parts_.empty() ? 0 : parts_[now.size()].digest;
+    now.emplace_back(name, ticks_ % period == period / 2 ? digest_of(read()) : before);
+  };
+  look("saved", ticks_in_block, [&] { return saved_game_of(match); });
+  look("ground", ticks_between_looks, [&] { return ground(match); });
+  look("opinions", ticks_between_looks, [&] { return opinions(match); });
+  look("asked", ticks_between_looks, [&] { return answers_of(match); });
+  look("future", ticks_between_looks, [&] { return future_state_words(match); });
   add(now);
 }
 

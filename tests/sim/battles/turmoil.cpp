@@ -14,6 +14,7 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -29,15 +30,20 @@ using sim::gameplay_input::OrderCommand;
 namespace {
 
 constexpr u8 players = 4;
-constexpr i32 left = 400, top = 400, side = 900;  // where all of it happens
 
-FixedVec3 somewhere(Field& f, Whim& whim) {
-  const i32 x = left + static_cast<i32>(whim(side));
-  return f.at(x, top + static_cast<i32>(whim(side)));
+// What happens next, and where all of it happens.
+struct Fate : Whim {
+  i32 left = 400, top = 400, side = 900;
+};
+
+FixedVec3 somewhere(Field& f, Fate& whim) {
+  const auto side = static_cast<u32>(whim.side);
+  const i32 x = whim.left + static_cast<i32>(whim(side));
+  return f.at(x, whim.top + static_cast<i32>(whim(side)));
 }
 
 // Now and then where it can neither stand nor swim.
-void arrive(Field& f, Whim& whim, u8 player, u16 type) {
+void arrive(Field& f, Fate& whim, u8 player, u16 type) {
   constexpr u32 tries = 12;
   const bool anywhere = whim(10) == 0, finished = whim(8) != 0;
   for (u32 i = 0; i < tries; ++i) {
@@ -48,7 +54,7 @@ void arrive(Field& f, Whim& whim, u8 player, u16 type) {
   }
 }
 
-void arrive_all(Field& f, Whim& whim) {
+void arrive_all(Field& f, Fate& whim) {
   for (u16 type = 1; type < f.match.world.unit_def_count; ++type) {
     for (u8 player = 0; player < players; ++player) {
       if ((type + player) % 2 == 0) arrive(f, whim, player, type);
@@ -58,7 +64,7 @@ void arrive_all(Field& f, Whim& whim) {
 }
 
 // As somebody does who points at whatever is there.
-void command(Field& f, Whim& whim, u16 index, u16 other) {
+void command(Field& f, Fate& whim, u16 index, u16 other) {
   auto& match = f.match;
   zq::Unit& unit = match.state.units[index];
   if (unit.carried_by != no_unit || unit.build_remaining != 0 || index == other) return;
@@ -73,7 +79,7 @@ void command(Field& f, Whim& whim, u16 index, u16 other) {
              whim(3) == 0);
 }
 
-void build(Field& f, Whim& whim, u16 index) {
+void build(Field& f, Fate& whim, u16 index) {
   auto& match = f.match;
   const zq::Unit& unit = match.state.units[index];
   const UnitDef& def = match.world.unit_defs[unit.type_index];
@@ -85,7 +91,7 @@ void build(Field& f, Whim& whim, u16 index) {
     issue_mobile_build(match, index, type, somewhere(f, whim), whim(3) == 0, static_cast<u8>(whim(4)));
 }
 
-void befall(Field& f, Whim& whim, u16 index, u16 other) {
+void befall(Field& f, Fate& whim, u16 index, u16 other) {
   auto& match = f.match;
   const FixedVec3 place = somewhere(f, whim);
   switch (whim(12)) {
@@ -121,6 +127,25 @@ void befall(Field& f, Whim& whim, u16 index, u16 other) {
   }
 }
 
+void live(Field& f, u32 tick, Fate whim) {
+  auto& match = f.match;
+  whim.state = (tick + match.world.unit_def_count) * 7919 + match.world.players[0].controller;
+  if (tick == 0) arrive_all(f, whim);
+  std::vector<u16> living;
+  for (const zq::Unit& unit : match.state.units) {
+    if (unit.type_index != 0 && unit.health > 0) living.push_back(unit.index);
+  }
+  if (living.empty()) return;
+  const auto anybody = [&] { return living[whim(static_cast<u32>(living.size()))]; };
+  for (i32 orders = 0; orders < 2; ++orders) command(f, whim, anybody(), anybody());
+  if (tick % 3 == 0) build(f, whim, anybody());
+  if (tick % 8 == 0)
+    arrive(f, whim, static_cast<u8>(whim(players)), static_cast<u16>(1 + whim(match.world.unit_def_count - 1u)));
+  if (tick % 10 == 0) f.pay();
+  if (tick % 5 == 0) befall(f, whim, anybody(), anybody());
+  select_by_hand(f, tick);
+}
+
 }  // namespace
 
 void drown_the_hill(MatchSetup& setup) {
@@ -141,23 +166,18 @@ void change_everything(MatchSetup& setup) {
   setup.seed = 0x4321;
 }
 
-void live_in_turmoil(Field& f, u32 tick) {
+void live_in_turmoil(Field& f, u32 tick) { live(f, tick, {}); }
+
+// Where nobody's sight counts, or hills hide what lies behind them, and the map ends.
+void live_in_the_corner(Field& f, u32 tick) {
+  namespace sight_flag = sim::visibility_state::sight_flag;
   auto& match = f.match;
-  Whim whim{(tick + match.world.unit_def_count) * 7919 + match.world.players[0].controller};
-  if (tick == 0) arrive_all(f, whim);
-  std::vector<u16> living;
-  for (const zq::Unit& unit : match.state.units) {
-    if (unit.type_index != 0 && unit.health > 0) living.push_back(unit.index);
+  if (tick == 0) {
+    const bool hidden = match.world.players[0].controller == controller::computer;
+    match.world.sight_rules = hidden ? sight_flag::mapping | sight_flag::line_of_sight | sight_flag::altitude : 0;
+    reset_sight_buffers(match, true);
   }
-  if (living.empty()) return;
-  const auto anybody = [&] { return living[whim(static_cast<u32>(living.size()))]; };
-  for (i32 orders = 0; orders < 2; ++orders) command(f, whim, anybody(), anybody());
-  if (tick % 3 == 0) build(f, whim, anybody());
-  if (tick % 8 == 0)
-    arrive(f, whim, static_cast<u8>(whim(players)), static_cast<u16>(1 + whim(match.world.unit_def_count - 1u)));
-  if (tick % 10 == 0) f.pay();
-  if (tick % 5 == 0) befall(f, whim, anybody(), anybody());
-  select_by_hand(f, tick);
+  live(f, tick, {{}, 24, 24, 560});
 }
 
 }  // namespace zq::test
