@@ -66,6 +66,16 @@ TEST(Gifts, UnitsAreGivenAtOnceAndWhatIsLostInTheMeantimeStaysLost) {
   EXPECT_EQ(match.given(), 5);
 }
 
+TEST(Gifts, ManySmallOnesAreStillCounted) {
+  StructureGiftState state;
+  constexpr i32 many = StructureGiftState::recent_capacity + 20;
+  for (i32 tick = 0; tick < many; ++tick) note_structure_gift(state, tick, 2);
+  EXPECT_EQ(recent_structure_gifts(state), 2 * many);
+  EXPECT_EQ(state.recent.size(), StructureGiftState::recent_capacity);
+  prune_structure_gifts(state, many, 5);
+  EXPECT_EQ(recent_structure_gifts(state), 2 * 4);
+}
+
 TEST(Gifts, SavedStateIsTakenBackWholeOrNotAtAll) {
   StructureGiftState state, other;
   note_structure_gift(state, 5, 3);

@@ -48,6 +48,8 @@ TEST_F(Log, CutsNoCharacterInTwo) {
                {sixty_two + "\xC3\xA4", 62},
                {sixty_two + "bcdef", 63},
                {sixty_two + "\xE2xyz", 63},
+               {sixty_two + "\xF0\x9F\x98\x80", 62},
+               {sixty_two + "\xC1\xBF", 63},  // longer than it needs to be, so none
                {"short", 5}};
   for (const auto& c : cases) {
     messages::clear_messages(*world);
@@ -102,6 +104,41 @@ TEST_F(Log, SpeedChangesAreTold) {
   EXPECT_EQ(speed::set_speed(*world, 99, hooks, range), 14);
   EXPECT_EQ(speed::raise_speed(*world, hooks, range), 14);
   EXPECT_EQ(shown(*world), (std::vector<std::string>{"Game Speed Normal", "Game Speed  +4\n"}));
+}
+
+TEST_F(Log, ChatIsHeardByTheirMode) {
+  struct Heard {
+    int here = 0, elsewhere = 0;
+    u8 session = 0;
+  };
+  const struct {
+    u8 mode;
+    bool here, elsewhere;
+  } cases[] = {{0, true, true}, {1, true, false}, {2, true, true}, {3, true, false}, {4, false, false}};
+  for (const u8 session : {2, 3}) {
+    for (const auto& c : cases) {
+      Heard heard{.session = session};
+      hooks.user = &heard;
+      hooks.chat_sink = [](void* user, const char*) { ++static_cast<Heard*>(user)->here; };
+      hooks.chat_echo = [](void* user, const char*) { ++static_cast<Heard*>(user)->elsewhere; };
+      hooks.session_kind = [](void* user) { return static_cast<Heard*>(user)->session; };
+      world->view.chat_mode = c.mode;
+      messages::post_chat(*world, world->players[0], "well met", 0, nullptr, hooks);
+      EXPECT_EQ(heard.here, c.here) << int{c.mode};
+      EXPECT_EQ(heard.elsewhere, c.elsewhere && session == 3) << int{c.mode};
+    }
+  }
+}
+
+TEST(Profile, SumsWhatEachPartOfTheProgramTook) {
+  ProfileTimes times;
+  profile::begin_window(times, 1000);
+  profile::accumulate(times, 1004, profile::Category::sync);
+  profile::accumulate(times, 1010, profile::Category::misc);
+  profile::accumulate(times, 1011, profile::Category::sync);
+  EXPECT_EQ(profile::begin_window(times, 1020), 11u);
+  EXPECT_THAT(times.window, testing::ElementsAre(5, 0, 0, 0, 0, 0, 0, 0, 6));
+  EXPECT_EQ(profile::begin_window(times, 1030), 1u);  // shares are parts of it
 }
 
 TEST(SpeedLock, IsReadFromChat) {

@@ -1,6 +1,9 @@
 // A saved match goes on as it would have gone on.
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <span>
+
 #include "base/game-loop.h"
 #include "data/mission-types.h"
 #include "data/persist/bank.h"
@@ -42,6 +45,15 @@ void expect_same_future(Match& first, Match& second, u32 ticks) {
 }
 
 }  // namespace
+
+TEST(SavedMatch, ShotsKeepAllOfTheirNumbers) {
+  ProjectileImage image;
+  const std::span bytes(reinterpret_cast<u8*>(&image), sizeof image);
+  for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<u8>(i + 1);
+  std::ranges::fill(image.spare, u8{0});
+  const ProjectileImage again = encode_projectile(decode_projectile(image));
+  EXPECT_TRUE(std::ranges::equal(bytes, std::span(reinterpret_cast<const u8*>(&again), sizeof again)));
+}
 
 TEST(SavedMatch, GoesOnAsIfNothingHadHappened) {
   for (const u32 played : {1u, 200u, 700u, 1500u}) {
