@@ -18,9 +18,13 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
+#include "sim/orders/routes/unit-movement.h"
+#include "sim/orders/selection/gameplay-input.h"
+#include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/environment/world-environment.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/scenario/scenario.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -58,6 +62,8 @@ void ask_about_unit(Match& match, const zq::Unit& unit, std::span<const sim::tra
     answers.add(sim::weapon_execution::weapon_muzzle_offset(unit, weapon),
                 sim::weapon_execution::slot_reaches_point(match.world, unit, ahead, weapon, match.rules_view()));
   }
+  const FixedVec3 corner{300 * 65536, 40 * 65536, 900 * 65536};
+  answers.add(sim::unit_movement::aim_angles({unit.x, unit.y, unit.z}, corner));
   ask_about_orders(match, unit.index, answers);
 }
 
@@ -80,6 +86,26 @@ void ask_about_places(Match& match, StateWords& answers) {
   }
 }
 
+void ask_about_height(const World& world, i32 column, i32 row, StateWords& answers) {
+  using namespace sim::feature_runtime;
+  const i32 x = (column * 16 + 5) * 65536, z = (row * 16 + 11) * 65536;  // somewhere within the plot
+  answers.add(plot_height(world, column, row), sample_height(world, x, z), mean_plot_height(world, x, z));
+}
+
+// What players can pay, and what they have selected.
+void ask_about_means(World& world, StateWords& answers) {
+  using namespace sim::unit_spawn;
+  zq::Player player = world.players[0];
+  f32 energy = 0, metal = 0;
+  for (const f32 amount : {player.metal, 700.0F, 2000.0F, 9000.0F}) {
+    answers.add(player_pay_metal(player, metal, amount / 4));
+    answers.add(player_pay_resources(player, energy, metal, amount / 3, amount / 5), energy, metal);
+  }
+  std::array<zq::Unit*, 5> selected{};
+  answers.add(sim::gameplay_input::collect_selected_units(world, selected));
+  for (const zq::Unit* const unit : selected) answers.add(unit ? unit->index : u16{0});
+}
+
 // Where pointers slip off the map, and buildings would hang over its edge.
 void ask_about_edges(Match& match, StateWords& answers) {
   const i32 width = match.world.width_cells, height = match.world.height_cells;
@@ -92,6 +118,7 @@ void ask_about_edges(Match& match, StateWords& answers) {
       answers.add(point_mapped(match, point), point_seen_by(match, 1, point), feature_word_under(match, point),
                   cell_or_footprint_corner_visible(match, 0, column, row, 2, 3, 20));
       answers.add(building_site(match, type, column, row, 0, 0, {}), site_clear_for(match, type, column, row, 0, 1, 0));
+      ask_about_height(match.world, column, row, answers);
     }
   }
 }
@@ -133,6 +160,7 @@ std::vector<u32> answers_of(Match& match) {
   ask_about_places(match, answers);
   ask_about_edges(match, answers);
   ask_about_session(match, answers);
+  ask_about_means(match.world, answers);
   if (match.computer_players) ask_for_reports(match, answers);
   return std::move(answers.words);
 }
