@@ -102,20 +102,24 @@ bool expire_oldest_message(Game& game) {
 
 // --- Units that messages report ---
 
+bool track_reported_unit(World& world, MessageEntry& entry, const Hooks& hooks) {
+  if (entry.unit == 0 || entry.unit >= world.unit_count) return false;
+  for (MessageEntry& other : world.view.messages) other.flags &= ~current;
+  const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
+  entry.flags |= visited | current;
+  if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
+  return true;
+}
+
 bool track_next_reported_unit(World& world, const Hooks& hooks) {
   for (u16 i = world.view.message_tail; i < ring_size && i != world.view.message_head; i = after(i)) {
     MessageEntry& entry = world.view.messages[i];
-    if (entry.unit == 0 || entry.unit >= world.unit_count || (entry.flags & visited)) continue;
-    const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
-    entry.flags |= visited | current;
-    if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
-    return true;
+    if (!(entry.flags & visited) && track_reported_unit(world, entry, hooks)) return true;
   }
   return false;
 }
 
 void cycle_reported_units(World& world, const Hooks& hooks) {
-  for (MessageEntry& entry : world.view.messages) entry.flags &= ~current;
   if (track_next_reported_unit(world, hooks)) return;
   for (MessageEntry& entry : world.view.messages) entry.flags &= ~visited;
   track_next_reported_unit(world, hooks);

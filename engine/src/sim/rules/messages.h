@@ -6,6 +6,10 @@
 #include "base/numbers.h"
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq {
+struct MessageEntry;
+}
+
 namespace zq::sim::messages {
 
 constexpr u32 ring_size = 30;
@@ -38,7 +42,8 @@ const char* translate(const Hooks& hooks, const char* text);
 void clear_messages(Game& game);
 bool expire_oldest_message(Game& game);
 
-// Both bring the view to the unit that a message reports.
+// They bring the view to the unit that a message reports.
+bool track_reported_unit(World& world, MessageEntry& entry, const Hooks& hooks);  // false when it reports none
 bool track_next_reported_unit(World& world, const Hooks& hooks);
 void cycle_reported_units(World& world, const Hooks& hooks);
 

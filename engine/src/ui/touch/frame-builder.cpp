@@ -12,6 +12,16 @@ void FrameBuilder::add(Control control, const Rect& rect, Anchor anchor, i32 ite
   frame.controls[frame.count++] = {control, static_cast<u8>(item), rect};
 }
 
+Rect FrameBuilder::share_of(const Rect& row, i32 index, i32 count) const {
+  const i32 width = row.width + pt(4), from = width * index / count, to = width * (index + 1) / count;
+  return {row.x + from, row.y, to - from - pt(4), row.height};
+}
+
+void FrameBuilder::add_row(const Rect& row, std::initializer_list<Control> controls) {
+  i32 index = 0;
+  for (const Control control : controls) add(control, share_of(row, index++, static_cast<i32>(controls.size())));
+}
+
 Rect FrameBuilder::bounds_of_overlapping(const Rect& rect) const {
   Rect bounds;
   for (const ControlRect& control : frame.all()) {
@@ -72,17 +82,20 @@ Rect FrameBuilder::menu_panel(i32 width, i32 height) const {
   i32 columns = hud.sheet == Sheet::select ? 2 : 1;
   while (columns > 1 && columns < 4 && rows_high(columns) > height) ++columns;
   if (extent(columns, 160) > width && rows_high(1) <= height) columns = 1;
-  return {0, 0, extent(columns, 160), rows_high(columns)};
+  return {0, 0, std::min(width, extent(columns, 160)), rows_high(columns)};
 }
 
 void FrameBuilder::add_menu(Rect panel, i32 y_min, i32 y_max) {
   if (empty(panel)) return;
   panel.y = std::max(y_min, std::min(panel.y, y_max - panel.height));
   frame.sheet = panel;
+  const i32 items = menu_item_count(hud.sheet);
   const i32 rows = std::max(1, (panel.height - 2 * pt(8) + pt(4)) / std::max(1, pt(44) + pt(4)));
-  for (i32 i = 0; i < menu_item_count(hud.sheet); ++i) {
-    const Point at{panel.x + pt(8) + i / rows * (pt(160) + pt(4)), panel.y + pt(8) + i % rows * (pt(44) + pt(4))};
-    add(Control::menu_item, {at.x, at.y, pt(160), pt(44)}, Anchor::sheet, i);
+  const Rect row{panel.x + pt(8), panel.y + pt(8), panel.width - 2 * pt(8), pt(44)};
+  for (i32 i = 0; i < items; ++i) {
+    Rect item = share_of(row, i / rows, (items + rows - 1) / rows);
+    item.y += i % rows * (pt(44) + pt(4));
+    add(Control::menu_item, item, Anchor::sheet, i);
   }
 }
 

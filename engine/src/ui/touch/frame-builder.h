@@ -1,6 +1,8 @@
 // Frame builder: the pieces that the arrangements of the touch controls are made of.
 #pragma once
 
+#include <initializer_list>
+
 #include "ui/touch/hud-layout.h"
 
 namespace zq::ui::touch_hud {
@@ -17,6 +19,8 @@ struct FrameBuilder {
 
   i32 pt(f32 points) const { return view.pt(points); }
   void add(Control control, const Rect& rect, Anchor anchor = Anchor::free, i32 item = 0);
+  Rect share_of(const Rect& row, i32 index, i32 count) const;  // with gaps between them
+  void add_row(const Rect& row, std::initializer_list<Control> controls);
   Rect bounds_of_overlapping(const Rect& rect) const;  // of the controls; empty when there are none
 
   // A chip for each group that has units, as many as fit from `row.x` in `row.width`. Answers where the next would be.

@@ -22,6 +22,14 @@ struct Offer {
   bool operator==(const Offer&) const = default;
 };
 
+// An order or a switch of the game's own page, as a sheet shows it.
+struct SheetOrder {
+  std::string words;           // for a switch those of its state
+  std::optional<Order> order;  // none for a switch
+  bool armed = false, pressed = false;
+  bool operator==(const SheetOrder&) const = default;
+};
+
 struct Banner {
   bool shown = false;
   std::string title, hint;
@@ -88,6 +96,7 @@ struct HudState {
   std::string drawer_title;
   std::vector<Offer> drawer_offers;  // of a build page
   u8 more_toggles = 0, more_orders = 0;
+  std::vector<SheetOrder> sheet_orders;  // in the cells, where these don't show what can be built
 
   std::array<u16, group_count + 1> group_sizes{};  // by their numbers, from 1
   u8 selection_group = 0;                          // that is selected, and nothing else

@@ -191,6 +191,14 @@ PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool r
   return hint;
 }
 
+PadHint chat_hint(const MapContext& map) {
+  PadHint hint;
+  add_separated(hint, {}, "WRITE WITH A KEYBOARD");
+  add_separated(hint, bare_chord(map, Action::click), "SEND");
+  add_separated(hint, bare_chord(map, Action::clear), "CLOSE");
+  return hint;
+}
+
 PadHint ring_hint(bool build_ring, const PadLook& pad) {
   using enum RingAim;
   const MapContext& map = pad.map;

@@ -30,6 +30,7 @@ struct HintPart {
 using PadHint = std::vector<HintPart>;
 PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool right_click_interface,
                         const MapContext& map);
+PadHint chat_hint(const MapContext& map);  // while the line is open
 PadHint ring_hint(bool build_ring, const PadLook& pad);
 
 // What a menu has beside its buttons.

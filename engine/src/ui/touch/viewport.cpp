@@ -4,20 +4,14 @@
 #include <cmath>
 
 namespace zq::ui::touch_hud {
-namespace {
-
-constexpr f32 upright_rows = 72;  // in points, as are those below: for the resources and the banner
-bool upright(const Rect& safe) { return safe.height > safe.width; }
-
-}  // namespace
 
 f32 Viewport::unit() const {
-  constexpr f32 least_width = 330, least_height = 296;
+  constexpr f32 least_width = 330, least_height = 296, least_upright = 368;  // in points
   const f32 wanted = scale > 0 ? scale : 1;
   const Rect safe = safe_area();
   if (!phone || empty(safe)) return wanted;
-  const f32 rows = least_height + (upright(safe) ? upright_rows : 0);
-  return std::min({wanted, static_cast<f32>(safe.width) / least_width, static_cast<f32>(safe.height) / rows});
+  return std::min({wanted, static_cast<f32>(safe.width) / least_width,
+                   static_cast<f32>(safe.height) / (upright() ? least_upright : least_height)});
 }
 
 i32 Viewport::pt(f32 points) const { return static_cast<i32>(std::lround(points * unit())); }
@@ -33,6 +27,11 @@ Rect Viewport::safe_area() const {
 Rect Viewport::field() const {
   const i32 x = std::max(insets.left, side_width), y = std::max(insets.top, top_bar_height);
   return {x, y, width - insets.right - x, height - std::max(insets.bottom, bottom_bar_height) - y};
+}
+
+bool Viewport::upright() const {
+  const Rect safe = safe_area();
+  return phone && safe.height > safe.width;
 }
 
 Rect Viewport::handed(const Rect& rect) const {
@@ -60,32 +59,48 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
   PhoneGeometry g;
   g.column_x = inner.x;
   g.column_right = inner.x + view.pt(104);
-  // Between the buttons of a phone that is held upright nobody could read them.
-  const bool rows_above = upright(view.safe_area());
-  const i32 top = inner.y + (rows_above ? view.pt(upright_rows) : 0);
-  g.menu = {right(inner) - button, top, button, button};
-  g.pause = {g.menu.x - view.pt(4) - button, top, button, button};
-  g.strip_x = rows_above ? inner.x : g.column_right + view.pt(12);
-  g.strip_right = rows_above ? right(inner) : g.pause.x - view.pt(12);
+  g.menu = {right(inner) - button, inner.y, button, button};
+  g.pause = {g.menu.x - view.pt(4) - button, inner.y, button, button};
+  g.strip_x = g.column_right + view.pt(12);
+  g.strip_right = g.pause.x - view.pt(12);
   g.rail_x = right(inner) - view.pt(64);
-  g.rail_top = top + button + view.pt(8);
+  g.rail_top = inner.y + button + view.pt(8);
   g.strip_bottom = inner.y + view.pt(28);
   g.below_banner = g.strip_bottom + view.pt(4) + view.pt(banner ? 36 : 28);
   g.bottom_row = bottom(inner) - button;
   return g;
 }
 
+UprightGeometry upright_geometry(const Viewport& view) {
+  const Rect inner = grown(view.safe_area(), -view.pt(8));
+  const i32 button = view.pt(44), step = button + view.pt(4);
+  const auto row = [&](i32 from_foot) {
+    return Rect{inner.x, bottom(inner) - button - from_foot * step, inner.width, button};
+  };
+  const Rect head{inner.x, inner.y, inner.width, view.pt(116)};
+  return {head, bottom(head) + view.pt(4), row(2), row(1), row(0)};
+}
+
 u8 rail_capacity(const Viewport& view) {
   if (!view.phone) return 0;
+  const i32 gap = view.pt(4);
+  const auto fitting = [gap](i32 room, i32 each) { return (room + gap) / std::max(1, each + gap); };
   const i32 room = bottom(view.safe_area()) - view.pt(8) - phone_geometry(view, false).rail_top;
-  return static_cast<u8>(std::clamp((room + view.pt(4)) / std::max(1, view.pt(44) + view.pt(4)), 0, 7));
+  const i32 slots =
+      view.upright() ? fitting(upright_geometry(view).rail.width, view.pt(48)) : fitting(room, view.pt(44));
+  return static_cast<u8>(std::clamp(slots, 0, 7));
 }
 
 Rect radial_area(const Viewport& view) {
   if (!view.phone) return view.field();
+  const Rect safe = view.safe_area();
+  if (view.upright()) {
+    const i32 top = upright_geometry(view).line;
+    return {safe.x, top, safe.width, bottom(safe) - top};
+  }
   const PhoneGeometry g = phone_geometry(view, false);
   const i32 x = g.column_right + view.pt(12), y = g.strip_bottom + view.pt(8);
-  return view.handed({x, y, std::max(0, g.rail_x - view.pt(12) - x), std::max(0, bottom(view.safe_area()) - y)});
+  return view.handed({x, y, std::max(0, g.rail_x - view.pt(12) - x), std::max(0, bottom(safe) - y)});
 }
 
 }  // namespace zq::ui::touch_hud

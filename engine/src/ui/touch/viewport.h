@@ -21,12 +21,13 @@ struct Viewport {
   i32 centred(i32 from, i32 to, i32 size) const;  // where it begins; on whole points
   Rect safe_area() const;
   Rect field() const;  // the same beside the game's panels
+  bool upright() const;
   // Left becomes right, within the part of the window that the controls use. Nothing for right-handed players.
   Rect handed(const Rect& rect) const;
 };
 Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scale, bool phone, bool left_handed);
 
-// For right-handed players.
+// Of a phone that is held sideways, for right-handed players.
 struct PhoneGeometry {
   i32 column_x = 0, column_right = 0;
   Rect pause, menu;
@@ -35,6 +36,14 @@ struct PhoneGeometry {
   i32 strip_bottom = 0, below_banner = 0, bottom_row = 0;
 };
 PhoneGeometry phone_geometry(const Viewport& view, bool banner);
+
+// Of one that is held upright: what is looked at stands above the battle, what is tapped below it, near the thumbs.
+struct UprightGeometry {
+  Rect head;                 // the minimap, the resources and the menu
+  i32 line = 0;              // below it: what is selected, or the banner
+  Rect groups, rail, tools;  // rows, the last at the foot
+};
+UprightGeometry upright_geometry(const Viewport& view);
 
 u8 rail_capacity(const Viewport& view);
 Rect radial_area(const Viewport& view);  // where rings may lie

@@ -9,6 +9,7 @@
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/pad/quit-question.h"
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -137,13 +138,14 @@ void sheet_action(Runtime& runtime, Action action) {
   if (hud.sheet != Sheet::select) {
     if (action != Action::select_sheet) return;
     touch::open_sheet(runtime, Sheet::select);
-    hud.sheet_focus = 0;
+    hud.sheet_focus = pad_state(runtime).sheet_choice;
   } else if (action == Action::sheet_previous || action == Action::sheet_next) {
     const i32 items = menu_item_count(Sheet::select);
     hud.sheet_focus = focus ? (*focus + (action == Action::sheet_next ? 1 : items - 1)) % items : 0;
   } else if (action != Action::sheet_choose) {
     touch::close_sheet(runtime, true);
   } else if (focus) {
+    pad_state(runtime).sheet_choice = *focus;
     touch::select_item(runtime, *focus);
   }
 }
@@ -207,7 +209,9 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::sheet_close:
       return sheet_action(runtime, action);
     case Action::chat:
-      return open_chat_line(runtime);
+      return press_chat(runtime);
+    case Action::centre:
+      return place_pointer(runtime, touch::battlefield_centre(runtime));  // on whom the view comes to
     case Action::h_or_back_tab:
       return keeps_running_inactive(runtime) ? press_match_key(runtime, SDLK_H)
                                              : press_match_key(runtime, SDLK_TAB, SDL_KMOD_LSHIFT);
@@ -246,6 +250,7 @@ bool repeats(Action action) {
 void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
   if ((action == Action::click || action == Action::menu_confirm) && ask_before_quitting(runtime)) return;
+  if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }

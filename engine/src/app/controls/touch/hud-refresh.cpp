@@ -10,6 +10,7 @@
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/unit-panel.h"
@@ -144,6 +145,25 @@ std::vector<Offer> offers_of(Runtime& runtime, std::span<const u16> buttons) {
   return offers;
 }
 
+std::vector<SheetOrder> sheet_orders_of(Runtime& runtime, std::span<const u16> buttons) {
+  const auto armed = order_of(armed_tap_action(armed_command(runtime)));
+  std::vector<SheetOrder> orders;
+  for (const u16 gadget : buttons) {
+    const std::string_view word = order_word(hud_gadgets(runtime)[gadget].common.name);
+    const auto order = std::ranges::find(orders_by_priority, word, order_name);
+    SheetOrder& shown = orders.emplace_back();
+    shown.pressed = hud_page(runtime).pressed == gadget;
+    if (word.empty() || order == std::end(orders_by_priority)) {
+      shown.words = match_button_words(runtime, gadget);
+      continue;
+    }
+    shown.words = order_label(*order);
+    shown.order = *order;
+    shown.armed = armed == *order;
+  }
+  return orders;
+}
+
 void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
   hud.builder_selected = primary_unit_builds(runtime);
@@ -161,6 +181,10 @@ void read_pages(Runtime& runtime, HudState& hud) {
   const SheetGadgets more = hud.sheet == Sheet::more ? more_sheet_gadgets(runtime) : SheetGadgets{};
   hud.more_toggles = static_cast<u8>(more.toggles.size());
   hud.more_orders = static_cast<u8>(more.orders.size());
+  std::vector<u16> orders = more.toggles;
+  orders.insert(orders.end(), more.orders.begin(), more.orders.end());
+  if (drawer && hud.drawer_orders) orders = items;
+  hud.sheet_orders = sheet_orders_of(runtime, orders);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-pictures.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
@@ -20,7 +21,7 @@ using touch_hud::empty;
 using namespace ui::display_layout;
 
 constexpr f64 largest_panel = 1.5;  // points to a pixel of it
-constexpr Rect minimap_source{0, 0, 128, 128}, resources_source{128, 0, 512, 32};
+constexpr Rect minimap_source{0, 0, 128, 128}, whole_resources{128, 0, 512, 32};
 
 i32 nearest(f64 value) { return static_cast<i32>(std::lround(value)); }
 Rect whole(const Surface& picture) { return {0, 0, static_cast<i32>(picture.width), static_cast<i32>(picture.height)}; }
@@ -55,10 +56,50 @@ void add_region(MatchLayout& layout, const PlacedRegion& region) {
                                   static_cast<f64>(region.canvas.height) / region.source.height});
 }
 
-void add_gadgets(Runtime& runtime, std::span<const u16> gadgets, std::span<const Rect> cells) {
+void add_pictures(Runtime& runtime, std::span<const u16> gadgets, std::span<const Rect> cells) {
   for (std::size_t i = 0; i < std::min(gadgets.size(), cells.size()); ++i) {
     add_region(runtime.layout, gadget_region(runtime, gadgets[i], cells[i]));
   }
+}
+
+// The touch controls paint them; here they are only found.
+void add_orders(Runtime& runtime, std::span<const u16> gadgets, std::span<const Rect> cells) {
+  for (std::size_t i = 0; i < std::min(gadgets.size(), cells.size()); ++i) {
+    add_region(runtime.layout,
+               {gadget_rect(runtime, gadgets[i]), cells[i], static_cast<i16>(gadgets[i]), RegionKind::gadget});
+  }
+}
+
+// Of the game's bar: a store with what comes in and goes out.
+Rect resource_source(const ui::hud::HudRect& bar, const ui::hud::HudRect& rates) {
+  constexpr i32 icon = 24, digits = 31;
+  const i32 x = std::max(bar.x - icon, whole_resources.x);
+  return {x, whole_resources.y, std::min(rates.x + digits, touch_hud::right(whole_resources)) - x,
+          whole_resources.height};
+}
+
+// Beside each other or one below the other, as they are larger.
+void add_resources(Runtime& runtime, const Rect& room) {
+  const ui::hud::SideLayout& at = hud_look(runtime).layout;
+  const Rect sources[] = {resource_source(at.metal_bar, at.metal_produced),
+                          resource_source(at.energy_bar, at.energy_produced)};
+  if (std::ranges::any_of(sources, empty)) {
+    return add_region(runtime.layout, {whole_resources, room, -1, RegionKind::top_bar});
+  }
+  const Rect half_width{room.x, room.y, room.width / 2, room.height};
+  const Rect half_height{room.x, room.y, room.width, room.height / 2};
+  const auto size_in = [&](const Rect& half) { return fitted(sources[0].width, sources[0].height, half).height; };
+  const bool below = size_in(half_height) > size_in(half_width);
+  Rect half = below ? half_height : half_width;
+  for (const Rect& source : sources) {
+    add_region(runtime.layout, {source, fitted(source.width, source.height, half), -1, RegionKind::top_bar});
+    below ? half.y += half.height : half.x += half.width;
+  }
+}
+
+bool has_picture(Runtime& runtime, const PlacedRegion& region) {
+  const bool order = region.kind == RegionKind::gadget && !touch_state(runtime).hud.sheet_orders.empty();
+  return !order && touch_hud::holds(whole(match_pictures(runtime).hud), region.source);
 }
 
 Rect sheet_area(Runtime& runtime, i32 width, i32 height) {
@@ -162,15 +203,16 @@ void refresh_placed_hud_regions(Runtime& runtime) {
   const touch_hud::Frame frame = touch_frame(runtime);
   const touch_hud::HudState& hud = touch_state(runtime).hud;
   add_region(layout, {minimap_source, frame.minimap, -1, RegionKind::radar});
-  add_region(layout, {resources_source, frame.top_bar, -1, RegionKind::top_bar});
+  add_resources(runtime, frame.top_bar);
   if (hud.sheet == touch_hud::Sheet::more) {
     const SheetGadgets gadgets = more_sheet_gadgets(runtime);
     const auto cells = frame.more_cells.all();
     const std::size_t toggles = std::min<std::size_t>(cells.size(), hud.more_toggles);
-    add_gadgets(runtime, gadgets.toggles, cells.first(toggles));
-    add_gadgets(runtime, gadgets.orders, cells.subspan(toggles));
+    add_orders(runtime, gadgets.toggles, cells.first(toggles));
+    add_orders(runtime, gadgets.orders, cells.subspan(toggles));
   } else if (hud.sheet == touch_hud::Sheet::drawer) {
-    add_gadgets(runtime, drawer_sheet_gadgets(runtime), frame.drawer_cells.all());
+    const auto add = hud.drawer_orders ? add_orders : add_pictures;
+    add(runtime, drawer_sheet_gadgets(runtime), frame.drawer_cells.all());
   }
   add_panel(runtime);
 }
@@ -178,7 +220,7 @@ void refresh_placed_hud_regions(Runtime& runtime) {
 void compose_placed_hud_regions(Runtime& runtime, Surface& frame) {
   const Surface& picture = match_pictures(runtime).hud;
   for (const PlacedRegion& region : regions_of(runtime.layout)) {
-    if (!touch_hud::holds(whole(picture), region.source)) continue;
+    if (!has_picture(runtime, region)) continue;
     ui::frontend_renderer::stretch(frame, region.canvas, picture, region.source);
   }
 }
@@ -189,7 +231,7 @@ void present_placed_hud_regions(Runtime& runtime) {
     return SDL_FRect{at.x, at.y, size.x, size.y};
   };
   for (const PlacedRegion& region : regions_of(runtime.layout)) {
-    if (!touch_hud::holds(whole(match_pictures(runtime).hud), region.source)) continue;
+    if (!has_picture(runtime, region)) continue;
     const SDL_FRect source = floats(region.source), canvas = floats(region.canvas);
     output_layers(runtime).hud.draw(runtime.sdl.renderer, &source, &canvas);
   }

@@ -129,11 +129,14 @@ i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
 }
 
-}  // namespace
+struct ShownLog {
+  LogPaint paint;
+  std::vector<LogLine> lines;
+};
 
-void draw_match_message_log(Runtime& runtime) {
+std::optional<ShownLog> shown_log(Runtime& runtime) {
   const HudPage& page = hud_page(runtime);
-  if (!runtime.match || page.side.empty()) return;
+  if (!runtime.match || page.side.empty()) return {};
   const present::GameTextSettings settings = present::game_text_settings();
   const auto area = overlay_area_on_picture(runtime);
   const auto panel = panel_beside_log(runtime);
@@ -150,11 +153,39 @@ void draw_match_message_log(Runtime& runtime) {
   if (settings.style.modern || panel) {
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
-  const std::vector<LogLine> lines = ui::hud::lay_out_message_log(runtime.match->world, room);
+  return ShownLog{paint, ui::hud::lay_out_message_log(runtime.match->world, room)};
+}
+
+}  // namespace
+
+void draw_match_message_log(Runtime& runtime) {
+  const auto log = shown_log(runtime);
+  if (!log) return;
   // Boxes reach into the rows beside them, so they all come first.
-  for (const LogLine& line : lines)
-    if (paint.backdrop) paint.dark_boxes(line);
-  for (const LogLine& line : lines) paint.line(line);
+  for (const LogLine& line : log->lines)
+    if (log->paint.backdrop) log->paint.dark_boxes(line);
+  for (const LogLine& line : log->lines) log->paint.line(line);
+}
+
+MessageEntry* message_at(Runtime& runtime, f32 x, f32 y) {
+  paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
+  const auto log = shown_log(runtime);
+  if (!log) return nullptr;
+  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
+  const i32 scale = log->paint.scale;
+  const f32 column = x - static_cast<f32>(area.x - on_picture.x), row = y - static_cast<f32>(area.y - on_picture.y);
+  for (const LogLine& line : log->lines) {
+    const CanvasPoint from = log->paint.place(line.x, line.y);
+    const i32 bottom = from.y + line.rows * log->paint.row_height * scale;
+    if (row < static_cast<f32>(from.y) || row >= static_cast<f32>(bottom) || column < static_cast<f32>(from.x))
+      continue;
+    i32 width = 0;
+    for (const std::string& words : log->paint.rows(line.entry->text, line.x))
+      width = std::max(width, ui::frontend_renderer::scaled_text_width(log->paint.text(words)));
+    const auto index = line.entry - runtime.match->world.view.messages;
+    if (column < static_cast<f32>(from.x + width)) return &runtime.match->world.view.messages[index];
+  }
+  return nullptr;
 }
 
 ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {

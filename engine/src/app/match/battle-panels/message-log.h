@@ -3,11 +3,16 @@
 
 #include "ui/display-layout/match-layout.h"
 
+namespace zq {
+struct MessageEntry;
+}
+
 namespace zq::app {
 
 class Runtime;
 
 void draw_match_message_log(Runtime&);
+MessageEntry* message_at(Runtime&, f32 x, f32 y);               // a point of the canvas; null for none
 ui::display_layout::Rect message_log_rect(Runtime&, i32 rows);  // on the canvas, as far as there is room
 
 }  // namespace zq::app

@@ -36,8 +36,7 @@ u32 choose_phrase(void* user) {
 
 void center_on(void* user, i32 x, i32 z, bool) {
   stop_match_tracking(of(user));
-  const MapSize visible = visible_map_size(of(user));
-  set_camera(of(user), {x - visible.width / 2, z - visible.height / 2});
+  center_camera_on(of(user), {x * 65536, std::max(0, of(user).match->sample_terrain_height(x, z)) * 65536, z * 65536});
 }
 
 const char* elimination_phrase(void* user, u32 index) {

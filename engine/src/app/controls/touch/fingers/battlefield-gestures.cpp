@@ -10,7 +10,9 @@
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/message-log.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -20,6 +22,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/messages.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -30,8 +33,15 @@ using touch_hud::ActionClass;
 
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
+// Whose message is tapped comes into view.
+bool show_who_reports(Runtime& runtime, FramePoint at) {
+  MessageEntry* message = message_at(runtime, at.x, at.y);
+  return message && sim::messages::track_reported_unit(runtime.match->world, *message, message_hooks(runtime));
+}
+
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   if (chat_open(runtime)) return close_chat_line(runtime);
+  if (show_who_reports(runtime, at)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);

@@ -82,12 +82,6 @@ void store_as_free_group(Runtime& runtime) {
   }
 }
 
-// Not every keyboard on a screen has an Enter.
-void press_chat(Runtime& runtime) {
-  if (!chat_open(runtime)) return open_chat_line(runtime);
-  runtime.chat.get()->text.empty() ? close_chat_line(runtime) : submit_chat_line(runtime);
-}
-
 void choose_menu_item(Runtime& runtime, u8 item) {
   const Sheet sheet = hud_of(runtime).sheet;
   if (sheet == Sheet::select) return select_item(runtime, item);
@@ -323,8 +317,11 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
   const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, name);
   const bool has_queue = !unit || unit->bmcode != 0;  // buildings are placed one by one
   if (has_queue && hud_page(runtime).captions[gadget].find('+') != std::string::npos) {
+    const bool fives = virtual_shift(runtime, ModifierUse::build);
     activate_match_hud(runtime, gadget, false);
     play_haptic(runtime, Haptic::armed);
+    const std::string called = unit ? ui::hud::unit_type_readout(*unit).name + ": " : "";
+    show_tip(runtime, called + (fives ? "FIVE LESS" : "ONE LESS"), at, now_ns);
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);

@@ -133,13 +133,15 @@ Content content_of(const PaintContext& c, const ControlRect& control, const Area
   return content;
 }
 
-void paint_content(const PaintContext& c, const Content& content, const Area& area, Rgba colour) {
+void paint_content(const PaintContext& c, Content content, const Area& area, Rgba colour) {
   const Spot centre = centre_of(area);
   const f32 room = area.width - c.pt(8);
   if (content.arrangement == Arrangement::icon_only) {
     return c.icon(content.icon, centre, std::min(0.55f * std::min(area.width, area.height), c.pt(22)), colour);
   }
-  if (content.arrangement == Arrangement::beside) {
+  const bool beside = content.arrangement == Arrangement::beside;
+  content.points = c.fitting_points(content.caption, content.points, beside ? room - c.pt(22) : room);
+  if (beside) {
     const f32 text = std::min(c.text_width(content.caption, content.points), room - c.pt(22));
     const f32 left = centre.x - (c.pt(22) + text) / 2;
     c.icon(content.icon, {left + c.pt(8), centre.y}, c.pt(16), colour);
@@ -209,6 +211,16 @@ void paint_self_destruct(const PaintContext& c, const ControlRect& control, cons
 }
 
 }  // namespace
+
+void paint_sheet_order(const PaintContext& c, const SheetOrder& order, const Rect& cell) {
+  const Area area = c.area(cell);
+  c.panel(area, c.pt(6), face_colour(order.armed, order.pressed), order.armed ? Rgba{} : hairline_colour);
+  const Content content{.icon = order.order ? order_icon(*order.order) : Icon::none,
+                        .caption = c.caption_words(order.words),
+                        .arrangement = order.order ? Arrangement::stacked : Arrangement::text_only,
+                        .points = order.order ? 9.0f : 11.0f};
+  paint_content(c, content, area, order.armed ? ink_colour : label_colour);
+}
 
 void paint_control(const PaintContext& c, const ControlRect& control) {
   const Control kind = control.control;

@@ -70,6 +70,12 @@ f32 PaintContext::text_width(std::string_view text, f32 points) const {
   return fonts ? static_cast<f32>(touch_paint::text_width(*fonts, text, pixel_size(points), true)) : 0;
 }
 
+f32 PaintContext::fitting_points(std::string_view text, f32 points, f32 room) const {
+  constexpr f32 least = 7;
+  while (points > least && text_width(text, points) > room) points -= 0.5f;
+  return points;
+}
+
 f32 PaintContext::text_from(std::string_view text, f32 points, Spot left, f32 room, Rgba colour) const {
   if (!fonts || !(room > 0)) return 0;
   const std::string cut = fit_text(*fonts, text, pixel_size(points), true, trunc_i32(room));

@@ -15,16 +15,18 @@ void paint_title_and_hint(const PaintContext& c, std::string_view english_title,
   const f32 start = pill.x + c.pt(14), y = centre_of(pill).y;
   const f32 title_width = std::min(c.text_width(title, 11.5f), end - start);
   const f32 hint_at = title.empty() ? 0 : title_width + c.pt(10), room = end - start - hint_at;
-  const f32 hint_width = room > c.pt(24) ? std::min(c.text_width(hint, 9.5f), room) : 0;
+  const f32 points = c.fitting_points(hint, 9.5f, room);
+  const f32 hint_width = room > c.pt(24) ? std::min(c.text_width(hint, points), room) : 0;
   const f32 x = (start + end - (hint_width > 0 ? hint_at + hint_width : title_width)) / 2;
   c.text_from(title, 11.5f, {x, y}, title_width, label_colour);
-  c.text_from(hint, 9.5f, {x + hint_at, y}, hint_width, lit_colour);
+  c.text_from(hint, points, {x + hint_at, y}, hint_width, lit_colour);
 }
 
 void paint_status(const PaintContext& c) {
   const HudState& hud = c.hud;
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
+  if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
   if (hud.pad.hud) {
     return c.paint_hint_in(
         pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map),
@@ -57,8 +59,10 @@ void paint_offers(const PaintContext& c) {
 void paint_sheet(const PaintContext& c) {
   constexpr Rgba cell_colour{36, 40, 32, 230};
   c.panel(c.area(c.frame.sheet), c.pt(6), panel_colour);
-  for (const Cells* cells : {&c.frame.more_cells, &c.frame.drawer_cells}) {
-    for (const Rect& cell : cells->all()) c.panel(c.area(cell), c.pt(6), cell_colour);
+  const auto cells = (c.hud.sheet == Sheet::more ? c.frame.more_cells : c.frame.drawer_cells).all();
+  for (std::size_t i = 0; i < cells.size(); ++i) {
+    i < c.hud.sheet_orders.size() ? paint_sheet_order(c, c.hud.sheet_orders[i], cells[i])
+                                  : c.panel(c.area(cells[i]), c.pt(6), cell_colour);
   }
   if (c.hud.sheet == Sheet::drawer) paint_drawer_heading(c);
   if (c.frame.offers_named) paint_offers(c);
@@ -107,6 +111,7 @@ bool of_ring(Control control) {
 }  // namespace
 
 void paint_controls(const PaintContext& c) {
+  if (!empty(c.frame.top_bar)) c.panel(c.area(c.frame.top_bar), c.pt(4), panel_colour);
   if (!empty(c.frame.hint)) paint_status(c);
   if (!empty(c.frame.banner)) paint_banner(c);
   // The layout has left out all that would lie below the sheet.

@@ -127,9 +127,7 @@ void place_tracking_camera(Runtime& runtime) {
   MatchModels& models = match_models(runtime);
   observe_match_tick(models);
   const Unit& unit = runtime.match->world.units[camera.tracked_unit];
-  const FixedVec3 place = shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha));
-  const MapSize visible = visible_map_size(runtime);
-  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - visible.height / 2});
+  center_camera_on(runtime, shown_unit_position(models, unit, tick_fraction(runtime.state.tick_alpha)));
 }
 
 }  // namespace zq::app

@@ -96,13 +96,7 @@ void caption_buttons(Runtime& runtime, std::vector<ButtonPresentation>& buttons)
         layout, [&](const auto& other) { return base::same_letters(other.common.name, button.gadget); });
     const auto* fields = gadget == layout.end() ? nullptr : std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields);
     if (!fields) continue;
-    const i16 status = page.states[static_cast<std::size_t>(gadget - layout.begin())].status;
-    const u64 stage = status > 0 ? static_cast<u64>(status) : 0;
-    const std::string text = fields->text.empty()
-                                 ? command_caption(button.gadget, stage)
-                                 : std::string{renderer::staged_caption(fields->text, button.stage.value_or(stage))};
-    button.text =
-        present::decode_game_text(present::interface_caption(translate_ui(text)), present::game_text_settings().utf8);
+    button.text = match_button_words(runtime, static_cast<std::size_t>(gadget - layout.begin()), button.stage);
     if (!button.quick_key)
       button.quick_key = static_cast<u8>(kry::controls::moved_letter(static_cast<char>(fields->quickkey)));
     if (!runtime.hud_presentation.make().shows_keys) button.quick_key = 0;
@@ -162,6 +156,18 @@ void enlarge_with_texts(Runtime& runtime, HudPresentationState& state) {
 }
 
 }  // namespace
+
+std::string match_button_words(Runtime& runtime, std::size_t gadget, std::optional<u64> shown_stage) {
+  const HudPage& page = hud_page(runtime);
+  const auto& button = page.resources.layout[gadget];
+  const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&button.fields);
+  if (!fields) return {};
+  const u64 stage = static_cast<u64>(std::max<i16>(page.states[gadget].status, 0));
+  const std::string text = fields->text.empty()
+                               ? command_caption(button.common.name, stage)
+                               : std::string{renderer::staged_caption(fields->text, shown_stage.value_or(stage))};
+  return present::decode_game_text(present::interface_caption(translate_ui(text)), present::game_text_settings().utf8);
+}
 
 void begin_match_hud_presentation(Runtime& runtime) {
   if (HudPresentationState* state = runtime.hud_presentation.get()) {

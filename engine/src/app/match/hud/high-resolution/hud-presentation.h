@@ -45,4 +45,7 @@ void draw_match_hud_presentation(Runtime&, std::vector<ui::frontend_renderer::Bu
 
 std::span<const ui::frontend_renderer::HudRegion> match_hud_regions(const Runtime&);
 
+// Of a button in the column, in the player's language, as UTF-8. `shown_stage`: of its picture, else that of its state.
+std::string match_button_words(Runtime&, std::size_t gadget, std::optional<u64> shown_stage = {});
+
 }  // namespace zq::app

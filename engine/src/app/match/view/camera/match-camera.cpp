@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/native/native-view.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/outside/director/mode.h"
@@ -168,11 +169,16 @@ bool match_unit_present(Runtime& runtime, u16 unit) {
   return world && unit != 0 && unit < world->unit_count && lives(world->units[unit]);
 }
 
-void center_camera_on_unit(Runtime& runtime, u16 unit) {
-  if (!match_unit_present(runtime, unit)) return;
-  const Unit& place = world_of(runtime)->units[unit];
+void center_camera_on(Runtime& runtime, const FixedVec3& place) {
   const MapSize visible = visible_map_size(runtime);
-  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - visible.height / 2});
+  const i32 lift = metal_active(runtime) ? 0 : place.y >> 17;
+  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - lift - visible.height / 2});
+}
+
+void center_camera_on_unit(Runtime& runtime, u16 index) {
+  if (!match_unit_present(runtime, index)) return;
+  const Unit& unit = world_of(runtime)->units[index];
+  center_camera_on(runtime, {unit.x, unit.y, unit.z});
 }
 
 void bind_view(World& world, MapPoint camera, MapSize visible) {

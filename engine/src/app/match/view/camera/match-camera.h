@@ -11,8 +11,9 @@
 #include "ui/hud/edge-scrolling.h"
 
 namespace zq {
+struct FixedVec3;
 struct World;
-}
+}  // namespace zq
 
 namespace zq::ui::display_layout {
 struct MatchLayout;
@@ -88,6 +89,7 @@ present::world_renderer::BattlefieldViewport live_viewport(Runtime&, MapPoint ca
 void set_camera(Runtime&, MapPoint camera);
 void scroll_match_view(Runtime&, i32 dx, i32 dy, f64 distance);  // canvas pixels
 void place_match_view(Runtime&, f64 x, f64 y);
+void center_camera_on(Runtime&, const FixedVec3& place);  // as high as it is drawn
 void center_camera_on_unit(Runtime&, u16 unit);
 // Writes the view into the match's records, where the rules of the pointer read it.
 void bind_match_view(Runtime&);

@@ -246,9 +246,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   hooks.selection_cleared = [](void* user) { pointer_state(owner(user)).primary_unit = 0; };
   hooks.center_view = [](void* user, const FixedVec3& position, bool) {
     stop_match_tracking(owner(user));
-    const MapSize visible = visible_map_size(owner(user));
-    const i32 lift = metal_active(owner(user)) ? 0 : position.y >> 17;
-    set_camera(owner(user), {(position.x >> 16) - visible.width / 2, (position.z >> 16) - lift - visible.height / 2});
+    center_camera_on(owner(user), position);
   };
   if (metal_active(runtime)) hooks.project_unit = project_unit;
   hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };

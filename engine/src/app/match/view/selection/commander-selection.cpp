@@ -35,11 +35,7 @@ selection::Hooks view_hooks(Runtime& runtime) {
   selection::Hooks hooks;
   hooks.user = &runtime;
   hooks.stop_tracking = [](void* user) { stop_match_tracking(of(user)); };
-  hooks.center_view = [](void* user, const FixedVec3& position, bool) {
-    const MapSize visible = visible_map_size(of(user));
-    set_camera(of(user),
-               {(position.x >> 16) - visible.width / 2, (position.z >> 16) - (position.y >> 17) - visible.height / 2});
-  };
+  hooks.center_view = [](void* user, const FixedVec3& position, bool) { center_camera_on(of(user), position); };
   return hooks;
 }
 

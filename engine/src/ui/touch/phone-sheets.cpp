@@ -1,0 +1,110 @@
+#include "ui/touch/phone-sheets.h"
+
+#include <algorithm>
+
+namespace zq::ui::touch_hud {
+namespace {
+
+// Cells of one size in rows.
+struct Grid {
+  i32 count = 0, columns = 1;
+  i32 width = 0, cell_height = 0;  // of a cell
+  i32 below = 0;                   // free room under each of them
+
+  i32 rows() const { return (count + columns - 1) / columns; }
+  i32 height(const FrameBuilder& b) const { return std::max(0, rows() * (cell_height + below + b.pt(4)) - b.pt(4)); }
+};
+
+void add_grid(const FrameBuilder& b, Cells& cells, const Grid& grid, Point at) {
+  for (i32 i = 0; i < grid.count; ++i) {
+    cells.rects[cells.count++] = {at.x + i % grid.columns * (grid.width + b.pt(4)),
+                                  at.y + i / grid.columns * (grid.cell_height + grid.below + b.pt(4)), grid.width,
+                                  grid.cell_height};
+  }
+}
+
+// Pictures get smaller before they lose their names, and again before one is left out.
+Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
+  const i32 gap = b.pt(4), most = std::min<i32>(b.hud.drawer_items, most_cells);
+  const auto with_columns = [&](i32 columns, i32 below) {
+    const i32 cell = (width - (columns - 1) * gap) / columns;
+    if (b.hud.drawer_orders) return Grid{most, columns, cell, b.pt(44), below};
+    const i32 side = std::min(cell, b.pt(84));
+    return Grid{most, columns, side, side, below};
+  };
+  const i32 usual = std::max(3, (width + gap) / (b.pt(84) + gap)), most_named = std::max(usual, 4);
+  if (!b.hud.drawer_offers.empty()) {
+    for (i32 columns = usual; columns <= most_named; ++columns) {
+      const Grid named = with_columns(columns, b.pt(offer_height));
+      if (named.height(b) <= height) return named;
+    }
+  }
+  Grid grid = with_columns(usual, 0);
+  while (grid.height(b) > height && grid.columns < 6) grid = with_columns(grid.columns + 1, 0);
+  while (grid.height(b) > height && grid.count > 0) --grid.count;
+  return grid;
+}
+
+void add_drawer_heading(FrameBuilder& b, const Rect& panel) {
+  const i32 margin = b.pt(8), gap = b.pt(4), button = b.pt(44), tab = b.pt(84);
+  const i32 x = panel.x + margin, y = panel.y + margin, last = right(panel) - margin - button;
+  b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
+  if (b.hud.build_pages > 1) {
+    b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
+    b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
+  }
+  const i32 tabs = panel.y + b.pt(56), tab_height = b.pt(36);
+  b.add(Control::build_tab, {x, tabs, tab, tab_height}, Anchor::sheet);
+  b.add(Control::orders_tab, {x + tab + gap, tabs, tab, tab_height}, Anchor::sheet);
+  b.add(Control::times_five, {x + 2 * (tab + gap), tabs, button, tab_height}, Anchor::sheet);
+}
+
+}  // namespace
+
+// Buttons get narrower before one is left out.
+void add_more_sheet(FrameBuilder& b, i32 end, i32 top, i32 floor) {
+  constexpr i32 most = most_cells;
+  const i32 margin = b.pt(8), gap = b.pt(4);
+  const i32 inside = std::min(b.pt(420), end - b.frame.inner.x) - 2 * margin;
+  const i32 toggles = std::min<i32>(b.hud.more_toggles, most),
+            orders = std::min<i32>(b.hud.more_orders, most - toggles);
+  const auto grid = [&](i32 count, i32 columns, f32 height) {
+    return Grid{count, columns, (inside - (columns - 1) * gap) / columns, b.pt(height)};
+  };
+  Grid first = grid(toggles, 2, 40), second = grid(orders, 3, 44);
+  const auto height_of = [&](const Grid& cells) { return cells.count > 0 ? cells.height(b) + margin : 0; };
+  const auto height = [&] { return 2 * margin + height_of(first) + height_of(second) + b.pt(48); };
+  while (height() > floor - top && second.columns < 6) {
+    first.columns < 4 ? first = grid(toggles, first.columns + 1, 40) : second = grid(orders, second.columns + 1, 44);
+  }
+
+  const Rect panel = b.frame.sheet = {end - inside - 2 * margin, floor - height(), inside + 2 * margin, height()};
+  const i32 x = panel.x + margin;
+  i32 y = panel.y + margin;
+  for (const Grid& cells : {first, second}) {
+    add_grid(b, b.frame.more_cells, cells, {x, y});
+    y += height_of(cells);
+  }
+  const i32 third = grid(3, 3, 48).width;
+  b.add(Control::more_action, {x, y, third, b.pt(48)}, Anchor::sheet, 0);
+  const i32 rest = x + third + gap;
+  b.add(Control::more_action, {rest, y, right(panel) - margin - rest, b.pt(48)}, Anchor::sheet, 1);
+}
+
+void add_drawer(FrameBuilder& b) {
+  const Rect safe = b.view.safe_area();
+  const bool at_foot = b.view.upright();  // so that the battle stays in sight
+  const i32 margin = b.pt(8), heading = b.pt(100), most = at_foot ? safe.height / 2 : safe.height;
+  const i32 width = (at_foot ? safe.width : b.pt(drawer_width)) - 2 * margin;
+  const Grid grid = drawer_grid(b, width, most - heading - margin);
+  const i32 height = at_foot ? heading + std::max(b.pt(44), grid.height(b)) + margin : safe.height;
+  const Rect panel = b.frame.sheet = {safe.x, bottom(safe) - height, width + 2 * margin, height};
+  add_drawer_heading(b, panel);
+
+  const Rect area{panel.x + margin, panel.y + heading, width, grid.height(b)};
+  add_grid(b, b.frame.drawer_cells, grid, {area.x, area.y});
+  b.frame.offers_named = grid.below > 0;
+  b.frame.drawer_area = area;
+}
+
+}  // namespace zq::ui::touch_hud
