@@ -5,6 +5,7 @@
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
+#include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
@@ -26,6 +27,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/rules/messages.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
@@ -309,6 +311,27 @@ TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
   ASSERT_FALSE(game.lives_on(walker));
   post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
   choose_from_afar(10, walker);
+}
+
+TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
+  const World& world = run.match().world;
+  const u16 walker = run.troopers[2];
+  run.begin_with(run.commander);
+  sim::messages::clear_messages(run.match().world);
+  post_unit_report(runtime, walker, "Under Attack");
+  run.look_at({(world.units[walker].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
+  run.step(16, 3);
+  const auto ordered = [&] {
+    sim::match_runtime::OrderRecordView first[1];
+    return queue_records(run.match(), run.commander, false, first) ? first[0].issue_tick : 0;
+  };
+  const u32 before = ordered();
+  const Rect line = message_log_rect(runtime, 1);
+  run.tap({static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2});
+  run.step(16, 3);
+  const FramePoint at = run.unit_point(walker);
+  EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
+  EXPECT_EQ(ordered(), before);
 }
 
 TEST_P(FingersInAMatch, SeeHowMuchOfAUnitIsLeft) {

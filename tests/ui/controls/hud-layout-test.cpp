@@ -104,6 +104,20 @@ TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
   });
 }
 
+TEST(TouchLayout, HeldUprightThePhoneLeavesTheBattleItsWholeWidthAndHasTheOrdersBelowIt) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.upright()) return;
+    const Frame frame = lay_out(view, busy_hud(view));
+    EXPECT_GE(frame.overlay.width, view.width * 9 / 10);
+    EXPECT_GE(frame.overlay.height, view.height / 2);
+    for (const Control order : {Control::rail_order, Control::more, Control::build, Control::queue, Control::select}) {
+      const ControlRect* button = frame.find(order, order == Control::more ? rail_capacity(view) - 1 : 0);
+      ASSERT_TRUE(button) << "control " << int(order);
+      EXPECT_GE(button->rect.y, bottom(frame.overlay));
+    }
+  });
+}
+
 TEST(TouchLayout, TheBattleStaysInSightBesideTheDrawer) {
   on_every_screen([](const Viewport& view) {
     if (!view.phone) return;

@@ -185,10 +185,7 @@ class SeriesRecorder {
   void measure_ground(f32 alpha, const FixedVec3& even, const FixedVec3* tick_began) {
     Runtime& runtime = runner_.runtime;
     begin_match_tracking(runtime, runner_.number);
-    if (tick_began) {
-      const MapSize visible = visible_map_size(runtime);
-      set_camera(runtime, {whole(tick_began->x) - visible.width / 2, whole(tick_began->z) - visible.height / 2});
-    }
+    if (tick_began) center_camera_on(runtime, *tick_began);
     runtime.state.tick_alpha = alpha;
     place_tracking_camera(runtime);
     draw_selected(runner_, alpha, true);

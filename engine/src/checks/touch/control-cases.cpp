@@ -53,7 +53,8 @@ void case_phone_rail(TouchRun& run) {
 
 void case_phone_no_reach(TouchRun& run) {
   run.begin_with(run.commander);
-  const auto* strip = region_at(run.runtime.layout, touch_hud::middle(run.frame().top_bar));
+  const touch_hud::Rect& bar = run.frame().top_bar;  // metal in its first half
+  const auto* strip = region_at(run.runtime.layout, {bar.x + bar.width / 4, bar.y + bar.height / 2});
   expect(strip && strip->kind == ui::display_layout::RegionKind::top_bar, "no placed region shows the resources",
          lane::phone);
   const Rect place = strip->canvas;

@@ -167,25 +167,27 @@ void draw_match_message_log(Runtime& runtime) {
   for (const LogLine& line : log->lines) log->paint.line(line);
 }
 
-MessageEntry* message_at(Runtime& runtime, f32 x, f32 y) {
+MessageEntry* message_at(Runtime& runtime, f32 x, f32 y, f32 reach) {
   paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
   const auto log = shown_log(runtime);
   if (!log) return nullptr;
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
-  const i32 scale = log->paint.scale;
   const f32 column = x - static_cast<f32>(area.x - on_picture.x), row = y - static_cast<f32>(area.y - on_picture.y);
+  const LogLine* nearest = nullptr;
   for (const LogLine& line : log->lines) {
-    const CanvasPoint from = log->paint.place(line.x, line.y);
-    const i32 bottom = from.y + line.rows * log->paint.row_height * scale;
-    if (row < static_cast<f32>(from.y) || row >= static_cast<f32>(bottom) || column < static_cast<f32>(from.x))
-      continue;
+    const CanvasPoint corner = log->paint.place(line.x, line.y);
     i32 width = 0;
     for (const std::string& words : log->paint.rows(line.entry->text, line.x))
       width = std::max(width, ui::frontend_renderer::scaled_text_width(log->paint.text(words)));
-    const auto index = line.entry - runtime.match->world.view.messages;
-    if (column < static_cast<f32>(from.x + width)) return &runtime.match->world.view.messages[index];
+    const f32 left = static_cast<f32>(corner.x), top = static_cast<f32>(corner.y);
+    const f32 height = static_cast<f32>(line.rows * log->paint.row_height * log->paint.scale);
+    const f32 distance = std::max({top - row, row - top - height, 0.0f});
+    if (column < left || column >= left + static_cast<f32>(width) || distance > reach) continue;
+    nearest = &line;
+    reach = distance;
   }
-  return nullptr;
+  MessageEntry* messages = runtime.match->world.view.messages;
+  return nearest ? &messages[nearest->entry - messages] : nullptr;
 }
 
 ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {

@@ -35,7 +35,7 @@ bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.activ
 
 // Whose message is tapped comes into view.
 bool show_who_reports(Runtime& runtime, FramePoint at) {
-  MessageEntry* message = message_at(runtime, at.x, at.y);
+  MessageEntry* message = message_at(runtime, at.x, at.y, points_to_pixels(runtime, 8));
   return message && sim::messages::track_reported_unit(runtime.match->world, *message, message_hooks(runtime));
 }
 
