@@ -172,12 +172,12 @@ TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {
   const u16 type = arm_building();
   ASSERT_NE(type, 0);
   SDL_SetModState(SDL_KMOD_LCTRL);
-  click(on_canvas(unit(), -100, 70), SDL_BUTTON_LEFT);
+  click(on_canvas(unit(), -100, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 0u) << "a line begins";
   const i32 width = pending_build_footprint(*runtime).width * 16;
-  click(on_canvas(unit(), -100 + 3 * width, 70), SDL_BUTTON_LEFT);
+  click(on_canvas(unit(), -100 + 3 * width, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 4u);
-  click(on_canvas(unit(), -100 + 3 * width, 70 + 2 * width), SDL_BUTTON_LEFT);
+  click(on_canvas(unit(), -100 + 3 * width, 40 + 2 * width), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 6u) << "the next line begins at the last building";
 
   SDL_Event release{};
