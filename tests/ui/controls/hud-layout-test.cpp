@@ -129,6 +129,20 @@ TEST(TouchLayout, TheBattleStaysInSightBesideTheDrawer) {
   });
 }
 
+TEST(TouchLayout, NoPictureOfTheGameHidesAControlsHelp) {
+  on_every_screen([](const Viewport& view) {
+    HudState hud = busy_hud(view);
+    const Frame frame = lay_out(view, hud);
+    for (const ControlRect& held : frame.all()) {
+      hud.tip = {"what it does", {middle(held.rect).x, held.rect.y}, 1};
+      const Rect tip = lay_out(view, hud).tip;
+      EXPECT_TRUE(holds(view.safe_area(), tip));
+      for (const Rect& picture : {frame.minimap, frame.top_bar})
+        EXPECT_FALSE(overlap(tip, picture)) << "of control " << int(held.control);
+    }
+  });
+}
+
 TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
   on_every_screen([](const Viewport& view) {
     for (const Point corner : {Point{0, 0}, Point{view.width - 1, view.height - 1}}) {

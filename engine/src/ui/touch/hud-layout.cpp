@@ -75,6 +75,16 @@ Rect tip_rect(const Viewport& view, Point at) {
           std::max(room.y, std::min(y, bottom(room) - height)), width, height};
 }
 
+// The game's own pictures are drawn over the controls, and would hide it.
+Rect beside(const Rect& tip, const Rect& picture, const Rect& room, i32 gap) {
+  if (!overlap(tip, picture)) return tip;
+  for (const Point at : {Point{right(picture) + gap, tip.y}, Point{picture.x - gap - tip.width, tip.y},
+                         Point{tip.x, bottom(picture) + gap}}) {
+    if (const Rect moved{at.x, at.y, tip.width, tip.height}; holds(room, moved)) return moved;
+  }
+  return tip;
+}
+
 }  // namespace
 
 // A pad needs no buttons on the screen, only to be told what is latched.
@@ -106,7 +116,10 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
   add_rings(builder);
   if (view.left_handed) mirror(builder);
   Frame frame = without_hidden_controls(builder);
-  if (hud.tip.until_ms != 0) frame.tip = tip_rect(view, hud.tip.at);
+  if (hud.tip.until_ms == 0) return frame;
+  frame.tip = tip_rect(view, hud.tip.at);
+  for (const Rect& picture : {frame.top_bar, frame.minimap})
+    frame.tip = beside(frame.tip, picture, view.safe_area(), view.pt(8));
   return frame;
 }
 

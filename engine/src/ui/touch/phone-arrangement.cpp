@@ -37,7 +37,7 @@ void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
 void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
   const i32 x1 = g.strip_right, width = std::min(x1 - x0, b.pt(420));
   if (width <= 0) return;
-  b.frame.top_bar = {x0, g.strip_bottom - b.pt(28), x1 - x0, b.pt(28)};
+  b.frame.top_bar = {x0, g.strip_bottom - b.pt(strip_height), x1 - x0, b.pt(strip_height)};
   const i32 y = g.strip_bottom + b.pt(4);
   const Rect band{b.view.centred(x0, x1, width), y, width, g.below_banner - y};
   if (b.hud.banner.shown) return b.add_banner(band);

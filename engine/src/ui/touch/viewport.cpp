@@ -65,7 +65,7 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
   g.strip_right = g.pause.x - view.pt(12);
   g.rail_x = right(inner) - view.pt(64);
   g.rail_top = inner.y + button + view.pt(8);
-  g.strip_bottom = inner.y + view.pt(28);
+  g.strip_bottom = inner.y + view.pt(strip_height);
   g.below_banner = g.strip_bottom + view.pt(4) + view.pt(banner ? 36 : 28);
   g.bottom_row = bottom(inner) - button;
   return g;

@@ -27,6 +27,8 @@ struct Viewport {
 };
 Viewport viewport_of(const display_layout::MatchLayout& layout, f32 control_scale, bool phone, bool left_handed);
 
+inline constexpr f32 strip_height = 34;  // in points: the digits of the resources can be read
+
 // Of a phone that is held sideways, for right-handed players.
 struct PhoneGeometry {
   i32 column_x = 0, column_right = 0;

@@ -321,7 +321,7 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     activate_match_hud(runtime, gadget, false);
     play_haptic(runtime, Haptic::armed);
     const std::string called = unit ? ui::hud::unit_type_readout(*unit).name + ": " : "";
-    show_tip(runtime, called + (fives ? "FIVE LESS" : "ONE LESS"), at, now_ns);
+    show_tip(runtime, called + (fives ? "five taken back" : "one taken back"), at, now_ns);
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
