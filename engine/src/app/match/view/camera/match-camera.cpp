@@ -5,9 +5,9 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/camera/world-scaling.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/director/mode.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
@@ -171,8 +171,8 @@ bool match_unit_present(Runtime& runtime, u16 unit) {
 
 void center_camera_on(Runtime& runtime, const FixedVec3& place) {
   const MapSize visible = visible_map_size(runtime);
-  const i32 lift = metal_active(runtime) ? 0 : place.y >> 17;
-  set_camera(runtime, {(place.x >> 16) - visible.width / 2, (place.z >> 16) - lift - visible.height / 2});
+  set_camera(runtime, {(place.x >> 16) - visible.width / 2,
+                       (place.z >> 16) - picture_lift(runtime, place.y) - visible.height / 2});
 }
 
 void center_camera_on_unit(Runtime& runtime, u16 index) {

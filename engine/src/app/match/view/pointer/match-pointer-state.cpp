@@ -284,4 +284,6 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
   return cursor;
 }
 
+i32 picture_lift(Runtime& runtime, i32 height) { return metal_active(runtime) ? 0 : height >> 17; }
+
 }  // namespace zq::app
