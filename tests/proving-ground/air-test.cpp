@@ -48,6 +48,15 @@ f64 bombers_come_home(Place& place) {
   return landed && ground.distance(bomber, home) < 250;
 }
 
+// Two that nobody has told anything, and a store that they can see.
+f64 idle_bombers_bomb_what_they_see(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), from = Ground::away(at, place.between(100, 300), place.between(0, 359));
+  const u16 store = ground.add(1, "FXARADR", at);
+  ground.add(0, "FXABOMB", from), ground.add(0, "FXABOMB", {from.x + 60, from.z});
+  return ground.play_until([&] { return !ground.alive(store); }, 120 * second);
+}
+
 // A Swift with a Runner's gun.
 void with_gunships(MatchSetup& setup) {
   const u16 swift = small_game().type("FXAFIGH"), runner = small_game().type("ARMPW");
@@ -246,6 +255,7 @@ f64 teleports(Place& place) {
 
 const Row rows[] = {
     {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
+    {"Idle Thunderheads bomb what they see", 0.95, idle_bombers_bomb_what_they_see},
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},

@@ -76,9 +76,9 @@ void TickHost::retarget(RuntimeOrder& order, UnitView* target) {
 
 void TickHost::Mission::drop_goal() { host.set_aircraft_goal(slot, runtime, nullptr, 0); }
 
-bool TickHost::Mission::outside_leash(i32 centre_x, i32 centre_z) const {
+bool TickHost::Mission::outside_leash(const FixedVec3& point, i32 centre_x, i32 centre_z) const {
   if (runtime.leash == 0) return false;
-  const u32 away = base::game_math::distance((slot.legacy.x >> 16) - centre_x, (slot.legacy.z >> 16) - centre_z);
+  const u32 away = base::game_math::distance((point.x >> 16) - centre_x, (point.z >> 16) - centre_z);
   return static_cast<i32>(away) >= runtime.leash;
 }
 

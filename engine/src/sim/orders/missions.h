@@ -45,7 +45,7 @@ class TickHost::Mission {
   AttackAdapter weapons();
   ConstructionAdapter construction();
   void drop_goal();
-  bool outside_leash(i32 centre_x, i32 centre_z) const;  // whole world units
+  bool outside_leash(const FixedVec3& point, i32 centre_x, i32 centre_z) const;  // whole world units
 
   // --- Further orders ---
   RuntimeOrder* create_order(u8 kind, UnitView* target, const FixedVec3* position, i32 parameter = 0,

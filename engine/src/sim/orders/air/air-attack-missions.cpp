@@ -77,7 +77,11 @@ void TickHost::AirAttackMissions::refresh_target_point() {
 }
 
 bool TickHost::AirAttackMissions::outside_leash() const {
-  return Mission::outside_leash(runtime.leash_centre[0], runtime.leash_centre[1]);
+  return Mission::outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1]);
+}
+
+bool TickHost::AirAttackMissions::target_outside_leash() const {
+  return Mission::outside_leash(runtime.origin, runtime.leash_centre[0], runtime.leash_centre[1]);
 }
 
 void TickHost::AirAttackMissions::seek_next() {
@@ -287,7 +291,7 @@ u32 TickHost::AirAttackMissions::air_strike() {
     return step_done;
   }
   const auto* const bomb = host.match.arms->unit_weapons[slot.index].bound[0];
-  if (outside_leash() || !bomb || bomb->id == 0) return step_done;
+  if (target_outside_leash() || !bomb || bomb->id == 0) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
     case 0:
@@ -399,7 +403,7 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
   if (seek_after_target_lost(attack_over)) return step_done;
   refresh_target_point();
   if (off_map()) order.phase = 2;
-  if (outside_leash()) return step_done;
+  if (target_outside_leash()) return step_done;
   const FixedVec3 here = place(), there = runtime.origin;
   switch (order.phase) {
     case 0:

@@ -34,6 +34,7 @@ class TickHost::AirAttackMissions : public AirMission {
   UnitView* target() const { return subject(); }
   void refresh_target_point();
   bool outside_leash() const;
+  bool target_outside_leash() const;        // a run over it leads far beyond
   void seek_next();                         // what the aircraft does once its target is gone
   bool seek_after_target_lost(u32 events);  // true when the order is to end
   bool aligned_with(const UnitView& unit);

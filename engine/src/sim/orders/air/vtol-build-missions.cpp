@@ -189,7 +189,7 @@ u32 TickHost::VtolBuildMissions::help_build() {
 u32 TickHost::VtolBuildMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_failed);
-  if (outside_leash(runtime.anchor_x, runtime.anchor_z)) return step_done;
+  if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
   if ((unit->legacy.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
     return fail_with("Repairs unsuccessful.", step_done);
   }

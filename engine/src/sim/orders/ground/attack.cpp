@@ -151,7 +151,7 @@ bool TickHost::GroundMissions::flees(const UnitView& prey) {
 u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
-  if (outside_leash(runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
+  if (outside_leash(place(), runtime.leash_centre[0], runtime.leash_centre[1])) return step_done;
   AttackAdapter guns = weapons();
   const auto weapon = static_cast<u8>(runtime.work_counter);
   switch (order.phase) {

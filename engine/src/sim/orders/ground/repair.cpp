@@ -66,7 +66,7 @@ u32 TickHost::GroundMissions::self_repair() {
 u32 TickHost::GroundMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_done);
-  if (outside_leash(runtime.anchor_x, runtime.anchor_z)) return step_done;
+  if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
   if (!on_ground(unit->legacy)) return fail_with("Repairs unsuccessful.", step_done);
   switch (order.phase) {
     case 0:
