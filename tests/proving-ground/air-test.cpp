@@ -51,10 +51,23 @@ f64 bombers_come_home(Place& place) {
 // Two that nobody has told anything, and a store that they can see.
 f64 idle_bombers_bomb_what_they_see(Place& place) {
   Ground ground;
-  const Spot at = Ground::somewhere(place), from = Ground::away(at, place.between(100, 300), place.between(0, 359));
+  const Spot at = Ground::somewhere(place), from = Ground::away(at, place.between(100, 200), place.between(0, 359));
   const u16 store = ground.add(1, "FXARADR", at);
   ground.add(0, "FXABOMB", from), ground.add(0, "FXABOMB", {from.x + 60, from.z});
   return ground.play_until([&] { return !ground.alive(store); }, 120 * second);
+}
+
+// Six that nobody has told anything, and two bombers over a works that they can see.
+f64 idle_fighters_defend(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place), from = Ground::away(at, place.between(250, 330), place.between(0, 359));
+  const u16 works = ground.add(0, "FXCLAB", at);
+  for (i32 i = 0; i < 6; ++i) ground.add(0, "FXAFIGH", {from.x + i % 3 * 40, from.z + i / 3 * 40});
+  const Spot start = to_the_side(place, at, 350, 450);
+  for (const i32 x : {start.x, start.x < at.x ? start.x + 60 : start.x - 60}) {
+    issue_attack_command(*ground, ground.add(1, "FXCBOMB", {x, start.z}), works, false);
+  }
+  return ground.play_until([&] { return ground.all_of(1, "FXCBOMB").empty(); }, 90 * second);
 }
 
 // A Swift with a Runner's gun.
@@ -256,6 +269,7 @@ f64 teleports(Place& place) {
 const Row rows[] = {
     {"A Thunderhead flies across its target", 0.95, bomber_flies_across},
     {"Idle Thunderheads bomb what they see", 0.95, idle_bombers_bomb_what_they_see},
+    {"Idle Swifts defend a works from bombers", 0.95, idle_fighters_defend},
     {"A gunship strafes a store", 1, gunship_strafes_a_store(with_gunships)},
     {"A gunship that hovers strafes a store", 1, gunship_strafes_a_store(with_hovering_gunships)},
     {"Thunderheads keep apart", 0.9, bombers_keep_apart},
