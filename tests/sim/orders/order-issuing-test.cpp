@@ -64,6 +64,16 @@ TEST_F(OrderIssuing, WhatAUnitDoesByItselfGivesWay) {
   EXPECT_EQ(queue(tank), "Move_Ground@5 ");
 }
 
+TEST_F(OrderIssuing, OfStandingOrdersGivenInAPauseTheLastOneHolds) {
+  const auto fire_order = [&] { return match.unit(tank).state_flags >> unit_state::fire_order_shift & 3; };
+  issue_ground_move(*match, tank, at(900, 900), false);
+  for (const i32 order : {2, 0, 1}) issue_state_order(*match, tank, standing_fire_order, order);
+  EXPECT_EQ(queue(tank), "Standing_FireOrder@0 Standing_FireOrder@0 Standing_FireOrder@0 Move_Ground@900 ");
+  match.tick(10);
+  EXPECT_EQ(fire_order(), 1u);
+  EXPECT_EQ(queue(tank), "Move_Ground@900 ");
+}
+
 TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {
   issue_building_build(*match, factory, test::type_tank, 0, false);
   issue_ground_move(*match, factory, at(5, 5), false);

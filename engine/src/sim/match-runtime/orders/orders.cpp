@@ -122,12 +122,25 @@ void make_room(Match& match, RuntimeOrder& order, bool queued) {
 
 }  // namespace
 
-void link_first(Match& match, RuntimeOrder& order) {
-  Order*& head = is_secondary(order) ? order.owner->queue.secondary : order.owner->queue.primary;
-  if (const RuntimeOrder* old = runtime_order(match, head))
+static void link_at(Match& match, Order*& place, RuntimeOrder& order) {
+  if (const RuntimeOrder* old = runtime_order(match, place))
     order.order_flags |= old->order_flags & order_flag::transient;
-  order.next = head;
-  head = &order;
+  order.next = place;
+  place = &order;
+}
+
+static Order*& queue_of(RuntimeOrder& order) {
+  return is_secondary(order) ? order.owner->queue.secondary : order.owner->queue.primary;
+}
+
+void link_first(Match& match, RuntimeOrder& order) { link_at(match, queue_of(order), order); }
+
+// Behind others of its kind that were given in the same pause: the last one holds.
+static void link_state_order(Match& match, RuntimeOrder& order) {
+  Order** place = &queue_of(order);
+  for (RuntimeOrder* other; (other = runtime_order(match, *place)) && other->queue_flags == order.queue_flags;)
+    place = &other->next;
+  link_at(match, *place, order);
 }
 
 void link_latest(Match& match, RuntimeOrder& order) {
@@ -221,7 +234,7 @@ RuntimeOrder& issue_state_order(Match& match, u16 unit, u8 kind, i32 value) {
   order->parameter = order->work_counter = value;
   order->order_flags |= order_flag::acknowledge;
   make_room(match, *order, true);
-  link_first(match, *order);
+  link_state_order(match, *order);
   return *order;
 }
 
