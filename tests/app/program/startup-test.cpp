@@ -115,9 +115,10 @@ TEST_F(Program, PrintsWhatAModSays) {
 
   write(folder / "mod/zqmod.yaml", "zqmod: 1\nid: winter\nname: Winter\nversion: 2.0\n");
   const std::string mod = (folder / "mod").string();
-  const Ended described = run({"--print-profile", "--mod-dir", mod});
+  const Ended described = run({"--print-profile", "--game-dir", game, "--mod-dir", mod});
   EXPECT_EQ(described.exit_code, 0) << described.errors;
   EXPECT_TRUE(holds(described.output, "winter"));
+  EXPECT_TRUE(holds(described.output, "\"weapons.retarget-out-of-range\": true")) << "a rule of the game itself";
   const Ended played = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
   EXPECT_EQ(played.exit_code, 0) << played.errors;
   EXPECT_TRUE(holds(played.output, "zaqmire: mod profile winter 2.0 resolved, sim hash ")) << played.output;
@@ -133,7 +134,10 @@ TEST_F(Program, StartsWithoutAChosenModThatBroke) {
   EXPECT_TRUE(holds(chosen.errors, "The mod folder chosen earlier can no longer be played:\n\n" + mod))
       << chosen.errors;
   const Ended named = run({"--game-dir", game, "--mod-dir", mod, "--headless-check", "--skip-intro"});
-  EXPECT_EQ(named.exit_code, 1) << "whoever names a mod wants to know why it fails";
+  EXPECT_EQ(named.exit_code, 1);
+  const std::string file = mod + "/zqmod.yaml";
+  EXPECT_TRUE(holds(named.errors, "zaqmire: the mod profile cannot be used:\n  " + file)) << named.errors;
+  EXPECT_TRUE(holds(named.errors, "\n  warning: " + file)) << named.errors;
 }
 
 TEST_F(Program, GoesOnWithoutAChosenModThatItCannotStart) {

@@ -3,6 +3,7 @@
 #include <stdexcept>
 
 #include "app/core/text/text-paths.h"
+#include "app/files/game-folder/mods/profile-report.h"
 
 namespace zq::app {
 namespace {
@@ -40,8 +41,12 @@ GameDirectory named_directory(const GameDirectoryRequest& request, const GameDir
   if (install.path_problem.empty() && !install.exists) {
     throw std::runtime_error("game directory does not exist: " + name + " (name it with --game-dir PATH)");
   }
+  if (install.path_problem.empty() && !install.profile_errors.empty()) {
+    throw std::runtime_error("the mod profile cannot be used:" +
+                             list_profile_problems(install.profile_errors, install.profile_warnings));
+  }
   // Whoever names a folder may play one that lacks files.
-  if (!install.path_problem.empty() || !install.profile_errors.empty() || install.archives.empty()) {
+  if (!install.path_problem.empty() || install.archives.empty()) {
     throw std::runtime_error("the folder --game-dir names cannot be played: " + name + " (" +
                              describe_install_problem(install) + ")");
   }

@@ -6,6 +6,7 @@
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/data-layout.h"
+#include "app/files/game-folder/mods/profile-report.h"
 #include "app/files/game-folder/path-length.h"
 #include "assets/store/asset-store.h"
 #include "data/languages.h"
@@ -115,9 +116,7 @@ bool usable(const GameInstall& install) {
 std::string describe_install_problem(const GameInstall& install) {
   if (!install.path_problem.empty()) return "It could not be read: " + install.path_problem;
   if (!install.profile_errors.empty()) {
-    std::string text = "Its mod profile cannot be used:";
-    for (const std::string& line : install.profile_errors) text += "\n  " + line;
-    return text;
+    return "Its mod profile cannot be used:" + list_profile_problems(install.profile_errors, install.profile_warnings);
   }
   if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
   if (install.archives.empty()) return describe_archive_problem(install.demo);

@@ -18,6 +18,7 @@
 #include "app/files/game-files/game-files-start.h"
 #include "app/files/game-folder/chooser/native-dialogs.h"
 #include "app/files/game-folder/game-directory.h"
+#include "app/files/game-folder/mods/mod-choice.h"
 #include "app/files/game-folder/mods/profile-report.h"
 #include "app/files/game-folder/path-length.h"
 #include "app/files/mods/install-queue.h"
@@ -116,6 +117,15 @@ int run_passes(const Options& options, const Extension& extension) {
   }
 }
 
+int print_profile_of(const Options& options) {
+  const auto preferences = platform::preferences::load(preference_file(options.preferences_file));
+  std::vector<fs::path> folders{options.mod_dir, options.game_dir};
+  if (options.game_dir.empty()) folders.back() = path_from_utf8(stored_game_directory(preferences).value_or(""));
+  std::erase(folders, fs::path{});
+  const ModChoice choice{{}, options.mod_file, options.accept_unimplemented_hacks, &preferences};
+  return print_mod_profile(folders, choice, stdout, stderr);
+}
+
 int start(int argument_count, char** arguments, std::span<const RegisteredExtension> registered) {
   platform::preferences::set_application_folders("HalveksBrunmark", title);
   const ExtensionList extensions{registered};
@@ -123,10 +133,7 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
   const OwnFiles own_files{options, argument_count, arguments};
   if (const char* base = SDL_GetBasePath()) use_what_lies_beside_the_program(options, path_from_utf8(base));
   if (options.check_game_files) run_modes().game_files.install(options);
-  if (options.print_profile) {
-    return print_mod_profile(options.mod_file, options.mod_dir.empty() ? options.game_dir : options.mod_dir,
-                             options.accept_unimplemented_hacks, stdout, stderr);
-  }
+  if (options.print_profile) return print_profile_of(options);
   begin_log(options);
   if (!options.preferences_file) options.preferences_file = set_aside_damaged_preferences();
   const RunningCopy running_copy = take_part_of_running_copy(options);

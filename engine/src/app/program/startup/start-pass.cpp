@@ -36,9 +36,7 @@ void take_named_profile(Options& options, GameDirectory& directory) {
   FolderProfile named =
       resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});
   if (!named.errors.empty()) {
-    std::string text = "the mod profile cannot be used:";
-    for (const std::string& line : named.errors) text += "\n  " + line;
-    throw std::runtime_error(text);
+    throw std::runtime_error("the mod profile cannot be used:" + list_profile_problems(named.errors, named.warnings));
   }
   options.mod_profile = std::move(named.profile);
   directory.profile_warnings = std::move(named.warnings);

@@ -72,17 +72,14 @@ std::optional<fs::path> find_mod_profile(const fs::path& folder, std::string& me
   return {};
 }
 
-data::mod_profile::ResolveResult load_mod_profile(const fs::path& file, bool accept_unimplemented_hacks,
-                                                  const data::mod_profile::Settings& settings) {
+data::mod_profile::ResolveResult load_mod_profile(const fs::path& file,
+                                                  const data::mod_profile::ResolveOptions& options) {
   const auto text = read_profile(file);
   if (!text) {
     data::mod_profile::ResolveResult result;
     result.errors.push_back({path_to_utf8(file), 0, 0, "", "cannot be read"});
     return result;
   }
-  data::mod_profile::ResolveOptions options;
-  options.settings = settings;
-  options.accept_unimplemented_hacks = accept_unimplemented_hacks;
   return resolve_profile(*text, path_to_utf8(file), options);
 }
 
@@ -106,10 +103,12 @@ FolderProfile resolve_folder_profile(const std::vector<fs::path>& folders, const
   if (!message.empty()) result.errors = {message};
   if (!file) return result;
   // Its own names tell where its settings are, and those can change what it says.
-  auto resolved = load_mod_profile(*file, choice.accept_unimplemented_hacks, {});
+  data::mod_profile::ResolveOptions options;
+  options.accept_unimplemented_hacks = choice.accept_unimplemented_hacks;
+  auto resolved = load_mod_profile(*file, options);
   if (resolved.resolution) {
-    const auto settings = mod_settings_of(resolved.resolution->profile, folders, choice.preferences);
-    resolved = load_mod_profile(*file, choice.accept_unimplemented_hacks, settings);
+    options.settings = mod_settings_of(resolved.resolution->profile, folders, choice.preferences);
+    resolved = load_mod_profile(*file, options);
   }
   result.errors = lines_of(resolved.errors);
   result.warnings = lines_of(resolved.warnings);

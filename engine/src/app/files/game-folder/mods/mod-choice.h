@@ -27,8 +27,8 @@ struct FolderProfile {
 
 // The folder's "zqmod.yaml". `message` says what is wrong when the folder can't be listed or has several.
 std::optional<std::filesystem::path> find_mod_profile(const std::filesystem::path& folder, std::string& message);
-data::mod_profile::ResolveResult load_mod_profile(const std::filesystem::path& file, bool accept_unimplemented_hacks,
-                                                  const data::mod_profile::Settings& settings);
+data::mod_profile::ResolveResult load_mod_profile(const std::filesystem::path& file,
+                                                  const data::mod_profile::ResolveOptions& options);
 
 // Of folders that lie over each other, the game's own last.
 FolderProfile resolve_folder_profile(const std::vector<std::filesystem::path>& folders, const ModChoice& choice);
