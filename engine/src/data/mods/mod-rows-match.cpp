@@ -152,7 +152,8 @@ std::vector<EntryRow> match_rows() {
       rule("setup.multiple-local-ai", "One machine may run several computer players."),
       rule(
           "setup.ai-player-name-format",
-          "How computer players are called in a game between machines. In a skirmish they have the names of the sides.",
+          "How computer players are called in a game between machines: %s is the name of the player who added them, %d "
+          "the number of their seat, from 0. In a skirmish they have the names of the sides.",
           {{"format", text("128"), "'AI:%s'"}}),
       rule("setup.commander-warp", "Players may place their commanders before the match.",
            {{"available", flag(), "false", "true"}}),

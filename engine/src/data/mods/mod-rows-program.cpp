@@ -34,7 +34,9 @@ std::vector<EntryRow> program_rows() {
            {{"gap-ms", whole("0", "600000"), "0", nullptr, "ms"}}),
       view("network.commander-start-sync", "Until when commanders take no orders.",
            {{"tick", whole("0", "1000000"), "0", nullptr, "ticks"}}),
-      view("network.preserve-remote-player-colour", "Other players keep their colours."),
+      view("network.preserve-remote-player-colour",
+           "Players keep the colours of the battle room, also when another machine tells of a new one during the "
+           "match."),
       idle(view("network.session-desc-clear", "The description of a session ends with it, as always.")),
       view("network.host-stays-as-watcher", "A defeated host goes on watching."),
       view("network.recorder-session-commands", "The recorder takes commands in the battle room.",
@@ -106,7 +108,9 @@ std::vector<EntryRow> program_rows() {
       view("ui.endgame-stats", "A voice tells of a victory."),
       view("ui.audio", "Where the music comes from.",
            {{"music", one_of({"cd", "numbered-mp3", "folder-scan"}), "cd", "folder-scan"}}),
-      view("ui.display-modes", "Which sizes of the screen the battle room offers.",
+      view("ui.display-modes",
+           "Print Screen and Ctrl+F9 name their pictures after the map and its players. With min-height-768 no screen "
+           "below 1024x768 is offered.",
            {{"min-height-768", flag(), "false", "true"}, {"dx-warning", flag(), "true"}}),
       unwritten("ui.external-exports", "Other programs can follow the match.",
                 {{"live-export", flag(), "false", "true"}, {"lobby-state-export", flag(), "false", "true"}}),
