@@ -48,19 +48,17 @@ INSTANTIATE_TEST_SUITE_P(Mods, EachRule, testing::ValuesIn(all_rows()), [](const
 
 // Who writes a new rule finds his place here.
 TEST(ModRules, AllAreSeenSomewhere) {
-  std::set<std::string_view> seen{
-      // In the battle room: room-rules-test.cpp.
-      "setup.allow-start-with-ai", "setup.multiple-local-ai", "setup.ai-player-name-format",
-      "teams.team-number-alliances", "teams.allied-victory-kept", "setup.commander-warp",
-      "setup.recorder-prebuilt-base", "network.recorder-session-commands", "network.chat-extension-channel",
-      "network.vercheck",
-      // Between machines: tests/shared.
-      "network.vote-reject", "network.lag-guard", "network.commander-start-sync", "recorder.bm-demo-recorder",
-      // In screens and sounds: tests/app, tests/audio and tests/sim.
-      "ui.map-features-ignore-los", "ui.share-dialog-and-lobby-buttons", "ui.display-modes", "ui.audio",
-      // By nobody yet.
-      "ui.unit-voice-fixes", "setup.team-start-positions", "network.preserve-remote-player-colour",
-      "network.host-stays-as-watcher"};
+  std::set<std::string_view> seen{// In the battle room: room-rules-test.cpp.
+                                  "setup.allow-start-with-ai", "setup.multiple-local-ai", "setup.ai-player-name-format",
+                                  "teams.team-number-alliances", "teams.allied-victory-kept", "setup.commander-warp",
+                                  "setup.recorder-prebuilt-base", "network.recorder-session-commands",
+                                  "network.chat-extension-channel", "network.vercheck",
+                                  // Between machines: tests/shared.
+                                  "network.vote-reject", "network.lag-guard", "network.commander-start-sync",
+                                  "recorder.bm-demo-recorder", "ui.share-dialog-and-lobby-buttons",
+                                  // By nobody yet.
+                                  "ui.unit-voice-fixes", "setup.team-start-positions",
+                                  "network.preserve-remote-player-colour", "network.host-stays-as-watcher"};
   const std::vector<RuleRow> rows = all_rows();
   for (const RuleRow& row : rows) seen.insert(row.rule);
   for (const auto* rule : data::mod_profile::standard_hacks()) {

@@ -186,4 +186,8 @@ Tree changed_weapon(const std::string& name, const std::string& keys) {
   return changed_block("weapons/fxweapons.tdf", name, keys);
 }
 
+Tree changed_feature(const std::string& name, const std::string& keys) {
+  return changed_block("features/all worlds/fxfeatures.tdf", name, keys);
+}
+
 }  // namespace zq::test

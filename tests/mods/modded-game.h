@@ -74,8 +74,9 @@ class ModdedGame {
   FixedVec3 starts_[player_count];
 };
 
-// The game's file of a unit or of the weapons with other keys, for a mod's folder.
+// The game's file of a unit, of the weapons or of the features with other keys, for a mod's folder.
 Tree changed_unit(const std::string& name, const std::string& keys);
 Tree changed_weapon(const std::string& name, const std::string& keys);
+Tree changed_feature(const std::string& name, const std::string& keys);
 
 }  // namespace zq::test

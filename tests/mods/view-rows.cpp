@@ -11,10 +11,12 @@
 #include "app/match/view/view-settings.h"
 #include "app/match/view/whiteboard.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/settings-state.h"
 #include "app/sound/music-host.h"
+#include "audio/music/music-host.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "mods/rule-rows.h"
@@ -24,12 +26,14 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/effects/particles.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "ui/battle-panels/shared-cameras.h"
 
 namespace zq::test {
 namespace {
 
 using namespace app;
+using namespace std::string_view_literals;
 namespace kinds = data::mission_types;
 using sim::gameplay_input::OrderCommand;
 
@@ -208,6 +212,48 @@ std::string victory(ModdedGame& game) {
   return end && end->victory_told ? "told" : "not told";
 }
 
+Tree forgotten_ore() { return changed_feature("FXOre", "nodrawundergray=1;"); }
+
+// Of an ore field that was seen once, and is far from everybody's sight.
+std::string frame_of_forgotten_ore(ModdedGame& game) {
+  game.start_skirmish();
+  std::ranges::fill(game.match().knowledge->sight_grid.mapped, 0xFFFF);
+  const World& world = game.world();
+  const std::span plots{world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells)};
+  const i32 start = game.point(0, 0, 0).z >> 20;
+  const auto ore = std::ranges::find_if(plots, [&](const MapPlot& plot) {
+    const auto row = static_cast<i32>(&plot - world.plots) / world.width_cells;
+    return std::abs(row - start) > 50 && plot.feature < world.feature_def_count &&
+           world.feature_defs[plot.feature].name == "FXOre"sv;
+  });
+  EXPECT_NE(ore, plots.end());
+  const auto place = static_cast<i32>(ore - plots.begin());
+  game.point_at({place % world.width_cells << 20, 0, place / world.width_cells << 20});
+  return frame_of(game);
+}
+
+Tree two_songs() { return {{"music/Morning.mp3", "x"}, {"music/Evening.mp3", "x"}}; }
+
+std::string music_of_the_mod(ModdedGame& game) {
+  game.runtime().options.mute = false;
+  i32 last_track = 0;
+  const audio::MusicHost* host = music_host(game.runtime());
+  return host && host->mixer.music.track_count(host->mixer.music.user, &last_track) && last_track == 3
+             ? "the mod's two songs"
+             : "the game's";
+}
+
+std::string print_screen(ModdedGame& game) {
+  game.start_skirmish();
+  frame_of(game);
+  game.key(SDLK_PRINTSCREEN);
+  return game.runtime().state.status_text.find("embar plateau") != std::string::npos ? "names the map" : "does nothing";
+}
+
+std::string first_screen_size(ModdedGame& game) {
+  return std::to_string(frontend_session(game.runtime()).preferences.display_height);
+}
+
 }  // namespace
 
 std::vector<RuleRow> view_rows() {
@@ -228,6 +274,10 @@ std::vector<RuleRow> view_rows() {
       {"ui.interface-fixes", "true", "waits on", "is gone", command_of_a_lost_unit},
       {"ui.options-dialog", "true", "opens none", "opens settings", control_f2},
       {"ui.endgame-stats", "true", "not told", "told", victory},
+      {"ui.map-features-ignore-los", "{feature-owner: 11}", "", "", frame_of_forgotten_ore, forgotten_ore},
+      {"ui.audio", "true", "the game's", "the mod's two songs", music_of_the_mod, two_songs},
+      {"ui.display-modes", "true", "does nothing", "names the map", print_screen},
+      {"ui.display-modes", "true", "480", "768", first_screen_size},
   };
 }
 
