@@ -102,6 +102,18 @@ f64 builds_where_its_helper_stands(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
 }
 
+// Somebody was sent onto the site before, and stands there idle.
+f64 builds_where_somebody_stands(Place& place) {
+  Ground ground;
+  const Spot site = Ground::somewhere(place);
+  const u16 builder = ground.add(0, place.between(0, 1) ? "FXAWRIT" : "FXACONA", to_the_side(place, site, 60, 200));
+  const u16 tank = ground.add(0, place.between(0, 1) ? "ARMFLASH" : "ARMPW", to_the_side(place, site, 100, 200));
+  issue_ground_move(*ground, tank, Ground::fixed(site), false);
+  ground.play(10 * second);
+  issue_mobile_build(*ground, builder, type("ARMSOLAR"), Ground::fixed(site), false, 0);
+  return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
+}
+
 Trial helps_to_build(const char* helper) {
   return [=](Place& place) {
     Ground ground;
@@ -130,6 +142,7 @@ const Row rows[] = {
     {"A Marshal builds a drill", 1, builds("ARMCOM")},
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
+    {"Who stands idle on a site makes room", 1, builds_where_somebody_stands},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},
     {"A Swallow helps to build", 1, helps_to_build("FXACONA")},
 };

@@ -1,7 +1,6 @@
 #include "sim/orders/ground/making-way.h"
 
 #include <algorithm>
-#include <array>
 #include <cstdlib>
 #include <optional>
 #include <utility>
@@ -40,13 +39,15 @@ bool in_the_way(const Way& there, const zq::Unit& other, const zq::Unit& unit, c
   return there.along(ahead) > 0 && across * across < lane * lane * ahead.square();
 }
 
+bool idle(Match& match, const zq::Unit& unit) {
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
+  return unit.has_movement && unit.carried_by == no_unit &&
+         (!doing || ((doing->order_flags & order_flag::transient) && !(doing->queue_flags & queue_flag::moves)));
+}
+
 bool rests(Match& match, const zq::Unit& unit) {
   constexpr u32 hold_position = 0;
-  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
-  const bool idle =
-      !doing || ((doing->order_flags & order_flag::transient) && !(doing->queue_flags & queue_flag::moves));
-  return unit.has_movement && unit.carried_by == no_unit && idle &&
-         (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
+  return idle(match, unit) && (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
 }
 
 // Nobody told it to, so whatever it is told comes first.
@@ -89,31 +90,48 @@ void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z,
   }
 }
 
+// Calls `visit(dx, dz)` for each step in plots that the unit can go, the nearest first, until one answers true. Nobody
+// is asked to go further than `most`.
+template <class Visit>
+void for_each_step(Match& match, const zq::Unit& unit, i32 most, Visit&& visit) {
+  const i32 side = 2 * most + 1;
+  std::vector<bool> seen(static_cast<std::size_t>(side * side));
+  std::vector<std::pair<i32, i32>> reached{{0, 0}};
+  seen[seen.size() / 2] = true;
+  for (std::size_t i = 0; i < reached.size(); ++i) {
+    const auto [dx, dz] = reached[i];
+    if (visit(dx, dz)) return;
+    for (const auto& [x, z] : {std::pair{dx + 1, dz}, {dx - 1, dz}, {dx, dz + 1}, {dx, dz - 1}}) {
+      if (std::max(std::abs(x), std::abs(z)) > most) continue;
+      const auto place = static_cast<std::size_t>((z + most) * side + x + most);
+      if (!seen[place] && can_stand(match, unit, x, z)) reached.emplace_back(x, z);
+      seen[place] = true;
+    }
+  }
+}
+
+FixedVec3 place_after(const zq::Unit& unit, i32 dx, i32 dz) {
+  return {unit.x + dx * fixed_plot, unit.y, unit.z + dz * fixed_plot};
+}
+
 constexpr i32 open_country = 6;  // plots
 
 // The nearest place to which `other` can go, off its own and off the way of `unit`. None for who is shut in himself.
 std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
-  constexpr i32 side = 2 * open_country + 1;
   const Way here = way_from(unit, other.x, other.z);
-  std::array<bool, side * side> seen{};
-  std::vector<std::pair<i32, i32>> reached{{0, 0}};
-  seen[seen.size() / 2] = true;
   std::optional<FixedVec3> aside;
-  for (std::size_t i = 0; i < reached.size(); ++i) {
-    const auto [dx, dz] = reached[i];
-    const FixedVec3 point{other.x + dx * fixed_plot, other.y, other.z + dz * fixed_plot};
+  bool gets_away = false;
+  for_each_step(match, other, open_country, [&](i32 dx, i32 dz) {
+    const FixedVec3 point = place_after(other, dx, dz);
     const Way there = way_from(unit, point.x, point.z);
     // Always outwards, so that nobody comes back.
     const bool leaves = std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
     if (!aside && leaves && !in_the_way(there, other, unit, ahead) && there.square() > here.square()) aside = point;
-    if (std::max(std::abs(dx), std::abs(dz)) == open_country) return aside ? aside : point;
-    for (const auto& [x, z] : {std::pair{dx + 1, dz}, {dx - 1, dz}, {dx, dz + 1}, {dx, dz - 1}}) {
-      bool& known = seen[static_cast<std::size_t>((z + open_country) * side + x + open_country)];
-      if (!known && can_stand(match, other, x, z)) reached.emplace_back(x, z);
-      known = true;
-    }
-  }
-  return std::nullopt;
+    gets_away = std::max(std::abs(dx), std::abs(dz)) == open_country;
+    if (gets_away && !aside) aside = point;
+    return gets_away;
+  });
+  return gets_away ? aside : std::nullopt;
 }
 
 struct Helper {
@@ -158,6 +176,27 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
 }
 
 }  // namespace
+
+void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site) {
+  const spatial_state::World& map = match.land->spatial_world;
+  const auto overlaps = [&](const zq::Unit& unit, i32 dx, i32 dz) {
+    const i32 x = unit.footprint_x + dx - site.x, z = unit.footprint_z + dz - site.z;
+    return x < site.width && z < site.depth && x + unit.footprint_width > 0 && z + unit.footprint_depth > 0;
+  };
+  for (i32 z = std::max<i32>(site.z, 0); z < std::min<i32>(site.z + site.depth, static_cast<i32>(map.height)); ++z) {
+    for (i32 x = std::max<i32>(site.x, 0); x < std::min<i32>(site.x + site.width, static_cast<i32>(map.width)); ++x) {
+      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      const zq::Unit& unit = match.state.units[index];
+      if (index == 0 || unit.player_id != player || !idle(match, unit)) continue;
+      const i32 widest = site.width + site.depth + unit.footprint_width;
+      for_each_step(match, unit, widest, [&](i32 dx, i32 dz) {
+        if (overlaps(unit, dx, dz)) return false;
+        step_aside(match, index, place_after(unit, dx, dz));
+        return true;
+      });
+    }
+  }
+}
 
 bool make_way(Match& match, u16 index) {
   const zq::Unit& unit = match.state.units[index];

@@ -1,7 +1,8 @@
-// Making way: who rests steps aside for one of his own side who has no other way.
+// Making way: who rests steps aside for one of his own side who has no other way, or who wants to build there.
 #pragma once
 
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::match_runtime {
 
@@ -9,5 +10,8 @@ class Match;
 
 // After a search without a route. True when somebody steps aside, so that another search is worth it.
 bool make_way(Match& match, u16 unit);
+
+// Those of the player who stand idle where one of them wants to build go to the nearest place beside it.
+void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site);
 
 }  // namespace zq::sim::match_runtime
