@@ -132,6 +132,41 @@ f64 sails_among_reefs(Place& place) {
   return ground.play_until([&] { return ground.distance(ship, to) < 3 * near; }, 90 * second);
 }
 
+// Somewhere on a reef, with a berth in reach of a Barge's crane, which comes from anywhere around.
+f64 fetches_from_any_shore(Place& place) {
+  Harbour ground(Land::sea, among_reefs);
+  const auto room = [&](const char* kind, Spot at, bool dry) {
+    const FixedVec3 point = Ground::fixed(at);
+    const bool inside = at.x > 200 && at.z > 200 && at.x < 3900 && at.z < 3900;
+    return inside && dry == (ground->sample_terrain_height(point.x, point.z) > ground->land->spatial_world.sea_level) &&
+           site_clear_for(*ground, type(kind), at.x / 16 - 2, at.z / 16 - 2, 0, 1, 0);
+  };
+  Spot at, berth, from;
+  do {
+    at = {place.between(200, 3900), place.between(200, 3900)};
+    berth = to_the_side(place, at, 60, 110);
+  } while (!room("ARMPW", at, true) || !room("ARMTSHIP", berth, false));
+  do from = to_the_side(place, at, 300, 600);
+  while (!room("ARMTSHIP", from, false));
+  const u16 runner = ground.add(0, "ARMPW", at), barge = ground.add(0, "ARMTSHIP", berth);
+  issue_ground_move(*ground, barge, Ground::fixed(from), false);
+  ground.play_until([&] { return ground.distance(barge, from) < near; }, 40 * second);
+  issue_load(*ground, barge, runner, false);
+  return ground.play_until([&] { return ground.unit(runner).carried_by != no_unit; }, 90 * second);
+}
+
+// Out of the way of the next one, but no journey.
+f64 rests_beside_its_yard(Place& place) {
+  Ground ground(Land::sea);
+  const Spot at = Ground::somewhere(place);
+  const char* const kind = place.between(0, 1) ? "ARMTSHIP" : "FXASUB";
+  queue_factory_build(*ground, ground.add(0, "FXAYARD", at), type(kind), 3);
+  if (!ground.play_until([&] { return ground.all_of(0, kind).size() == 3; }, 120 * second)) return 0;
+  ground.play(15 * second);
+  const std::vector<u16> ships = ground.all_of(0, kind);
+  return std::ranges::all_of(ships, [&](u16 ship) { return ground.distance(ship, at) < 300; });
+}
+
 // Wherever at a shore a yard may be built.
 f64 leaves_its_yard(Place& place) {
   Ground ground(Land::sea, among_reefs);
@@ -167,6 +202,8 @@ const Row rows[] = {
     {"A Barge sets down all that it carries", 1, sets_down_all},
     {"A Barge sets nobody down on the wrong shore", 1, keeps_to_the_shore_it_was_sent_to},
     {"A Barge gives up who is out of its reach", 1, gives_up_who_is_out_of_reach},
+    {"A Barge fetches a Runner from any shore", 1, fetches_from_any_shore},
+    {"New ships rest beside their yard", 1, rests_beside_its_yard},
     {"A Barge leaves its yard at any shore", 1, leaves_its_yard},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
 };

@@ -203,7 +203,7 @@ std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3
 // Out of the way of those who come next: first to a line around, then on to where others can pass.
 u32 TickHost::GroundMissions::park() {
   const zq::UnitDef& type = def();
-  const i32 size = slot.legacy.footprint_width + (type.min_water_depth < 0 ? 0 : 3);
+  const i32 size = slot.legacy.footprint_width;
   if (order.phase == 2) return step_done;
   if (order.phase == 1) {
     if (order.next) return step_done;

@@ -130,7 +130,9 @@ u32 TickHost::GroundMissions::pickup() {
     case 4:
       if (cargo->legacy.carried_by != no_unit) return step_done;
       if (runtime.parameter > most_script_calls) return fail_with("I can't get close enough to load it", step_failed);
-      circle_goal({cargo->legacy.x, cargo->legacy.y, cargo->legacy.z}, 0);
+      // Each step nearer counts, also round the island: a crane does not reach far.
+      outline_goal(cargo->legacy.footprint_x, cargo->legacy.footprint_z, cargo->legacy.footprint_width,
+                   cargo->legacy.footprint_depth);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     case 5:
