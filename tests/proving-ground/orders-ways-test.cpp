@@ -6,6 +6,7 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
@@ -54,6 +55,18 @@ f64 halts_at_the_shore(Place& place) {
   const f64 straight = ground.distance(tank, to);
   const Drive driven = drive(ground, tank, to, 60 * second);
   return driven.ends && driven.length < 1.3 * straight && ground.distance(tank, to) < 0.6 * straight;
+}
+
+// It drives to the shore of its own island, and doesn't leave it at that.
+f64 says_that_it_cannot_get_there(Place& place) {
+  Ground ground(Land::flat, on_its_map<fjord>);
+  bool told = false;
+  ground->listeners->announcement_hook = {&told, [](void* user, sim::unit_spawn::Slot&, u32, const char* message) {
+                                            *static_cast<bool*>(user) |=
+                                                message && std::string_view{message} == "I can't get there";
+                                          }};
+  const Spot from{fjord.from.x + place.between(-40, 40), fjord.from.z + place.between(-40, 40)};
+  return drive(ground, ground.add(0, "ARMPW", from), fjord.middle, 60 * second).ends && told;
 }
 
 f64 finds_its_way_in_the_dark(Place& place) {
@@ -184,6 +197,7 @@ Trial pass_each_other(const char* kind, Land land = Land::flat) {
 const Row rows[] = {
     {"Who is sent into an unknown fjord halts at the shore", 0.95, halts_at_the_shore<fjord>},
     {"Who is sent into an unknown inlet halts at the shore", 0.95, halts_at_the_shore<inlet>},
+    {"Who can't get across the water says so at the shore", 1, says_that_it_cannot_get_there},
     {"An Ember finds a gate that it has never seen", 0.95, finds_its_way_in_the_dark},
     {"Who is sent onto a rock is there when it halts", 0.95, is_there_at_once(Land::flat, "FXRock")},
     {"Who is sent onto a mesa is there when it halts", 0.95, is_there_at_once(Land::mesa, nullptr)},

@@ -17,6 +17,7 @@ constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
 constexpr u32 search_pause = 60, quick_retry = 10, patience = 1800;  // ticks
 constexpr i32 waypoint_reach_squared = 25;                           // world units
 constexpr i32 look_ahead = 80 * 65536;
+constexpr u32 far_from_goal = 160 * 65536;
 constexpr i32 one_unit = 65536;
 
 // Places in the list of unit announcements.
@@ -335,9 +336,11 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
       const bool stands = tick - std::max(view.motion.last_move_tick, order.issue_tick) > patience;
       return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
     }
+    // On the shore of another island, say.
+    const bool far_off = level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal;
     const bool told = !(state.order_flags & simulation_state::order_flag::transient);
     const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-    host.play_sound(view, there || has_moved || !told ? sound_arrived : sound_cant);
+    host.play_sound(view, there || !told || (has_moved && !far_off) ? sound_arrived : sound_cant);
     return simulation_state::step_done;
   }
   if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;
