@@ -77,6 +77,7 @@ f64 brings_down_a_bomber(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 swift = ground.add(0, "FXAFIGH", at), bomber = ground.add(1, "FXCBOMB", to_the_side(place, at, 200, 300));
   issue_patrol(*ground, bomber, Ground::fixed(to_the_side(place, at, 200, 300)), false);
+  ground.play(second);  // on the ground it would be refused
   issue_attack_command(*ground, swift, bomber, false);
   return ground.play_until([&] { return !ground.alive(bomber); }, 120 * second);
 }

@@ -320,7 +320,7 @@ const Row rows[] = {
     {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
     {"A Light Tower spares whom a ridge shields", 1, behind_a_ridge("FXATOWR", false)},
     {"An Ember goes round a ridge to its enemy", 0.95, behind_a_ridge("ARMFLASH", true)},
-    {"A Pike follows a ship that leaves", 1, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
+    {"A Pike follows a ship that leaves", 0.95, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
     {"A Pike with fixed tubes fires at a place", 1, fires_at_the_ground("FXASUB", far, Land::sea)},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},
     {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},

@@ -28,6 +28,7 @@ constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::targ
 constexpr u32 sound_arrived = 6;
 constexpr u32 primary = 0, secondary = 1, special = 2;
 constexpr i32 explode_at_once = 1;
+constexpr i32 straight_at_it = 1;  // the first step of an approach
 
 i64 whole_square(i32 a, i32 b) {
   const i64 difference = i64{a} - b;
@@ -92,7 +93,7 @@ u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
   i32& step = runtime.parameter2;
   if (step == 0) {
     circle_goal(there, range);
-    step = 1;
+    step = straight_at_it;
   } else if (step >= 1 && step <= 4) {
     if (std::abs(i64{slot.legacy.y} - target.legacy.y) > climb) {
       circle_goal(there, range / 2);
@@ -179,9 +180,11 @@ u32 TickHost::GroundMissions::attack_chase() {
     }
     case 2:
       return approach(*target, guns.range(weapon));
-    case 3:
-      if (wake & (goal_events | target_moved)) {
-        if (has_left(*target, guns.range(weapon))) runtime.parameter2 = 0;  // straight at it again
+    case 3: {
+      // Then it goes straight at it again, and ends no way round a place that the target has left.
+      const bool left = has_left(*target, guns.range(weapon));
+      if ((wake & (goal_events | target_moved)) || (left && runtime.parameter2 != straight_at_it)) {
+        if (left) runtime.parameter2 = 0;
         order.phase = 1;
         return step_wait;
       }
@@ -194,6 +197,7 @@ u32 TickHost::GroundMissions::attack_chase() {
       }
       sleep(30);
       return step_keep;
+    }
     default:
       return step_give_up;
   }
