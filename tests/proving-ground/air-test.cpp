@@ -185,6 +185,7 @@ f64 defends_what_it_guards(Place& place) {
   return ground.play_until([&] { return escort.follows(kinds::air_to_air, bomber); }, 5 * second);
 }
 
+// Seldom its circle has led it so far away that it sees nobody else, and it lands.
 f64 finds_somebody_else_to_guard(Place& place) {
   Escort escort(place, "ARMSAM");
   const u16 next = escort.ground.add(0, "ARMSAM", to_the_side(place, escort.at, 80, 150));
@@ -281,7 +282,7 @@ const Row rows[] = {
     {"A Swift patrols", 1, patrols("FXAFIGH")},
     {"A Swift guards a Quiver", 1, guards("FXAFIGH", "ARMSAM")},
     {"A Swift defends a works from a bomber", 0.95, defends_what_it_guards},
-    {"A Swift finds somebody else to guard", 1, finds_somebody_else_to_guard},
+    {"A Swift finds somebody else to guard", 0.95, finds_somebody_else_to_guard},
     {"A Swift lands when nobody is left to guard", 1, lands_when_nobody_is_left_to_guard},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},

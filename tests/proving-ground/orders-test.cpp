@@ -148,6 +148,7 @@ f64 hunts_a_kind(Place& place) {
   return ground.play_until([&] { return !ground.alive(mason); }, 60 * second);
 }
 
+// Once in a while the attacker destroys it on its way.
 f64 waits_for_an_attack(Place& place) {
   Ground ground;
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 150, 200);
@@ -209,7 +210,7 @@ const Row rows[] = {
     {"A Marshal cloaks", 1, cloaks},
     {"An Ember destroys itself", 1, destroys_itself},
     {"A Runner hunts one kind of unit", 1, hunts_a_kind},
-    {"An Anvil waits for an attack", 1, waits_for_an_attack},
+    {"An Anvil waits for an attack", 0.95, waits_for_an_attack},
     {"A Shield Silo catches a great rocket", 1, shield_catches_a_great_rocket},
     {"A Dasher waits and goes on", 1, waits_and_goes_on},
 };

@@ -63,7 +63,8 @@ Trial hunts(const char* attacker, const char* target, Distance distance) {
   return fires_when_told(attacker, target, distance, Moving::prey, Land::flat, nullptr);
 }
 
-// The prey leaves again and again, and is caught up with each time.
+// The prey leaves again and again, and is caught up with each time. Who is just out of reach then may first end its way
+// round the place that the prey has left.
 Trial follows_what_leaves(const char* attacker, const char* target, Land land) {
   return [=](Place& place) {
     Duel duel(place, attacker, target, beside, land);
