@@ -43,6 +43,19 @@ PhoneMenu options() {
           Rect{9, 12, 620, 38}};
 }
 
+// A table of ten columns, wider than a phone held upright, a name and five buttons.
+PhoneMenu games() {
+  PhoneMenu menu{{}, Rect{0, 0, 400, 44}};
+  for (int x = 18; const int width : {124, 50, 96, 46, 54, 54, 36, 40, 48, 40}) {
+    menu.gadgets.push_back({x, 80, width, 224});
+    x += width;
+  }
+  menu.gadgets.push_back({24, 343, 80, 16});
+  menu.gadgets.push_back({108, 340, 180, 20});
+  for (const int x : {24, 208, 312, 416, 520}) menu.gadgets.push_back({x, 431, 96, 20});
+  return menu;
+}
+
 }  // namespace
 
 TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
@@ -54,6 +67,7 @@ TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
   } cases[] = {{"main menu", main_menu(), 390, 844, 1.25},
                {"skirmish", skirmish(), 390, 844, 1.1},
                {"skirmish on a small phone", skirmish(), 320, 568, 0.8},
+               {"games of others", games(), 390, 844, 1.05},
                {"options held sideways", options(), 844, 390, 1.05}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.what);

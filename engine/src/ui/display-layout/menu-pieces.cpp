@@ -8,11 +8,12 @@ namespace zq::ui::display_layout {
 namespace {
 
 constexpr i32 menu_width = 640, menu_height = 480;
-constexpr i32 near_x = 14, near_y = 8;  // gadgets no farther apart belong together
-constexpr i32 border = 3;               // that a piece has around its gadgets
-constexpr i32 caption_room = 18;        // for what is written above them
-constexpr i32 last_row_room = 46;       // at the foot of a menu, with the buttons that leave it
-constexpr i32 gap = 4;                  // points between pieces
+constexpr i32 near_x = 14, near_y = 8;      // gadgets no farther apart belong together
+constexpr i32 border = 3, side_border = 8;  // that a piece has around its gadgets
+constexpr i32 caption_room = 22;            // for what is written above them
+constexpr i32 last_row_room = 46;           // at the foot of a menu, with the buttons that leave it
+constexpr i32 gap = 4;                      // points between pieces
+constexpr i32 finger = 44;                  // points that a button should be high
 
 i32 right_of(const Rect& rect) { return rect.x + rect.width; }
 i32 foot_of(const Rect& rect) { return rect.y + rect.height; }
@@ -45,6 +46,29 @@ std::vector<Rect> group(std::span<const Rect> gadgets) {
   return groups;
 }
 
+// A table that is wider than the window would have small letters. So it parts, as near its middle as no gadget is cut.
+void part_wide(std::vector<Rect>& groups, std::span<const Rect> gadgets, i32 widest) {
+  for (std::size_t i = 0; i < groups.size(); ++i) {
+    const Rect whole = groups[i];
+    if (whole.width <= widest) continue;
+    const auto inside = [&](const Rect& r) { return r.width > 0 && r.height > 0 && around(r, whole) == whole; };
+    std::optional<std::pair<Rect, Rect>> best;
+    for (const Rect& right_part : gadgets | std::views::filter(inside)) {
+      std::optional<Rect> left, right;
+      for (const Rect& rect : gadgets | std::views::filter(inside)) {
+        auto& side = rect.x < right_part.x ? left : right;
+        side = side ? around(*side, rect) : rect;
+      }
+      if (!left || !right || right_of(*left) > right->x) continue;
+      const auto wider = [](const auto& parts) { return std::max(parts.first.width, parts.second.width); };
+      if (const std::pair parts{*left, *right}; !best || wider(parts) < wider(*best)) best = parts;
+    }
+    if (!best) continue;
+    groups[i] = best->first;
+    groups.insert(groups.begin() + static_cast<std::ptrdiff_t>(i--) + 1, best->second);
+  }
+}
+
 // Columns before rows, each from its beginning.
 void put_in_reading_order(std::span<Rect> groups) {
   if (groups.size() < 2) return;
@@ -61,16 +85,26 @@ void put_in_reading_order(std::span<Rect> groups) {
   }
 }
 
-// With its border, and with what is written above it.
-Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std::optional<Rect>& heading) {
-  i32 top = std::max(0, rect.y - caption_room);
-  if (heading) top = std::max(top, std::min(foot_of(*heading), rect.y));
+// With its border, and with what is written above it. Of a narrow gap most belongs to what stands below it.
+Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std::optional<Rect>& heading,
+                       bool captions) {
+  i32 up = captions ? caption_room : border, down = border, before = captions ? side_border : border, after = before;
+  const auto leave = [](i32& room, i32 gap, i32 share) { room = gap < 0 ? room : std::min(room, share); };
   for (const Rect& other : groups) {
-    const bool above = foot_of(other) <= rect.y && other.x < right_of(rect) && rect.x < right_of(other);
-    if (above) top = std::max(top, std::min(foot_of(other) + border, rect.y - border));
+    if (other.x < right_of(rect) && rect.x < right_of(other)) {
+      const i32 above = rect.y - foot_of(other), below = other.y - foot_of(rect);
+      leave(up, above, above - above / 5);
+      leave(down, below, below / 5);
+    }
+    if (other.y < foot_of(rect) && rect.y < foot_of(other)) {
+      const i32 left = rect.x - right_of(other), right = other.x - right_of(rect);
+      leave(before, left, left / 2);
+      leave(after, right, right / 2);
+    }
   }
-  const i32 x = std::max(0, rect.x - border), right = std::min(menu_width, right_of(rect) + border);
-  return {x, top, right - x, std::min(menu_height, foot_of(rect) + border) - top};
+  if (heading) up = std::clamp(rect.y - foot_of(*heading), 0, up);
+  const i32 x = std::max(0, rect.x - before), y = std::max(0, rect.y - up);
+  return {x, y, std::min(menu_width, right_of(rect) + after) - x, std::min(menu_height, foot_of(rect) + down) - y};
 }
 
 struct Rows {
@@ -79,7 +113,7 @@ struct Rows {
   i32 height = 0;
 };
 
-Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, i32 width) {
+Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, f64 last_scale, i32 width) {
   Rows rows;
   i32 x = 0, row_height = 0;
   const auto end_row = [&] {
@@ -93,7 +127,7 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, i
   };
   for (std::size_t i = 0; i < sources.size(); ++i) {
     const Rect& source = sources[i];
-    const f64 own_scale = std::min(scale, f64{1.0 * width} / source.width);
+    const f64 own_scale = std::min(i < last_row ? scale : last_scale, f64{1.0 * width} / source.width);
     const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
     if (x + w > width || i == last_row) end_row();
     rows.pieces.push_back({source, {x, rows.height, w, h}});
@@ -108,8 +142,18 @@ constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
 
 Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width, i32 height) {
   f64 scale = largest;
-  Rows rows = fill_rows(sources, last_row, scale, width);
-  while (rows.height > height && scale > smallest) rows = fill_rows(sources, last_row, scale -= step, width);
+  Rows rows = fill_rows(sources, last_row, scale, scale, width);
+  while (rows.height > height && scale > smallest) {
+    scale -= step;
+    rows = fill_rows(sources, last_row, scale, scale, width);
+  }
+  // Where room is left, the buttons that leave the menu become as high as a finger needs them.
+  const auto last = sources.subspan(last_row);
+  for (f64 larger = scale; !last.empty() && std::ranges::min(last, {}, &Rect::height).height * larger < finger;) {
+    Rows next = fill_rows(sources, last_row, scale, larger += step, width);
+    if (next.height > height || next.ends.size() > rows.ends.size()) break;
+    rows = std::move(next);
+  }
   return rows;
 }
 
@@ -119,9 +163,9 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   for (const Rect& button : last) widest = std::max(widest, button.width);
   const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
   f64 scale = largest;
-  Rows rows = fill_rows(rest, rest.size(), scale, width - column_at(scale));
+  Rows rows = fill_rows(rest, rest.size(), scale, scale, width - column_at(scale));
   while (rows.height > height + gap && scale > smallest)
-    scale -= step, rows = fill_rows(rest, rest.size(), scale, width - column_at(scale));
+    scale -= step, rows = fill_rows(rest, rest.size(), scale, scale, width - column_at(scale));
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
   for (MenuPiece& piece : rows.pieces) piece.window.y += top;
@@ -140,13 +184,20 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   std::vector<Rect> groups = group(menu.gadgets);
   if (groups.empty() || width <= 0 || height <= 0) return {};
   const i32 foot = foot_of(*std::ranges::max_element(groups, {}, foot_of));
-  const auto last = std::ranges::stable_partition(groups, [&](const Rect& g) { return g.y < foot - last_row_room; });
-  const auto last_row = static_cast<std::size_t>(last.begin() - groups.begin());
-  put_in_reading_order(std::span{groups}.first(last_row));
-  put_in_reading_order(last);
+  const auto at_foot = [foot](const Rect& rect) { return rect.y >= foot - last_row_room; };
+  std::vector<Rect> leaving;
+  std::ranges::copy_if(groups, std::back_inserter(leaving), at_foot);
+  std::erase_if(groups, at_foot);
+  put_in_reading_order(groups);
+  put_in_reading_order(leaving);
+  part_wide(groups, menu.gadgets, width);
+  part_wide(leaving, menu.gadgets, 0);
+  const std::size_t last_row = groups.size();
+  groups.insert(groups.end(), leaving.begin(), leaving.end());
   const bool picture = menu.heading && menu.heading->width == menu_width;
   std::vector<Rect> sources;
-  for (const Rect& rect : groups) sources.push_back(with_surroundings(rect, groups, menu.heading));
+  for (const Rect& rect : groups)
+    sources.push_back(with_surroundings(rect, groups, menu.heading, groups.size() > 1 && sources.size() < last_row));
   if (width > height) {
     const std::span all{sources};
     return arrange_sideways(all.first(last_row), all.subspan(last_row), width, height);

@@ -183,7 +183,8 @@ class PanelPainter {
     if (grayed) look.condition = ButtonCondition::greyed;
     if (down && (toggle || !control.grayed)) look.condition = ButtonCondition::pressed;
     const Control* focus = panel_at(panel_, panel_.focus);
-    if (!focus || focus->kind != ControlType::text_box) look.quick_key = static_cast<u8>(control.quick_key);
+    if (host_.names_keys && (!focus || focus->kind != ControlType::text_box))
+      look.quick_key = static_cast<u8>(control.quick_key);
     const Sequence* own = find_sequence(art_.sprites, control.sprite);
     if (own) look.sprite = SpriteOverride{SpriteSet::screen, own->name};
     if (own && own->frames.size() < 2) look.frame = 0;
@@ -287,27 +288,46 @@ void draw_unit_pictures(const ScreenHost& host, Frame& frame) {
   }
 }
 
+struct MessageBox {
+  std::vector<std::string> lines;
+  Rect32 box;
+  i32 foot;  // of the text
+};
+
+constexpr i32 message_width = 360, message_margin = 20;
+constexpr i16 answer_width = 96, answer_height = 20;
+
+i32 message_pitch(const ScreenHost& host) { return host.main.panel.row_pitch + 2; }
+
+MessageBox message_box(const ScreenHost& host) {
+  MessageBox message;
+  message.lines =
+      wrap(host.main.resources.font, lobby_translate(host.lobby, host.message), message_width - 2 * message_margin);
+  const i32 text_height = static_cast<i32>(message.lines.size()) * message_pitch(host);
+  const i32 height =
+      text_height + 2 * message_margin + (multiplayer_waits(host) ? 0 : answer_height + message_margin / 2);
+  message.box = rect_at((screen_width - message_width) / 2, (screen_height - height) / 2, message_width, height);
+  message.foot = message.box.top + message_margin + text_height;
+  return message;
+}
+
 void draw_message(ScreenHost& host, Frame& frame) {
-  constexpr i16 width = 360, margin = 20, button_width = 96, button_height = 20;
   ScreenResources& art = host.main.resources;
-  const auto lines = wrap(art.font, lobby_translate(host.lobby, host.message), width - 2 * margin);
-  const i32 pitch = host.main.panel.row_pitch + 2, text_height = static_cast<i32>(lines.size()) * pitch;
-  const i32 height = text_height + 2 * margin + (multiplayer_waits(host) ? 0 : button_height + margin / 2);
-  const Rect32 box = rect_at((screen_width - width) / 2, (screen_height - height) / 2, width, height);
-  draw_skin(frame, art, "BackTile", box);
-  for (i32 y = box.top + margin; const std::string& line : lines) {
-    draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y, box,
-                      screen_palette(art));
-    y += pitch;
+  const MessageBox message = message_box(host);
+  draw_skin(frame, art, "BackTile", message.box);
+  for (i32 y = message.box.top + message_margin; const std::string& line : message.lines) {
+    draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y,
+                      message.box, screen_palette(art));
+    y += message_pitch(host);
   }
   if (multiplayer_waits(host)) return;
   const Control button{.name = "OK",
                        .kind = ControlType::button,
-                       .width = button_width,
-                       .height = button_height,
+                       .width = answer_width,
+                       .height = answer_height,
                        .attribs = control_attrib::centre,
                        .text = lobby_translate(host.lobby, "OK")};
-  art.layout = {gadget_of(button, (screen_width - button_width) / 2, box.top + margin + text_height + margin / 2)};
+  art.layout = {gadget_of(button, (screen_width - answer_width) / 2, message.foot + message_margin / 2)};
   render_gadgets_onto(frame, art, {}, {});
 }
 
@@ -323,6 +343,26 @@ const LoadedPanel& full_panel(const ScreenHost& host) {
   if (host.side == SidePanel::none) return host.main;
   const Control& header = host.over.panel.controls.front();
   return header.width >= screen_width && header.height >= screen_height ? host.over : host.main;
+}
+
+std::optional<display_layout::Rect> multiplayer_cover(const ScreenHost& host) {
+  if (!host.message.empty()) {
+    const Rect32 box = message_box(host).box;
+    return display_layout::Rect{box.left, box.top, box.right - box.left + 1, box.bottom - box.top + 1};
+  }
+  if (host.side == SidePanel::none || &full_panel(host) == &host.over) return {};
+  const Control& header = host.over.panel.controls.front();
+  return display_layout::Rect{host.over.x, host.over.y, header.width, header.height};
+}
+
+gui_layout::Layout multiplayer_layout(const ScreenHost& host) {
+  gui_layout::Layout layout;
+  const LoadedPanel& shown = full_panel(host);
+  for (const Control& control : shown.panel.controls) {
+    layout.push_back(gadget_of(control, shown.x, shown.y));
+    layout.back().common.active = control.active;
+  }
+  return layout;
 }
 
 void multiplayer_draw(ScreenHost& host, Frame& frame) {

@@ -205,6 +205,11 @@ bool answers_message(const ScreenInput& input) {
 
 }  // namespace
 
+i32 control_at(const ScreenHost& host, i32 x, i32 y) {
+  const LoadedPanel& panel = host.side == SidePanel::none ? host.main : host.over;
+  return panel_hit(panel.panel, x - panel.x, y - panel.y);
+}
+
 void screen_event(ScreenHost& host, const ScreenInput& input) {
   if (!multiplayer_showing(host)) return;
   if (!host.message.empty() && !multiplayer_waits(host)) {

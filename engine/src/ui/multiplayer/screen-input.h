@@ -10,6 +10,7 @@ struct ScreenInput;
 namespace zq::ui::frontend_multiplayer {
 
 // Places are those of the 640 x 480 screen; text is UTF-8.
+i32 control_at(const ScreenHost& host, i32 x, i32 y);  // of the topmost panel; -1 for none
 void screen_event(ScreenHost& host, const app::ScreenInput& input);
 // A held arrow repeats, a held knob follows the pointer.
 void tick_held_slider(ScreenHost& host);

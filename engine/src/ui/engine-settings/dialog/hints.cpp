@@ -48,7 +48,7 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       return acceleration_text(dialog.acceleration, line);
     case Setting::text_size:
       if (line)
-        return in_modern_fonts(dialog) ? "Larger sizes are easier to read." : "The game's own fonts have fixed sizes.";
+        return in_modern_fonts(dialog) ? "For battles, not for menus." : "The game's own fonts have fixed sizes.";
       break;
     default:
       break;

@@ -15,6 +15,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/gadgets/layout-input.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -108,7 +109,9 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   }
   if (!in_match(runtime)) {
     // An extension's screen has buttons of its own; those that are known here lie hidden below it.
-    if (!frame_owned_by_package(runtime)) find_gadget(runtime, finger, true);
+    if (!frame_owned_by_package(runtime)) return find_gadget(runtime, finger, true);
+    if (ui::frontend_multiplayer::multiplayer_showing())
+      finger.press_point = finger.sent_point = on_multiplayer_button(runtime, at);
     return;
   }
 

@@ -20,6 +20,7 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
+#include "ui/multiplayer/screen-input.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -87,6 +88,17 @@ FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
   });
   const bool button = near && dialog->resources.layout[near->gadget].common.id == ui::gui_layout::kinds::button;
   return button ? near->at : point;
+}
+
+FramePoint on_multiplayer_button(Runtime& runtime, FramePoint point) {
+  namespace multiplayer = ui::frontend_multiplayer;
+  const auto near = nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
+    const i32 control = multiplayer::control_at(multiplayer::multiplayer_host(), floored(at).x, floored(at).y);
+    return control < 0 ? std::nullopt : std::optional{static_cast<std::size_t>(control)};
+  });
+  const auto* control =
+      near ? multiplayer::panel_at(multiplayer::multiplayer_top_panel(), static_cast<i32>(near->gadget)) : nullptr;
+  return control && control->kind == multiplayer::ControlType::button ? near->at : point;
 }
 
 FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/pad/pad-devices.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/network/recordings/recorder.h"
@@ -138,6 +139,7 @@ void draw(const ScreenContext& context, void*) {
   const bool games_own = runtime.options.windowless_control || mod_brings_panel(runtime, picture);
   lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
              presentation_output_size(runtime));
+  host.names_keys = menus_name_keys(runtime);
   multiplayer_draw(host, *context.frame);
 }
 

@@ -3,9 +3,12 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
+#include <string_view>
 
 #include "app/core/runtime/runtime.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/kept-battlefield.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -15,7 +18,10 @@
 #include "app/screens/settings/menu-host.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/engine-settings/notices/notices.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/multiplayer/screen-drawing.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-controls.h"
 
@@ -27,22 +33,71 @@ using ui::display_layout::MenuPoint;
 using ui::display_layout::PhoneMenu;
 using ui::display_layout::Rect;
 namespace kinds = ui::gui_layout::kinds;
+namespace multiplayer = ui::frontend_multiplayer;
 
 constexpr i32 frame_width = 640, frame_height = 480;
 
-bool can_be_read(const ui::gui_layout::CommonFields& gadget) {
-  return gadget.active && (gadget.id <= kinds::hot_surface || gadget.id == kinds::image) && gadget.width > 0 &&
-         gadget.height > 0;
+// What a screen's layout doesn't tell of its picture.
+struct Drawn {
+  Screen screen;
+  i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
+  i32 before_labels = 0;                         // the names of what they tell
+  std::string_view written_label = {};           // whose text is none of the layout's
+};
+constexpr Drawn drawn[] = {{.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
+                           {.screen = Screen::briefing, .heading_height = 480, .written_label = "MOREBAR"},
+                           {.screen = Screen::load_game, .before_labels = 97},
+                           {.screen = multiplayer_screen, .heading_height = 44},
+                           {.screen = Screen::none}};  // all others
+
+const Drawn& drawn_on(Screen screen) {
+  return *std::ranges::find_if(drawn,
+                               [&](const Drawn& row) { return row.screen == screen || row.screen == Screen::none; });
 }
 
-// Labels have more room than most texts need.
-i32 width_of(const ui::gui_layout::Gadget& gadget) {
-  constexpr i32 widest_letter = 9;
+bool can_be_read(const ui::gui_layout::CommonFields& gadget) {
+  return gadget.active && gadget.id != kinds::panel_header &&
+         (gadget.id <= kinds::hot_surface || gadget.id == kinds::image) && gadget.width > 0 && gadget.height > 0;
+}
+
+// Most labels have more room than their text needs, but what one names stands at the end of that room.
+bool names_its_neighbour(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& label) {
+  constexpr i32 near = 8;
+  return std::ranges::any_of(layout, [&](const ui::gui_layout::Gadget& other) {
+    const auto& at = other.common;
+    return can_be_read(at) && std::abs(at.xpos - label.xpos - label.width) <= near &&
+           at.ypos < label.ypos + label.height && label.ypos < at.ypos + at.height;
+  });
+}
+
+i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout& layout, const formats::fnt::Font& font,
+             const Drawn& screen) {
+  const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
-  if (label && label->text.empty()) return 0;
-  if (!label || (gadget.common.attribs & (ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right)) != 0)
-    return gadget.common.width;
-  return std::min<i32>(gadget.common.width, static_cast<i32>(label->text.size()) * widest_letter);
+  if (!label || common.name == screen.written_label) return common.width;
+  if (label->text.empty()) return 0;
+  constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
+  if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
+  const i32 written = ui::frontend_renderer::measure_fnt_game_text({font, label->text});
+  return std::min<i32>(common.width, written + written / 8);  // other letters may be a little wider
+}
+
+PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const formats::fnt::Font& font, PanelOrigin origin,
+                  const Drawn& screen) {
+  PhoneMenu menu;
+  i32 top = frame_height;
+  for (const ui::gui_layout::Gadget& gadget : layout) {
+    const auto& at = gadget.common;
+    const i32 width = can_be_read(at) ? width_of(gadget, layout, font, screen) : 0;
+    if (width == 0) continue;
+    const i32 before = at.id == kinds::label ? screen.before_labels : 0;
+    menu.gadgets.push_back({origin.x + at.xpos - before, origin.y + at.ypos, width + before, at.height});
+    top = std::min(top, menu.gadgets.back().y);
+  }
+  constexpr i32 least_heading = 24, captions = 14;
+  const i32 height = std::min(top - origin.y - captions, screen.heading_height);
+  if (height >= least_heading) menu.heading = {origin.x, origin.y, screen.heading_width, height};
+  return menu;
 }
 
 // Who did what in a match that is over is no gadget. Above it stand the columns' names.
@@ -56,37 +111,36 @@ void add_scores(Runtime& runtime, PhoneMenu& menu) {
   menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
 }
 
+bool multiplayer_shown(Runtime& runtime) {
+  return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
+}
+
 PhoneMenu menu_of_screen(Runtime& runtime) {
-  const auto& layout = frontend_view(runtime).resources.layout;
-  const PanelOrigin origin = panel_origin(runtime);
-  constexpr i32 room_of_names = 97;  // left of what a saved game's list tells
-  PhoneMenu menu;
-  i32 top = frame_height;
-  for (std::size_t i = 1; i < layout.size(); ++i) {
-    const auto& gadget = layout[i].common;
-    const i32 width = width_of(layout[i]);
-    if (!can_be_read(gadget) || width == 0) continue;
-    const bool named = runtime.state.screen == Screen::load_game && gadget.id == kinds::label;
-    const i32 before = named ? room_of_names : 0;
-    menu.gadgets.push_back({origin.x + gadget.xpos - before, origin.y + gadget.ypos, width + before, gadget.height});
-    top = std::min(top, menu.gadgets.back().y);
+  const Drawn& screen = drawn_on(runtime.state.screen);
+  if (multiplayer_shown(runtime)) {
+    const auto& host = multiplayer::multiplayer_host();
+    return menu_of(multiplayer::multiplayer_layout(host), host.main.resources.label_font, {}, screen);
   }
+  const auto& resources = frontend_view(runtime).resources;
+  PhoneMenu menu = menu_of(resources.layout, resources.label_font, panel_origin(runtime), screen);
   add_scores(runtime, menu);
-  constexpr i32 least_heading = 24, widest_heading = 400, highest_heading = 64;
-  const bool picture = runtime.state.screen == Screen::main_menu;          // with the game's name
-  const bool whole = picture || runtime.state.screen == Screen::briefing;  // whose heading has more lines
-  const i32 height = whole ? top : std::min(top - origin.y, highest_heading);
-  if (height >= least_heading) menu.heading = {origin.x, origin.y, picture ? frame_width : widest_heading, height};
   return menu;
 }
 
 // What covers a menu is shown alone.
 std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
+  if (multiplayer_shown(runtime)) {
+    const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
+    return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
+  }
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
     const auto& panel = dialog->root().common;
     return PhoneMenu{{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
   }
-  if (player_notice_shown(runtime)) return PhoneMenu{{{116, 40, 408, 400}}, {}};
+  if (player_notice_shown(runtime)) {
+    constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
+    return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
+  }
   return settings_dialog_on_phone(runtime);
 }
 
@@ -101,7 +155,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return {};
   }
   if (const auto cover = menu_of_cover(runtime)) return arrange_phone_menu(*cover, width, height);
-  if (frame_owned_by_package(runtime)) return {};
+  if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height) {  // most menus fill it as a whole then
     if (screen != Screen::map_selection) return {};
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
