@@ -42,13 +42,15 @@ struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
   i32 before_labels = 0;                         // the names of what they tell
+  bool parted_sideways = false;                  // as a whole it would be too small there, too
   std::string_view written_label = {};           // whose text is none of the layout's
 };
-constexpr Drawn drawn[] = {{.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
-                           {.screen = Screen::briefing, .heading_height = 480, .written_label = "MOREBAR"},
-                           {.screen = Screen::load_game, .before_labels = 97},
-                           {.screen = multiplayer_screen, .heading_height = 44},
-                           {.screen = Screen::none}};  // all others
+constexpr Drawn drawn[] = {
+    {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
+    {.screen = Screen::briefing, .heading_height = 480, .parted_sideways = true, .written_label = "MOREBAR"},
+    {.screen = Screen::load_game, .before_labels = 97},
+    {.screen = multiplayer_screen, .heading_height = 44, .parted_sideways = true},
+    {.screen = Screen::none}};  // all others
 
 const Drawn& drawn_on(Screen screen) {
   return *std::ranges::find_if(drawn,
@@ -156,13 +158,17 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   }
   if (const auto cover = menu_of_cover(runtime)) return arrange_phone_menu(*cover, width, height);
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
-  if (width >= height) {  // most menus fill it as a whole then
+  if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
     const PanelOrigin at = panel_origin(runtime);
     return arrange_phone_menu(PhoneMenu{{{at.x, at.y, panel.width, panel.height}}, {}}, width, height);
   }
-  return arrange_phone_menu(menu_of_screen(runtime), width, height);
+  auto pieces = arrange_phone_menu(menu_of_screen(runtime), width, height);
+  // Sideways, a crowded screen gains nothing by being parted.
+  const bool small = !pieces.empty() && pieces.back().window.width < pieces.back().source.width;
+  if (width >= height && small) return {};
+  return pieces;
 }
 
 void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
