@@ -47,7 +47,7 @@ struct Drawn {
 };
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
-    {.screen = Screen::briefing, .heading_height = 480, .parted_sideways = true, .written_label = "MOREBAR"},
+    {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
     {.screen = Screen::load_game, .before_labels = 97},
     {.screen = multiplayer_screen, .heading_height = 44, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
@@ -107,10 +107,12 @@ void add_scores(Runtime& runtime, PhoneMenu& menu) {
   constexpr i32 names = 18;
   const EndgameState* endgame = runtime.endgame.get();
   if (runtime.state.screen != Screen::campaign_end || !endgame || endgame->scores.empty()) return;
-  const auto& last_bar = endgame->scores.back().bars;
-  const Rect32 first = ui::campaign::score_place(0, -1),
-               last = ui::campaign::score_place(endgame->scores.size() - 1, static_cast<i32>(last_bar.size()) - 1);
-  menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
+  const i32 columns = static_cast<i32>(endgame->scores.back().bars.size());
+  for (i32 column = -1; column < columns; ++column) {
+    const Rect32 first = ui::campaign::score_place(0, column),
+                 last = ui::campaign::score_place(endgame->scores.size() - 1, column);
+    menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
+  }
 }
 
 bool multiplayer_shown(Runtime& runtime) {
