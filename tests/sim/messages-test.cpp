@@ -185,6 +185,9 @@ TEST(Meteors, FallWhileAStrikeLasts) {
   EXPECT_EQ(falls[0], 15);
   EXPECT_EQ(falls[20], 315);
   EXPECT_EQ(falls[21], 315 + 1800);
+  disable_meteors(state);
+  for (; world->game_tick < 9000; ++world->game_tick) step_meteors(state, *world, host);
+  EXPECT_LE(falls.back(), 2200 + 300) << "the last shower ends, and none follows";
 }
 
 }  // namespace zq::sim

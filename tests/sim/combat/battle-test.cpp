@@ -289,5 +289,15 @@ TEST(OtherMachines, MayTellNonsense) {
   EXPECT_EQ(match.unit(unit).type_index, 0);
 }
 
+TEST(OtherMachines, HonourNobodyForAKillByAUnitThatIsNotThere) {
+  MatchFixture match;
+  const u16 first = match.add(0, type_tank, 400, 400), victim = match.add(1, type_tank, 700, 700);
+  ASSERT_EQ(first, 1);
+  apply_kill(*match, victim, {.kind = DeathKind::weapon, .severity = 50}, 65535, 0);
+  EXPECT_EQ(match.unit(victim).type_index, 0);
+  EXPECT_EQ(match.unit(first).kill_count, 0);
+  EXPECT_EQ(match->world.players[0].kills, 1);
+}
+
 }  // namespace
 }  // namespace zq::test

@@ -148,6 +148,29 @@ TEST(BuildSites, TheGroundDecides) {
   EXPECT_NE(own, 0);
 }
 
+TEST(BuildSites, AFactoryNeedsAWayOutForWhatItBuilds) {
+  constexpr u32 wall = 14, far_wall = 28;  // around a valley in which a factory and little else has room
+  constexpr u8 nobody = 255;
+  u16 built[] = {test::type_tank};
+  for (const bool gate : {false, true}) {
+    test::MatchSetup setup = test::flat_setup();
+    for (u32 row = wall; row <= far_wall; ++row) {
+      for (u32 column = wall; column <= far_wall; ++column) {
+        const bool inside = row > wall && row < far_wall && column > wall && column < far_wall;
+        const bool open = gate && row > 18 && row < 24 && column == far_wall;
+        if (!inside && !open) setup.map.attributes[row * setup.map.width + column].height = 200;
+      }
+    }
+    test::MatchFixture match(std::move(setup));
+    match->state.unit_defs[test::type_factory].build_list = built;
+    match->state.unit_defs[test::type_factory].build_list_count = 1;
+    SiteObstacle obstacle = SiteObstacle::none;
+    const u16 site = building_site(*match, test::type_factory, 18, 18, 0, nobody, {.obstacle = &obstacle});
+    EXPECT_EQ(site != 0, gate);
+    EXPECT_EQ(obstacle, gate ? SiteObstacle::none : SiteObstacle::no_exit);
+  }
+}
+
 TEST(BuildSites, ATurnedBuildingTurnsItsYard) {
   test::MatchSetup setup = test::flat_setup();
   setup.rules.units_build_rotation.on = true;

@@ -61,6 +61,8 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
                         {"TANK,", missing_integer, 0},
                         {"TANK,  ", missing_integer, 0},
                         {"TANK,0x", missing_integer, 0},
+                        {"TANK,a few", missing_integer, 0},
+                        {"TANK,0xgroup", missing_integer, 0},
                         {"TANK,3000000000", integer_range, 0}};
   for (const Case& c : cases) {
     const Controller controller = registered({{"KillUnitType", c.text}}, c.error);
