@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "present/text/plain-text.h"
 #include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
@@ -366,6 +367,7 @@ gui_layout::Layout multiplayer_layout(const ScreenHost& host) {
 }
 
 void multiplayer_draw(ScreenHost& host, Frame& frame) {
+  const present::PlainTextScope letters;
   if (!multiplayer_showing(host)) return;
   const bool asks = !host.message.empty(), covered = host.side != SidePanel::none;
   const bool hidden = &full_panel(host) == &host.over;

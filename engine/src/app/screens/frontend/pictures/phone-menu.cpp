@@ -49,7 +49,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
     {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
     {.screen = Screen::load_game, .before_labels = 97},
-    {.screen = multiplayer_screen, .heading_height = 44, .parted_sideways = true},
+    {.screen = multiplayer_screen, .heading_height = 50, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
 
 const Drawn& drawn_on(Screen screen) {
@@ -133,10 +133,6 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
 
 // What covers a menu is shown alone.
 std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
-  if (multiplayer_shown(runtime)) {
-    const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
-    return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
-  }
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
     const auto& panel = dialog->root().common;
     return PhoneMenu{{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
@@ -145,7 +141,10 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
     constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
-  return settings_dialog_on_phone(runtime);
+  if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
+  if (!multiplayer_shown(runtime)) return std::nullopt;
+  const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
+  return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
 }
 
 }  // namespace
