@@ -49,7 +49,8 @@ bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const auto& layout = frontend_view(runtime).resources.layout;
   const auto is = [&](auto kind) { return layout[static_cast<std::size_t>(focus)].common.id == kind; };
   const bool sideways = key.key == SDLK_LEFT || key.key == SDLK_RIGHT;
-  const bool free = focus < 0 || is(ui::gui_layout::kinds::button) || (sideways && is(ui::gui_layout::kinds::list_box));
+  const bool free = focus < 0 || is(ui::gui_layout::kinds::button) || is(ui::gui_layout::kinds::hot_surface) ||
+                    (sideways && is(ui::gui_layout::kinds::list_box));
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;

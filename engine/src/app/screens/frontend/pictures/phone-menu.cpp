@@ -9,6 +9,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
+#include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/kept-battlefield.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -142,6 +143,8 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
   if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
+  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour)
+    return PhoneMenu{{{0, 0, frame_width, frame_height}}, {}};  // the picture of a won mission
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
   return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
