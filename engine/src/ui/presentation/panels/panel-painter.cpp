@@ -168,7 +168,7 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
   if (!list) return;
   const auto& c = view.gadget.common;
   const i32 pitch = list_pitch(painter, index), bottom = c.ypos + c.height;
-  const auto rows = static_cast<u64>(std::max(0, (c.height - 2) / pitch));
+  const auto rows = static_cast<u64>(std::max(0, c.height / pitch));  // as the list's bar counts them
   const i32 size = painter.size(pitch < 9 ? 6 : pitch < 13 ? pitch - 2 : 11);
   const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 3, c.height - 3});
   for (u64 i = list->first; i < list->rows.size() && i - list->first < rows; ++i) {
