@@ -1,10 +1,12 @@
 // What builders, factories and transports do: how much of their work gets done.
 #include <algorithm>
+#include <string_view>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -62,6 +64,23 @@ f64 wall_becomes_a_feature(Place& place) {
   ground.play_until([&] { return ground.all_of(0, "CORMEX", false).empty(); }, 60 * second);
   return ground.all_of(0, "CORMEX", false).empty() &&
          feature_word_under(*ground, Ground::fixed(site), nullptr, nullptr) < 0xFFF0;
+}
+
+// Their frame is gone when it is a wall, but nobody has taken it from them.
+f64 helpers_finish_a_wall(Place& place) {
+  Ground ground(Land::flat, with_walls);
+  bool complaint = false;
+  ground->listeners->announcement_hook = {&complaint, [](void* user, sim::unit_spawn::Slot&, u32, const char* message) {
+                                            *static_cast<bool*>(user) |=
+                                                message && std::string_view{message}.starts_with("Construction term");
+                                          }};
+  const Spot site = Ground::somewhere(place);
+  for (const char* kind : {"CORCK", "FXAWRIT", "FXACONA"}) {
+    const u16 builder = ground.add(0, kind, to_the_side(place, site, 80, 120));
+    issue_mobile_build(*ground, builder, type("CORMEX"), Ground::fixed(site), false, 0);
+  }
+  return ground.play_until([&] { return ground.feature_at(site); }, 60 * second) &&
+         !ground.play_until([&] { return complaint; }, 2 * second);
 }
 
 void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
@@ -142,6 +161,7 @@ const Row rows[] = {
     {"Six Masons build one drill together", 0.95, all_builders_build},
     {"A mine explodes when a walker passes", 1, mine_explodes},
     {"A wall becomes a feature when it is built", 1, wall_becomes_a_feature},
+    {"Those who finish a wall together hear no complaint", 1, helpers_finish_a_wall},
     {"A works without a rally point goes on", 0.95, works_goes_on},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},

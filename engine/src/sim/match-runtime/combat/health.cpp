@@ -313,6 +313,7 @@ void link_built_unit(Match& match, unit_spawn::Slot& built, unit_spawn::Slot& bu
   if (local && (type_flags & unit_flag_is_feature)) {  // a wall: only its wreck stays
     unit.state_flags |= unit_state::dying;
     unit.death_cause = number(DeathKind::left_wreck);
+    wake_target_observers(match, built.unit, simulation_state::wake::cancelled);  // its builders have done their work
   }
   unit.work_flags |= simulation_state::wake::worked_on;
   if (local) match.notify_finished(built, builder);

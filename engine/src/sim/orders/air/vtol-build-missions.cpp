@@ -151,14 +151,14 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
 }
 
 u32 TickHost::VtolBuildMissions::help_build() {
+  if (wake & wake::cancelled) {
+    refresh_selection();
+    return step_done;
+  }
   UnitView* const frame = subject();
   if (!frame || (wake & wake::work_stopped)) {
     refresh_selection();
     return fail_with("Construction terminated by hostile action", step_failed);
-  }
-  if (wake & wake::cancelled) {
-    refresh_selection();
-    return step_done;
   }
   switch (order.phase) {
     case 0:

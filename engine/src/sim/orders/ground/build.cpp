@@ -232,7 +232,7 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
 u32 TickHost::GroundMissions::mobile_build() {
   if (wake & (wake::work_stopped | wake::cancelled)) {
     refresh_selection();
-    return wake & wake::work_stopped ? fail_with("Construction terminated", step_failed) : u32{step_done};
+    return wake & wake::cancelled ? u32{step_done} : fail_with("Construction terminated", step_failed);
   }
   ConstructionAdapter builder = construction();
   const i16 width = builder.footprint_x(), depth = builder.footprint_z();
