@@ -83,8 +83,8 @@ TEST_F(ControlCommands, RefusalsSayWhatIsWrong) {
     std::string aim;
     const char* message;
   } cases[] = {
-      {"FXAFIGH", "attack_ground", ground, "This weapon only reaches aircraft."},
-      {"FXAFIGH", "attack", enemy, "This weapon only reaches aircraft."},
+      {"FXAFIGH", "attack_ground", ground, "This weapon only reaches aircraft in the air."},
+      {"FXAFIGH", "attack", enemy, "This weapon only reaches aircraft in the air."},
       {"CORCK", "attack", enemy, "Actors of this type have no order ATTACK."},
       {"ARMSOLAR", "patrol", ground, "Actors of this type have no order PATROL."},
   };

@@ -56,6 +56,14 @@ Trial attacks(const char* attacker, const char* target, Distance distance, Land 
               void (*change)(MatchSetup&) = nullptr) {
   return fires_when_told(attacker, target, distance, Moving::nobody, land, change);
 }
+// All but fighters, whose rockets only fly at what flies.
+f64 hits_a_landed_bomber(Place& place) {
+  const char* const kinds[] = {"ARMCOM", "ARMPW", "ARMFLASH", "ARMSAM", "FXAHOVR", "FXATOWR", "FXCTANK", "ARMFAV"};
+  Duel duel(place, kinds[place.between(0, 7)], "FXCBOMB", far);
+  if (duel.ground.layer(duel.prey) != unit_state::on_ground) return 0;
+  return issue_attack_command(*duel.ground, duel.gun, duel.prey, false) &&
+         duel.ground.play_until([&] { return !duel.ground.whole(duel.prey); }, twenty_seconds);
+}
 Trial attacks_from_the_move(const char* attacker, const char* target) {
   return fires_when_told(attacker, target, beside, Moving::attacker, Land::flat, nullptr);
 }
@@ -281,6 +289,7 @@ const Row rows[] = {
     {"A Pike attacks a ship far away", 1, attacks("FXASUB", "FXCSHIP", far, Land::sea)},
     {"A Pike attacks a submarine far away", 1, attacks("FXASUB", "FXCSUB", far, Land::sea)},
     {"A Light Tower attacks a walker far away", 1, attacks("FXATOWR", "CORAK", far)},
+    {"All who shoot at the ground hit a landed bomber", 1, hits_a_landed_bomber},
     {"A Marshal goes to a tower out of reach", 1, attacks("ARMCOM", "FXCTOWR", out_of_reach)},
     {"A Runner goes to a tower out of reach", 1, attacks("ARMPW", "FXCTOWR", out_of_reach)},
     {"A Tick goes to a walker out of reach", 1, attacks("ARMFLEA", "CORAK", out_of_reach)},

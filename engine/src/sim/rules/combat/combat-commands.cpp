@@ -122,7 +122,7 @@ Name resolve_combat_command(OrderCommand command, const CommandSource& source, c
 }
 
 std::string_view attack_refusal(const CommandSource& source, const CommandTarget* target, u8 sea_level) {
-  constexpr std::string_view only_aircraft = "This weapon only reaches aircraft",
+  constexpr std::string_view only_aircraft = "This weapon only reaches aircraft in the air",
                              only_in_water = "This weapon only reaches what is in the water";
   const bool armed = source.state_flags & unit_state::armed, flies = source.unit_flags & unit_flag_can_fly;
   if (!source.can_attack || (!armed && !(source.unit_flags & unit_flag_kamikaze))) return "This unit cannot attack";
