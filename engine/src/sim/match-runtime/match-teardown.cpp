@@ -198,7 +198,10 @@ void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kin
         count.killer_step();
         break;
       case DeathKind::self_destruction:
-        if (allied(match, match.world.local_player, owner.player_id)) return;
+        if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
+          if (count.commander) count_up(owner.losses);
+          return;
+        }
         count_up(owner.losses);
         if (count.commander) count_up(owner.commander_losses);
         count.board_step();
