@@ -16,6 +16,8 @@
 #include "app/screens/campaign/mission-services.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
 #include "sim/match-runtime/contest.h"
@@ -115,4 +117,31 @@ TEST_F(Missions, MayLeaveOutKindsOfUnits) {
   ASSERT_TRUE(bind_campaign_mission(*runtime, 1));
   EXPECT_FALSE(ui::campaign::load_unit_availability(units, 4, state.campaign, files)) << "it has no such list";
   EXPECT_TRUE(available(3));
+}
+
+// Who watched a skirmish, or its recording, learns who won. When nobody is left, nobody has.
+TEST_F(Missions, TheEndOfASkirmishNamesWhoIsLeft) {
+  const struct {
+    u16 units[2];
+    bool allied, drawn;
+    const char* winners;
+  } cases[] = {{{5, 0}, false, false, "Ada"},
+               {{5, 3}, false, false, ""},
+               {{5, 3}, true, false, "Ada, Ben"},
+               {{0, 0}, false, true, ""}};
+  for (const auto& c : cases) {
+    start_benchmark_skirmish(*runtime);
+    for (u8 p = 0; p < 2; ++p) {
+      Player& player = world().players[p];
+      std::strcpy(player.name, p ? "Ben" : "Ada");
+      player.units_owned = c.units[p];
+      player.allies[1 - p] = c.allied;
+    }
+    keep_finished_match(*runtime);
+    const FinishedMatch& match = *runtime->endgame.get()->match;
+    EXPECT_EQ(match.drawn, c.drawn);
+    EXPECT_EQ(match.winners, c.winners);
+    release_endgame(*runtime);
+    load(*runtime, Screen::main_menu);
+  }
 }

@@ -234,10 +234,10 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   painter.fill({0, 0, 640, 5}, ending.victory || ending.watched ? Colour{137, 188, 162} : Colour{194, 118, 104});
   const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);
-  painter.write(ending.campaign_complete ? "Campaign complete"
-                : ending.watched         ? "The match is over"
-                : ending.victory         ? "Victory"
-                                         : "Defeat",
+  painter.write(ending.campaign_complete  ? "Campaign complete"
+                : !ending.verdict.empty() ? ending.verdict
+                : ending.victory          ? "Victory"
+                                          : "Defeat",
                 {70, 17, 550, 36}, 26, verdict, Weight::bold);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
   draw_gadgets(painter, screen, buttons, lists, scrolls);

@@ -37,7 +37,7 @@ struct Title {
   const char *sprite, *text;
 };
 constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", "Defeat"},
-    paused_title{"igpaused", "Paused"};
+    drawn_title{"igdefeat", "Draw"}, paused_title{"igpaused", "Paused"};
 
 // The largest letters that leave some room beside them.
 std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f64 scale, i32 room) {
@@ -138,7 +138,10 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * 4, 0);
   if (!(current_extension_state(runtime) & watching_only) && !lost_connection(runtime.match->world)) {
     const bool won = runtime.endgame.make().outcome == victory;
-    draw_title(runtime, {pixels, width, height}, won ? victory_title : defeat_title);
+    draw_title(runtime, {pixels, width, height},
+               won                    ? victory_title
+               : match_drawn(runtime) ? drawn_title
+                                      : defeat_title);
     if (won) announce_victory(runtime);
   }
 }

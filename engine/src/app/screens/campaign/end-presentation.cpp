@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
@@ -40,6 +41,12 @@ std::vector<renderer::EndingScore> present_scores(const ui::campaign::ScoreLayou
   return scores;
 }
 
+std::string verdict_of(const FinishedMatch& match) {
+  if (match.drawn) return "Draw";
+  if (!match.undecided) return {};
+  return match.winners.empty() ? "The match is over" : translate_ui("Victory") + ": " + match.winners;
+}
+
 class Key {
  public:
   explicit Key(std::string start) : text_(std::move(start)) {}
@@ -56,6 +63,7 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
   for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary}) key.add(flag);
+  key.add(ending.verdict);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
   for (const auto& score : ending.scores) {
     for (const auto& cell : score.cells) key.add(cell.shown ? cell.value : -1);
@@ -98,6 +106,8 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   renderer::EndingPresentation ending;
   ending.victory = endgame->match->outcome == victory;
   ending.watched = endgame->match->undecided;
+  const std::string verdict = verdict_of(*endgame->match);
+  ending.verdict = verdict;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;

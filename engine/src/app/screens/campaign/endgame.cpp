@@ -325,6 +325,13 @@ bool lost_connection(const World& world) {
   return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
 }
 
+bool match_drawn(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  return !campaign_state(runtime).session_active &&
+         std::ranges::none_of(std::span(world.players, player_count),
+                              [&](const Player& player) { return sim::scenario::is_left(world, player); });
+}
+
 u32 endgame_now(Runtime& runtime) {
   const EndgameState* endgame = runtime.endgame.get();
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
@@ -337,6 +344,20 @@ const formats::gaf::Archive& match_titles(Runtime& runtime) {
 }
 
 namespace {
+
+// The names of all who are left, when they are allies.
+std::string winners_of(const World& world) {
+  std::string names;
+  const Player* first = nullptr;
+  for (const Player& player : std::span(world.players, player_count)) {
+    if (!sim::scenario::is_left(world, player)) continue;
+    if (first && !first->allies[player.player_id]) return {};
+    const std::string_view name{player.name, sizeof player.name};
+    names.append(first ? ", " : "").append(name.substr(0, name.find('\0')));
+    first = &player;
+  }
+  return names;
+}
 
 FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   using data::campaign::SessionKind;
@@ -353,6 +374,8 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
   match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
+  match.drawn = match_drawn(runtime);
+  match.winners = winners_of(world);
   match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);

@@ -34,6 +34,8 @@ struct FinishedMatch {
   u8 local_player = 0;
   u8 side = 0;             // that he played
   bool undecided = false;  // for a player who only watched, or whose connection ended it
+  bool drawn = false;      // nobody is left
+  std::string winners;     // their names, unless several sides are left
   u8 leave_reason = 0;     // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
   i32 mission = 0;  // of a campaign
@@ -68,6 +70,7 @@ struct EndgameState {
 };
 
 bool lost_connection(const World&);  // of the player here, which is no defeat
+bool match_drawn(Runtime&);          // nobody is left; the rules call it a defeat
 u32 endgame_now(Runtime&);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.

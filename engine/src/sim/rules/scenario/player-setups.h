@@ -43,6 +43,13 @@ inline bool watches(const World& world, const Player& player) {
   return setup && (setup->options & setup_flag::watcher);
 }
 
+// Whoever still has units.
+inline bool is_left(const World& world, const Player& player) {
+  const bool plays = player.active != 0 && player.controller >= controller::human &&
+                     player.controller <= controller::remote && !watches(world, player);
+  return plays && player.units_owned != 0;
+}
+
 // A player who is out of a running match. Unlike those who came to watch, it is still listed when the match is over.
 inline void begin_to_watch(const World& world, Player& player, PlayerSetupInfo& setup) {
   if (setup.options & setup_flag::watcher) return;
