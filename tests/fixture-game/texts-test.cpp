@@ -8,6 +8,7 @@
 #include <sstream>
 
 #include "data/languages.h"
+#include "data/mission-types.h"
 #include "formats/ota.h"
 #include "game.h"
 #include "support/places.h"
@@ -111,6 +112,8 @@ TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
     }
   }
   EXPECT_GT(calls, 35) << "the calls are named otherwise now";
+  for (const data::mission_types::OrderKind& kind : data::mission_types::order_kinds())
+    german.ask("what units are doing", kind.status);
   EXPECT_THAT(german.missing, IsEmpty());
 }
 

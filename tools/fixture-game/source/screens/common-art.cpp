@@ -115,7 +115,7 @@ void add_fonts(Game& game) {
   game.packed["fonts/comix.fnt"] = pixel_font(letters, 4);
   // Buttons for amounts have room for 10000 in its digits.
   game.sprites("anims/hattfont12.gaf",
-               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), false, true})});
+               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), true, true})});
   game.sprites("anims/hattfont11.gaf",
                {outline_font(letters, {10, 2, 1, rgb(0xF6F3EA), rgb(0xCCD4D6), rgb(0x27303A), true})});
 }

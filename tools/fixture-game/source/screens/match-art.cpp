@@ -57,10 +57,10 @@ std::vector<Canvas> room_sides() {
   return out;
 }
 
-// Eight lamps that light one after the other when all are ready.
+// Nothing, until all are ready: then eight lamps light one after the other.
 std::vector<Canvas> start_lamps() {
-  std::vector<Canvas> out;
-  for (int lit = 0; lit <= 8; ++lit) {
+  std::vector<Canvas> out = {Canvas(96, 20)};
+  for (int lit = 1; lit <= 8; ++lit) {
     Canvas face = trough(96, 20);
     for (int lamp = 0; lamp < 8; ++lamp) {
       const float left = 5.5f + 11 * static_cast<float>(lamp);

@@ -40,23 +40,15 @@ std::string land_report(const std::string& planet) {
   return reports.at(planet);
 }
 
-// Spans between '&' signs are coloured: G green, Y yellow.
+// Without the colours that briefings may have: the engine lets coloured words blink.
 std::string briefing(const Mission& mission, const Battlefield& field, const Words& words) {
   const bool arm = mission.side == "ARM";
   const auto say = [&words](const std::string& text) { return said(words, text); };
-  const auto head = [&](const char* text) { return "&Y" + say(text) + "&"; };
-  std::vector<std::string> lines = {
-      "&G" + say("Mission") + " " + std::to_string(mission.number) + ": " + say(mission.title) + "&",
-      "",
-      say(mission.stake),
-      "",
-      head("Your goal"),
-      say(field.goal),
-      "",
-      head("How to go about it")};
+  std::vector<std::string> lines = {say(mission.stake), "", say("YOUR GOAL"),
+                                    say(field.goal),    "", say("HOW TO GO ABOUT IT")};
   for (const std::string& step : field.steps) lines.insert(lines.end(), {say(step), ""});
   lines.insert(lines.end(),
-               {head("The land"), say(land_report(mission.planet)), "", head("Your commander"),
+               {say("THE LAND"), say(land_report(mission.planet)), "", say("YOUR COMMANDER"),
                 say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
                         : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
                 "", say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows.")});
