@@ -212,6 +212,16 @@ TEST_F(CardModels, OfABuildingSiteUnderWaterOthersDontEvenSeeTheEdges) {
   EXPECT_TRUE(shows(50, 70, ground));
 }
 
+TEST_F(CardModels, ABuildingThatTheSeaHidesLeavesNoDarkPatch) {
+  barge.unit.state_flags |= unit_state::structure;
+  barge.unit.player_id = 1;
+  draw();
+  EXPECT_FALSE(shows(57, 70, ground)) << "here it stands";
+  world->sea_level = 250;
+  draw();
+  EXPECT_TRUE(shows(57, 70, ground));
+}
+
 TEST(RasterComparison, TellsAShiftFromAStrayAndFromAnotherColour) {
   constexpr i32 side = 16;
   std::vector<u8> card(side * side * 4), processor(side * side * 3);

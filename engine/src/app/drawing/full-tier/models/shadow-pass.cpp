@@ -59,9 +59,10 @@ struct ShadowPass {
   static bool casts_on_ground(const ModelRef& ref) { return model::is_model_unit(*ref.unit) && !digs(ref); }
   bool sunken(const ModelRef& ref) const { return !ref.unit->type_index && water_depth(emitter, ref) >= 0; }
 
-  // A frame that can be seen through would show the shadow below it.
+  // A frame that can be seen through, or a hull that the sea hides, would show the shadow below it.
   bool kept_clear(const ModelRef& ref) const {
-    return in_target && casts_on_ground(ref) && !sunken(ref) && model::under_construction(*ref.unit);
+    return in_target && casts_on_ground(ref) && !sunken(ref) &&
+           (model::under_construction(*ref.unit) || water_depth(emitter, ref) >= 0);
   }
 
   void add_silhouette(const ModelRef& ref, const ModelMesh& mesh, const PixelPoint& at) {
