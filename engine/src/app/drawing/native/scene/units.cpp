@@ -64,6 +64,16 @@ void capture_model(const Capture& capture, const model::ModelRef& ref, bool feat
     add_selection_box(capture, unit, *ref.unit_type, ref.instance->model->objects.front());
 }
 
+// Who has no sonar sees only what stands out of the water.
+bool hidden_by_sea(const Capture& capture, const model::ModelRef& ref) {
+  const Unit& unit = *ref.unit;
+  const World& world = *capture.models.renderer.world;
+  const i32 sea = i32{world.sea_level} << 16;
+  if (unit.y >= sea || (unit.state_flags & unit_state::on_sonar) || unit.player_id == world.viewing_player)
+    return false;
+  return unit.y + formats::objects3d::maximum_height_fixed(*ref.instance->model).value.value_or(0) < sea;
+}
+
 // False: it keeps its model.
 bool add_as_scenery(MetalState& state, const FeatureDraw& feature) {
   if (!state.materials.world_profile) return false;
@@ -83,6 +93,7 @@ void capture_units(const Capture& capture) {
     if (draw.unit_snapshot >= 0) ref.unit = &list.unit_snapshots[static_cast<std::size_t>(draw.unit_snapshot)];
     if (!ref.unit || !ref.instance || !ref.prepared) continue;
     if (draw.feature && add_as_scenery(capture.state, *draw.feature)) continue;
+    if (hidden_by_sea(capture, ref)) continue;
     capture_model(capture, ref, draw.feature);
   }
 }
