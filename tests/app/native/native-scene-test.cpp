@@ -70,12 +70,12 @@ TEST_F(NativeMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {
   EXPECT_NEAR(width(static_cast<i32>(height) / 4), 4, 0.1);
 }
 
-TEST_F(NativeMatch, ThePreparedGroundIsBrownWhereTheMapHasPaths) {
+TEST_F(NativeMatch, ThePreparedGroundIsStonyWhereTheMapHasPaths) {
   draw();
   const auto& hues = state().world.terrain->colors;
-  const auto brown = std::ranges::count_if(hues, [](const auto& hue) { return hue.x > 1.3f * hue.y; });
-  EXPECT_GT(brown, std::ssize(hues) / 20);
-  EXPECT_LT(brown, std::ssize(hues) / 2);
+  const auto stony = std::ranges::count_if(hues, [](const auto& hue) { return hue.w > 3.5f; });
+  EXPECT_GT(stony, std::ssize(hues) / 20);
+  EXPECT_LT(stony, std::ssize(hues) / 2);
 }
 
 TEST_F(NativeMatch, ACarriedUnitIsDrawnWithItsCarrier) {

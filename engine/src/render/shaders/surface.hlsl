@@ -125,16 +125,17 @@ Substance terrain_substance(Pixel input, Footprint position) {
   float2 relief_steps = float2(ddx(relief), ddy(relief));
 #endif
 #if KRY_VERTEX_TERRAIN_BLEND
-  Ground blend = layered_ground(position, n, input.terrain_blend);
+  float3 weights = input.terrain_blend;
 #else
-  Ground blend = layered_ground(position, n, terrain_layer_weights(position.at, n));
+  float3 weights = terrain_layer_weights(position.at, n);
 #endif
+  Ground blend = layered_ground(position, n, mapped_layer_weights(weights, input.color.a));
 #if KRY_SHADING_PATH
   if (display.x > 0) n = relief_normal(safe_normal(n + blend.tilt, n), position, relief_steps);
 #endif
   Substance substance;
   substance.finish = blend.finish;
-  // An alpha of 2 marks ground that lends the layers its hue. Any other colour is for ground without them.
+  // An alpha from 2 on marks ground that lends the layers its hue. Any other colour is for ground without them.
   substance.finish.base *= lerp(1, srgb_to_linear(input.color.rgb), saturate(input.color.a - 1)) * base_color.rgb;
   substance.alpha = min(input.color.a, 1) * base_color.a;
   substance.normal = n;

@@ -30,7 +30,7 @@ struct Look {
 constexpr Layer cliffs{ground_rock, 96, 4, 0.15f};
 
 constexpr Look looks[] = {
-    {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.45f}},
+    {"Green planet", "green", cliffs, {ground_grass, 84, 1.6f}, {ground_earth, 144, 3}},
     {"Archipelago", "islands", {ground_sand, 104, 3, 0.1f}, {ground_grass, 84, 1.6f}, {ground_meadow, 68, 1.6f, 0.3f}},
     {"Slate", "slate", {ground_rock, 96, 4}, {ground_rock, 128, 3}, {ground_dust, 160, 3, 0.5f}},
     {"Wet Desert", "wet-desert", {ground_earth, 96, 3}, {ground_sand, 128, 3}, {ground_meadow, 68, 1.6f, 0.65f}},
@@ -69,7 +69,7 @@ Texel foliage(Colour deep, Colour bright, int x, int y) {
   return {mix(deep, bright, 0.65f * leaf + 0.5f * (bough - 0.3f)), 3.5f * leaf + 5 * bough};
 }
 
-Texel leaves(int x, int y) { return foliage(rgb(0x4A6A2C), rgb(0xC4CC5C), x, y); }
+Texel leaves(int x, int y) { return foliage(rgb(0x2E5226), rgb(0x9CB850), x, y); }
 Texel needles(int x, int y) { return foliage(rgb(0x183620), rgb(0x5A8C4A), x, y); }
 
 Texel cactus(int x, int y) {
@@ -100,16 +100,18 @@ struct Scenery {
   const char *feature, *family, *material;
   Texel (*texel)(int, int);  // null: the planet's own rock
   std::vector<std::string> more_maps{};
+  int repeat = 24;  // world units
 };
 
-// Wrecks and walls are not here: they keep their models.
+// Wrecks and walls are not here: they keep their models. The renderer's own trees have no leaves in their middle, where
+// this game's are looked at: a rock of leaves is a fuller crown.
 const Scenery scenery[] = {{"FXRock", "rock", "boulder", nullptr},
-                           {"FXTree1", "shrub", "leaves", leaves},
-                           {"FXTree2", "spire", "needles", needles},
+                           {"FXTree1", "rock", "leaves", leaves},
+                           {"FXTree2", "rock", "needles", needles},
                            {"FXTree3", "palm", "cactus", cactus},
                            {"FXTree4", "crystal", "glass", glass, {"orm", "emissive"}},
                            {"FXStump", "burnt", "charred-wood", charred_wood},
-                           {"FXOre", "ore", "ore", ore, {"orm"}},
+                           {"FXOre", "crater", "ore", ore, {"orm"}, 48},
                            {"FXVent", "vent", "embers", embers, {"emissive"}}};
 
 Block registry(const Game& game) {
@@ -130,11 +132,12 @@ Block registry(const Game& game) {
 // Every planet holds all of it: a pack may name no file outside itself.
 MaterialPack common_scenery() {
   MaterialPack pack;
-  for (const Scenery& kind : scenery)
-    if (kind.texel)
-      pack.bind(std::string("texture:") + kind.material,
-                material_maps(scenery_side, scenery_side, kind.texel, kind.more_maps))
-          .set("base-color-factor", "0.9,0.9,0.85,1");
+  for (const Scenery& kind : scenery) {
+    if (!kind.texel) continue;
+    Block& material = pack.bind(std::string("texture:") + kind.material,
+                                material_maps(scenery_side, scenery_side, kind.texel, kind.more_maps));
+    material.set("base-color-factor", "0.9,0.9,0.85,1"), material.set("world-tile-size", kind.repeat);
+  }
   return pack;
 }
 

@@ -1,4 +1,5 @@
 // The native frame begins: the state is built where it is missing, and brought up to the match.
+#include <algorithm>
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
@@ -94,6 +95,14 @@ void update_camera(Runtime& runtime, MainCamera& view) {
   view.changed();
 }
 
+// A map that is seen from above keeps its colours, however far away it is zoomed.
+void update_haze(MetalState& state) {
+  constexpr f32 clear_height = 300;
+  const render::Camera& camera = state.view.camera;
+  const f32 air = camera.is_perspective() ? 1 : clear_height / std::max(camera.view_height, clear_height);
+  state.scene.haze_density = state.world.haze_density * air;
+}
+
 void update_clock(const Runtime& runtime, MetalState& state) {
   constexpr f64 sky_period = 4096;  // seconds; a float stays exact enough below it
   const i32 tick = runtime.match->world.game_tick;
@@ -140,6 +149,7 @@ void prepare(Runtime& runtime) {
   state.scene.instances.clear();
   state.vfx.begin_frame();
   update_camera(runtime, state.view);
+  update_haze(state);
   update_clock(runtime, state);
   update_fog(runtime, state);
   prepare_cinematic_panel(runtime, state);

@@ -1,12 +1,11 @@
 #include "app/drawing/native/world.h"
 
-#include <algorithm>
-#include <cmath>
 #include <iostream>
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/map-colours.h"
 #include "app/drawing/native/state.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "platform/environment.h"
@@ -20,48 +19,14 @@ namespace {
 namespace render = kry::render;
 using formats::tnt::Map;
 
-constexpr u32 tile_side = 32;
-
-// Of the map's picture; null where a map names tiles that it lacks.
-const u8* tile_colour(const Map& map, const present::world_renderer::PaletteBytes& palette, u32 x, u32 y) {
-  const std::size_t place = std::size_t{y / tile_side} * map.tiles_across + x / tile_side;
-  if (place >= map.tile_map.size()) return nullptr;
-  const std::size_t at = (std::size_t{map.tile_map[place]} * tile_side + y % tile_side) * tile_side + x % tile_side;
-  return at < map.tile_pixels.size() ? &palette[map.tile_pixels[at] * 4u] : nullptr;
-}
-
-// Prepared grounds know nothing of the map's paths and clearings: they take on the hue of its tiles, and keep their own
-// brightness. What lies under water, or is as most of the map is, stays white.
-std::vector<render::Vec4> ground_hues(const Map& map, const present::world_renderer::PaletteBytes& palette) {
-  constexpr i32 cell_side = 16, step = 4;
-  constexpr f32 emphasis = 1.7f;  // the prepared ground has a hue of its own
-  constexpr f32 lends_hue = 2;    // so the renderer knows these colours
-  const auto brightness = [](const render::Vec3& c) { return std::max(0.3f * c.x + 0.6f * c.y + 0.1f * c.z, 1e-3f); };
-  std::vector<render::Vec3> seen(map.attributes.size());
-  render::Vec3 usual{};
-  for (u32 i = 0; i < map.attributes.size(); ++i) {
-    const i32 height = map.attributes[i].height, sea = static_cast<i32>(map.sea_level);
-    const i32 left = static_cast<i32>(i % map.width) * cell_side - cell_side / 2;
-    const i32 top = static_cast<i32>(i / map.width) * cell_side - cell_side / 2 - height / 2;
-    for (i32 y = std::max(top, 0); y < top + cell_side; y += step) {
-      for (i32 x = std::max(left, 0); x < left + cell_side; x += step) {
-        const u8* colour = tile_colour(map, palette, static_cast<u32>(x), static_cast<u32>(y));
-        if (colour) seen[i] = seen[i] + render::Vec3{f32{1} * colour[0], f32{1} * colour[1], f32{1} * colour[2]};
-      }
-    }
-    if (height > sea) usual = usual + seen[i] * (1 / brightness(seen[i]));
-  }
-  usual = usual * (1 / brightness(usual));
-  std::vector<render::Vec4> hues(seen.size(), {1, 1, 1, 1});
-  for (std::size_t i = 0; i < seen.size(); ++i) {
-    if (map.attributes[i].height <= map.sea_level || seen[i].y <= 0) continue;
-    const render::Vec3 own = seen[i] * (1 / brightness(seen[i]));
-    const auto share = [](f32 part, f32 whole) {
-      return std::clamp(std::pow(part / std::max(whole, 0.05f), emphasis), 0.4f, 2.2f);
-    };
-    hues[i] = {share(own.x, usual.x), share(own.y, usual.y), share(own.z, usual.z), lends_hue};
-  }
-  return hues;
+GroundLayers ground_layers(const NativeMaterials& packs) {
+  std::string error;
+  const auto albedo = [&](std::size_t layer) {
+    const auto material = packs.selected_world_pack->material(packs.world_profile->layers[layer], error);
+    return material ? material->base_color_map : nullptr;
+  };
+  constexpr std::size_t dust = 1, gravel = 2;
+  return {albedo(dust), albedo(gravel)};
 }
 
 void build_ground(const Map& map, NativeWorld& world, std::vector<render::Vec4> hues) {
@@ -130,27 +95,6 @@ void build_ground_layers(MetalState& state, const std::string& map_name) {
     std::cerr << "layered terrain skipped: " << error << '\n';
 }
 
-// The map's own tiles; of a very large map every second pixel, or fewer.
-std::shared_ptr<const render::Texture> tile_picture(const Map& map,
-                                                    const present::world_renderer::PaletteBytes& palette) {
-  constexpr u32 longest_side = 8192;
-  const LoadingPhase phase{"terrain.original-texture.prepare"};
-  const u32 width = map.tiles_across * tile_side, height = map.tiles_down * tile_side;
-  const u32 step = std::max(1u, (std::max(width, height) + longest_side - tile_side) / longest_side);
-  render::Texture picture{std::max(1u, width / step), std::max(1u, height / step)};
-  picture.pixels.resize(std::size_t{picture.width} * picture.height * 4);
-  u8* texel = picture.pixels.data();
-  for (u32 y = 0; y < picture.height * step; y += step) {
-    for (u32 x = 0; x < picture.width * step; x += step, texel += 4) {
-      const u8* colour = tile_colour(map, palette, x, y);
-      if (!colour) continue;
-      std::copy_n(colour, 3, texel);
-      texel[3] = 255;
-    }
-  }
-  return std::make_shared<const render::Texture>(std::move(picture));
-}
-
 std::shared_ptr<const render::Mesh> water_plane(const render::Terrain& terrain, f32 level) {
   constexpr render::Vec4 colour{0.12f, 0.28f, 0.42f, 0.38f};
   const f32 east = static_cast<f32>(terrain.width - 1) * terrain.cell_size;
@@ -168,7 +112,9 @@ void build_native_world(Runtime& runtime, MetalState& state) {
   const Map& map = *selected.terrain;
   render::Scene& scene = state.scene;
   const bool prepared = scene.physical && state.materials.world_profile && state.materials.selected_world_pack;
-  build_ground(map, state.world, prepared ? ground_hues(map, state.palette) : std::vector<render::Vec4>{});
+  build_ground(
+      map, state.world,
+      prepared ? ground_hues(map, state.palette, ground_layers(state.materials)) : std::vector<render::Vec4>{});
   scene.terrain = state.world.terrain;
   if (scene.physical && state.materials.unit_visual_pack) {
     build_sky(state, runtime.options.visuals_dir);
@@ -177,6 +123,7 @@ void build_native_world(Runtime& runtime, MetalState& state) {
   const render::Material* ground = scene.terrain_material.get();
   if (!ground || (!ground->base_color_map && !ground->terrain_layers))
     scene.terrain_texture = tile_picture(map, state.palette);
+  state.world.haze_density = scene.haze_density;
   state.world.sea_level = static_cast<f32>(map.sea_level);
   if (map.sea_level > 0) state.world.water_mesh = water_plane(*scene.terrain, state.world.sea_level);
 }
