@@ -41,11 +41,10 @@ void add_embar_plateau(Game& game) {
     const float land = 62 + 62 * hills + 7 * (drifts(x / 260, z / 260, 2, 8) - 0.5f) * open(x, z);
     return mix({land, 0, 0}, {6, 0, 0}, 1 - smooth(150, 420, shore(x, z))).r;
   });
-  // The old roads from start to start wind a little, and their rims are worn.
+  // The old roads from start to start wind a little.
   auto road = [&starts](float x, float z) {
-    const float worn = 150 * (drifts(x / 110, z / 110, 2, 19) - 0.5f);
-    const float east = x + 260 * (drifts(x / 900, z / 340, 2, 17) - 0.5f) + worn;
-    const float south = z + 260 * (drifts(x / 340, z / 900, 2, 18) - 0.5f) + worn;
+    const float east = x + 260 * (drifts(x / 900, z / 340, 2, 17) - 0.5f);
+    const float south = z + 260 * (drifts(x / 340, z / 900, 2, 18) - 0.5f);
     float nearest = 1e9f;
     for (const Spot& start : {starts[0], starts[1]}) {
       if (z > 960 && z < full - 960) nearest = std::min(nearest, std::abs(east - start.x));

@@ -46,7 +46,9 @@ float place_seen_at(const Land& land, float x, float row) {
 Corner corner_at(const Land& land, float x, float row) {
   const float z = place_seen_at(land, x, row);
   const float height = land.height_at(x, z), above = height - static_cast<float>(land.sea_level);
-  Grounds g = land.grounds(x, z);
+  // Corners lie on a grid, along which slow changes of the ground would run straight.
+  const auto astray = [x, z](std::uint32_t seed) { return 150 * (drifts(x / 110, z / 110, 2, seed) - 0.5f); };
+  Grounds g = land.grounds(x + astray(61), z + astray(62));
   const float steep = land.steepness_at(x, z);
   const float cliff = smooth(0.45f, 1.1f, steep);
   if (land.sea_level > 0 && !land.lava) g.sand += 1.6f * land.beaches * (1 - smooth(2.0f, 11.0f, above));
