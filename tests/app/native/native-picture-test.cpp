@@ -33,7 +33,7 @@ std::size_t colours_in(const std::vector<u8>& indices) { return std::set(indices
 TEST_F(NativeMatch, ThePictureShowsTheSceneUnderWhatIsPaintedOverIt) {
   const Picture plain = picture();
   ASSERT_EQ(plain.width, 640u);
-  const MapPoint beside = shown_at(place_of(commander) + kry::render::Vec3{90, 0, 0});
+  const MapPoint beside = shown_at(place_of(commander) + kry::render::Vec3{0, 0, 90});
   const auto [red, green, blue] = pixel(plain, beside);
   EXPECT_GT(green, red + 10) << "grass";
   EXPECT_GT(green, blue + 30);

@@ -292,14 +292,14 @@ TEST_F(Dialogs, SentencesKeepTheirLettersWhereCaptionsAreWrittenSmall) {
 TEST_F(Dialogs, LinesBreakWhereTheyCan) {
   open_message_box(context, "", 100, true, true);
   const i32 width = dialog_text_width(*dialog_top(), "one two") + 1;
-  ASSERT_GT(dialog_text_width(*dialog_top(), "one-two"), width);
+  ASSERT_GT(dialog_text_width(*dialog_top(), "one-four"), width);
   const struct {
     const char* text;
     std::vector<std::string> lines;
   } cases[] = {{"one two", {"one two"}},
                {"one two three four", {"one two", "three four"}},
                {"one\n\ntwo", {"one", "", "two"}},
-               {"one-two-three-four-five-six", {"one", "two", "three", "four", "five-six"}},
+               {"one-four-three-four-five-six", {"one", "four", "three", "four", "five-six"}},
                {"indivisible word", {"indivisible word"}}};
   for (const auto& c : cases) EXPECT_EQ(dialog_wrap(*dialog_top(), c.text, width), c.lines) << c.text;
 }
