@@ -90,17 +90,16 @@ Drawn draw_small_letter(const Letter& letter, const Pen& pen) {
   return out;
 }
 
-// Three strokes side by side would run together.
-bool crowded(const Letter& letter) {
+// Three strokes side by side would run together, and a dash would be a dot.
+bool stays_wide(const Letter& letter) {
   return letter.code < 128 &&
-         std::string_view{"MWmw#%&*@"}.find(static_cast<char>(letter.code)) != std::string_view::npos;
+         std::string_view{"MWmw#%&*@-"}.find(static_cast<char>(letter.code)) != std::string_view::npos;
 }
 
 Drawn draw_letter(const Letter& letter, const Pen& pen) {
   if (pen.capital == capital_rows) return draw_small_letter(letter, pen);
   const float unit = (static_cast<float>(pen.capital) - pen.weight) / (capital_rows - 1);
-  const bool digit = letter.code >= '0' && letter.code <= '9';
-  const float column = (pen.narrow && !crowded(letter)) || (pen.narrow_digits && digit) ? 1 : unit;
+  const float column = pen.narrow && !stays_wide(letter) ? 1 : unit;
   const int ink = letter.code == ' '
                       ? static_cast<int>(2.2f * unit)
                       : static_cast<int>(std::ceil(static_cast<float>(letter.width - 1) * column + pen.weight - 0.01f));

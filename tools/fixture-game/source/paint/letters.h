@@ -32,7 +32,6 @@ struct Pen {
   Colour top, bottom;   // of the ink
   Colour edge;          // what lies under its soft rim
   bool narrow = false;  // letters are a pixel to the column where they have no strokes side by side
-  bool narrow_digits = false;
 };
 // A frame for each of the 256 characters; those without a letter are empty and take no room.
 GafSequence outline_font(const std::vector<Letter>& letters, const Pen& pen);

@@ -113,9 +113,9 @@ void add_fonts(Game& game) {
     game.packed["fonts/" + std::string(name) + ".fnt"] = pixels;
   // Messages are written in the larger interface font, in rows of this one's height.
   game.packed["fonts/comix.fnt"] = pixel_font(letters, 4);
-  // Buttons for amounts have room for 10000 in its digits.
+  // Narrow, as the side column has room for "Reparieren", and buttons for amounts for 10000.
   game.sprites("anims/hattfont12.gaf",
-               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), true, true})});
+               {outline_font(letters, {12, 2, 1, rgb(0xFFFFFF), rgb(0xB4C8D8), rgb(0x27303A), true})});
   game.sprites("anims/hattfont11.gaf",
                {outline_font(letters, {10, 2, 1, rgb(0xF6F3EA), rgb(0xCCD4D6), rgb(0x27303A), true})});
 }
