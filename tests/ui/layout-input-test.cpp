@@ -74,8 +74,8 @@ TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
     i32 start;
     FocusDirection direction;
     i32 next;
-  } cases[] = {{1, right, 2}, {2, right, 3}, {3, right, 4}, {3, left, 2},  {2, left, 1}, {4, left, 2},
-               {5, down, 6},  {6, down, 7},  {7, right, 8}, {8, right, 3}, {3, down, 4}, {1, left, 8}};
+  } cases[] = {{1, right, 2}, {2, right, 3}, {3, right, 1}, {3, left, 2},  {2, left, 1}, {4, left, 2},
+               {5, down, 6},  {6, down, 7},  {7, right, 8}, {8, right, 7}, {3, down, 4}, {1, left, 3}};
   for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
 }
 

@@ -57,6 +57,8 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
   } cases[] = {
       {false, true, order, "RELEASE RB GIVE · A CHOOSE TARGET · B CLOSE"},
       {false, false, order, "RT GIVE · A CHOOSE TARGET · B CLOSE"},
+      {false, true, target, "RELEASE RB CHOOSE TARGET · B CLOSE"},
+      {false, true, deed, "RELEASE RB GIVE · B CLOSE"},
       {true, true, order, "RELEASE LB GIVE · B CLOSE"},
       {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
       {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},

@@ -52,12 +52,13 @@ i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
   return (ahead > 0 ? ahead : ahead + round_trip) + aside;
 }
 
-// To what stands beside it, though perhaps not at the same height; from the last on in reading order.
+// To what stands beside it, though perhaps not at the same height, and from the last of them to the first. Where it
+// stands alone, in reading order.
 i64 way_aside(const Rect32& from, const Rect32& to, bool right) {
   const bool beside = to.top <= from.bottom && from.top <= to.bottom;
   const i64 ahead = right ? to.left - from.left : from.left - to.left;
-  if (!beside) return all_lines + way_by_lines(from, to, right);
-  return ahead > 0 ? ahead : 3 * all_lines + ahead;
+  if (!beside) return 3 * all_lines + way_by_lines(from, to, right);
+  return ahead > 0 ? ahead : all_lines + ahead;
 }
 
 i64 way(const Rect32& from, const Rect32& to, FocusDirection direction) {

@@ -42,7 +42,7 @@ constexpr Row build_ring_rows[] = {
     {right_trackpad, {A::ring_give}}};
 constexpr Row sheet_rows[] = {
     {south, {A::sheet_choose}}, {east, {A::sheet_close}}, {dpad_up, {A::sheet_previous}},
-    {dpad_down, {A::sheet_next}}, {dpad_left, {A::sheet_close}}};
+    {dpad_down, {A::sheet_next}}, {dpad_left, {A::sheet_left}}, {dpad_right, {A::sheet_right}}};
 constexpr Row menu_rows[] = {
     {south, {A::menu_confirm}}, {east, {A::menu_back}}, {north, {A::menu_settings}}, {start, {A::menu_enter}},
     {l1, {A::menu_previous_field}}, {r1, {A::menu_next_field}}, {l2, {A::order_click}}, {r2, {A::click}},

@@ -44,7 +44,8 @@ enum class Action : u8 {
   sheet_previous, sheet_next, sheet_choose, sheet_close,
   menu_up, menu_down, menu_left, menu_right, menu_next_field, menu_previous_field, menu_confirm, menu_back, menu_enter,
   scroll_up, scroll_down,
-  menu_settings
+  menu_settings,
+  sheet_left, sheet_right
 };
 // clang-format on
 

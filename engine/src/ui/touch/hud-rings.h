@@ -47,6 +47,7 @@ struct BuildSlot {
   i16 gadget = -1;  // of the side column, that it presses
   u16 queued = 0;
   bool enabled = false;
+  std::string words = {};  // how a standing order stands; else the wedge has its usual ones
   Rect rect = {};
   bool operator==(const BuildSlot&) const = default;
 };

@@ -51,8 +51,8 @@ struct Tip {
   bool operator==(const Tip&) const = default;
 };
 
-// What a pad aims at in a ring: it tells what letting go does.
-enum class RingAim : u8 { nothing, refused, order, page, product, self_destruct };
+// What a pad aims at in a ring: it tells what letting go does. A `deed` needs no target, and `target` asks for one.
+enum class RingAim : u8 { nothing, refused, order, deed, target, page, product, self_destruct };
 
 struct PadLook {
   bool hud = false;     // a pad is played with, and no finger

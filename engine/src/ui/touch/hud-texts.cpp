@@ -151,6 +151,7 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
       return menu_item_label(hud.sheet, item);
     case Control::build_wedge:
       if (!hud.build_ring_open || item >= hud.build_ring.slots.size()) return {};
+      if (const std::string& words = hud.build_ring.slots[item].words; !words.empty()) return words;
       return wedge_labels[static_cast<std::size_t>(hud.build_ring.slots[item].kind)];
     default:
       return text_of(control, item).label;
@@ -204,16 +205,18 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
   const MapContext& map = pad.map;
   const auto opener = bare_chord(map, build_ring ? Action::build_ring : Action::order_ring);
   const auto stick = Chord{.button = map.left_handed ? PadButton::left_stick_touch : PadButton::right_stick_touch};
-  const bool gives = pad.ring_aim == order || pad.ring_aim == page;
+  const bool gives = pad.ring_aim >= order && pad.ring_aim <= page;
   PadHint hint;
   const auto add_release = [&](const char* does) {
     add_separated(hint, {}, "RELEASE");
     hint.push_back({opener, does});
   };
   if (gives) {
-    const char* does = pad.ring_aim == page ? "TURN PAGE" : "GIVE";
+    const char* does = pad.ring_aim == page ? "TURN PAGE" : pad.ring_aim == target ? "CHOOSE TARGET" : "GIVE";
     pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
-    if (!build_ring) add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
+    if (!build_ring && pad.ring_aim == order) {
+      add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
+    }
   } else if (pad.ring_aim == product) {
     add_separated(hint, chord_for(map, Action::ring_give), pad.by_fives ? "BUILD FIVE" : "BUILD");
     add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");

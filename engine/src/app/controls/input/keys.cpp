@@ -43,14 +43,13 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
 }
 
-// Arrows belong to a list or a scroll bar that has the focus, but a list leaves those to the sides.
+// Arrows up and down belong to a list that has the focus.
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const i32 focus = frontend_focus(runtime);
   const auto& layout = frontend_view(runtime).resources.layout;
-  const auto is = [&](auto kind) { return layout[static_cast<std::size_t>(focus)].common.id == kind; };
   const bool sideways = key.key == SDLK_LEFT || key.key == SDLK_RIGHT;
-  const bool free = focus < 0 || is(ui::gui_layout::kinds::button) || is(ui::gui_layout::kinds::hot_surface) ||
-                    (sideways && is(ui::gui_layout::kinds::list_box));
+  const bool free =
+      focus < 0 || sideways || layout[static_cast<std::size_t>(focus)].common.id != ui::gui_layout::kinds::list_box;
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;

@@ -25,6 +25,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "sim/match-runtime/match.h"
+#include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
@@ -132,6 +133,23 @@ void select_same_type(Runtime& runtime) {
   use_latch(runtime, ActionClass::selection);
 }
 
+// Where the list has several columns.
+std::optional<u8> item_beside(Runtime& runtime, u8 focus, bool to_the_right) {
+  const touch_hud::Frame& frame = touch_state(runtime).frame;
+  const auto* from = frame.find(touch_hud::Control::menu_item, focus);
+  std::optional<u8> beside;
+  std::array<i32, 2> nearest{};
+  for (const auto& item : frame.all()) {
+    const i32 ahead = from ? (to_the_right ? 1 : -1) * (item.rect.x - from->rect.x) : 0;
+    if (item.control != touch_hud::Control::menu_item || ahead <= 0) continue;
+    const std::array way{ahead, std::abs(item.rect.y - from->rect.y)};
+    if (beside && way >= nearest) continue;
+    nearest = way;
+    beside = item.item;
+  }
+  return beside;
+}
+
 void sheet_action(Runtime& runtime, Action action) {
   touch_hud::HudState& hud = touch_state(runtime).hud;
   const auto focus = std::exchange(hud.sheet_focus, std::nullopt);
@@ -142,6 +160,10 @@ void sheet_action(Runtime& runtime, Action action) {
   } else if (action == Action::sheet_previous || action == Action::sheet_next) {
     const i32 items = menu_item_count(Sheet::select);
     hud.sheet_focus = focus ? (*focus + (action == Action::sheet_next ? 1 : items - 1)) % items : 0;
+  } else if (action == Action::sheet_left || action == Action::sheet_right) {
+    const auto beside = item_beside(runtime, focus.value_or(0), action == Action::sheet_right);
+    if (!beside && action == Action::sheet_left) return touch::close_sheet(runtime, true);  // as it was opened
+    hud.sheet_focus = beside ? beside : focus;
   } else if (action != Action::sheet_choose) {
     touch::close_sheet(runtime, true);
   } else if (focus) {
@@ -207,6 +229,8 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::select_sheet:
     case Action::sheet_choose:
     case Action::sheet_close:
+    case Action::sheet_left:
+    case Action::sheet_right:
       return sheet_action(runtime, action);
     case Action::chat:
       return press_chat(runtime);
@@ -229,10 +253,25 @@ bool briefing_has_pages(Runtime& runtime) {
          campaign_state(runtime).briefing.pager.more() != ui::campaign::MoreLabel::none;
 }
 
+bool help_open() {
+  return ui::frontend_dialogs::dialog_count() != 0 &&
+         ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::help;
+}
+
+// Its button only goes forward, and round.
+void turn_help_page(Runtime& runtime, bool back) {
+  constexpr i32 pages = 3;
+  for (i32 turns = back ? pages - 1 : 1; turns > 0; --turns) {
+    ui::frontend_dialogs::dialog_click(screen_context(runtime), "Page");
+  }
+}
+
 bool turn_menu_page(Runtime& runtime, Action action) {
   const bool back = action == Action::menu_previous_field;
   if ((!back && action != Action::menu_next_field) || !menu_has_pages(runtime)) return false;
-  if (!engine_settings_dialog(runtime)) {
+  if (help_open()) {
+    turn_help_page(runtime, back);
+  } else if (!engine_settings_dialog(runtime)) {
     turn_briefing_page(runtime, back);
   } else {
     send_key(runtime, SDLK_TAB, back ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
@@ -256,12 +295,12 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   }
   if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (turn_menu_page(runtime, action)) return;
-  if (repeats(action)) {
+  if (in_match(runtime)) act_in_match(runtime, button, action);
+  menu_step(runtime, action);
+  if (repeats(action)) {  // the time that the step took does not count
     pad_state(runtime).menu_repeat.press(now_ms(runtime));
     pad_state(runtime).repeat_button = button;
   }
-  if (in_match(runtime)) act_in_match(runtime, button, action);
-  menu_step(runtime, action);
 }
 
 void act_release(Runtime& runtime, PadButton button, Action action) {
@@ -283,7 +322,9 @@ void menu_step(Runtime& runtime, Action action) {
   press_key_of(runtime, action);
 }
 
-bool menu_has_pages(Runtime& runtime) { return engine_settings_dialog(runtime) || briefing_has_pages(runtime); }
+bool menu_has_pages(Runtime& runtime) {
+  return help_open() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
+}
 
 bool confirms_by_click(Runtime& runtime) {
   if (!pad_state(runtime).pointed) return false;

@@ -9,6 +9,7 @@
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -59,8 +60,14 @@ void take_ring(Runtime& runtime, Kind kind, PadButton opener) {
 
 // --- What the build ring holds ---
 
+void add_page_turners(BuildRingContent& content) {
+  constexpr std::size_t west = 6, east = 2;
+  content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, true};
+  content.slots[east] = {BuildWedgeKind::page_next, -1, 0, true};
+}
+
 BuildRingContent build_page_content(Runtime& runtime) {
-  constexpr std::size_t unit_wedges[] = {0, 1, 3, 4, 5, 7}, west = 6, east = 2;
+  constexpr std::size_t unit_wedges[] = {0, 1, 3, 4, 5, 7};
   BuildRingContent content;
   const std::vector<u16> gadgets = build_page_gadgets(runtime);
   const auto host = build_panel_host(runtime);
@@ -71,9 +78,7 @@ BuildRingContent build_page_content(Runtime& runtime) {
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  const bool turns = primary_unit_build_pages(runtime) > 1 || gadgets.size() > std::size(unit_wedges);
-  content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, turns};
-  content.slots[east] = {BuildWedgeKind::page_next, -1, 0, turns};
+  add_page_turners(content);
   return content;
 }
 
@@ -89,10 +94,12 @@ BuildRingContent orders_content(Runtime& runtime) {
       return hud_gadgets(runtime)[index].common.name.find(standing_toggles[i]) != std::string::npos;
     });
     const bool found = gadget != toggles.end();
-    content.slots[wedges[i].first] = {wedges[i].second, found ? static_cast<i16>(*gadget) : i16{-1}, 0, found};
+    content.slots[wedges[i].first] = {wedges[i].second, found ? static_cast<i16>(*gadget) : i16{-1}, 0, found,
+                                      found ? match_button_words(runtime, *gadget) : ""};
   }
   content.slots[6] = {info, -1, 0, true};
   content.slots[4] = {self_destruct, -1, 0, true};
+  if (primary_unit_builds(runtime)) add_page_turners(content);
   return content;
 }
 
@@ -101,8 +108,9 @@ void fill_build_ring(Runtime& runtime, Point origin) {
   const World& world = runtime.match->world;
   const bool builds = primary_unit_builds(runtime);
   ring.factory = builds && definition_of(world, world.units[ring.builder])->bmcode == 0;
-  hud_of(runtime).build_ring =
-      make_build_ring(origin, builds ? build_page_content(runtime) : orders_content(runtime), touch_viewport(runtime));
+  const bool pictures = builds && hud_page(runtime).build_page > 0;
+  hud_of(runtime).build_ring = make_build_ring(origin, pictures ? build_page_content(runtime) : orders_content(runtime),
+                                               touch_viewport(runtime));
 }
 
 // --- Giving ---
@@ -148,7 +156,9 @@ void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_relea
     if (slot.kind == unit) press_factory_button(runtime, gadget, true);
     return;
   }
-  close_ring(runtime);
+  // A standing order has several states; who does not let go steps through them.
+  const bool stands = slot.kind >= fire_orders && slot.kind <= cloak;
+  if (on_release || !stands) close_ring(runtime);
   slot.kind == info ? touch::show_unit_info(runtime) : activate_match_hud(runtime, gadget, true);
 }
 
@@ -177,7 +187,8 @@ RingAim aimed_at(Runtime& runtime) {
   if (!aimed) return RingAim::nothing;
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   if (!(slot ? slot->enabled : hud_of(runtime).radial.slots[*aimed].available)) return RingAim::refused;
-  if (!slot) return RingAim::order;
+  const Radial& orders = hud_of(runtime).radial;
+  if (!slot) return touch::picked_aim(orders, orders.slots[*aimed].item);
   if (slot->kind == BuildWedgeKind::self_destruct) return RingAim::self_destruct;
   if (slot->kind == BuildWedgeKind::unit && pad_state(runtime).ring.factory) return RingAim::product;
   const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;

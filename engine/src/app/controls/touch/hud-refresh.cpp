@@ -81,6 +81,7 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const Order
   }
   if (hovers || (pad_used(runtime) && !touch_cursor(runtime).touch_owns_cursor)) {
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
+    if (armed != TapAction::none && pointed == TapAction::attack) return armed;  // the D-gun has the same cursor
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none) return armed;

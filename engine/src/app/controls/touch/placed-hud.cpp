@@ -241,7 +241,7 @@ BuildRingPictures build_ring_pictures(Runtime& runtime, const touch_hud::BuildRi
   BuildRingPictures pictures{};
   for (std::size_t i = 0; i < pictures.size(); ++i) {
     const touch_hud::BuildSlot& slot = ring.slots[i];
-    if (slot.gadget < 0 || slot.gadget >= std::ssize(hud_gadgets(runtime))) continue;
+    if (slot.kind != touch_hud::BuildWedgeKind::unit || slot.gadget >= std::ssize(hud_gadgets(runtime))) continue;
     const PlacedRegion picture = gadget_region(runtime, static_cast<u16>(slot.gadget), slot.rect);
     if (touch_hud::holds(whole(match_pictures(runtime).hud), picture.source)) pictures[i] = picture;
   }

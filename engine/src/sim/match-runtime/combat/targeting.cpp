@@ -204,10 +204,14 @@ std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
   return attack_refusal(source, &aim, sea_level);
 }
 
-void say_attack_refusal(Match& match, u16 unit, u16 target) {
+void say_refusal(Match& match, u16 unit, const char* why) {
   constexpr u32 sound_cant = 7;
+  TickHost(match).play_sound(match.unit_views[unit], sound_cant, why);
+}
+
+void say_attack_refusal(Match& match, u16 unit, u16 target) {
   const std::string_view why = attack_refusal(match, unit, target);
-  if (!why.empty()) TickHost(match).play_sound(match.unit_views[unit], sound_cant, why.data());
+  if (!why.empty()) say_refusal(match, unit, why.data());
 }
 
 // --- Weapons that look for new targets ---

@@ -25,7 +25,8 @@ bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const
 RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point, bool queued);
 // Why it cannot attack that unit, or the ground for 0; empty when it can.
 std::string_view attack_refusal(Match& match, u16 unit, u16 target);
-void say_attack_refusal(Match& match, u16 unit, u16 target);  // the unit does, to its player
+void say_refusal(Match& match, u16 unit, const char* why);  // the unit does, to its player
+void say_attack_refusal(Match& match, u16 unit, u16 target);
 void sweep_weapon_targets(Match& match, u8 player, bool admit_all);
 void refresh_strategic_state(Match& match, u8 player);
 

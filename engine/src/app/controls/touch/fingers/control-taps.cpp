@@ -340,12 +340,10 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
   show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
 }
 
-// Unlike the keys that turn pages, it never comes to the orders, which the ring could not show.
 void turn_build_ring_page(Runtime& runtime, bool forward) {
-  const i32 pages = primary_unit_build_pages(runtime);
-  if (pages < 2) return;
-  const i32 next = (std::max(hud_page(runtime).build_page, 1) - 1 + (forward ? 1 : pages - 1)) % pages;
-  show_match_page_by_key(runtime, static_cast<u32>(next + 1));
+  const i32 pages = 1 + primary_unit_build_pages(runtime);  // the first has the standing orders
+  const i32 next = (std::max(hud_page(runtime).build_page, 0) + (forward ? 1 : pages - 1)) % pages;
+  show_match_page_by_key(runtime, static_cast<u32>(next));
 }
 
 void show_tip(Runtime& runtime, std::string_view text, Point at, u64 now_ns) {

@@ -35,8 +35,8 @@ std::optional<RadialItem> suggested_item(Runtime& runtime) {
 
 // On bare ground such an order waits for its target. An attack would shoot at the ground.
 bool wants_unit(Order order) {
-  return order == Order::attack || order == Order::guard || order == Order::repair || order == Order::capture ||
-         order == Order::load;
+  return order == Order::attack || order == Order::d_gun || order == Order::guard || order == Order::repair ||
+         order == Order::capture || order == Order::load;
 }
 
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
@@ -70,6 +70,12 @@ std::optional<FramePoint> ring_target(Runtime& runtime, const Radial& ring) {
 }
 
 }  // namespace
+
+RingAim picked_aim(const Radial& ring, RadialItem item) {
+  const auto order = radial_order(item);
+  if (!order || order == Order::stop) return RingAim::deed;
+  return ring.unit == 0 && wants_unit(*order) ? RingAim::target : RingAim::order;
+}
 
 void open_radial(Runtime& runtime, FramePoint at) {
   if (!in_match(runtime)) return;

@@ -7,6 +7,7 @@ namespace zq::app::touch_dispatch_access {
 
 void open_radial(Runtime&, FramePoint at);
 void radial_pick(Runtime&, touch_hud::RadialItem item);  // one that isn't available leaves the ring open
-void show_unit_info(Runtime&);                           // of the selected unit
+touch_hud::RingAim picked_aim(const touch_hud::Radial& ring, touch_hud::RadialItem item);  // what picking it does
+void show_unit_info(Runtime&);                                                             // of the selected unit
 
 }  // namespace zq::app::touch_dispatch_access

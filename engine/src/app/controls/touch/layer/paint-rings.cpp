@@ -80,9 +80,13 @@ void paint_radial(const PaintContext& c) {
             ring.caption_room(), colour);
   }
   ring.paint_hub(radial.queue, c.pressed(Control::radial_hub, 0));
-  c.stack({{15, "", Icon::house}, {8.5f, c.caption_words("QUEUE")}}, 3, ring.centre, 1.8f * ring.hub(),
-          radial.queue ? ink_colour : label_colour);
-  if (!c.hud.pad.ring_by_pad) return ring.paint_hint({{{}, radial.target}});
+  const f32 hub_room = 1.8f * ring.hub();
+  if (!c.hud.pad.ring_by_pad) {
+    c.stack({{15, "", Icon::house}, {8.5f, c.caption_words("QUEUE")}}, 3, ring.centre, hub_room,
+            radial.queue ? ink_colour : label_colour);
+    return ring.paint_hint({{{}, radial.target}});
+  }
+  c.text_centred(c.caption_words(radial.target), 8.5f, ring.centre, hub_room, label_colour);
   c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
   c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
   ring.paint_hint(ring_hint(false, c.hud.pad));

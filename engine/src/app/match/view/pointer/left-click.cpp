@@ -143,6 +143,10 @@ void click_map(Runtime& runtime, f32 x, f32 y, i32 clicks) {
       if (const auto ground = match_world_point(runtime, x, y)) carry_out(runtime, armed, 0, ground, queued);
       return;
     case OrderCommand::blast:
+      if (pick_match_cursor(runtime) == input::OrderCursor::too_far) {
+        const u16 unit = pointer_state(runtime).primary_unit;
+        return say_refusal(*runtime.match, unit, "Not enough energy for this weapon");
+      }
       if (pointer_state(runtime).cursor_unit == 0) return issue_pointer_ground_blast(runtime, x, y, queued);
       [[fallthrough]];
     case OrderCommand::repair:

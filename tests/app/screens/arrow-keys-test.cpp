@@ -1,0 +1,109 @@
+// Arrows lead to every control of every screen and away again. Whoever plays with a pad has nothing else.
+#include <SDL3/SDL.h>
+#include <gtest/gtest.h>
+
+#include <set>
+
+#include "../quiet-program.h"
+#include "app/controls/input/dispatch.h"
+#include "app/program/frame.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/focus.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/screens/screen-registry.h"
+
+using namespace zq;
+using namespace zq::app;
+
+namespace {
+
+namespace dialogs = ui::frontend_dialogs;
+
+constexpr SDL_Keycode tab[] = {SDLK_TAB}, arrows[] = {SDLK_LEFT, SDLK_RIGHT, SDLK_UP, SDLK_DOWN};
+
+struct ArrowKeys : testing::Test, QuietProgram {
+  ArrowKeys() { start(); }
+  ~ArrowKeys() override { dialogs::reset_dialogs(); }
+
+  i32 focus() {
+    if (const dialogs::Dialog* dialog = dialogs::dialog_top()) return dialog->focus;
+    return settings_button_focused(*runtime) ? frontend_view(*runtime).focus_index : frontend_focus(*runtime);
+  }
+  std::string name_of(i32 gadget) {
+    const dialogs::Dialog* dialog = dialogs::dialog_top();
+    const auto& layout = dialog ? dialog->resources.layout : frontend_view(*runtime).resources.layout;
+    const bool known = gadget >= 0 && gadget < std::ssize(layout);
+    return known ? layout[static_cast<std::size_t>(gadget)].common.name : std::to_string(gadget);
+  }
+  void set_focus(i32 gadget) {
+    if (dialogs::Dialog* dialog = dialogs::dialog_top()) {
+      dialogs::dialog_changed(*dialog);
+      dialog->focus = gadget;
+    } else {
+      frontend_view(*runtime).focus_index = gadget;
+      frontend_view(*runtime).focused_list = name_of(gadget);
+    }
+  }
+  void press(SDL_Keycode key) {
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = key;
+    bool running = true;
+    dispatch_event(*runtime, event, running);
+  }
+  std::set<i32> reached(i32 from, std::span<const SDL_Keycode> keys) {
+    std::set<i32> all{from};
+    for (std::vector<i32> open{from}; !open.empty();) {
+      const i32 next = open.back();
+      open.pop_back();
+      for (const SDL_Keycode key : keys) {
+        set_focus(next);
+        press(key);
+        if (all.insert(focus()).second) open.push_back(focus());
+      }
+    }
+    return all;
+  }
+  void expect_no_trap(const std::string& where, std::size_t least) {
+    press(SDLK_TAB);
+    const std::set<i32> all = reached(focus(), tab);
+    EXPECT_GE(all.size(), least) << where;
+    for (const i32 from : all) {
+      const std::set<i32> seen = reached(from, arrows);
+      for (const i32 to : all)
+        EXPECT_TRUE(seen.contains(to)) << where << ": from " << name_of(from) << " to " << name_of(to);
+    }
+  }
+};
+
+}  // namespace
+
+TEST_F(ArrowKeys, LeadThroughAllMenus) {
+  for (const auto& [screen, controls] : {std::pair{Screen::main_menu, 6u},
+                                         {Screen::single_player, 6u},
+                                         {Screen::skirmish, 8u},
+                                         {Screen::map_selection, 3u},
+                                         {Screen::new_campaign, 6u},
+                                         {Screen::load_game, 3u},
+                                         {Screen::options, 6u},
+                                         {Screen::sound, 6u},
+                                         {Screen::visuals, 6u},
+                                         {Screen::speeds, 6u},
+                                         {Screen::music, 6u}}) {
+    load(*runtime, screen);
+    bool running = true;
+    run_frame(*runtime, running);
+    expect_no_trap("screen " + std::to_string(static_cast<int>(screen)), controls);
+  }
+}
+
+TEST_F(ArrowKeys, LeadThroughAllPanels) {
+  const auto panels = assets.find("guis/*.gui");
+  ASSERT_GT(panels.size(), 30u);
+  for (const auto& panel : panels) {
+    if (!dialogs::open_panel(screen_context(*runtime), panel.name.c_str(), dialogs::flag::centred, nullptr)) continue;
+    expect_no_trap(panel.name, 1);
+    dialogs::dialog_pop();
+  }
+}
