@@ -57,7 +57,7 @@ f64 halts_at_the_shore(Place& place) {
   return driven.ends && driven.length < 1.3 * straight && ground.distance(tank, to) < 0.6 * straight;
 }
 
-// It drives to the shore of its own island, and doesn't leave it at that.
+// It drives to the shore of its own island, and says so when it sets out.
 f64 says_that_it_cannot_get_there(Place& place) {
   Ground ground(Land::flat, on_its_map<fjord>);
   bool told = false;
@@ -66,7 +66,10 @@ f64 says_that_it_cannot_get_there(Place& place) {
                                                 message && std::string_view{message} == "I can't get there";
                                           }};
   const Spot from{fjord.from.x + place.between(-40, 40), fjord.from.z + place.between(-40, 40)};
-  return drive(ground, ground.add(0, "ARMPW", from), fjord.middle, 60 * second).ends && told;
+  const u16 runner = ground.add(0, "ARMPW", from);
+  issue_ground_move(*ground, runner, Ground::fixed(fjord.middle), false);
+  ground.play(3 * second);
+  return told && ground.play_until([&] { return ground.at_rest(runner); }, 60 * second);
 }
 
 f64 finds_its_way_in_the_dark(Place& place) {
@@ -197,7 +200,7 @@ Trial pass_each_other(const char* kind, Land land = Land::flat) {
 const Row rows[] = {
     {"Who is sent into an unknown fjord halts at the shore", 0.95, halts_at_the_shore<fjord>},
     {"Who is sent into an unknown inlet halts at the shore", 0.95, halts_at_the_shore<inlet>},
-    {"Who can't get across the water says so at the shore", 1, says_that_it_cannot_get_there},
+    {"Who can't get across the water says so at once", 1, says_that_it_cannot_get_there},
     {"An Ember finds a gate that it has never seen", 0.95, finds_its_way_in_the_dark},
     {"Who is sent onto a rock is there when it halts", 0.95, is_there_at_once(Land::flat, "FXRock")},
     {"Who is sent onto a mesa is there when it halts", 0.95, is_there_at_once(Land::mesa, nullptr)},

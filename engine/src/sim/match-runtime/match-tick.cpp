@@ -1,4 +1,5 @@
 // One tick of the match: its steps in their order, which is part of the rules.
+#include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
@@ -13,6 +14,8 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/match-runtime/units/movement.h"
@@ -160,6 +163,19 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
   return owner.prepare_search_job(owner.slots[access(match).place(unit)], begin, map);
 }
 
+// On the shore of its island, say. The player learns it before the unit has gone all the way.
+void tell_far_end(Match& match, ground_orders::UnitView& view) {
+  constexpr i32 far_off = 180;
+  constexpr u32 sound_cant = 7;
+  RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
+  const bool told_to = order && order->kind == data::mission_types::move_ground &&
+                       !(order->order_flags & simulation_state::order_flag::transient);
+  constexpr u32 known = simulation_state::wake::goal_reachable | simulation_state::wake::out_of_reach;
+  if (!told_to || (order->pending_events & known) || !match.routes->search_jobs.worker.ends_far_off(far_off)) return;
+  order->pending_events |= simulation_state::wake::out_of_reach;
+  TickHost(match).play_sound(view, sound_cant);
+}
+
 void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Navigation&,
                    std::span<const ground_orders::Waypoint> route) {
   GroundRuntime* runtime = access(match).runtime(unit);
@@ -170,6 +186,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   }
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
   ground_orders::accept_path(view, route);
+  if (!route.empty()) tell_far_end(*static_cast<Match*>(match), view);
 }
 
 void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,

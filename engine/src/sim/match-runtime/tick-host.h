@@ -75,6 +75,7 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   UnitView* find_target(ground_orders::UnitView&) override;
   bool issue_attack(ground_orders::UnitView&, UnitView& target) override;
   u32 random(u32 bound) override;
+  bool room_at(zq::Unit&, const FixedVec3& point);
   bool place_taken(const ground_orders::UnitView&, const FixedVec3& point) override;
 
   // --- unit_movement::Host ---

@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstdlib>
 #include <optional>
+#include <span>
 #include <utility>
 #include <vector>
 
+#include "base/game-math.h"
 #include "base/measures.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
@@ -24,20 +26,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using namespace simulation_state;
-
-struct Way {  // world units
-  i64 x = 0, z = 0;
-  i64 along(const Way& other) const { return x * other.x + z * other.z; }
-  i64 across(const Way& other) const { return std::abs(x * other.z - z * other.x); }
-  i64 square() const { return along(*this); }
-};
-Way way_from(const zq::Unit& from, i32 x, i32 z) { return {(i64{x} - from.x) >> 16, (i64{z} - from.z) >> 16}; }
-
-// Whether `other` at that place stands between `unit` and where it wants to go.
-bool in_the_way(const Way& there, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
-  const i64 lane = (unit.footprint_width + other.footprint_width) * plot_size / 2, across = there.across(ahead);
-  return there.along(ahead) > 0 && across * across < lane * lane * ahead.square();
-}
 
 bool idle(Match& match, const zq::Unit& unit) {
   const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
@@ -61,9 +49,10 @@ bool steps_aside(const RuntimeOrder& order) {
 }
 
 // How long a unit that stands asks others, in ticks. A few steps more are not worth much.
-u32 patience(const RuntimeOrder& order, const Way& ahead) {
-  constexpr i64 few_steps = 160;
-  const bool nearly_there = (order.queue_flags & queue_flag::moves) && ahead.square() < few_steps * few_steps;
+u32 patience(const RuntimeOrder& order, const zq::Unit& unit, const FixedVec3& there) {
+  constexpr u32 few_steps = 96 * whole;
+  const bool nearly_there = (order.queue_flags & queue_flag::moves) &&
+                            base::game_math::distance(there.x - unit.x, there.z - unit.z) < few_steps;
   return nearly_there ? 300 : 1800;
 }
 
@@ -114,53 +103,74 @@ FixedVec3 place_after(const zq::Unit& unit, i32 dx, i32 dz) {
   return {unit.x + dx * fixed_plot, unit.y, unit.z + dz * fixed_plot};
 }
 
-constexpr i32 open_country = 6;  // plots
-
-// The nearest place to which `other` can go, off its own and off the way of `unit`. None for who is shut in himself.
-std::optional<FixedVec3> place_aside(Match& match, const zq::Unit& other, const zq::Unit& unit, const Way& ahead) {
-  const Way here = way_from(unit, other.x, other.z);
-  std::optional<FixedVec3> aside;
-  bool gets_away = false;
-  for_each_step(match, other, open_country, [&](i32 dx, i32 dz) {
-    const FixedVec3 point = place_after(other, dx, dz);
-    const Way there = way_from(unit, point.x, point.z);
-    // Always outwards, so that nobody comes back.
-    const bool leaves = std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
-    if (!aside && leaves && !in_the_way(there, other, unit, ahead) && there.square() > here.square()) aside = point;
-    gets_away = std::max(std::abs(dx), std::abs(dz)) == open_country;
-    if (gets_away && !aside) aside = point;
-    return gets_away;
-  });
-  return gets_away ? aside : std::nullopt;
+struct Area {  // plots
+  i32 x = 0, z = 0, width = 0, depth = 0;
+  bool overlaps(const Area& other) const {
+    return x < other.x + other.width && other.x < x + width && z < other.z + other.depth && other.z < z + depth;
+  }
+};
+Area area_of(const zq::Unit& unit, i32 dx = 0, i32 dz = 0) {
+  return {unit.footprint_x + dx, unit.footprint_z + dz, unit.footprint_width, unit.footprint_depth};
 }
 
-struct Helper {
-  u16 unit = 0;
-  FixedVec3 aside;
+// The plots that a unit needs on its way, and those that others have been sent to.
+struct Lane {
+  std::vector<Area> kept_free;
+  bool leaves_free(const Area& area) const {
+    return std::ranges::none_of(kept_free, [&](const Area& kept) { return kept.overlaps(area); });
+  }
 };
 
-// Who can leave first: one who stands where the way leads on, or one beside him, and so on. Who is shut in begins with
-// those beside himself. Of several the one who is most in its way.
-std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Way& ahead, u32 taken_cell) {
+constexpr i32 open_country = 6;  // plots
+
+// The cells of its way up to where nobody has rested for a while: from there on the unit finds its own. `crowd` gets
+// those who rest on them.
+Lane way_through(Match& match, const zq::Unit& unit, std::span<const u32> cells, std::vector<u16>& crowd) {
+  Lane lane{{area_of(unit)}};
+  i32 free_steps = 0;
+  for (const u32 cell : cells) {
+    const std::size_t before = crowd.size();
+    const auto x = static_cast<i32>(cell & 0xFFFF), z = static_cast<i32>(cell >> 16);
+    add_resting(match, unit, x, z, 0, crowd);
+    lane.kept_free.push_back({x, z, unit.footprint_width, unit.footprint_depth});
+    free_steps = crowd.size() > before || crowd.size() == 1 ? 0 : free_steps + 1;
+    if (free_steps > 2 * open_country) break;
+  }
+  return lane;
+}
+
+// Sends one who rests to the nearest place off the lane. Who only makes room for others has to get out of the crowd.
+bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the_crowd) {
+  std::optional<std::pair<i32, i32>> aside;
+  bool gets_away = !out_of_the_crowd;
+  for_each_step(match, other, 2 * open_country, [&](i32 dx, i32 dz) {
+    const bool leaves =
+        !out_of_the_crowd || std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
+    if (!aside && leaves && lane.leaves_free(area_of(other, dx, dz))) aside = {dx, dz};
+    gets_away |= std::max(std::abs(dx), std::abs(dz)) >= open_country;
+    return aside && gets_away;
+  });
+  if (!aside || !gets_away) return false;
+  lane.kept_free.push_back(area_of(other, aside->first, aside->second));
+  step_aside(match, other.index, place_after(other, aside->first, aside->second));
+  return true;
+}
+
+// First those who rest where the way leads, then, if they can't go anywhere, those around them, and so on. Who is shut
+// in begins with those beside himself.
+bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
   constexpr std::size_t widest_crowd = 64;
-  const auto x = static_cast<i32>(taken_cell & 0xFFFF), z = static_cast<i32>(taken_cell >> 16);
   std::vector<u16> crowd{unit.index};
-  add_resting(match, unit, x, z, 0, crowd);
+  Lane lane = way_through(match, unit, cells, crowd);
   if (crowd.size() == 1) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
-  for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd;) {
+  bool on_the_way = true;
+  for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd; on_the_way = false) {
     const std::size_t last = crowd.size();
-    std::optional<Helper> found;
-    i64 most = 0;
+    bool anybody = false;
     for (std::size_t i = first; i < last; ++i) {
-      const zq::Unit& other = match.state.units[crowd[i]];
-      const i64 along = way_from(unit, other.x, other.z).along(ahead);
-      if (found && along <= most) continue;
-      const auto aside = place_aside(match, other, unit, ahead);
-      if (!aside) continue;
-      found = Helper{other.index, *aside};
-      most = along;
+      anybody |= leave_lane(match, match.state.units[crowd[i]], lane, !on_the_way);
     }
-    if (found) return found;
+    if (anybody) return true;
     const auto add_those_around = [&](i32 border) {
       for (std::size_t i = first; i < last; ++i) {
         const zq::Unit& other = match.state.units[crowd[i]];
@@ -172,7 +182,7 @@ std::optional<Helper> who_can_leave(Match& match, const zq::Unit& unit, const Wa
     if (crowd.size() == last) add_those_around(open_country);  // they have room, but no way out of it
     first = last;
   }
-  return std::nullopt;
+  return false;
 }
 
 }  // namespace
@@ -212,17 +222,13 @@ bool make_way(Match& match, u16 index) {
   if (moves && host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
-  const Way ahead = way_from(unit, there.x, there.z);
   // Or a crowd would never come to rest.
   const u32 stands_since = std::max(runtime->motion.last_move_tick, order->issue_tick);
-  if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, ahead)) {
+  if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, unit, there)) {
     order->pending_events &= ~u32{ground_orders::goal_reachable};
     return false;
   }
-  const auto helper = who_can_leave(match, unit, ahead, match.routes->search_jobs.worker.found_cell);
-  if (!helper) return false;
-  step_aside(match, helper->unit, helper->aside);
-  return true;
+  return clear_way(match, unit, match.routes->search_jobs.worker.way_past_units);
 }
 
 }  // namespace zq::sim::match_runtime

@@ -98,6 +98,7 @@ struct SearchWorker {
   i32 heuristic(i32 x, i32 z) const;
   u32 begin(const SearchRecord& record, SearchBegin& begin, std::span<const u16> mapped_words);  // 0 runs, 2 over
   i32 seed_wall_follow();
+  bool ends_far_off(i32 distance);  // of the goal, whoever steps aside; asked when the search is over
   void expand_neighbor(const SearchHeap::Payload& node, u32 arrival, u32 relative_turn);
   bool expand_best();
   u32 advance_slice();  // 0 not finished, 1 found, 2 exhausted
@@ -109,6 +110,7 @@ struct SearchWorker {
   std::span<const u16> mapped_words;  // per 2 x 2 plots; bit p: player p has mapped the ground
   SearchHeap heap;
   std::vector<Waypoint> route;
+  std::vector<u32> way_past_units;  // its first cells, as if nobody stood anywhere; when there is no other
   SearchCellGrid grid;
   std::vector<u32> dirty;  // a bit for every eight cells
   std::array<i32, 8> turn_cost{}, step_cost{};

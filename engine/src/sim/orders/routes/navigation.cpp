@@ -332,13 +332,17 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     // Where nobody can stand, or others do, as near as can be is there.
     const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & goal_reachable);
     const bool there = (wake & wake_bit::goal_reached) || host.place_taken(view, state.position);
-    if (!there && !never) {
-      const bool stands = tick - std::max(view.motion.last_move_tick, order.issue_tick) > patience;
-      return stands ? simulation_state::step_done : simulation_state::step_done_when_followed;
-    }
-    // On the shore of another island, say.
-    const bool far_off = level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal;
     const bool told = !(state.order_flags & simulation_state::order_flag::transient);
+    if (!there && !never) {
+      if (tick - std::max(view.motion.last_move_tick, order.issue_tick) <= patience) {
+        return simulation_state::step_done_when_followed;
+      }
+      if (told) host.play_sound(view, sound_cant);
+      return simulation_state::step_done;
+    }
+    // On the shore of another island, say, unless that has been said when it set out.
+    const bool far_off = level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal &&
+                         !(order.pending_events & wake_bit::out_of_reach);
     const bool has_moved = view.motion.last_move_tick > order.issue_tick;
     host.play_sound(view, there || !told || (has_moved && !far_off) ? sound_arrived : sound_cant);
     return simulation_state::step_done;

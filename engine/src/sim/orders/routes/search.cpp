@@ -157,7 +157,7 @@ void install_turn_tables(SearchWorker& worker) {
 
 namespace {
 
-bool reachable_past_units(SearchWorker& worker);
+i32 rest_past_units(SearchWorker& worker);
 
 // Marks where the goal can be reached and answers the place to walk to first.
 Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
@@ -199,6 +199,7 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   search_flags = 0;
   steps = 0;
   route.clear();
+  way_past_units.clear();
   MovementMap& map = *record.map;
   mapped_width = with.mapped_width ? with.mapped_width : map.width;
   mapped_height = with.mapped_height ? with.mapped_height : map.height;
@@ -235,7 +236,7 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   goal_threshold = seed_wall_follow();
   tell(goal_threshold == 0);
   if (goal_threshold != 0 && goal_threshold >= from_start) {  // nothing in reach is nearer
-    report(goal, reachable_past_units(*this));
+    report(goal, rest_past_units(*this) < from_start / 2);    // much nearer is enough where nobody can stand
     return over;
   }
 
@@ -263,7 +264,6 @@ namespace {
 struct Walker {
   i32 x = 0, z = 0;
   i32 direction = 0;
-  u32 taken = no_cell;  // where its way first led through units
   bool at(const Walker& other) const { return x == other.x && z == other.z; }
 };
 
@@ -284,7 +284,7 @@ class WallWalk {
   i32 run() {
     const i32 from_start = best_, rest = walk();
     if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
-    if (past_units_) worker_.found_cell = end_.taken;
+    worker_.way_past_units = std::move(trail_);
     return rest;
   }
 
@@ -298,6 +298,7 @@ class WallWalk {
       if (open_at(next)) {
         if (step_on(next)) return 0;
         approach(next);
+        note(trail_, next);
         here = next;
       } else if (!go_round(here, ahead)) {
         return best_;
@@ -319,17 +320,16 @@ class WallWalk {
 
   static Walker moved(const Walker& w, i32 direction, i32 way) {
     const auto i = static_cast<std::size_t>(direction & 7);
-    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7, w.taken};
+    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7};
   }
 
   // True on a goal cell.
-  bool step_on(Walker& w) {
+  bool step_on(const Walker& w) {
     SearchMapCell& cell = worker_.at(w.x, w.z);
     const bool is_goal = cell.cell_flags & goal_bit;
     cell.cell_flags |= traced_bit;
     cell.direction = static_cast<u8>(w.direction);
     worker_.mark_dirty(static_cast<u32>(&cell - worker_.grid.cells.data()));
-    if (w.taken == no_cell && worker_.record.map->cell(w.x, w.z) == 0) w.taken = pack(w.x, w.z);
     if (is_goal) {
       best_ = 0;
       end_ = w;
@@ -362,29 +362,38 @@ class WallWalk {
     return false;
   }
 
+  // Only what lies near matters, and only to who looks past units.
+  void note(std::vector<u32>& trail, const Walker& w) const {
+    constexpr std::size_t longest = 48;
+    if (past_units_ && trail.size() < longest) trail.push_back(pack(w.x, w.z));
+  }
+
   // Leaves `here` where the straight way goes on. False when the walk is over.
   bool go_round(Walker& here, i32 ahead) {
     const Walker hit = here;
     const auto leaves = [&](const Walker& w) {
       return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
     };
-    Walker a{here.x, here.z, (ahead + 2) & 6, here.taken}, b = a;
+    Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
+    std::vector<u32> trail_a = trail_, trail_b = trail_;
     for (bool first = true; --left_ > 0; first = false, ++round_) {
       const Walker old_a = a, old_b = b;
       if (!feel_along(a, a.direction - 2, 1, 1)) return false;
       if (!first && old_a.at(old_b) && a.direction == old_b.direction) return false;
-      if (step_on(a)) return false;
-      if (leaves(a)) {
+      note(trail_a, a);
+      if (step_on(a) || leaves(a)) {
+        trail_ = std::move(trail_a);
         here = a;
-        return true;
+        return best_ != 0;
       }
       approach(a);
       if (!feel_along(b, b.direction + 2, -1, -1)) return false;
       if (a.at(old_b) && b.direction == a.direction) return false;
-      if (step_on(b)) return false;
-      if (leaves(b)) {
+      note(trail_b, b);
+      if (step_on(b) || leaves(b)) {
+        trail_ = std::move(trail_b);
         here = b;
-        return true;
+        return best_ != 0;
       }
       approach(b);
       if (best_ == 0) return false;
@@ -397,19 +406,27 @@ class WallWalk {
   Walker end_;
   i32 best_;
   i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles
+  std::vector<u32> trail_;                       // the first cells of the way
 };
 
-// Whether it leads to the goal, or much nearer where nobody can stand on the goal itself. Leaves in `found_cell` where
-// the way leads through units first.
-bool reachable_past_units(SearchWorker& worker) {
+// How far from the goal it ends at best. Leaves the first cells of the way there in `way_past_units`.
+i32 rest_past_units(SearchWorker& worker) {
   u32& threshold = worker.record.map->threshold;
   const u32 kept = std::exchange(threshold, 0);
-  const bool reachable = WallWalk(worker, true).run() < worker.heuristic(worker.start_x, worker.start_z) / 2;
+  const i32 rest = WallWalk(worker, true).run();
   threshold = kept;
-  return reachable;
+  return rest;
 }
 
 }  // namespace
+
+bool SearchWorker::ends_far_off(i32 distance) {
+  const auto far_off = static_cast<i32>(i64{distance} * heuristic_scale >> 16);
+  if (goal_threshold <= far_off) return false;
+  clear_dirty();
+  mark_goal_cells(*this, *record.goal);
+  return rest_past_units(*this) > far_off;
+}
 
 i32 SearchWorker::seed_wall_follow() { return WallWalk(*this, false).run(); }
 
