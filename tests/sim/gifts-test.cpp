@@ -52,6 +52,15 @@ TEST(Gifts, TooManyBuildingsAtOnceFollowLater) {
   EXPECT_EQ(match.given(), 6);
 }
 
+TEST(Gifts, AsManyAsAllowedGoAtOnceHoweverTheyAreShared) {
+  Gifts match;
+  EXPECT_EQ(match.give({0, 1}).given, 2);
+  EXPECT_EQ(match.give({2}).given, 1);
+  EXPECT_EQ(match.give({3}).deferred, 1);
+  match.tick(window);
+  EXPECT_EQ(match.given(), 4);
+}
+
 TEST(Gifts, UnitsAreGivenAtOnceAndWhatIsLostInTheMeantimeStaysLost) {
   Gifts match;
   const u16 tank = match.add(0, test::type_tank, 300, 700);
@@ -69,11 +78,11 @@ TEST(Gifts, UnitsAreGivenAtOnceAndWhatIsLostInTheMeantimeStaysLost) {
 TEST(Gifts, ManySmallOnesAreStillCounted) {
   StructureGiftState state;
   constexpr i32 many = StructureGiftState::recent_capacity + 20;
-  for (i32 tick = 0; tick < many; ++tick) note_structure_gift(state, tick, 2);
-  EXPECT_EQ(recent_structure_gifts(state), 2 * many);
+  for (i32 tick = 0; tick < many; ++tick) note_structure_gift(state, tick, tick);
+  EXPECT_EQ(recent_structure_gifts(state), many * (many - 1) / 2);
   EXPECT_EQ(state.recent.size(), StructureGiftState::recent_capacity);
   prune_structure_gifts(state, many, 5);
-  EXPECT_EQ(recent_structure_gifts(state), 2 * 4);
+  EXPECT_EQ(recent_structure_gifts(state), 4 * many - (1 + 2 + 3 + 4));
 }
 
 TEST(Gifts, SavedStateIsTakenBackWholeOrNotAtAll) {

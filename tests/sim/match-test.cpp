@@ -2,17 +2,22 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <cstring>
 #include <fstream>
 #include <iterator>
 
 #include "data/legacy-defs.h"
+#include "data/match-rules.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "support/places.h"
 
 namespace zq::sim::match_runtime {
@@ -31,18 +36,39 @@ TEST(Match, TellsWhatIsWrongWithItsInputs) {
   test::MatchFixture fixture;
   const OfflineInputs good = fixture->inputs;
   const std::vector<u8> metal(64 * 64);
+  static const UnitDef one_type;
+  static const spatial_state::Plot one_plot;
+  static const data::match_rules::UnitTypeRules one_rule;
   const struct {
     const char* error;
     void (*spoil)(OfflineInputs&);
   } cases[] = {
       {nullptr, [](OfflineInputs&) {}},
       {"offline runtime type tables differ", [](OfflineInputs& in) { in.types = in.types.first(2); }},
+      {"offline runtime type tables differ", [](OfflineInputs& in) { in.loaded_types = in.loaded_types.first(2); }},
+      {"offline runtime type tables differ", [](OfflineInputs& in) { in.type_fields = in.type_fields.first(2); }},
+      {"offline runtime type tables differ",
+       [](OfflineInputs& in) {
+         in.unit_def_overrides = {&one_type, 1};
+       }},
       {"unit pool limit would wrap the 16-bit unit count", [](OfflineInputs& in) { in.unit_pool_limit = 6554; }},
       {nullptr, [](OfflineInputs& in) { in.unit_pool_limit = 6553; }},
       {"offline viewpoint outside ten players", [](OfflineInputs& in) { in.viewpoint = 10; }},
       {"runtime terrain values do not match map", [](OfflineInputs& in) { in.metal = in.metal.first(9); }},
       {"sight grid dimensions exceed bounds", [](OfflineInputs& in) { in.sight_width = in.sight_height = 4097; }},
+      {nullptr, [](OfflineInputs& in) { in.sight_width = in.sight_height = 4096; }},
+      {"sight grid dimensions exceed bounds", [](OfflineInputs& in) { in.sight_width = -1; }},
+      {"sight grid dimensions exceed bounds", [](OfflineInputs& in) { in.sight_height = -1; }},
+      {nullptr, [](OfflineInputs& in) { in.sight_width = in.sight_height = 0; }},
       {"offline match requires actual scenario definitions", [](OfflineInputs& in) { in.definitions = nullptr; }},
+      {"collision terrain does not match map",
+       [](OfflineInputs& in) {
+         in.collision_terrain = {&one_plot, 1};
+       }},
+      {"unit type rules do not match the type table",
+       [](OfflineInputs& in) {
+         in.unit_type_rules = {&one_rule, 1};
+       }},
   };
   for (const auto& c : cases) {
     OfflineInputs inputs = good;
@@ -117,6 +143,44 @@ TEST(Match, AReplacedDefinitionKeepsItsCategories) {
   replace_unit_def(*match, test::type_tank, replacement);
   EXPECT_EQ(match->state.unit_defs[test::type_tank].max_damage, 77u);
   EXPECT_EQ(match->state.unit_defs[test::type_tank].category_masks[2], category);
+}
+
+TEST(Match, EachWeaponHasTargetsOfItsOwn) {
+  test::MatchFixture match;
+  const auto& given = match.setup.kinds[test::type_tank].categories;
+  const UnitDef& tank = match->state.unit_defs[test::type_tank];
+  for (u32 weapon = 0; weapon < 3; ++weapon) {
+    EXPECT_EQ(match->state.category_masks[tank.category_masks[weapon] - 1], &given.bad_targets[weapon]) << weapon;
+  }
+  EXPECT_EQ(match->state.category_masks[tank.category_masks[3] - 1], &given.no_chase);
+}
+
+TEST(Match, LongNamesAreCutWhereTheirRoomEnds) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.kinds[test::type_tank].definition.name = std::string(40, 'x');
+  test::MatchFixture match(setup);
+  EXPECT_EQ(match->state.unit_defs[test::type_tank].name, std::string(31, 'x'));
+}
+
+TEST(Match, WhoComesBackHasTheStoresThatTheHostChose) {
+  test::MatchFixture match(idle(test::flat_setup()));
+  zq::World& world = match->world;
+  const zq::Player& player = world.players[0];
+  std::strcpy(world.sides[0].commander, "TANK");
+  world.setups[1].flags = scenario::setup_flag::host;
+  world.setups[1].metal = 15, world.setups[1].energy = 30;
+  match.add(1, test::type_factory, 500, 500);  // somebody to play against
+  for (u32 life = 1; life <= 20; ++life) {
+    respawn_local_commander(*match);
+    ASSERT_EQ(player.units_owned, life);
+    const zq::Unit& commander = player_units(world, player)[life - 1];
+    EXPECT_EQ(commander.type_index, test::type_tank);
+    // Not at the edge of the map, which is 1024 wide.
+    EXPECT_TRUE(std::min(commander.x, commander.z) >> 16 >= 102 && std::max(commander.x, commander.z) >> 16 < 922);
+  }
+  match.tick(60);
+  EXPECT_EQ(player.metal, 1500 + 20 * 100) << "what the host chose, and what each of them can carry";
+  EXPECT_EQ(player.energy, 3000 + 20 * 100);
 }
 
 TEST(Match, ATraceHoldsEveryTick) {

@@ -117,7 +117,7 @@ u64 match_state_hash(const Match& match, const base::game_loop::Timing& timing, 
   state.add(view_x, view_y);
   if (meteors) state.add_bytes(std::bit_cast<std::array<u8, sizeof *meteors>>(*meteors));
   const u64 hash = fold_rule_state(match, fold_all(digest_basis, state));
-  if (!match.dynamics || !match.dynamics->world) return hash;
+  if (!match.dynamics) return hash;
 
   const std::vector<u8> encoded = modern_dynamics_state(match);
   if (encoded.empty()) throw std::runtime_error("the modern dynamics state cannot be digested");

@@ -1,11 +1,15 @@
 // Units of a match that move as bodies with mass.
 #include <gtest/gtest.h>
 
+#include <cstring>
+
+#include "base/little-endian.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/heavy-world.h"
+#include "sim/orders/units/unit-spawn.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -155,6 +159,77 @@ TEST_F(PhysicalUnits, TwoMatchesAndARestoredOneStayTheSame) {
     states.push_back(modern_dynamics_state(*match));
   }
   EXPECT_EQ(states[0], states[1]);
+}
+
+TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+  issue_ground_move(*match, tank, at(500, 300), false);
+  match.tick(30);
+  const std::vector<u8> good = modern_dynamics_state(*match);
+  const auto word = [&good](std::size_t place) { return base::load<u32>(good.data() + place); };
+  const std::size_t unit = 24 + word(20);                     // after the bodies of the world
+  const std::size_t joints = unit + 32 + word(unit + 28);     // after its drive
+  const std::size_t pieces = joints + 4 + word(joints);       // how many, then 60 bytes of each
+  const std::size_t script = pieces + 4 + 60 * word(pieces);  // whether it has one, then its clocks
+  const char* const envelope = "physical state envelope identity refused";
+  const char* const binding = "physical state live binding topology refused";
+  const char* const support = "supported articulation reference topology refused";
+  const char* const clock = "physical state script clock range refused";
+  const struct {
+    std::size_t place;
+    u32 value;
+    const char* error;
+  } cases[] = {
+      {0, 0, envelope},
+      {4, 3, envelope},  // as units that balance are kept
+      {8, word(8) + 1, envelope},
+      {12, word(12) + 1, envelope},
+      {16, 0, "physical state envelope length or unit count refused"},
+      {16, 2, binding},
+      {16, 1000, envelope},
+      {unit, 0, binding},
+      {unit, tank + 1u, binding},
+      {unit, 60000, binding},
+      {unit + 4, test::type_builder, binding},
+      {unit + 8, word(unit + 8) + 1, support},
+      {unit + 12, 91, binding},  // ticks in which a walker is helped to start
+      {unit + 16, 0, binding},   // who stands needs no help
+      {unit + 16, 2, binding},
+      {unit + 20, word(unit + 20) - 1, support},
+      {unit + 24, word(unit + 24) + 1, support},
+      {pieces, 1, "physical state source piece count refused"},
+      {script, 0, "physical state script clock identity refused"},
+      {script + 4, 2, clock},
+      {script + 8, 1, clock},  // released without having walked
+      {script + 12, 65536, clock},
+  };
+  for (const auto& c : cases) {
+    std::vector<u8> damaged = good;
+    std::memcpy(damaged.data() + c.place, &c.value, sizeof c.value);
+    EXPECT_FALSE(restore_modern_dynamics(*match, damaged)) << c.place << ", " << c.value;
+    EXPECT_STREQ(match->fault.text, c.error) << c.place << ", " << c.value;
+    EXPECT_EQ(modern_dynamics_state(*match), good) << c.place << ", " << c.value;
+    match->fault.clear();
+  }
+}
+
+TEST_F(PhysicalUnits, AMatchThatRefusesThemGoesOnWithout) {
+  const char* const mass_error = "ground machinery mass refinement is outside the authored family";
+  for (const auto& [mass, error] : {std::pair{1999, mass_error}, {2000, ""}, {150000, ""}, {150001, mass_error}}) {
+    MatchFixture match(setup());
+    std::vector<unit_spawn::LoadedType> types(match->inputs.loaded_types.begin(), match->inputs.loaded_types.end());
+    types[test::type_tank].authored_mass = mass;
+    match->inputs.loaded_types = types;
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported);
+    EXPECT_STREQ(match->fault.text, error) << mass;
+    match->fault.clear();
+    match.tick(2);
+    const auto seen = modern_unit_observation(*match, tank);
+    EXPECT_EQ(seen ? seen->mass : 0, *error ? 0 : mass);
+  }
 }
 
 TEST_F(PhysicalUnits, OrdinaryMatchesHaveNone) {

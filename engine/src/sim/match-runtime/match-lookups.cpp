@@ -63,10 +63,8 @@ namespace {
 void report_created(Match& match, unit_spawn::Slot* slot, bool completed) {
   if (!slot) return;
   const u16 unit = slot->index;
-  if (match.dynamics && match.dynamics->world && slot->legacy.build_remaining == 0 &&
-      supported_physical_type(match, slot->legacy.type_index)) {
+  if (slot->legacy.build_remaining == 0 && supported_physical_type(match, slot->legacy.type_index))
     bind_modern_unit(match, unit);
-  }
   match.spawn->runtime(*slot).finish_reported = false;
   if (match.listeners->event_hooks.unit_created)
     match.listeners->event_hooks.unit_created(match.listeners->event_hooks.user, match.world, unit);

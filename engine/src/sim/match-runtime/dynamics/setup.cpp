@@ -182,7 +182,7 @@ bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDyn
     match.fault.raise(text, detail);
     return false;
   };
-  if (match.dynamics && match.dynamics->world) return refuse("physical world configuration is already fixed");
+  if (match.dynamics) return refuse("physical world configuration is already fixed");
   if (mode > ModernDynamicsMode::supported) return refuse("physical unit mode is unknown");
   if (has_remote_players(match)) return refuse("physical unit mode has not been accepted for live multiplayer");
   if (given.scale != authored_scale || !match.land->terrain.map) {
@@ -203,14 +203,13 @@ bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDyn
   }
   made->mode = mode;
   made->type_profiles.resize(match.state.unit_defs.size());
-  match.dynamics = std::move(made);
 
-  for (u32 type = 1; type < std::min(match.dynamics->type_profiles.size(), match.inputs.loaded_types.size()); ++type) {
+  for (u32 type = 1; type < made->type_profiles.size(); ++type) {
     const unit_spawn::LoadedType& loaded = match.inputs.loaded_types[type];
     if (!loaded.model || !loaded.script) continue;
     const std::optional<Machine> authored = authored_machine(match, type, *loaded.model, mode);
     if (!authored) continue;
-    PhysicalTypeProfile& profile = match.dynamics->type_profiles[type];
+    PhysicalTypeProfile& profile = made->type_profiles[type];
     i64 mass = authored->mass;
     const bool refinable = authored->vehicle || authored->reference;
     if (refinable && loaded.authored_mass) {
@@ -233,9 +232,10 @@ bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDyn
     profile.drive = authored_drive_profile(mass, profile.profile, mode);
     if (refinable) follow_definition(profile.drive, match.state.unit_defs[type], *loaded.model, *authored);
   }
-  match.dynamics->configuration_hash = hash_of(match.dynamics->type_profiles);
+  made->configuration_hash = hash_of(made->type_profiles);
+  made->bindings.resize(match.slots.size());
+  match.dynamics = std::move(made);
 
-  match.dynamics->bindings.resize(match.slots.size());
   for (u32 unit = 1; unit < match.slots.size(); ++unit) {
     const auto index = static_cast<u16>(unit);
     if (physical_support_available(match, index) && stands_finished(match.slots[unit].legacy) &&
@@ -247,12 +247,10 @@ bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDyn
 }
 
 bool supported_physical_type(const Match& match, u16 type) {
-  return type != 0 && match.dynamics && type < match.dynamics->type_profiles.size() &&
-         match.dynamics->type_profiles[type].mass != 0;
+  return match.dynamics && match.dynamics->type_profiles[type].mass != 0;
 }
 
 bool physical_support_available(const Match& match, u16 unit) {
-  if (unit >= match.slots.size()) return false;
   const zq::Unit& record = match.slots[unit].legacy;
   if (!supported_physical_type(match, record.type_index)) return false;
   if (!match.dynamics->type_profiles[record.type_index].vehicle) return true;
@@ -261,7 +259,7 @@ bool physical_support_available(const Match& match, u16 unit) {
 
 u64 modern_configuration_fingerprint(const Match& match) {
   constexpr u64 supported_mark = 0x737570706F727465;
-  if (!match.dynamics || !match.dynamics->world) return 0;
+  if (!match.dynamics) return 0;
   const u64 fingerprint = match.dynamics->world->base_configuration_fingerprint();
   if (match.dynamics->mode == ModernDynamicsMode::balanced) return fingerprint;
   return fingerprint ^ match.dynamics->configuration_hash ^ supported_mark;

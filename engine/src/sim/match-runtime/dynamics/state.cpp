@@ -305,7 +305,7 @@ void put_back(Match& match, TickHost& host, const SavedUnit& unit, const Previou
 }  // namespace
 
 std::vector<u8> modern_dynamics_state(const Match& match) {
-  if (!match.dynamics || !match.dynamics->world) return {};
+  if (!match.dynamics) return {};
   const std::vector<u8> snapshot = match.dynamics->world->save_state();
   const u64 fingerprint = modern_configuration_fingerprint(match);
   Writer out;
@@ -323,7 +323,7 @@ bool restore_modern_dynamics(Match& match, std::span<const u8> bytes) {
     match.fault.raise(text, detail);
     return false;
   };
-  if (!match.dynamics || !match.dynamics->world || bytes.size() > largest) {
+  if (!match.dynamics || bytes.size() > largest) {
     return refuse("physical state requires matching enabled mode and bounded envelope");
   }
   Reader in(bytes);

@@ -243,7 +243,7 @@ bool bind_modern_unit(Match& match, u16 unit) {
     match.fault.raise(text, detail);
     return false;
   };
-  if (!match.dynamics || !match.dynamics->world || unit == 0 || unit >= match.slots.size()) {
+  if (!match.dynamics || unit == 0 || unit >= match.slots.size()) {
     return refuse("physical unit binding requires a configured world and live slot");
   }
   zq::Unit& record = match.slots[unit].legacy;
@@ -336,7 +336,7 @@ void reset_modern_unit(Match& match, u16 unit) {
 namespace {
 
 bool complete_physical_tick(Match& match, TickHost& host) {
-  if (!match.dynamics || !match.dynamics->world) return true;
+  if (!match.dynamics) return true;
   const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
     match.fault.raise(text, detail);
     return false;
@@ -397,8 +397,7 @@ bool complete_physical_tick(Match& match, TickHost& host) {
 }  // namespace
 
 bool modern_unit_bound(const Match& match, u16 unit) {
-  return match.dynamics && match.dynamics->world && unit < match.dynamics->bindings.size() &&
-         match.dynamics->bindings[unit].root_body != no_handle;
+  return match.dynamics && match.dynamics->bindings[unit].root_body != no_handle;
 }
 
 // Not called by the engine.
@@ -439,7 +438,7 @@ bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponD
       {world_to_metres(position.x, scale), world_to_metres(position.y, scale), world_to_metres(position.z, scale)});
 }
 
-bool TickHost::shared_physics_enabled() { return match.dynamics && match.dynamics->world; }
+bool TickHost::shared_physics_enabled() { return match.dynamics != nullptr; }
 bool TickHost::complete_shared_physics() { return complete_physical_tick(match, *this); }
 bool TickHost::physical_height(zq::Unit& unit) { return modern_unit_bound(match, unit.index); }
 
