@@ -116,6 +116,7 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
   add_rings(builder);
   if (view.left_handed) mirror(builder);
   Frame frame = without_hidden_controls(builder);
+  frame.ring_room = radial_area(view);
   if (hud.tip.until_ms == 0) return frame;
   frame.tip = tip_rect(view, hud.tip.at);
   for (const Rect& picture : {frame.top_bar, frame.minimap})

@@ -53,6 +53,7 @@ void add_drawer_heading(FrameBuilder& b, const Rect& panel) {
     b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
     b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
   }
+  if (!b.hud.builder_selected) return;  // who only takes orders has no other page
   const i32 tabs = panel.y + b.pt(56), tab_height = b.pt(36);
   b.add(Control::build_tab, {x, tabs, tab, tab_height}, Anchor::sheet);
   b.add(Control::orders_tab, {x + tab + gap, tabs, tab, tab_height}, Anchor::sheet);
@@ -94,7 +95,8 @@ void add_more_sheet(FrameBuilder& b, i32 end, i32 top, i32 floor) {
 void add_drawer(FrameBuilder& b) {
   const Rect safe = b.view.safe_area();
   const bool at_foot = b.view.upright();  // so that the battle stays in sight
-  const i32 margin = b.pt(8), heading = b.pt(100), most = at_foot ? safe.height / 2 : safe.height;
+  const i32 margin = b.pt(8), heading = b.pt(b.hud.builder_selected ? 100 : 56),
+            most = at_foot ? safe.height / 2 : safe.height;
   const i32 width = (at_foot ? safe.width : b.pt(drawer_width)) - 2 * margin;
   const Grid grid = drawer_grid(b, width, most - heading - margin);
   const i32 height = at_foot ? heading + std::max(b.pt(44), grid.height(b)) + margin : safe.height;

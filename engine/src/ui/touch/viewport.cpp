@@ -6,7 +6,7 @@
 namespace zq::ui::touch_hud {
 
 f32 Viewport::unit() const {
-  constexpr f32 least_width = 330, least_height = 296, least_upright = 368;  // in points
+  constexpr f32 least_width = 330, least_height = 307, least_upright = 368;  // in points; a ring fits below the bars
   const f32 wanted = scale > 0 ? scale : 1;
   const Rect safe = safe_area();
   if (!phone || empty(safe)) return wanted;

@@ -170,7 +170,7 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.builder_selected = primary_unit_builds(runtime);
   hud.build_page_shown = page >= 1 && !hud.menu_open;
   hud.build_pages = static_cast<u8>(primary_unit_build_pages(runtime));
-  hud.drawer_title = hud.builder_selected ? primary_unit_name(runtime) : "BUILD";
+  hud.drawer_title = primary_unit_name(runtime);
   const u16 builder = touch_state(runtime).drawer_unit;
   if (hud.sheet == Sheet::drawer && builder && !hud.builder_selected && pointer_state(runtime).primary_unit != builder)
     close_sheet(runtime, true);  // whom it was opened for has gone

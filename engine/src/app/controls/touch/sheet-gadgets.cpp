@@ -11,9 +11,12 @@
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/orders/order-commands.h"
+#include "ui/hud/readouts.h"
 
 namespace zq::app {
 namespace {
+
+constexpr u8 builds_unit = 4, builds_weapon = 8;
 
 bool has(std::string_view name, std::string_view word) { return name.find(word) != std::string_view::npos; }
 
@@ -53,6 +56,12 @@ std::vector<u16> at_most_a_sheet(std::vector<u16> gadgets) {
   return gadgets;
 }
 
+// Pages of downloads keep places for units that nobody has added.
+bool vacant(Runtime& runtime, u16 gadget) {
+  const auto& common = hud_gadgets(runtime)[gadget].common;
+  return (common.commonattribs & builds_unit) && !ui::hud::built_by_button(runtime.match->world, common.name);
+}
+
 const UnitDef* primary_definition(Runtime& runtime) {
   const u16 unit = pointer_state(runtime).primary_unit;
   if (!runtime.match || unit == 0) return nullptr;
@@ -75,7 +84,7 @@ std::vector<u16> drawer_sheet_gadgets(Runtime& runtime) {
 
 std::vector<u16> build_page_gadgets(Runtime& runtime) {
   std::vector<u16> buttons = shown_buttons(runtime);
-  std::erase_if(buttons, [&](u16 gadget) { return !is_build_button(runtime, gadget); });
+  std::erase_if(buttons, [&](u16 gadget) { return !is_build_button(runtime, gadget) || vacant(runtime, gadget); });
   return at_most_a_sheet(std::move(buttons));
 }
 
@@ -86,9 +95,8 @@ std::string_view order_word(std::string_view gadget_name) {
 }
 
 bool is_build_button(Runtime& runtime, std::size_t gadget) {
-  constexpr u8 builds_unit_or_weapon = 4 | 8;
   const auto& gadgets = hud_gadgets(runtime);
-  return gadget < gadgets.size() && (gadgets[gadget].common.commonattribs & builds_unit_or_weapon) != 0;
+  return gadget < gadgets.size() && (gadgets[gadget].common.commonattribs & (builds_unit | builds_weapon)) != 0;
 }
 
 bool primary_unit_builds(Runtime& runtime) {

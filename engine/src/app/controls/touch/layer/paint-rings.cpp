@@ -43,14 +43,15 @@ struct Ring {
     c.painter.fill_circle(centre, hub(), face_colour(lit, pressed));
     if (!lit) c.painter.outline_circle(centre, hub(), c.pt(1), hairline_colour);
   }
-  // Below the ring, or above it where the layer ends.
+  // Below the ring, or above it, or else on its lower rim, where no wedge has its words.
   void paint_hint(const PadHint& hint) const {
-    const Spot layer{static_cast<f32>(c.painter.clip().width), static_cast<f32>(c.painter.clip().height)};
-    const f32 margin = c.pt(8), height = c.pt(26);
-    const f32 width = std::min(layer.x - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
-    const f32 below = centre.y + outer + margin;
-    const Area box{std::max(margin, std::min(centre.x - width / 2, layer.x - margin - width)),
-                   below + height > layer.y - margin ? centre.y - outer - margin - height : below, width, height};
+    const Area room = c.area(c.frame.ring_room);
+    const f32 margin = c.pt(8), height = c.pt(26), layer = static_cast<f32>(c.painter.clip().width);
+    const f32 width = std::min(layer - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
+    const f32 below = centre.y + outer + margin, above = centre.y - outer - margin - height;
+    const f32 lowest = room.y + room.height - height;
+    const Area box{std::max(margin, std::min(centre.x - width / 2, layer - margin - width)),
+                   below <= lowest || above < room.y ? std::min(below, lowest) : above, width, height};
     c.panel(box, height / 2, panel_colour);
     c.paint_hint_in(hint, box);
   }
