@@ -13,7 +13,6 @@ constexpr i32 border = 3, side_border = 8;  // that a piece has around its gadge
 constexpr i32 caption_room = 22;            // for what is written above them
 constexpr i32 last_row_room = 46;           // at the foot of a menu, with the buttons that leave it
 constexpr i32 gap = 4;                      // points between pieces
-constexpr i32 finger = 44;                  // points that a button should be high
 
 i32 right_of(const Rect& rect) { return rect.x + rect.width; }
 i32 foot_of(const Rect& rect) { return rect.y + rect.height; }
@@ -149,7 +148,8 @@ Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width
   }
   // Where room is left, the buttons that leave the menu become as high as a finger needs them.
   const auto last = sources.subspan(last_row);
-  for (f64 larger = scale; !last.empty() && std::ranges::min(last, {}, &Rect::height).height * larger < finger;) {
+  for (f64 larger = scale;
+       !last.empty() && std::ranges::min(last, {}, &Rect::height).height * larger < finger_button;) {
     Rows next = fill_rows(sources, last_row, scale, larger += step, width);
     if (next.height > height || next.ends.size() > rows.ends.size()) break;
     rows = std::move(next);
@@ -169,9 +169,13 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
   for (MenuPiece& piece : rows.pieces) piece.window.y += top;
+  const i32 share = last.empty() ? 0 : height / static_cast<i32>(last.size()) - gap;
   i32 foot = height;
   for (const Rect& button : std::views::reverse(last)) {
-    const i32 w = static_cast<i32>(button.width * scale), h = static_cast<i32>(button.height * scale);
+    // The column is as wide as the widest, so the others may grow in it until they are high enough.
+    const f64 needed = f64{1.0 * std::min(finger_button, share)} / button.height,
+              own_scale = std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
+    const i32 w = static_cast<i32>(button.width * own_scale), h = static_cast<i32>(button.height * own_scale);
     foot -= h + gap;
     rows.pieces.push_back({button, {width - column + (column - gap - w) / 2, foot, w, h}});
   }

@@ -9,6 +9,9 @@
 
 namespace zq::ui::display_layout {
 
+// What a finger needs, in points: the height of a button, and of a row among others in a list.
+inline constexpr i32 finger_button = 44, finger_row = 28;
+
 // Both have the same proportions.
 struct MenuPiece {
   Rect source;  // in the menu's picture

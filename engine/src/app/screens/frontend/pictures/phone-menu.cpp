@@ -42,6 +42,7 @@ constexpr i32 frame_width = 640, frame_height = 480;
 struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
+  i32 captions = 14;                             // the room for what is written above the first gadgets
   i32 before_labels = 0;                         // the names of what they tell
   bool parted_sideways = false;                  // as a whole it would be too small there, too
   std::string_view written_label = {};           // whose text is none of the layout's
@@ -97,8 +98,8 @@ PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const formats::fnt::Font
     menu.gadgets.push_back({origin.x + at.xpos - before, origin.y + at.ypos, width + before, at.height});
     top = std::min(top, menu.gadgets.back().y);
   }
-  constexpr i32 least_heading = 24, captions = 14;
-  const i32 height = std::min(top - origin.y - captions, screen.heading_height);
+  constexpr i32 least_heading = 24;
+  const i32 height = std::min(top - origin.y - screen.captions, screen.heading_height);
   if (height >= least_heading) menu.heading = {origin.x, origin.y, screen.heading_width, height};
   return menu;
 }
@@ -135,8 +136,10 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
 // What covers a menu is shown alone.
 std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
+    const auto& resources = dialog->resources;
     const auto& panel = dialog->root().common;
-    return PhoneMenu{{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
+    return menu_of(resources.layout, resources.label_font, {panel.xpos, panel.ypos},
+                   {.screen = Screen::none, .heading_width = panel.width, .heading_height = 50, .captions = 4});
   }
   if (player_notice_shown(runtime)) {
     constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;

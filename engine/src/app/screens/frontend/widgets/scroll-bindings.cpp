@@ -11,6 +11,7 @@
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -46,18 +47,55 @@ std::size_t find_list(Runtime& runtime, std::string_view name) {
   return 0;
 }
 
-// Rows as high as the menus' lists of phones have them, and as many as fit whole.
-void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
-  constexpr f32 row_points = 28;
+struct WindowSize {
   int width = 0, height = 0;
-  if (!touch_controls_active(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) || height <= 0) return;
-  const f32 pixels = phone_menu_pieces(runtime).empty() ? input_frame_size(runtime).y / static_cast<f32>(height)
-                                                        : touch_px_per_point(runtime);
+};
+
+std::optional<WindowSize> window_for_fingers(Runtime& runtime) {
+  WindowSize size;
+  const bool known = touch_controls_active(runtime) && SDL_GetWindowSize(runtime.sdl.window, &size.width, &size.height);
+  return known && size.width > 0 && size.height > 0 ? std::optional{size} : std::nullopt;
+}
+
+// A phone held upright has no room for the empty end of a wide list, so its bar comes to stand beside the words.
+void draw_in_wide_lists(Runtime& runtime, ui::gui_layout::Layout& layout) {
+  constexpr i16 widest = 300;
+  const auto window = window_for_fingers(runtime);
+  if (!window || window->height <= window->width || !touch_phone_class(runtime)) return;
+  for (auto& gadget : layout) {
+    auto& list = gadget.common;
+    if (list.id != ui::gui_layout::kinds::list_box || list.width <= widest) continue;
+    for (auto& other : layout) {
+      auto& bar = other.common;
+      if (bar.id == ui::gui_layout::kinds::scroll_bar && bar.assoc == list.assoc && bar.xpos > list.xpos + widest)
+        bar.xpos = static_cast<i16>(bar.xpos - list.width + widest);
+    }
+    list.width = widest;
+  }
+}
+
+// Of the frame, to a point of the window, where the gadget is shown.
+f32 pixels_per_point(Runtime& runtime, const WindowSize& window, const ui::gui_layout::CommonFields& gadget) {
+  const PanelOrigin origin = panel_origin(runtime);
+  const i32 x = origin.x + gadget.xpos + gadget.width / 2, y = origin.y + gadget.ypos + gadget.height / 2;
+  for (const auto& [source, place] : phone_menu_pieces(runtime)) {
+    if (x >= source.x && x < source.x + source.width && y >= source.y && y < source.y + source.height)
+      return static_cast<f32>(source.height) / static_cast<f32>(std::max(1, place.height));
+  }
+  return input_frame_size(runtime).y / static_cast<f32>(window.height);
+}
+
+// Rows of a height that a finger can tell apart, and as many as fit whole.
+void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
+  const auto window = window_for_fingers(runtime);
+  if (!window) return;
   for (LayoutScrolls::List& bound : view.scrolls.lists) {
-    const i32 room = bound.list.height - 2, least = std::max<i32>(bound.list.pitch, trunc_i32(row_points * pixels));
+    auto& gadget = view.resources.layout[bound.gadget];
+    const f32 pixels = pixels_per_point(runtime, *window, gadget.common);
+    const i32 room = bound.list.height - 2,
+              least = std::max<i32>(bound.list.pitch, trunc_i32(ui::display_layout::finger_row * pixels));
     if (least <= 0) continue;
     bound.list.pitch = static_cast<i16>(room / std::max(room / least, 1));
-    auto& gadget = view.resources.layout[bound.gadget];
     std::get<ui::gui_layout::ListBoxFields>(gadget.fields).itemheight = bound.list.pitch;
   }
 }
@@ -75,6 +113,7 @@ LayoutScrolls* frontend_scrolls(Runtime& runtime) {
 void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::string_view sprites) {
   FrontendView& view = frontend_view(runtime);
   ui::frontend_renderer::ScreenResources& screen = view.resources;
+  draw_in_wide_lists(runtime, screen.layout);
   view.own_scroll_art = ui::frontend_renderer::gaf_named_after(layout, sprites);
   const auto art =
       ui::frontend_renderer::scroll_art(view.own_scroll_art ? &screen.sprites : nullptr, screen.shared_sprites);
@@ -86,6 +125,7 @@ void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::strin
 
 void fill_frontend_list(Runtime& runtime, std::string_view list, std::size_t rows) {
   if (const std::size_t gadget = find_list(runtime, list)) {
+    make_room_for_fingers(runtime, frontend_view(runtime));  // what stands beside it may have come since it was bound
     fill_layout_list(frontend_view(runtime).scrolls, frontend_view(runtime).resources.layout, gadget, rows);
   }
 }
