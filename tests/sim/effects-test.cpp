@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <memory>
+#include <ranges>
 
 #include "formats/pictures/gaf.h"
 #include "sim/rules/effects/particles.h"
@@ -163,7 +165,9 @@ TEST(Effects, FlashesAreDiscsThatShrink) {
   EXPECT_EQ(first.width, 64);
   EXPECT_EQ(first.origin_x, 32);
   EXPECT_EQ(first.pixels[0], 255);
-  EXPECT_GE(first.pixels[32 * 64 + 32], 95);
+  auto drawn = std::views::filter(first.pixels, [](u8 pixel) { return pixel != 255; });
+  EXPECT_EQ(std::ranges::max(drawn), 110);
+  EXPECT_EQ(std::ranges::min(drawn), 79);
   EXPECT_EQ(tiers[2].frames.back().width, 46);
 }
 

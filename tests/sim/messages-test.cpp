@@ -37,6 +37,8 @@ TEST_F(Log, KeepsAsManyLinesAsItMay) {
     EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity));
     EXPECT_EQ(shown(*world).back(), "69");
   }
+  EXPECT_STREQ(messages::message_line(*world, 29), world->view.messages[29].text);
+  EXPECT_EQ(messages::message_line(*world, 30), nullptr);
 }
 
 TEST_F(Log, CutsNoCharacterInTwo) {

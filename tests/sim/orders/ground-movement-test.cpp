@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <numbers>
 #include <random>
 
 #include "base/game-math.h"
@@ -28,8 +30,11 @@ TEST(Kinematics, ScalesSinesByOneTable) {
   EXPECT_EQ(sine_scaled(49152, 1000), -1000);
   EXPECT_EQ(cosine_scaled(32768, 1000), -1000);
   EXPECT_EQ(sine_scaled(65504, 8192), 0);
-  EXPECT_EQ(sine_scaled(128, 8192), 101);
-  EXPECT_EQ(sine_scaled(16384 + 128, 8192), sine_scaled(16384 - 128, 8192));
+  for (u32 step = 0; step < 512; ++step) {
+    EXPECT_EQ(sine_scaled(static_cast<u16>(128 * step), 8192),
+              std::lround(8192 * std::sin(step * std::numbers::pi / 256)))
+        << step;
+  }
 }
 
 TEST(Kinematics, LimitsSpeedBySlopeAndWater) {
@@ -67,6 +72,16 @@ TEST(Kinematics, KnowsWhoComesNearer) {
   EXPECT_FALSE(unit_movement::facing_toward(0, 0, 0, 100 * whole, 32768));
   EXPECT_TRUE(unit_movement::facing_toward(0, 0, 100 * whole, 0, 16384 + 8000));
   EXPECT_FALSE(unit_movement::facing_toward(0, 0, 100 * whole, 0, 49152));
+}
+
+// Players whose units wait long look less far around.
+TEST(RouteSearch, GrowsHastyWithTheCrowd) {
+  using ground_orders::search_rescaled_heuristic;
+  EXPECT_EQ(search_rescaled_heuristic(49, 50, 10), 60);
+  EXPECT_EQ(search_rescaled_heuristic(50, 50, 10), 30);
+  EXPECT_EQ(search_rescaled_heuristic(100, 50, 10), 10);
+  EXPECT_EQ(search_rescaled_heuristic(0, 1, 10), 60);
+  EXPECT_EQ(search_rescaled_heuristic(0, 0, 10), 10);
 }
 
 // --- Standing on the ground ---

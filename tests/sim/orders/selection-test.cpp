@@ -108,6 +108,22 @@ TEST(Selection, CyclingVisitsEveryUnit) {
   EXPECT_THAT(match.selected(), IsEmpty());
 }
 
+// As in a replay that follows nobody.
+TEST(Selection, WithoutAPlayerHereThereIsNothingToSelect) {
+  Screen match;
+  match.unit(match.ready(type_tank, 100, 100)).state_flags |= unit_state::selected;
+  zq::World& world = match->world;
+  world.local_player = world.viewing_player = no_player;
+  world.view.hud_flags = 0;
+  EXPECT_FALSE(match.box(0, 0, 900, 900));
+  selection::collect_visible_units(world, match.lists, match.hooks);
+  EXPECT_EQ(world.view.visible_count, 0);
+  selection::select_next_viewpoint_unit(world, match.hooks);
+  EXPECT_EQ(world.view.hud_flags, 0);
+  EXPECT_EQ(selection::next_selected_unit(world, nullptr, false), nullptr);
+  EXPECT_TRUE(match.voices.empty());
+}
+
 TEST(Selection, TheKeyForIdleBuildersFindsThoseWhoOutlivedTheOthers) {
   Screen match;
   for (i32 i = 0; i < 6; ++i) match.unit(match.ready(type_tank, 100 + 100 * i, 900)).state_flags |= unit_state::dying;
@@ -207,6 +223,24 @@ TEST(GameplayInput, WithNothingSelectedThePointerShowsWhoCanBe) {
   EXPECT_EQ(cursor_over(frame), OrderCursor::normal);
   EXPECT_EQ(cursor_over(0), OrderCursor::normal);
   EXPECT_EQ(cursor_over(own, OrderCommand::attack), OrderCursor::normal);
+}
+
+TEST(GameplayInput, TheBigGunWantsItsWholePrice) {
+  using gameplay_input::OrderCommand, gameplay_input::OrderCursor;
+  Clicks match;
+  zq::Unit& tank = match.unit(match.ready(type_tank, 100, 100));
+  tank.weapons[2].weapon_type = test::cannon + 1;
+  match->world.unit_defs[type_tank].ability_flags |= unit_ability_special_attack;
+  match->world.weapon_defs[test::cannon].energy_per_shot = 500;
+  match->world.weapon_defs[test::cannon].metal_per_shot = 20;
+  zq::Player& player = match->world.players[0];
+  const auto cursor = [&](f32 energy, f32 metal) {
+    player.energy = energy, player.metal = metal;
+    return order_cursor(match.match->world, OrderCommand::blast, tank, nullptr, test::at(300, 300), match.order_hooks);
+  };
+  EXPECT_EQ(cursor(500, 20), OrderCursor::attack);
+  EXPECT_EQ(cursor(499, 20), OrderCursor::too_far);
+  EXPECT_EQ(cursor(500, 19), OrderCursor::too_far);
 }
 
 TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {

@@ -2,8 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <cstring>
 #include <map>
 
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/paying-match.h"
@@ -79,6 +81,12 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
   EXPECT_STREQ(circle.victory[0]->unit_type, "");
   EXPECT_EQ(circle.victory[0]->radius, 50 << 16);
   EXPECT_EQ(circle.defeat[0]->line, 10);
+}
+
+TEST(Scenario, KindsHaveTheirNames) {
+  EXPECT_EQ(descriptor(0)->name, "KillEnemyCommander");
+  EXPECT_EQ(descriptor(17)->name, "AnyUnitPassesZ");
+  EXPECT_EQ(descriptor(18), nullptr);
 }
 
 TEST(Scenario, OutcomesTakeSixEvaluations) {
@@ -164,6 +172,34 @@ TEST(Scenario, OwnLossesWinNoMission) {
     match.destroy(enemy);
     EXPECT_TRUE(match.ends_with(Outcome::victory)) << goal;
   }
+}
+
+TEST(Scenario, LossesOfOneKindEndMissions) {
+  for (const auto& [goal, of] : {std::pair{"CommanderKilled", "1"}, {"AllUnitsKilledOfType", "TANK"}}) {
+    Campaign match(Keys{{goal, of}});
+    std::strcpy(match->world.sides[0].commander, "TANK");
+    match->world.side_count = 1;
+    match->world.players[1].setup_index = 2;
+    const u16 other = match.add(0, test::type_builder, 400, 400), enemy = match.add(1, test::type_tank, 800, 800);
+    match.add(1, test::type_builder, 700, 800);  // fights on
+    match.destroy(other);
+    match.destroy(enemy);
+    match.tick(400);
+    EXPECT_EQ(match->contest->outcome, 0) << goal;
+    match.destroy(match.own);
+    EXPECT_TRUE(match.ends_with(Outcome::defeat)) << goal;
+  }
+}
+
+TEST(Scenario, OnlyTheWantedPrizeWins) {
+  Campaign match(Keys{{"CaptureUnitType", "TANK"}});
+  match.add(1, test::type_tank, 700, 700);
+  const u16 other = match.add(1, test::type_builder, 600, 800), prize = match.add(1, test::type_tank, 800, 800);
+  transfer_unit(*match, other, 0, nullptr);
+  match.tick(400);
+  EXPECT_EQ(match->contest->outcome, 0);
+  transfer_unit(*match, prize, 0, nullptr);
+  EXPECT_TRUE(match.ends_with(Outcome::victory));
 }
 
 TEST(Scenario, SkirmishesEndWithTheLastUnit) {
