@@ -178,12 +178,8 @@ DefinitionError read_condition(const Descriptor& entry, DefinitionHost& host, Co
   return build_from_text(condition, used);
 }
 
-DefinitionError append(Controller& controller, const Condition& condition, bool defeat) {
-  auto& slots = defeat ? controller.defeat : controller.victory;
-  i32& count = defeat ? controller.defeat_count : controller.victory_count;
-  if (count >= Controller::slots) return DefinitionError::too_many;
-  slots[count++] = condition;
-  return DefinitionError::none;
+void append(Controller& controller, const Condition& condition, bool defeat) {
+  (defeat ? controller.defeat[controller.defeat_count++] : controller.victory[controller.victory_count++]) = condition;
 }
 
 }  // namespace
@@ -202,9 +198,8 @@ DefinitionError register_conditions(Controller& controller, DefinitionHost& host
   for (const Descriptor& entry : descriptors) {
     Condition condition;
     bool wanted = false;
-    DefinitionError error = read_condition(entry, host, condition, wanted);
-    if (error == DefinitionError::none && wanted) error = append(controller, condition, entry.defeat);
-    if (error != DefinitionError::none) return error;
+    if (const auto error = read_condition(entry, host, condition, wanted); error != DefinitionError::none) return error;
+    if (wanted) append(controller, condition, entry.defeat);
   }
   if (controller.victory_count == 0) append(controller, {.kind = Kind::destroy_all_units}, false);
   if (controller.defeat_count == 0) append(controller, {.kind = Kind::all_units_killed}, true);

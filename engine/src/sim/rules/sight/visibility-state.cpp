@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/sight/restored-sight.h"
 
@@ -188,7 +189,7 @@ void enter_altitude_cell(SightStamp& stamp, const SightCell& cell, const SightCo
   }
 }
 
-i32 raised(i32 y, const SightContext& context) { return std::max(y, (context.sight_floor + 1) * 65536); }
+i32 raised(i32 y, const SightContext& context) { return std::max(y, (context.sight_floor + 1) * whole); }
 
 SightStamp stamp_of(const Unit& unit, const UnitDef& def, const Player& owner, const SightContext& context) {
   return {.player = owner.player_id,
