@@ -165,7 +165,8 @@ bool SdlWavPlayer::Impl::evict_sound() {
 Stream SdlWavPlayer::Impl::take_stream(const StreamFormat& format, std::string& error) {
   const auto found =
       std::find_if(idle_streams.begin(), idle_streams.end(), [&](const auto& idle) { return idle.first == format; });
-  if (found == idle_streams.end()) return sound_output().open_stream(format, nullptr, nullptr, error);
+  if (sound_output().lost() || found == idle_streams.end())
+    return sound_output().open_stream(format, nullptr, nullptr, error);
   Stream taken = std::move(found->second);
   idle_streams.erase(found);
   return taken;

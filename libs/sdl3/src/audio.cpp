@@ -290,7 +290,16 @@ SDL_AudioStream* SDL_OpenAudioDeviceStream(SDL_AudioDeviceID device, const SDL_A
   SDL_BindAudioStream(own, stream);
   return stream;
 }
-SDL_AudioDeviceID SDL_GetAudioStreamDevice(SDL_AudioStream* stream) { return stream->device; }
+// SDL 2 doesn't leave a device that failed for another: its streams lead nowhere.
+SDL_AudioDeviceID SDL_GetAudioStreamDevice(SDL_AudioStream* stream) {
+  sdl2::SDL_AudioDeviceID physical = 0;
+  {
+    std::lock_guard guard{sound().lock};
+    physical = sound().physical;
+  }
+  const bool failed = physical && sdl2::SDL_GetAudioDeviceStatus(physical) == sdl2::SDL_AUDIO_STOPPED;
+  return failed ? 0 : stream->device;
+}
 bool SDL_SetAudioStreamGetCallback(SDL_AudioStream* stream, SDL_AudioStreamCallback callback, void* user) {
   std::lock_guard guard{sound().lock};
   stream->callback = callback;

@@ -12,6 +12,14 @@
 namespace zq::audio {
 namespace {
 
+// SDL chooses the system's sound service once. Only a fresh start notices one that came later, or came back.
+void choose_sound_service_anew() {
+  int users = 0;
+  for (; SDL_WasInit(SDL_INIT_AUDIO); ++users) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+  while (users-- && SDL_InitSubSystem(SDL_INIT_AUDIO)) {
+  }
+}
+
 // SDL counts its users: the open device is one, each start another.
 class SdlOutput final : public SoundOutput {
  public:
@@ -23,6 +31,7 @@ class SdlOutput final : public SoundOutput {
   bool start(std::string& error) override;
   void stop() override;
   bool started() const override { return SDL_WasInit(SDL_INIT_AUDIO) != 0; }
+  bool lost() const override { return device_ && started() && !SDL_GetAudioStreamDevice(device_); }
   std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                             std::string& error) override;
   std::string driver_name() const override;
@@ -38,6 +47,7 @@ class SdlOutput final : public SoundOutput {
   SDL_AudioStream* device_ = nullptr;
   std::vector<i16> block_;
   u32 starts_ = 0;
+  bool missed_ = false;                 // when last looked for, there was no device
   std::optional<std::string> refusal_;  // why a stream found no device
   DevicePatience patience_;
 };
@@ -53,8 +63,9 @@ SdlOutput::~SdlOutput() {
 }
 
 bool SdlOutput::open_device(std::string& error) {
-  if (device_ && started()) return true;
-  device_ = nullptr;  // gone with the subsystem
+  if (device_ && started() && !lost()) return true;
+  close_device();
+  if (std::exchange(missed_, true)) choose_sound_service_anew();
   if (!lock_) {
     error = "cannot make the sound output's lock";
     return false;
@@ -70,7 +81,8 @@ bool SdlOutput::open_device(std::string& error) {
         static_cast<SdlOutput*>(output)->feed(stream, bytes);
       },
       this);
-  if (device_ && SDL_ResumeAudioStreamDevice(device_)) return true;
+  missed_ = !device_ || !SDL_ResumeAudioStreamDevice(device_);
+  if (!missed_) return true;
   error = SDL_GetError();
   if (device_) SDL_DestroyAudioStream(device_);
   device_ = nullptr;

@@ -47,6 +47,7 @@ class SoundOutput {
   virtual bool start(std::string& error) = 0;  // may be called again; the last `stop` ends it
   virtual void stop() = 0;
   virtual bool started() const = 0;
+  virtual bool lost() const { return false; }  // its device is gone: opening a stream looks for another
   // Null with the reason in `error`. `refill` may be null.
   virtual std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                                     std::string& error) = 0;
