@@ -62,6 +62,9 @@ inline std::vector<std::string> playtest_arguments(const std::filesystem::path& 
       "--campaign",  std::string{map_id},          "--mission",         "0",
       "--skip-intro"};
   if (!mod.empty()) words.insert(words.end(), {"--mod-dir", absolute(mod).string()});
+  // The looks of the small game lie beside it and fit no other.
+  const std::filesystem::path looks = absolute(game_data).parent_path() / "fixture-visuals";
+  if (game_data.filename() == "Content" && exists(looks)) words.insert(words.end(), {"--visuals-dir", looks.string()});
   return words;
 }
 
