@@ -1,5 +1,6 @@
 #include "app/drawing/full-tier/full-world.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "app/core/clocks/frame-pacer.h"
@@ -10,6 +11,7 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/scene/match-models.h"
+#include "app/match/view/camera/match-camera.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -123,8 +125,18 @@ class WorldComposer {
     const u64 began = frame_pacing::steady_now_ns();
     const MatchModels& models = match_models(runtime_);
     const FinePoint phase = accelerated_output(runtime_).scene_phase;
-    const full::SceneView view{left,        top,          scale,          view_.zoom,     phase.x, phase.y,
-                               view_.width, view_.height, view_.origin_x, view_.origin_y, target};
+    const MapSize map = shown_map_size(runtime_);
+    const full::SceneView view{.left = left,
+                               .top = top,
+                               .output_scale = scale,
+                               .zoom = view_.zoom,
+                               .offset_x = phase.x,
+                               .offset_y = phase.y,
+                               .width = within_map(view_.width, map.width, view_.origin_x + phase.x),
+                               .height = within_map(view_.height, map.height, view_.origin_y + phase.y),
+                               .camera_x = view_.origin_x,
+                               .camera_y = view_.origin_y,
+                               .target = target};
     const full::ModelFrameInputs inputs = model_frame_inputs(models);
     full::ModelStage& stage = full_.model_stage;
     full::SpriteFrame sprites{
@@ -143,6 +155,11 @@ class WorldComposer {
     if (!stage.upload(full_.executor))
       throw full::CardError{"the model stage's pages could not be uploaded: " + stage.error()};
     facts_.stage_ns = frame_pacing::steady_now_ns() - began;
+  }
+
+  // A view from afar reaches beyond the map, but no tree may hang over its edge.
+  u32 within_map(u32 pixels, i32 map_side, f64 from) const {
+    return static_cast<u32>(std::clamp(std::ceil((map_side - from) * view_.zoom), 0.0, f64{1} * pixels));
   }
 
   void report_what_is_missing() {
