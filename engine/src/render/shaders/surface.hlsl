@@ -211,6 +211,9 @@ float4 physical_surface(Pixel input) {
   // Called once only: a device without branches computes every call for every pixel.
   float haze = atmosphere.options.x <= 0 || alpha_options.z <= 0 ? 0 : hidden ? 1 : haze_from_beside(position.at);
   if (haze > 0) color.rgb = lerp(color.rgb, ray_background(origin, ray), haze);
+#elif KRY_ENVIRONMENT_PATH
+  // Where the ground vanishes in that haze, the sea over it thins out.
+  if (atmosphere.options.x > 0 && alpha_options.x > 0 && !hidden) color.a *= 1 - haze_from_beside(position.at);
 #endif
   return float4(finite_color(color.rgb * physical.w), color.a);
 }
