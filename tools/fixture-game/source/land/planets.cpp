@@ -1,5 +1,6 @@
 // Planets: the worlds of the campaigns as their briefings show them, from the ground and from space.
 #include <cmath>
+#include <map>
 
 #include "game-files.h"
 #include "paint/noise.h"
@@ -15,8 +16,47 @@ Colour colour_of(const std::string& word) {
   return rgb(static_cast<unsigned>(std::stoul(word.substr(1), nullptr, 16)));
 }
 
+// How high the land stands against the sky, 0 to 1, about one rise to each step of `x`.
+using Skyline = float (*)(float x, std::uint32_t seed);
+
+float hills(float x, std::uint32_t seed) { return clouds(x, 3, 4, seed); }
+
+// A long slope on the windward side, and a short one behind the crest.
+float dunes(float x, std::uint32_t seed) {
+  const float along = 0.8f * x + 0.5f * clouds(x / 2, 0, 2, seed), crest = 0.72f, at = along - std::floor(along);
+  const float rise = at < crest ? smooth(0, crest, at) : 1 - smooth(crest, 1, at);
+  return 0.2f + 0.55f * rise * (0.5f + clouds(std::floor(along) / 3, 5, 1, seed + 1));
+}
+
+float mesas(float x, std::uint32_t seed) {
+  const float plain = 0.12f + 0.12f * clouds(3 * x, 3, 2, seed + 1);
+  return plain + 0.62f * smooth(0.5f, 0.54f, clouds(0.8f * x, 3, 2, seed));
+}
+
+float peaks(float x, std::uint32_t seed) {
+  float sum = 0, weight = 0.62f;
+  for (std::uint32_t octave = 0; octave < 4; ++octave, x *= 2, weight *= 0.45f)
+    sum += weight * (1 - std::abs(2 * noise(1.3f * x, 3, seed + octave) - 1));
+  return sum;
+}
+
+float towers(float x, std::uint32_t seed) {
+  const int block = static_cast<int>(std::floor(5 * x)), quarter = static_cast<int>(std::floor(1.6f * x));
+  return 0.15f + 0.35f * hash(block, 0, seed) + 0.45f * hash(quarter, 1, seed) * (hash(block, 2, seed) > 0.4f);
+}
+
+float islands(float x, std::uint32_t seed) {
+  return 0.12f + 1.3f * std::max(0.0f, clouds(0.7f * x, 3, 3, seed) - 0.44f);
+}
+
+Skyline skyline_of(const std::string& word) {
+  const std::map<std::string, Skyline> known = {{"hills", hills}, {"dunes", dunes},   {"mesas", mesas},
+                                                {"peaks", peaks}, {"towers", towers}, {"islands", islands}};
+  return known.at(word);
+}
+
 // Ridges behind ridges under a hazy sky.
-Canvas panorama(const World& world, std::uint32_t seed) {
+Canvas panorama(const World& world, Skyline skyline, std::uint32_t seed) {
   constexpr int width = 584, height = 96, ridges = 4;
   Canvas out(width, height);
   for (int y = 0; y < height; ++y)
@@ -32,7 +72,7 @@ Canvas panorama(const World& world, std::uint32_t seed) {
       const auto px = static_cast<float>(x);
       const float top =
           34 + 40 * near -
-          (38 - 14 * near) * clouds(px / (40 + 60 * near), 3 * near, 4, seed + 10 + static_cast<std::uint32_t>(ridge));
+          (38 - 14 * near) * skyline(px / (40 + 60 * near), seed + 10 + 10 * static_cast<std::uint32_t>(ridge));
       for (int y = std::max(0, static_cast<int>(top)); y < height; ++y) {
         const float depth = (static_cast<float>(y) - top) / 40,
                     grain = clouds(px / 9, static_cast<float>(y) / 4, 2, seed + 20) - 0.5f;
@@ -81,12 +121,12 @@ std::vector<Canvas> turning_ball(const World& world, std::uint32_t seed) {
 void add_planets(Game& game) {
   std::uint32_t seed = 100;
   for (const Line& line : read_lines(game.sources / "planets.txt")) {
-    const World world{colour_of(line.word(4)), colour_of(line.word(5)), colour_of(line.word(6)),
-                      colour_of(line.word(7)), colour_of(line.word(8)), colour_of(line.word(9))};
+    const World world{colour_of(line.word(5)), colour_of(line.word(6)), colour_of(line.word(7)),
+                      colour_of(line.word(8)), colour_of(line.word(9)), colour_of(line.word(10))};
     std::vector<Sprite> ball;
     for (const Canvas& frame : turning_ball(world, ++seed)) ball.push_back(to_palette(frame, 0.02f));
     game.sprites("anims/" + lower(line.word(1)) + ".gaf",
-                 {sequence(line.word(2), {to_palette(panorama(world, seed), 0.02f)}, 1),
+                 {sequence(line.word(2), {to_palette(panorama(world, skyline_of(line.word(4)), seed), 0.02f)}, 1),
                   sequence(line.word(3), std::move(ball), 4)});
   }
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 
 #include "land/worlds.h"
 #include "paint/letters.h"
@@ -164,7 +165,8 @@ Canvas ember_scene(const Game& game, Extent extent) { return evening(game, rgb(0
 
 Canvas planet_scene(const Game& game, const std::string& planet, Extent extent) {
   MapPlan plan("", "", extent.width / cell_pixels);
-  settle(game, plan, planet, {{}, 40, 0.8f, 5});
+  const std::uint32_t seed = std::accumulate(planet.begin(), planet.end(), 0u);  // no two planets have the same hills
+  settle(game, plan, planet, {{}, 40, 0.8f, seed});
   Canvas out = picture_of(plan.land, extent);
   lay_features(game, out, plan);
   dim(out, rgb(0x0A1016), 0.5f);
