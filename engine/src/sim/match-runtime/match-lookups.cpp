@@ -45,10 +45,6 @@ const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {
   return no_fields;
 }
 
-simulation_state::Unit& view_of(const Match& match, u16 unit) {
-  return match.unit_views[unit < match.unit_views.size() ? unit : 0];
-}
-
 const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition) {
   if (type >= match.state.unit_defs.size()) {
     match.fault.raise("unit type outside the runtime table");
@@ -73,7 +69,8 @@ void report_created(Match& match, unit_spawn::Slot* slot, bool completed) {
   if (match.listeners->event_hooks.unit_created)
     match.listeners->event_hooks.unit_created(match.listeners->event_hooks.user, match.world, unit);
   const u16 type = slot->legacy.type_index;
-  if (completed && match.state.unit_defs[type].bmcode == 0) report_finished(match, unit, unit);
+  if (completed && type < match.state.unit_defs.size() && match.state.unit_defs[type].bmcode == 0)
+    report_finished(match, unit, unit);
 }
 
 }  // namespace
@@ -104,7 +101,7 @@ void report_finished(Match& match, u16 unit, u16 builder) {
 // --- Scripts ---
 
 UnitInstance* Match::instance(u16 unit) const {
-  return spawn->runtimes[view_of(*this, unit).legacy.index].instance.get();
+  return spawn->runtimes[unit < spawn->runtimes.size() ? unit : 0].instance.get();
 }
 
 void share_script_start(Match& match, u16 unit, i32 script) {

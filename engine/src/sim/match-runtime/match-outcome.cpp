@@ -117,6 +117,7 @@ bool move_unit_to_radius_met(Match& match, scenario::Condition& condition) {
 // --- Alliances ---
 
 void configure_player_alliances(Match& match, u8 player, const AllianceRow& row) {
+  if (player >= player_count) return match.fault.raise("alliance owner outside player table");
   match.contest->alliances[player] = {row, true};
   std::copy(row.begin(), row.end(), match.world.players[player].allies);
   if (match.contest->outcome_settings.configured && player == match.contest->outcome_view.local) {
@@ -125,7 +126,7 @@ void configure_player_alliances(Match& match, u8 player, const AllianceRow& row)
 }
 
 void follow_player_alliances(Match& match, u8 player) {
-  if (!match.contest->alliances[player].resolved) return;
+  if (player >= player_count || !match.contest->alliances[player].resolved) return;
   AllianceRow& row = match.contest->alliances[player].row;
   for (u8 other = 0; other < player_count; ++other) {
     if (other != player) row[other] = match.world.players[player].allies[other];

@@ -45,19 +45,30 @@ constexpr i32 smoke_interval = 15, smoke_ticks = 900;
 constexpr u32 smoke_layer = 9;
 constexpr i32 sinking_speed = -11468;  // 16.16 world units in a tick
 
+// What sight needs to know of a unit; none when its type or owner is not known.
+struct Observer {
+  const UnitDef* def = nullptr;
+  const zq::Player* owner = nullptr;
+  explicit operator bool() const { return def && owner; }
+};
+Observer observer(const Match& match, const zq::Unit& unit) {
+  const bool owned = unit.player_id < player_count;
+  return {definition_of(match.world, unit), owned ? &match.world.players[unit.player_id] : nullptr};
+}
+
 void remember(Match& match, const zq::Unit& unit) {
-  if (unit.player_id != match.world.viewing_player) return;
-  const UnitDef& def = match_unit_def(match, unit);
-  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z}, def.sight_distance,
-                                   static_cast<u8>(def.model_height >> 16), remembered_ticks,
-                                   static_cast<u32>(match.world.game_tick), sight_context(match));
+  const Observer seen = observer(match, unit);
+  if (!seen || seen.owner->player_id != match.world.viewing_player) return;
+  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z},
+                                   seen.def->sight_distance, static_cast<u8>(seen.def->model_height >> 16),
+                                   remembered_ticks, static_cast<u32>(match.world.game_tick), sight_context(match));
 }
 
 void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
   const DeathKind fate =
       kind == DeathKind::self_destruction ? DeathKind::self_destruction : DeathKind::lost_with_carrier;
   TickHost host(match);
-  while (slot.legacy.first_carried != no_unit) {
+  while (slot.legacy.first_carried != no_unit && slot.legacy.first_carried.index() < match.slots.size()) {
     const UnitRef first = slot.legacy.first_carried;
     unit_spawn::Slot& passenger = match.slots[first.index()];
     host.scaled_damage(killer, passenger, lethal, static_cast<u32>(fate));
@@ -99,7 +110,7 @@ void release_movement(Match& match, u16 unit) {
 u16 corpse_feature(const zq::World& world, const UnitDef& def, u8 level) {
   u16 feature = def.corpse;
   for (; level > 1; --level) {
-    if (feature >= world.feature_def_count) return feature_word::none;
+    if (feature > feature_word::last_feature || feature >= world.feature_def_count) return feature_word::none;
     feature = static_cast<u16>(world.feature_defs[feature].dead_feature);
   }
   return feature < world.feature_def_count ? feature : feature_word::none;
@@ -167,44 +178,47 @@ void release_air_driver(Match& match, u16 unit) {
 void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
   zq::Unit& unit = slot.legacy;
   const u8 by = unit.last_attacker_player;
-  DeathCount count{match,
-                   unit,
-                   killer,
-                   by < player_count ? &match.world.players[by] : nullptr,
-                   unit.build_remaining == 0,
-                   side_commander(match.world, unit)};
-  zq::Player& owner = count.owner();
-  switch (kind) {
-    case DeathKind::weapon:
-    case DeathKind::lost_with_carrier:
-      count_up(owner.losses);
-      if (by != no_player) {
+  if (unit.player_id < player_count) {
+    DeathCount count{match,
+                     unit,
+                     killer,
+                     by < player_count ? &match.world.players[by] : nullptr,
+                     unit.build_remaining == 0,
+                     side_commander(match.world, unit)};
+    zq::Player& owner = count.owner();
+    switch (kind) {
+      case DeathKind::weapon:
+      case DeathKind::lost_with_carrier:
+        count_up(owner.losses);
+        if (by != no_player) {
+          count.attacker_step();
+        } else if (count.commander) {
+          count_up(owner.commander_losses);
+        }
+        count.killer_step();
+        break;
+      case DeathKind::self_destruction:
+        if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
+          if (count.commander) count_up(owner.losses);
+          return;
+        }
+        count_up(owner.losses);
+        if (count.commander) count_up(owner.commander_losses);
+        count.board_step();
+        break;
+      case DeathKind::reclaimed:
+        if (by == no_player || by == unit.player_id) break;
+        count_up(owner.losses);
         count.attacker_step();
-      } else if (count.commander) {
-        count_up(owner.commander_losses);
-      }
-      count.killer_step();
-      break;
-    case DeathKind::self_destruction:
-      if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
-        if (count.commander) count_up(owner.losses);
-        return;
-      }
-      count_up(owner.losses);
-      if (count.commander) count_up(owner.commander_losses);
-      count.board_step();
-      break;
-    case DeathKind::reclaimed:
-      if (by == no_player || by == unit.player_id) break;
-      count_up(owner.losses);
-      count.attacker_step();
-      count.killer_step();
-      break;
-    default:
-      break;
+        count.killer_step();
+        break;
+      default:
+        break;
+    }
   }
-  if (kind == DeathKind::reclaimed && killer) {
-    credit_metal(match, killer->legacy, match_unit_def(match, unit).build_cost_metal * (1 - unit.build_remaining));
+  const UnitDef* def = definition_of(match.world, unit);
+  if (kind == DeathKind::reclaimed && killer && def) {
+    credit_metal(match, killer->legacy, def->build_cost_metal * (1 - unit.build_remaining));
   }
 }
 
@@ -239,7 +253,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   remember(match, unit);
 
   const u16 attacker = unit.last_attacker.index();
-  unit_spawn::Slot* killer = attacker != 0 ? &match.slots[attacker] : nullptr;
+  unit_spawn::Slot* killer = attacker != 0 && attacker < match.slots.size() ? &match.slots[attacker] : nullptr;
   if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
   end_passengers(match, slot, outcome.kind, killer);
   const UnitInstance* posed = match.instance(index);
@@ -252,9 +266,9 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   weapon_execution::cancel_burst_spawners(match.world, index + 1u);
 
   if (!leave_map(match, slot)) return;
-  if (match.world.sight_rules & visibility_state::sight_flag::line_of_sight) {
-    visibility_state::clear_unit_sight(unit, match_unit_def(match, unit), match.world.players[unit.player_id],
-                                       sight_context(match));
+  if (const Observer seen = observer(match, unit);
+      seen && (match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
+    visibility_state::clear_unit_sight(unit, *seen.def, *seen.owner, sight_context(match));
   }
   release_target_observers(match, slot.unit);
   if (unit.build_remaining == 0 && outcome.severity > 0) {

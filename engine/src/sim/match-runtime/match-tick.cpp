@@ -152,7 +152,8 @@ SearchAccess access(void* match) { return {*static_cast<Match*>(match)}; }
 
 ground_orders::Navigation* navigation_of(void* match, simulation_state::Unit& unit) {
   GroundRuntime* runtime = access(match).runtime(unit);
-  const bool walks = runtime && runtime->movement_class != 0 && !runtime->mirrored;
+  const bool walks =
+      runtime && runtime->movement_class != 0 && !runtime->mirrored && runtime->navigation.point_count <= 20;
   return walks ? &runtime->navigation : nullptr;
 }
 

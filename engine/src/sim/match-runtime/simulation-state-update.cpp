@@ -216,7 +216,7 @@ zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded,
   i32 least = 0;
   for (u32 p = 0; p < player_count; ++p) {
     const zq::Player& player = world.players[p];
-    if (!takes_part(player) || excluded[player.player_id]) continue;
+    if (!takes_part(player) || (player.player_id < excluded.size() && excluded[player.player_id] != 0)) continue;
     for (zq::Unit& unit : player_units(world, player)) {
       if (!candidate(unit)) continue;
       const i64 dx = i64{x} - unit.x, dz = i64{z} - unit.z;

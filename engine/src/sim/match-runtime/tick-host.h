@@ -85,10 +85,10 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   void update_spatial_membership(zq::Unit&) override;
 
   // --- Lookups ---
-  Slot& slot(const zq::Unit&);
   Slot& slot(const UnitView&);
   UnitView& unit_view(const zq::Unit&);
   ground_orders::GroundRuntime& ground(const UnitView&);  // a spare one, and a fault, for a unit without
+  Slot& movement_slot(const zq::Unit&);
   RuntimeOrder& owned(Order&);
   u32 unit_abilities(const zq::Unit&) const;
   ground_orders::UnitView view(Slot&, ground_orders::GroundRuntime&);

@@ -9,7 +9,6 @@
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/orders/queues.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/routes/ground-search.h"
@@ -115,11 +114,16 @@ zq::UnitDef& TickHost::Mission::def_of(const zq::Unit& unit) { return match_unit
 
 bool TickHost::Mission::can_fly() { return def().unit_flags & unit_flag_can_fly; }
 
-bool TickHost::Mission::allied(u8 player, u8 other) const { return match_runtime::allied(host.match, player, other); }
+bool TickHost::Mission::allied(u8 player, u8 other) const {
+  if (player >= player_count || other >= player_count) return false;
+  const Contest::AllianceTable& table = host.match.contest->alliances[player];
+  return table.resolved ? table.row[other] != 0 : host.match.world.players[player].allies[other] != 0;
+}
 
 auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {
   const zq::Unit* const target = weapon_execution::slot_target_unit(host.match.world, slot.legacy, weapon);
-  return target ? &host.match.unit_views[target->index] : nullptr;
+  const bool known = target && target->index != 0 && target->index < host.match.unit_views.size();
+  return known ? &host.match.unit_views[target->index] : nullptr;
 }
 
 void TickHost::Mission::refresh_selection() {
@@ -135,10 +139,14 @@ u32 TickHost::Mission::fail_with(const char* message, u32 result) {
 
 bool TickHost::Mission::defend(const zq::Unit& guarded) {
   Match& match = host.match;
-  if (!(wake & simulation_state::wake::replan)) return false;
-  UnitView& attacker = match.unit_views[guarded.last_attacker.index()];
+  const u16 index = guarded.last_attacker.index();
+  if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
+  UnitView& attacker = match.unit_views[index];
   if (!(attacker.legacy.state_flags & unit_state::in_play)) return false;
-  if (allied(attacker.legacy.player_id, slot.legacy.player_id)) return false;
+  const u8 owner = attacker.legacy.player_id;
+  // Aircraft go by the match's own alliances only, not by what players say of each other.
+  const bool decided = !can_fly() || (owner < player_count && match.contest->alliances[owner].resolved);
+  if (decided && allied(owner, slot.legacy.player_id)) return false;
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 
-#include "base/utf8.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::sim::messages {
@@ -20,14 +19,24 @@ constexpr u8 kind_mask = 15, visited = 16, current = 32;
 
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
 
+bool continues(char c) { return (c & 0xC0) == 0x80; }
+
 // Where a text has to end so that it fits and no character is cut in two.
 std::size_t fitting_bytes(std::string_view text) {
   if (text.size() <= text_bytes) return text.size();
-  for (std::size_t place = text_bytes; --place;) {
-    std::string_view rest = text.substr(place);
-    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
+  std::size_t lead = text_bytes - 1;
+  while (lead > text_bytes - 3 && continues(text[lead])) --lead;
+  const u8 first = static_cast<u8>(text[lead]);
+  const std::size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
+  if (lead + size <= text_bytes || lead + size > text.size()) return text_bytes;
+  u32 code = first & (0xFF >> (size + 1));
+  for (char c : text.substr(lead + 1, size - 1)) {
+    if (!continues(c)) return text_bytes;
+    code = code << 6 | (c & 0x3F);
   }
-  return text_bytes;
+  constexpr u32 least[] = {0, 0, 0x80, 0x800, 0x10000};
+  const bool valid = code >= least[size] && code < 0x110000 && (code < 0xD800 || code > 0xDFFF);
+  return valid ? lead : text_bytes;
 }
 
 std::string_view bounded(const char* text, std::size_t most) { return {text, strnlen(text, most)}; }
@@ -56,7 +65,7 @@ std::string expand(std::string_view format, std::string_view name, i32 number) {
 }
 
 void post_system_line(World& world, const std::string& text, u8 kind, const Hooks& hooks) {
-  post_message(world, text.c_str(), kind, 0, system_line, hooks);
+  post_message(world, text.substr(0, 199).c_str(), kind, 0, system_line, hooks);
 }
 
 }  // namespace
@@ -128,7 +137,7 @@ void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_b
   for (; lines >= most; --lines) world.view.message_tail = after(world.view.message_tail);
 
   MessageEntry& entry = world.view.messages[world.view.message_head];
-  const std::string_view line = text;
+  const std::string_view line = bounded(text, line_bytes + 4);
   std::memset(entry.text, 0, sizeof entry.text);
   std::memcpy(entry.text, line.data(), fitting_bytes(line));
   entry.tick = world.game_tick;
@@ -169,7 +178,7 @@ void post_elimination(World& world, const Player& player, const Hooks& hooks) {
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
   const std::string text = std::string(name ? name : translate(hooks, names[side])) + " " +
                            (phrase ? phrase : translate(hooks, phrases[choice]));
-  post_message(world, text.c_str(), elimination, 0, player.player_id, hooks);
+  post_message(world, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
 }
 
 // Tables of games from before may only have the words for several.

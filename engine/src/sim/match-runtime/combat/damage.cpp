@@ -58,7 +58,8 @@ void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 bool category_contains(void* user, u32 category, u16 type) {
-  return match_of(user).state.category_masks[category - 1]->contains(type);
+  const auto& masks = match_of(user).state.category_masks;
+  return category - 1 < masks.size() && masks[category - 1]->contains(type);
 }
 
 weapon_execution::CurrentOrder current_order(void* user, const zq::Unit& unit) {

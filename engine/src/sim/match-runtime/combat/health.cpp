@@ -267,6 +267,7 @@ void TickHost::kill_unit(zq::Unit& unit, u8 kind) {
 
 // Units of other machines go at once: their own machine has ended them too.
 void TickHost::destroy_player_units(u8 player) {
+  if (player >= player_count) return match.fault.raise("player index outside the ten players");
   const u8 kind = number(DeathKind::self_destruction);
   if (match.world.players[player].units_owned == 0) return;
   for (zq::Unit& unit : player_units(match.world, match.world.players[player])) {
@@ -287,9 +288,9 @@ void kill_unit(Match& match, u16 unit, DeathKind kind) {
 }
 
 void apply_kill(Match& match, u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
-  if (!in_play(view_of(match, unit).legacy)) return;
+  if (unit >= match.slots.size() || !in_play(match.state.units[unit])) return;
   unit_spawn::Slot& slot = match.slots[unit];
-  slot.legacy.last_attacker = UnitRef::to(view_of(match, attacker).legacy.index);
+  slot.legacy.last_attacker = UnitRef::to(attacker < match.slots.size() ? attacker : 0);
   slot.legacy.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
   TickHost host(match);
   match.note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
@@ -321,7 +322,8 @@ void link_built_unit(Match& match, unit_spawn::Slot& built, unit_spawn::Slot& bu
 
 // Not called by the engine.
 void finish_unit(Match& match, u16 built, u16 builder) {
-  if (in_play(view_of(match, built).legacy) && in_play(view_of(match, builder).legacy))
+  if (built >= match.slots.size() || builder >= match.slots.size()) return;
+  if (in_play(match.state.units[built]) && in_play(match.state.units[builder]))
     link_built_unit(match, match.slots[built], match.slots[builder]);
 }
 

@@ -8,7 +8,6 @@
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/wind.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -65,15 +64,30 @@ std::span<const u16> near_ones(const Arms::Vicinity& vicinity, std::span<const u
   return {out.data(), count};
 }
 
+bool alliances_known(Match& match, const zq::Unit& unit, const zq::Unit& other) {
+  if (unit.player_id < player_count && other.player_id < player_count &&
+      match.contest->alliances[unit.player_id].resolved) {
+    return true;
+  }
+  match.fault.raise("target search requires resolved player alliances");
+  return false;
+}
+
 }  // namespace
+
+u16 TargetHost::place(u32 unit) {
+  if (unit != 0 && unit < match.slots.size()) return static_cast<u16>(unit);
+  match.fault.raise("target identity outside pool");
+  return 0;
+}
 
 bool TargetHost::unit_active(u32 unit) {
   constexpr u32 alive = unit_state::in_play | unit_state::dying;
-  return (match.state.units[unit].state_flags & alive) == unit_state::in_play;
+  return unit < match.slots.size() && (match.state.units[unit].state_flags & alive) == unit_state::in_play;
 }
 
 const TargetUnit* TargetHost::resolve(u32 unit) {
-  const u16 index = view_of(match, static_cast<u16>(unit)).legacy.index;
+  const u16 index = place(unit);
   const zq::Unit& record = match.state.units[index];
   if (!(record.state_flags & unit_state::in_play) || record.type_index == 0 || record.owner_ref == 0) return nullptr;
   TargetUnit& target = match.arms->target_units[index];
@@ -105,6 +119,10 @@ u32 TargetHost::search_radius(const combat_state::TargetSource& source,
 }
 
 std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3& position, u32 radius) {
+  if (player >= player_count) {
+    match.fault.raise("target partition outside player sightings");
+    return {};
+  }
   const detection::Sightings& known = match.knowledge->sightings[player];
   note_places(match);
   Arms::Vicinity& vicinity = match.arms->vicinity;
@@ -120,11 +138,11 @@ std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3
 bool TargetHost::global_target_override() { return match.world.game_options & shoot_all; }
 
 bool TargetHost::shielded(const TargetUnit& source, const TargetUnit& target, u32 slot) {
-  return ground_shields(match, static_cast<u16>(target.index), static_cast<u16>(source.index), slot);
+  return ground_shields(match, place(target.index), place(source.index), slot);
 }
 
 bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& target, u32 slot) {
-  const auto shooter = static_cast<u16>(source.index), aim = static_cast<u16>(target.index);
+  const u16 shooter = place(source.index), aim = place(target.index);
   const WeaponDefinition* weapon = match.arms->unit_weapons[shooter].bound[slot];
   if (!weapon) {
     match.fault.raise("target range requires initialized weapon definition");
@@ -146,10 +164,12 @@ bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& ta
 
 u8 TargetHost::resolve_order(OrderCommand command, const combat_state::AttackSource& source, const TargetUnit* target,
                              const FixedVec3*) {
-  const unit_spawn::Slot& unit = match.slots[source.unit];
+  const unit_spawn::Slot& unit = match.slots[place(source.unit)];
   std::optional<CommandTarget> aim;
   if (target) {
-    aim = command_target(match, unit, match.state.units[target->index]);
+    const zq::Unit& other = match.state.units[place(target->index)];
+    aim = command_target(match, unit, other);
+    aim->allied = alliances_known(match, unit.legacy, other) && aim->allied;
   }
   const auto name = resolve_combat_command(command, command_source(match, unit), aim ? &*aim : nullptr,
                                            static_cast<u8>(match.world.sea_level));

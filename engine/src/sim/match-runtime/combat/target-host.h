@@ -27,6 +27,7 @@ struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSe
                         u32 slot) override;
 
   void strategic_refresh(u8 player);
+  u16 place(u32 unit);  // 0, and a fault, for what is no unit
 
   Match& match;
 };

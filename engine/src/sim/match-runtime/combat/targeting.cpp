@@ -33,6 +33,12 @@ constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has i
 
 u32 fire_order(const zq::Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
 
+u16 place_of(const Match& match, const simulation_state::Unit& view) {
+  const auto* first = match.unit_views.data();
+  const bool inside = &view >= first && &view < first + match.unit_views.size();
+  return inside ? static_cast<u16>(&view - first) : u16{0};
+}
+
 combat_state::AttackSource attack_source(Match& match, u16 unit) {
   const zq::Unit& record = match.state.units[unit];
   return {.unit = unit,
@@ -62,22 +68,23 @@ bool suits_weapon(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon, c
   if (masks && masks->bad_targets[weapon].contains(target.type_index)) return false;
   const WeaponDef* type = slot_weapon(match, slot.legacy, weapon);
   if ((type->flags & weapon_flag_paralyzer) && (target.activation & paralysed)) return false;
-  return !allied(match, player, target.player_id);
+  return target.player_id >= player_count || !allied(match, player, target.player_id);
 }
 
 void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon);
 
 void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   UnitWeapon& record = slot.legacy.weapons[weapon];
-  const zq::Unit* const target = weapon_execution::slot_target_unit(match.world, slot.legacy, weapon);
-  if (!target || ground_shields(match, target->index, slot.index, weapon)) {
+  const u16 index = static_cast<u16>(record.target_unit);
+  if (record.target_z != no_weapon_target || index == 0 || index >= match.slots.size()) {
     return retarget_weapon_slot(match, slot, weapon);
   }
+  if (ground_shields(match, index, slot.index, weapon)) return retarget_weapon_slot(match, slot, weapon);
   if (match.rules_view()->weapons_retarget_out_of_range.on && match.arms->unit_weapons[slot.index].bound[weapon] &&
-      !weapon_can_reach(match, slot.index, target->index, weapon)) {
+      !weapon_can_reach(match, slot.index, index, weapon)) {
     record.target_unit = 0;
   }
-  if (!suits_weapon(match, player, slot, weapon, *target)) retarget_weapon_slot(match, slot, weapon);
+  if (!suits_weapon(match, player, slot, weapon, match.state.units[index])) retarget_weapon_slot(match, slot, weapon);
 }
 
 bool sweeps(const Match& match, const zq::Unit& unit) {
@@ -118,7 +125,8 @@ simulation_state::Unit* search_automatic_target(Match& match, simulation_state::
     match.fault.raise(text);
     return nullptr;
   };
-  const u16 place = unit.legacy.index;
+  const u16 place = place_of(match, unit);
+  if (place == 0) return refuse("target source outside pool");
   const auto* masks = match.fields(match.slots[place]).target_masks;
   if (!masks) return refuse("automatic targeting requires resolved category masks");
   TargetHost host(match);
@@ -138,7 +146,7 @@ simulation_state::Unit* search_automatic_target(Match& match, simulation_state::
     source.slot_flags[i] = static_cast<u8>(weapon->flags);
   }
   const u32 target = combat_state::select_automatic_target(source, request, host);
-  return target != 0 ? &match.unit_views[target] : nullptr;
+  return target != 0 && target < match.unit_views.size() ? &match.unit_views[target] : nullptr;
 }
 
 }  // namespace
@@ -156,13 +164,16 @@ bool weapon_can_reach(Match& match, u16 source, u16 target, u32 weapon) {
 // --- Attack orders ---
 
 bool issue_automatic_attack(Match& match, simulation_state::Unit& unit, simulation_state::Unit& target) {
-  return issue_attack(match, unit.legacy.index, target.legacy.index, false);
+  const u16 source = place_of(match, unit), aim = place_of(match, target);
+  if (source != 0 && aim != 0) return issue_attack(match, source, aim, false);
+  match.fault.raise("attack identities outside match pool");
+  return false;
 }
 
 bool issue_attack(Match& match, u16 unit, u16 target, bool forced) {
   TargetHost host(match);
   const TargetUnit* aim = host.resolve(target);
-  return aim && combat_state::issue_attack_order(attack_source(match, unit), *aim, forced, host);
+  return aim && combat_state::issue_attack_order(attack_source(match, host.place(unit)), *aim, forced, host);
 }
 
 bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const FixedVec3* point) {
@@ -170,13 +181,15 @@ bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const
   TargetHost host(match);
   const TargetUnit* aim = host.resolve(target);
   if (!aim) return false;
-  const u8 kind = host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, unit), aim, nullptr);
+  const u8 kind =
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), aim, nullptr);
   return kind != 0 && &issue_order(match, unit, kind, queued, target, point, 0, 0) != match.order_book->refused.get();
 }
 
 RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point, bool queued) {
   TargetHost host(match);
-  const u8 kind = host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, unit), nullptr, nullptr);
+  const u8 kind =
+      host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), nullptr, nullptr);
   if (kind == 0) return nullptr;
   RuntimeOrder& order = issue_order(match, unit, kind, queued, 0, &point, 0, 0);
   return &order != match.order_book->refused.get() ? &order : nullptr;
@@ -224,6 +237,7 @@ void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
 }  // namespace
 
 void sweep_weapon_targets(Match& match, u8 player, bool admit_all) {
+  if (player >= player_count) return;
   const std::span<zq::Unit> units = player_units(match.world, match.world.players[player]);
   if (units.empty()) return;
   const u16 first = units.front().index, last = units.back().index;

@@ -60,7 +60,7 @@ void write_commands(std::ostream& out, const Match& match, u16 slot) {
 void fill_trace_sides(const Match& match, std::span<trace::UnitSide> sides) {
   for (std::size_t slot = 0; slot < sides.size(); ++slot) {
     trace::UnitSide& side = sides[slot] = {};
-    if (match.world.units[slot].type_index == 0) continue;
+    if (slot == 0 || slot >= match.world.unit_count || match.world.units[slot].type_index == 0) continue;
     if (const ground_orders::GroundRuntime* runtime = match.movement->ground_runtimes.at(slot).get()) {
       side.movement = 1;
       side.speed = static_cast<u32>(runtime->motion.speed);

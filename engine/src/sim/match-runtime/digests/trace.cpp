@@ -287,7 +287,7 @@ u32 format_unit(const World& world, u32 slot, std::span<const UnitSide> sides, u
   // What no longer fits is still counted.
   const auto place = [&] { return length < capacity ? buffer + length : nullptr; };
   const auto room = [&] { return length < capacity ? capacity - length : 0; };
-  const auto add = [&](int written) { length += static_cast<u32>(written); };
+  const auto add = [&](int written) { length += static_cast<u32>(std::max(written, 0)); };
   add(std::snprintf(place(), room(), "tick=%u slot=%u", tick, slot));
   for (u32 i = 0; slot < world.unit_count && i < unit_field_count; ++i) {
     const u32 value = unit_field_value(world, world.units[slot], side_of(sides, slot), static_cast<UnitField>(i));

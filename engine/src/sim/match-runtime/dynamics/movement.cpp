@@ -45,7 +45,7 @@ void TickHost::body_movement_tick(Slot& place, ground_orders::GroundRuntime& run
 }
 
 bool TickHost::publish_modern_movement(zq::Unit& unit) {
-  Slot& place = slot(unit);
+  Slot& place = slot(unit_view(unit));
   ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
   if (!runtime || !runtime->dynamics_bound() || carrier_of(unit) != 0) return true;
   if (!runtime->publish_motion(static_cast<u32>(match.world.game_tick), simulation_state::locally_simulated(place.unit),

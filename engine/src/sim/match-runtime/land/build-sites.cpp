@@ -66,13 +66,13 @@ bool restore_reuse(void* match, std::span<const u8> bytes) {
 
 const RuntimeDefinitionMetadata& limits_of(const OfflineInputs& inputs, u16 type) {
   static const RuntimeDefinitionMetadata none;
-  const RuntimeDefinitionMetadata* const limits = inputs.type_fields[type].metadata;
-  return limits ? *limits : none;
+  const bool known = type < inputs.type_fields.size() && inputs.type_fields[type].metadata;
+  return known ? *inputs.type_fields[type].metadata : none;
 }
 
 i32 waterline_of(const OfflineInputs& inputs, u16 type) {
-  const auto* const definition = inputs.type_fields[type].definition;
-  return definition ? definition->waterline : 0;
+  const bool known = type < inputs.type_fields.size() && inputs.type_fields[type].definition;
+  return known ? inputs.type_fields[type].definition->waterline : 0;
 }
 
 }  // namespace
@@ -114,8 +114,8 @@ void keep_unit_rules(Match& match) {
 // --- Facings ---
 
 u8 build_facings(const Match& match, u16 type) {
-  const auto& offsets = match.rule_memory->unit_rules.yard_offsets;
-  const bool turns = !offsets.empty() && offsets[type] != 0;
+  const bool turns =
+      type < match.rule_memory->unit_rules.yard_offsets.size() && match.rule_memory->unit_rules.yard_offsets[type] != 0;
   return turns ? static_cast<u8>(1 | (match.rules_view().unit_type(type).build_facings & 0x0E)) : u8{1};
 }
 
@@ -147,7 +147,7 @@ std::span<const u8> turned_yard(const Match& match, u16 type, u8 facing) {
 
 std::span<const u8> build_yard(const Match& match, u16 type, u8 facing) {
   if (const u8 allowed = build_facing(match, type, facing)) return turned_yard(match, type, allowed);
-  return match.inputs.type_fields[type].yard;
+  return type < match.inputs.type_fields.size() ? match.inputs.type_fields[type].yard : std::span<const u8>();
 }
 
 std::span<const u8> unit_yard(Match& match, const unit_spawn::Slot& slot) {
@@ -168,7 +168,10 @@ void set_build_facing(Match& match, simulation_state::Order& order, u8 facing) {
 namespace {
 
 bool own_mobile_unit(const Match& match, u16 unit, u8 player) {
-  return match.movement->ground_runtimes[unit] && match.state.units[unit].owner_ref == player + 1u;
+  if (player == no_player_yields || unit >= match.movement->ground_runtimes.size() ||
+      !match.movement->ground_runtimes[unit])
+    return false;
+  return match.state.units[unit].owner_ref == player + 1u;
 }
 
 // What the plots of a site have in common, gathered plot by plot.
@@ -263,6 +266,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
 }
 
 u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing) {
+  if (type == 0 || type >= match.inputs.types.size()) return 0;
   const Footprint size = turned(match.inputs.types[type], build_facing(match, type, facing));
   return spatial_state::footprint_build_height(
       static_cast<i16>(size.width), static_cast<i16>(size.depth), build_yard(match, type, facing),

@@ -124,7 +124,8 @@ void allocate_flash_tiers(Match& match) {
     auto& frames = match.scenery->explosion_sequences[tier].frames;
     frames.resize(static_cast<std::size_t>(shape.frame_count));
     for (std::size_t i = 0; i < frames.size(); ++i) {
-      const auto side = static_cast<std::size_t>(effect_particles::flash_frame_side(shape, static_cast<i32>(i)));
+      const auto side =
+          static_cast<std::size_t>(std::max(effect_particles::flash_frame_side(shape, static_cast<i32>(i)), 0));
       frames[i].pixels.assign(side * side, 0);
       frames[i].mask.assign(side * side, 1);
     }

@@ -133,7 +133,7 @@ void place_map_features(Match& match) {
     const spatial_state::Plot& plot = match.land->spatial_world.plots[i];
     MapPlot& cell = match.world.plots[i];
     cell = {};
-    cell.height = match.inputs.map->attributes[i].height;
+    cell.height = i < match.inputs.map->attributes.size() ? match.inputs.map->attributes[i].height : u8{0};
     cell.max_height = plot.height_high;
     cell.min_height = plot.height_low;
     cell.metal = plot.plot_metal;

@@ -113,6 +113,7 @@ void OfflineEffects::effect(const Event& event) {
 }
 
 bool OfflineEffects::prepare_debris(const Event& event, effect_particles::DebrisPiece& debris) {
+  if (event.unit >= match_->slots.size()) return false;
   Slot& slot = match_->slots[event.unit];
   refresh_transform(slot);
   const auto* state = find_piece(slot, event.piece);

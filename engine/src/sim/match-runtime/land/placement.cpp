@@ -40,6 +40,7 @@ spatial_state::Unit& project_spatial(Match& match, unit_spawn::Slot& slot) {
   }
   place.mobile = match.movement->ground_runtimes[unit.index] != nullptr;
   place.yard = unit_yard(match, slot);
+  if (unit.type_index >= match.inputs.types.size()) return place;
   place.bmcode = match.inputs.types[unit.type_index].bmcode;
   if (const auto* limits = match.inputs.type_fields[unit.type_index].metadata) {
     place.max_slope = limits->max_slope;
@@ -67,7 +68,8 @@ void Match::register_occupancy(Slot& slot) {
 }
 
 void refresh_restored_footprint(Match& match, zq::Unit& unit) {
-  spatial_state::Unit& record = begin_spatial_change(match, match.slots[unit.index]);
+  spatial_state::Unit& record =
+      begin_spatial_change(match, match.slots[unit.index < match.slots.size() ? unit.index : 0]);
   const auto error =
       spatial_state::refresh_footprint_occupancy(record, match.land->spatial_world, match.land->map_listeners);
   if (error != spatial_state::Error::none) match.fault.raise("restored footprint refresh rejected spatial state");
@@ -135,12 +137,16 @@ void end_local_game(Match& match) {
 // --- Questions ---
 
 const formats::objects3d::UnitTypeBounds* bounds_for(Match& match, const simulation_state::Unit& unit) {
-  const auto& bounds = match.land->type_bounds[unit.legacy.type_index];
-  return bounds ? &*bounds : nullptr;
+  const std::optional<u32> type = match.type_entry(match.inputs.types, unit);
+  return type && *type < match.land->type_bounds.size() && match.land->type_bounds[*type]
+             ? &*match.land->type_bounds[*type]
+             : nullptr;
 }
 
 u32 loaded_child_count(Match& match, const zq::Unit& unit) {
-  return unit_spawn::attached_child_count(match.world, unit);
+  const bool inside = unit.index < match.state.units.size();
+  if (!inside) match.fault.raise("unit slot outside the match pool");
+  return unit_spawn::attached_child_count(match.world, match.state.units[inside ? unit.index : 0]);
 }
 
 std::vector<NanoLaser> nano_lasers(Match& match) {

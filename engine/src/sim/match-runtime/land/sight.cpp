@@ -22,10 +22,15 @@ using unit_activation::cloaked;
 constexpr u8 fog_valid = 8;      // of the world's sight rules
 constexpr u8 refill_mapped = 4;  // of its redraw flags
 
+constexpr const char* no_type_or_owner = "sight stamp requires the unit's type and owner";
+
 using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
 
 void stamp(Match& match, zq::Unit& unit, StampUnit how, const visibility_state::SightContext& context) {
   zq::World& world = match.world;
+  if (unit.def_index - 1 >= world.unit_def_count || unit.owner_ref - 1 >= player_count) {
+    return match.fault.raise(no_type_or_owner);
+  }
   how(unit, world.unit_defs[unit.def_index - 1], world.players[unit.owner_ref - 1], context);
 }
 
@@ -48,7 +53,11 @@ visibility_state::SightContext sight_context(Match& match) {
           .allied_sight = match.rules_view()->intel_allied_los_sharing.on};
 }
 
-std::span<const i8> player_coverage(Match& match, u8 player) { return match.knowledge->coverage_grids[player]; }
+std::span<const i8> player_coverage(Match& match, u8 player) {
+  if (player < player_count) return match.knowledge->coverage_grids[player];
+  match.fault.raise("coverage owner outside player table");
+  return {};
+}
 
 // --- Places ---
 
@@ -56,7 +65,7 @@ bool point_visible(Match& match, u8 player, const FixedVec3& point) {
   const std::span<const i8> coverage = player_coverage(match, player);
   if (!(match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) return point_mapped(match, point);
   const auto cell = sight_cell(match.knowledge->sight_grid, point);
-  return cell && coverage[*cell] != 0;
+  return cell && *cell < coverage.size() && coverage[*cell] != 0;
 }
 
 bool point_mapped(Match& match, const FixedVec3& point) {
@@ -69,7 +78,7 @@ bool point_seen_by(Match& match, u8 player, const FixedVec3& point) {
     return point_visible(match, player, point);
   }
   const auto cell = sight_cell(match.knowledge->sight_grid, point);
-  return cell && (match.knowledge->sight_grid.mapped[*cell] >> player & 1);
+  return player < player_count && cell && (match.knowledge->sight_grid.mapped[*cell] >> player & 1);
 }
 
 bool cell_or_footprint_corner_visible(Match& match, u8 player, i32 column, i32 row, i32 width, i32 depth, i32 height) {
@@ -80,11 +89,15 @@ bool cell_or_footprint_corner_visible(Match& match, u8 player, i32 column, i32 r
 // --- Units ---
 
 bool unit_visible(Match& match, u8 player, const zq::Unit& unit) {
+  if (player >= player_count) {
+    match.fault.raise("visibility owner outside player table");
+    return false;
+  }
   if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
   if (match.rules_view()->intel_allied_los_sharing.on ? owner_allies(match, unit, player) : unit.player_id == player)
     return true;
   if (unit.activation & cloaked) return false;
-  if (!match.land->type_bounds[unit.type_index]) {
+  if (unit.type_index >= match.land->type_bounds.size() || !match.land->type_bounds[unit.type_index]) {
     match.fault.raise("visibility query requires resolved unit bounds");
     return false;
   }

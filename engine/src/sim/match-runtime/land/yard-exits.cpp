@@ -92,11 +92,12 @@ class WayOut {
 }  // namespace
 
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site) {
-  if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth)) return true;
+  if (type >= match.world.unit_def_count || site.yard.size() != static_cast<std::size_t>(site.width * site.depth))
+    return true;
   const UnitDef& works = match.world.unit_defs[type];
   const std::span built{works.build_list, static_cast<std::size_t>(works.build_list ? works.build_list_count : 0)};
   return std::ranges::all_of(built, [&](u16 unit) {
-    if (match.inputs.types[unit].bmcode == 0) return true;
+    if (unit == 0 || unit >= match.inputs.types.size() || match.inputs.types[unit].bmcode == 0) return true;
     const auto* const limits = match.inputs.type_fields[unit].metadata;
     if (!limits || match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
     const simulation_state::UnitType& kind = match.inputs.types[unit];

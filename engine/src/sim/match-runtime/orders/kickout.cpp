@@ -61,8 +61,8 @@ class Kickout {
   using Record = RuleMemory::KickoutRecord;
 
   Record* record() {
-    auto& records = match_.rule_memory->kickout_records;
-    return records.empty() ? nullptr : &records[slot_.index];
+    return slot_.index < match_.rule_memory->kickout_records.size() ? &match_.rule_memory->kickout_records[slot_.index]
+                                                                    : nullptr;
   }
   u8 mobile_build_kind() {
     const bool flies = match_unit_def(match_, slot_.legacy).unit_flags & unit_flag_can_fly;
@@ -98,9 +98,15 @@ bool Kickout::on_kickout_move() {
 }
 
 bool Kickout::others_build(const simulation_state::Unit& frame) {
-  const auto units = player_units(match_.world, match_.world.players[slot_.legacy.owner_ref - 1]);
-  return std::ranges::any_of(units, [&](const zq::Unit& unit) {
-    if (unit.index == slot_.index || !match_.movement->ground_runtimes[unit.index]) return false;
+  u32 count = 0;
+  if (slot_.legacy.owner_ref - 1 >= player_count) return false;
+  const zq::Unit* const units =
+      unit_spawn::world_player_units(match_.world, match_.world.players[slot_.legacy.owner_ref - 1], count);
+  return std::any_of(units, units + count, [&](const zq::Unit& unit) {
+    if (unit.index == slot_.index || unit.index >= match_.slots.size() ||
+        !match_.movement->ground_runtimes.at(unit.index)) {
+      return false;
+    }
     const RuntimeOrder* const work = runtime_order(match_, match_.unit_views[unit.index].queue.primary);
     return work && subject_of(*work) == &frame && work->phase > 1;
   });
@@ -246,7 +252,7 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
       if (static_cast<u32>(x) >= map.width || static_cast<u32>(z) >= map.height) continue;
       const u16 unit = map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant;
       const auto place = std::lower_bound(occupants.begin(), occupants.end(), unit);
-      if (unit == 0 || (place != occupants.end() && *place == unit)) continue;
+      if (unit == 0 || unit >= host.match.slots.size() || (place != occupants.end() && *place == unit)) continue;
       if (occupants.size() < most_occupants) occupants.insert(place, unit);
     }
   }
@@ -268,7 +274,7 @@ void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {
 }
 
 bool send_ahead_of_orders(Match& match, u16 unit, const FixedVec3& point) {
-  if (!match.movement->ground_runtimes.at(unit)) return false;
+  if (unit == 0 || unit >= match.slots.size() || !match.movement->ground_runtimes.at(unit)) return false;
   if (match.slots[unit].legacy.owner_ref != match.world.local_player + 1u) return false;
   TickHost(match).send_ahead(match.slots[unit], point);
   return true;

@@ -7,7 +7,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -45,7 +44,7 @@ void set_point(RuntimeOrder& order, const FixedVec3* point) {
 // --- The match owns its orders ---
 
 RuntimeOrder* runtime_order(Match& match, simulation_state::Order* order) {
-  if (!order || order->owned_place == 0) return nullptr;
+  if (!order || order->owned_place - 1 >= match.order_book->owned_orders.size()) return nullptr;
   RuntimeOrder* owned = match.order_book->owned_orders[order->owned_place - 1].get();
   return owned == order ? owned : nullptr;
 }
@@ -61,7 +60,7 @@ RuntimeOrder* new_order(Match& match, u16 unit, u8 kind) {
     match.fault.raise("order kind outside mission table");
     return nullptr;
   }
-  simulation_state::Unit& owner = view_of(match, unit);
+  simulation_state::Unit& owner = match.unit_views[unit < match.unit_views.size() ? unit : 0];
   if (owner.legacy.type_index == 0) return nullptr;
   auto order = std::make_unique<RuntimeOrder>();
   order->owner = &owner;
@@ -178,7 +177,7 @@ void aim_order(Match& match, RuntimeOrder& order, u16 target) {
   if (target == 0) {
     order.order_flags &= ~order_flag::has_target;
   } else if (order.order_flags & order_flag::has_target) {
-    order.target = &view_of(match, target);
+    order.target = &match.unit_views[target < match.unit_views.size() ? target : 0];
     link_target_observer(match, order, order.target);
   }
 }
@@ -252,10 +251,10 @@ RuntimeOrder& issue_ground_move(Match& match, u16 unit, const FixedVec3& point, 
 }
 
 bool takes_move_order(Match& match, u16 unit) {
-  const zq::Unit& record = view_of(match, unit).legacy;
-  if (record.type_index == 0) return false;
-  return match.movement->ground_runtimes[record.index] ||
-         (match_unit_def(match, record).ability_flags & unit_ability_move);
+  const u16 place = unit < match.state.units.size() ? unit : u16{0};
+  if (match.state.units[place].type_index == 0) return false;
+  return match.movement->ground_runtimes[place] ||
+         (match_unit_def(match, match.state.units[place]).ability_flags & unit_ability_move);
 }
 
 static bool moves_to_attack(u8 kind) { return kind == kinds::move_ground || kind == kinds::vtol_move; }
@@ -289,7 +288,8 @@ bool commit_attack_orders(Match& match, const combat_state::AttackSource& source
     if (request.target == 0) {
       order->order_flags &= ~order_flag::has_target;
     } else if (order->order_flags & order_flag::has_target) {
-      link_target_observer(match, *order, &view_of(match, request.target));
+      link_target_observer(match, *order,
+                           &match.unit_views[request.target < match.unit_views.size() ? request.target : 0]);
     }
     order->leash = order->work_progress = request.leash;
     order->anchor_x = order->leash_centre[0] = request.anchor_x;

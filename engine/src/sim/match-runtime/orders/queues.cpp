@@ -5,7 +5,6 @@
 
 #include "data/mission-types.h"
 #include "sim/match-runtime/contest.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -41,7 +40,7 @@ bool near_point(const RuntimeOrder& order, const FixedVec3& point, bool coarse) 
 }  // namespace
 
 void stop_orders(Match& match, u16 unit) {
-  simulation_state::Unit& view = view_of(match, unit);
+  simulation_state::Unit& view = match.unit_views[unit < match.unit_views.size() ? unit : 0];
   TickHost host(match);
   match.note_step(simulation_state::clear_orders(view.queue, view.legacy, true, host));
 }
@@ -58,7 +57,7 @@ void take_order_back(Match& match, RuntimeOrder& order) {
 // --- Production ---
 
 i32 queued_build_count(Match& match, u16 unit, i32 type) {
-  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   i32 count = 0;
   for (Order* head : {queue.primary, queue.secondary}) {
     walk_queue(head, [&](Order& order) {
@@ -72,7 +71,7 @@ i32 queued_build_count(Match& match, u16 unit, i32 type) {
 
 void change_queued_count(Match& match, u16 unit, u8 kind, u16 type, i32 delta) {
   if (kind >= kinds::mission_type_count) return match.fault.raise("order kind outside mission table");
-  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   const bool secondary = kinds::order_kind(kind).bits.kind_class & class_flag::secondary;
   const auto produces = [&](const RuntimeOrder* order) {
     return order && order->kind == kind && order->work_type == type;
@@ -115,7 +114,7 @@ void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta) {
 
 bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
   RuntimeOrder* found = nullptr;
-  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
+  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
     RuntimeOrder* const owned = runtime_order(match, &order);
     if (!owned || owned->kind != kind) return true;
     const simulation_state::Unit* aim = aimed_at(*owned);
@@ -137,8 +136,9 @@ void issue_or_cancel_order(Match& match, u16 unit, u8 kind, bool queued, u16 tar
 // --- Views ---
 
 void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visitor, void* user) {
+  if (!visitor || unit >= match.unit_views.size()) return;
   const FixedVec3 nowhere;
-  walk_queue<const Order>(view_of(match, unit).queue.primary, [&](const Order& order) {
+  walk_queue<const Order>(match.unit_views[unit].queue.primary, [&](const Order& order) {
     const RuntimeOrder* owned = runtime_order(match, &order);
     if (!owned || (owned->order_flags & order_flag::transient)) return true;
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
@@ -154,7 +154,8 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
 }
 
 u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderRecordView> out) {
-  const simulation_state::OrderQueue& queue = view_of(match, unit).queue;
+  if (unit >= match.unit_views.size()) return 0;
+  const simulation_state::OrderQueue& queue = match.unit_views[unit].queue;
   u32 count = 0;
   walk_queue<const Order>(secondary ? queue.secondary : queue.primary, [&](const Order& order) {
     if (count == out.size()) return false;
@@ -178,7 +179,7 @@ u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderR
 }
 
 void note_order_target_seen(Match& match, u16 unit, u64 index, i16 cell_x, i16 cell_z) {
-  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
+  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
     if (index-- != 0) return true;
     order.sighting_x = cell_x;
     order.sighting_z = cell_z;
@@ -189,7 +190,8 @@ void note_order_target_seen(Match& match, u16 unit, u64 index, i16 cell_x, i16 c
 
 // Not called by the engine.
 u8 primary_order_command_flags(const Match& match, u16 unit) {
-  const RuntimeOrder* head = runtime_order(match, view_of(match, unit).queue.primary);
+  const RuntimeOrder* head =
+      runtime_order(match, match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary);
   return head ? head->order_flags : u8{0};
 }
 

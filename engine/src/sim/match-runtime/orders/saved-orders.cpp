@@ -6,7 +6,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -151,12 +150,12 @@ std::unique_ptr<Goal> ground_goal(const SavedGoal& saved, RuntimeOrder& order) {
 }
 
 air::AirGoal air_goal(const SavedGoal& saved, RuntimeOrder& order, Match& match) {
-  const auto aim = [&](u16 number) -> zq::Unit* {
-    zq::Unit& unit = view_of(match, number).legacy;
-    return unit.state_flags & unit_state::in_play ? &unit : nullptr;
+  const auto unit = [&](u16 number) -> zq::Unit* {
+    const bool there =
+        number < match.state.units.size() && (match.state.units[number].state_flags & unit_state::in_play);
+    return number != 0 && there ? &match.state.units[number] : nullptr;
   };
   air::AirGoal goal;
-  goal.owner = &order.owner->legacy;
   const auto set_point = [&](const i32* words) {
     goal.point_x = words[0], goal.point_y = words[1], goal.point_z = words[2];
   };
@@ -166,11 +165,13 @@ air::AirGoal air_goal(const SavedGoal& saved, RuntimeOrder& order, Match& match)
     goal.altitude = saved.air_target.altitude;
     goal.bearing = saved.air_target.bearing;
     goal.piece = saved.air_target.piece;
-    goal.target_unit = aim(saved.air_target.target);
+    goal.owner = unit(saved.air_target.owner);
+    goal.target_unit = unit(saved.air_target.target);
     set_point(saved.air_target.words);
     goal.offset = saved.air_target.words[3];
   } else if (saved.kind == SavedGoalKind::air_seek) {
     goal.goal_flags = saved.air_seek.goal_flags;
+    goal.owner = unit(saved.air_seek.owner);
     set_point(saved.air_seek.point);
     const i32* velocity = saved.air_seek.velocity;
     goal.velocity_x = velocity[0], goal.velocity_y = velocity[1], goal.velocity_z = velocity[2];
@@ -202,14 +203,14 @@ void visit_saved_orders(const Match& match, u16 unit, SavedOrderVisitor visitor,
 }
 
 SavedOrderTails saved_order_tails(Match& match, u16 unit) {
-  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
+  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
   return {&queue.primary, &queue.secondary};
 }
 
 RuntimeOrder& restore_saved_order(Match& match, u16 unit, const SavedOrder& saved, const SavedGoal& goal,
                                   SavedOrderTails& tails) {
   auto order = std::make_unique<RuntimeOrder>();
-  order->owner = &view_of(match, unit);
+  order->owner = &match.unit_views[unit < match.unit_views.size() ? unit : 0];
   order->kind = saved.kind;
   order->phase = saved.phase;
   order->wait_mask = saved.wait_mask;

@@ -12,7 +12,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -94,7 +93,7 @@ bool leave_carrier(Match& match, zq::Unit& unit) {
       match.fault.raise("attachment sibling cycle");
       return false;
     }
-    if (*link == no_unit) {
+    if (*link == no_unit || link->index() >= match.state.units.size()) {
       match.fault.raise("attachment sibling index outside pool");
       return false;
     }
@@ -255,7 +254,7 @@ void script_drop_unit(Match& match, u16 carrier, i32 unit) {
 // --- Switches that belong to the same panel ---
 
 void toggle_activation(Match& match, u16 unit, u8 bits) {
-  unit_spawn::Slot& slot = match.slots[view_of(match, unit).legacy.index];
+  unit_spawn::Slot& slot = match.slots[unit < match.slots.size() ? unit : 0];
   match.set_activation(slot, bits, (slot.legacy.activation & bits) == 0);
 }
 
@@ -276,7 +275,7 @@ void toggle_self_destruct(Match& match, std::span<const u16> units) {
 
 u32 self_destruct_remaining(Match& match, u16 unit) {
   constexpr u32 counting = 0xF0000000;  // marks a countdown that has begun
-  const simulation_state::Unit& view = view_of(match, unit);
+  const simulation_state::Unit& view = match.unit_views[unit < match.unit_views.size() ? unit : 0];
   const RuntimeOrder* order = runtime_order(match, self_destruct_order(view));
   if (!order || order->parameter != 0) return 0;
   const u32 left = static_cast<u32>(order->parameter2);
@@ -286,7 +285,9 @@ u32 self_destruct_remaining(Match& match, u16 unit) {
 }
 
 bool selectable(Match& match, u16 unit) {
-  return simulation_state::unit_selectable(match.world, view_of(match, unit).legacy);
+  const bool inside = unit < match.state.units.size();
+  if (!inside) match.fault.raise("unit slot outside the match pool");
+  return simulation_state::unit_selectable(match.world, match.state.units[inside ? unit : 0]);
 }
 
 }  // namespace zq::sim::match_runtime

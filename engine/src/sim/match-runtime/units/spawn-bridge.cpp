@@ -41,6 +41,7 @@ SpawnBridge::SpawnBridge(zq::World& world, unit_spawn::Tables& tables, unit_spaw
 // Scripts and models unbind from the world as they go, the youngest first.
 SpawnBridge::~SpawnBridge() {
   while (!pending_.empty()) pending_.pop_back();
+  fallback_.instance.reset();
   while (!runtimes.empty()) runtimes.pop_back();
 }
 
@@ -71,7 +72,13 @@ std::pair<bool, zq::Unit*> SpawnBridge::start_player(u8 player, const unit_spawn
   return result;
 }
 
-SlotRuntime& SpawnBridge::runtime(const unit_spawn::Slot& slot) { return runtimes[slot.index]; }
+SlotRuntime& SpawnBridge::runtime(const unit_spawn::Slot& slot) {
+  const u16 index = slot.index;
+  if (index < runtimes.size() && index < views_.slots.size() && &views_.slots[index] == &slot) return runtimes[index];
+  fault_.raise("spawn runtime slot does not belong to pool");
+  fallback_ = {};
+  return fallback_;
+}
 
 SlotRuntime& SpawnBridge::runtime(const zq::Unit& unit) { return runtime(views_.slot(unit)); }
 
@@ -156,6 +163,10 @@ void SpawnBridge::reset_weapon_targets(zq::Unit& unit, u32 weapon) {
 }
 
 void SpawnBridge::init_unit_economy(zq::Unit& unit, u8 player_id) {
+  if (player_id >= player_count) {
+    fault_.raise("unit economy owner outside ten players");
+    return;
+  }
   unit.economy = {};
   unit.economy.owner = player_id + 1u;
 }
@@ -166,10 +177,17 @@ void SpawnBridge::assign_squad(zq::Unit& unit, i32 squad) {
 }
 
 u64 SpawnBridge::create_model_instance(const formats::objects3d::Model* model, zq::Unit&) {
-  return install(*current_, model, nullptr);
+  if (current_) return install(*current_, model, nullptr);
+  fault_.raise("plain model creation outside unit spawn");
+  return 0;
 }
 
-void SpawnBridge::model_owner(zq::Unit&) {}  // it has had one since it was made
+void SpawnBridge::model_owner(zq::Unit& unit) {
+  const auto& instance = runtime(unit).instance;
+  if (!instance || instance->model.owner != handle(&views_.slot(unit).unit)) {
+    fault_.raise("plain model owner not bound");
+  }
+}
 
 u64 SpawnBridge::allocate_script() { return handle(pending_.emplace_back(std::make_unique<PendingScript>()).get()); }
 
@@ -182,8 +200,25 @@ u64 SpawnBridge::create_scripted_model(const formats::objects3d::Model* model, c
   return asset_model(model) ? install(views_.slot(unit), model, asset_script(program)) : 0;
 }
 
-void SpawnBridge::bind_script_model(u64 script, u64) {
-  if (PendingScript* const waiting = pending(script)) waiting->bound = runtime(*current_).instance.get();
+void SpawnBridge::bind_script_model(u64 script, u64 model) {
+  PendingScript* const waiting = pending(script);
+  if (!waiting) return;
+  const auto is_meant = [&](const SlotRuntime& r) { return r.instance && handle(r.instance.get()) == model; };
+  SlotRuntime* found = current_ && is_meant(runtime(*current_)) ? &runtime(*current_) : nullptr;
+  if (!found) {
+    const auto place = std::find_if(runtimes.begin(), runtimes.end(), is_meant);
+    if (place == runtimes.end()) {
+      fault_.raise("model runtime handle is not owned by match");
+      return;
+    }
+    found = &*place;
+  }
+  const auto& running = found->instance->script;
+  if (waiting->program && running && running->program == waiting->program) {
+    waiting->bound = found->instance.get();
+  } else {
+    fault_.raise("model and VM COB mismatch");
+  }
 }
 
 void SpawnBridge::call_script_create(u64 script) {

@@ -92,6 +92,7 @@ class SpawnBridge final : public unit_spawn::Host {
   i32 tick_rate_;
   MatchFault& fault_;
   unit_spawn::Slot* current_ = nullptr;
+  SlotRuntime fallback_;
   std::vector<std::unique_ptr<PendingScript>> pending_;
 };
 

@@ -144,7 +144,9 @@ void Match::initialize_extraction_rate(Slot& slot, SlotRuntime&) {
 
 void Match::assign_squad(Slot& slot, i32 squad) {
   constexpr i32 none = -1;
-  auto& groups = order_book->squads[slot.legacy.player_id];
+  const simulation_state::Player* owner = slot.unit.owner;
+  if (!owner || owner->legacy.player_id >= player_count) return fault.raise("unit group owner");
+  auto& groups = order_book->squads[owner->legacy.player_id];
   if (slot.legacy.squad != none) {
     std::vector<u16>& members = groups[slot.legacy.squad];
     const auto place = std::find(members.begin(), members.end(), slot.index);

@@ -75,6 +75,10 @@ UnitInstance::UnitInstance(const unit_spawn::LoadedType& type, unit_spawn::Slot&
       model(make_model(type, unit_slot)),
       host(model, unit_slot, slots, legacy_world, values, effects, random),
       fault(match_fault) {
+  if (slot.index >= world.unit_count || slots.size() != world.unit_count) {
+    note("unit host attachment table does not match pool", {});
+    return;
+  }
   if (const char* error = model_runtime::model_hierarchy_error(type.model)) note("unit model refused", error);
   if (!type.script) return;
   script = std::make_unique<ScriptInstance>(type.script, host, tick_rate, fault);
@@ -94,7 +98,10 @@ UnitInstance::~UnitInstance() {
 
 namespace {
 
-std::string type_name(const UnitInstance& unit) { return unit.world.unit_defs[unit.slot.legacy.type_index].unit_name; }
+std::string type_name(const UnitInstance& unit) {
+  const u16 type = unit.slot.legacy.type_index;
+  return type < unit.world.unit_def_count ? unit.world.unit_defs[type].unit_name : "a unit";
+}
 
 // A script doesn't know whose it is, so its faults are given the name here.
 template <class Run>
@@ -126,6 +133,10 @@ void UnitInstance::tick(i32 elapsed) {
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {
   static constexpr const char* queries[] = {"QueryPrimary", "QuerySecondary", "QueryTertiary"};
+  if (weapon > 2) {
+    note("weapon query slot outside 0..2", {});
+    return -1;
+  }
   if (!script) {
     note("weapon query requires COB instance", {});
     return -1;
@@ -139,8 +150,8 @@ FixedVec3 UnitInstance::query_weapon_world(u8 weapon) { return piece_world(query
 
 FixedVec3 UnitInstance::aim_from_world(u8 weapon) {
   static constexpr const char* queries[] = {"AimFromPrimary", "AimFromSecondary", "AimFromTertiary"};
-  if (!script) {
-    note("weapon aim requires COB instance", {});
+  if (weapon > 2 || !script) {
+    note(weapon > 2 ? "weapon aim slot outside 0..2" : "weapon aim requires COB instance", {});
     return piece_world(-1);
   }
   std::array<i32, 4> values{-1};

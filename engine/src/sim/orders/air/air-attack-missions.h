@@ -38,6 +38,7 @@ class TickHost::AirAttackMissions : public AirMission {
   void seek_next();                         // what the aircraft does once its target is gone
   bool seek_after_target_lost(u32 events);  // true when the order is to end
   bool aligned_with(const UnitView& unit);
+  u8 guard_kind(const UnitView& unit);
   UnitView* first_guard_candidate(i32 radius);
   FixedVec3 velocity_of(const UnitView& unit);
 

@@ -18,27 +18,36 @@ enum GoalKind : u8 { no_goal = 0, place_or_unit = 2, moving_point = 3 };
 constexpr i32 ceiling = 511 * whole;
 constexpr f64 point_reach = 0.5, seek_reach = 48;  // world units
 
-i32 sea_level(const AirHost& host) { return static_cast<u8>(host.world->sea_level); }
+const UnitDef* definition_of(const AirHost& host, const zq::Unit* unit) {
+  if (!unit || !host.world || !host.world->unit_defs) return nullptr;
+  const u32 place = unit->def_index - 1;
+  return place < host.world->unit_def_count ? &host.world->unit_defs[place] : nullptr;
+}
 
-u16 heading_between(const zq::Unit& from, i32 x, i32 z) { return static_cast<u16>(direction(from.x - x, from.z - z)); }
+i32 sea_level(const AirHost& host) { return host.world ? static_cast<u8>(host.world->sea_level) : 0; }
+
+u16 heading_between(const zq::Unit* from, i32 x, i32 z) {
+  return from ? static_cast<u16>(direction(from->x - x, from->z - z)) : u16{0};
+}
 
 u16 course(const AirGoal& goal) { return static_cast<u16>(direction(-goal.velocity_x, -goal.velocity_z)); }
 
 FixedVec3 place_of(const AirGoal& goal) { return {goal.point_x, goal.point_y, goal.point_z}; }
 
 // How far an aircraft keeps off another: the range of its first weapon.
-i32 weapon_range(const AirHost& host, const zq::Unit& owner) {
+i32 weapon_range(const AirHost& host, const zq::Unit* owner) {
   constexpr i32 otherwise = 100;
-  const u32 weapon = owner.weapons[0].weapon_type;
-  const i32 range = weapon ? host.world->weapon_defs[weapon - 1].range : 0;
-  return (range ? range : otherwise) * whole;
+  const u32 weapon = owner ? owner->weapons[0].weapon_type - 1 : 256;
+  const i32 range = weapon < 256 && host.world && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
+  return (range != 0 ? range : otherwise) * whole;
 }
 
 void move_seek_point(AirGoal& goal, const AirHost& host) {
   goal.point_x += goal.velocity_x;
   goal.point_z += goal.velocity_z;
   if (!(goal.goal_flags & track_unit) || course(goal) == goal.seek_heading) return;
-  const i32 most = definition_of(*host.world, *goal.owner)->turn_rate / 8;
+  const UnitDef* const def = definition_of(host, goal.owner);
+  const i32 most = def ? def->turn_rate / 8 : 0;
   const i32 turn = std::clamp<i32>(-static_cast<i16>(goal.seek_heading - course(goal)), -most, most);
   rotate_xz(static_cast<i16>(turn), goal.velocity_x, goal.velocity_z);
   goal.velocity_y = 0;
@@ -47,8 +56,9 @@ void move_seek_point(AirGoal& goal, const AirHost& host) {
 bool follow_target(AirGoal& goal, const AirHost& host) {
   if (!goal.target_unit) return false;
   const zq::Unit& target = *goal.target_unit;
-  if (host.off_map(*host.match, target)) return false;
-  FixedVec3 point = host.target_position(*host.match, target, goal.piece);
+  if (host.off_map && host.match && host.off_map(*host.match, target)) return false;
+  FixedVec3 point{target.x, target.y, target.z};
+  if (host.target_position && host.match) point = host.target_position(*host.match, target, goal.piece);
   if (goal.goal_flags & hold_off) {
     const auto way = static_cast<u16>(target.heading + (goal.goal_flags & bearing_set ? goal.bearing : 0));
     point.x += unit_movement::sine_scaled(way, goal.offset);
@@ -87,16 +97,17 @@ AirGoal air_goal_at_point(u32* events, zq::Unit* owner, const FixedVec3& point) 
 
 AirGoal air_goal_follow_unit(const AirHost& host, u32* events, zq::Unit* owner, zq::Unit* target) {
   AirGoal goal = air_goal_over_unit(events, owner, target, -1);
+  const UnitDef* const def = definition_of(host, target);
   goal.goal_flags = track_unit;
-  if (definition_of(*host.world, *target)->unit_flags & unit_flag_can_fly) {
+  if (def && (def->unit_flags & unit_flag_can_fly)) {
     goal.goal_flags = track_unit | hold_off | match_heading;
-    goal.offset = weapon_range(host, *owner);
+    goal.offset = weapon_range(host, owner);
   }
   return goal;
 }
 
 AirGoal air_goal_over_unit(u32* events, zq::Unit* owner, zq::Unit* target, i16 piece) {
-  AirGoal goal = air_goal_at_point(events, owner, {owner->x, owner->y, owner->z});
+  AirGoal goal = air_goal_at_point(events, owner, owner ? FixedVec3{owner->x, owner->y, owner->z} : FixedVec3{});
   goal.goal_flags = track_unit | match_heading;
   goal.target_unit = target;
   goal.piece = piece;
@@ -123,7 +134,9 @@ void air_goal_set_altitude(AirGoal& goal, const AirHost& host, i16 altitude) {
   goal.goal_flags |= fixed_altitude;
   goal.altitude = altitude;
   if (!(goal.goal_flags & ground_height)) return;
-  goal.point_y = std::min((altitude + air_surface_height(host, goal.point_x, goal.point_z)) * whole, ceiling);
+  const i32 ground =
+      host.terrain_height && host.match ? host.terrain_height(*host.match, goal.point_x, goal.point_z) : -1;
+  goal.point_y = std::min((altitude + std::max(sea_level(host), ground)) * whole, ceiling);
 }
 
 void air_goal_set_bearing(AirGoal& goal, u16 bearing) {
@@ -160,7 +173,7 @@ bool air_goal_position(AirGoal& goal, const AirHost& host, FixedVec3& point) {
   if ((goal.goal_flags & (track_unit | air::stored_point)) == track_unit) {
     if (!follow_target(goal, host)) return false;
   } else if (!(goal.goal_flags & fixed_altitude)) {
-    goal.point_y = air_cruise_height(host, *goal.owner);
+    goal.point_y = goal.owner ? air_cruise_height(host, *goal.owner) : 0;
   }
   goal.point_y = std::min(goal.point_y, ceiling);
   point = place_of(goal);
@@ -169,13 +182,13 @@ bool air_goal_position(AirGoal& goal, const AirHost& host, FixedVec3& point) {
 
 bool air_goal_heading(const AirGoal& goal, u16& heading) {
   if (goal.kind == moving_point) {
-    heading = heading_between(*goal.owner, goal.point_x, goal.point_z);
+    heading = heading_between(goal.owner, goal.point_x, goal.point_z);
     return true;
   }
   if (goal.kind != place_or_unit) return false;
   const zq::Unit* const target = goal.target_unit;
   if ((goal.goal_flags & (match_heading | air::stored_point)) && target) {
-    heading = goal.goal_flags & hold_off      ? heading_between(*goal.owner, target->x, target->z)
+    heading = goal.goal_flags & hold_off      ? heading_between(goal.owner, target->x, target->z)
               : goal.goal_flags & bearing_set ? goal.bearing
                                               : target->heading;
     return true;
@@ -205,13 +218,19 @@ bool air_goal_arrived(AirGoal& goal, const AirHost& host, const zq::Unit& unit) 
 // --- Heights ---
 
 i32 air_cruise_height(const AirHost& host, const zq::Unit& unit) {
-  const UnitDef& def = *definition_of(*host.world, unit);
-  const bool over_sea = def.unit_flags & unit_flag_cruise_above_sea;
-  return (def.cruise_alt + (over_sea ? sea_level(host) : host.bucket_height(*host.match, unit))) * whole;
+  const UnitDef* const def = definition_of(host, &unit);
+  if (!def) return 0;
+  const bool over_sea = def->unit_flags & unit_flag_cruise_above_sea;
+  const i32 below = over_sea                           ? sea_level(host)
+                    : host.bucket_height && host.match ? host.bucket_height(*host.match, unit)
+                                                       : 0;
+  return (def->cruise_alt + below) * whole;
 }
 
+// Not called by the engine.
 i32 air_surface_height(const AirHost& host, i32 x, i32 z) {
-  return std::max(sea_level(host), host.terrain_height(*host.match, x, z));
+  const i32 sea = sea_level(host);
+  return host.terrain_height && host.match ? std::max(sea, host.terrain_height(*host.match, x, z)) : sea;
 }
 
 }  // namespace zq::sim::air

@@ -89,6 +89,12 @@ u32 TickHost::AirAttackMissions::seek_attack() {
 
 // --- Looking for somebody to guard ---
 
+u8 TickHost::AirAttackMissions::guard_kind(const UnitView& unit) {
+  if (!(unit.legacy.state_flags & unit_state::in_play) || !(def().ability_flags & unit_ability_guard)) return 0;
+  if (!allied(slot.legacy.player_id, unit.legacy.player_id)) return 0;
+  return can_fly() ? kinds::vtol_follow : kinds::follow_ground;
+}
+
 auto TickHost::AirAttackMissions::first_guard_candidate(i32 radius) -> UnitView* {
   struct Search {
     AirAttackMissions& missions;
@@ -111,9 +117,9 @@ u32 TickHost::AirAttackMissions::seek_guard() {
   if (order.phase != 1) return step_give_up;
   if (retreats()) return step_restart;
   UnitView* const unit = first_guard_candidate(def().sight_distance * whole);
-  if (unit && (def().ability_flags & unit_ability_guard)) {
+  if (const u8 kind = unit ? guard_kind(*unit) : u8{0}) {
     runtime.work_count = 0;
-    run_first(*create_order(kinds::vtol_follow, unit, nullptr));
+    run_first(*create_order(kind, unit, nullptr));
     return step_rest;
   }
   if (++runtime.work_count > most_looks) return fly_home();

@@ -349,6 +349,7 @@ u32 TickHost::VtolBuildMissions::repair_patrol() {
   fly_at_cruise(runtime.position);
   sleep(45, goal_events);
   if (health_low() && land_on_nearby_pad()) return step_restart;
+  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
   const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
   const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};

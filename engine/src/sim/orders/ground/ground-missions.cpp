@@ -90,7 +90,7 @@ constexpr auto steps = [] {
 // --- Orders on their way into a queue ---
 
 bool TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  const Step step = steps[order.kind];
+  const Step step = order.kind < steps.size() ? steps[order.kind] : nullptr;
   if (!step) return false;
   GroundMissions missions(*this, slot, order, wake);
   result = (missions.*step)();
@@ -126,6 +126,7 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
   struct Cache final : combat_state::IntelligenceHost {
     explicit Cache(Match& m) : match(m) {}
     bool unit_active(u32 unit) override {
+      if (unit == 0 || unit >= match.slots.size()) return false;
       return (match.state.units[unit].state_flags & (unit_state::in_play | unit_state::dying)) == unit_state::in_play;
     }
     const combat_state::TargetUnit* resolve(u32 unit) override {
@@ -144,12 +145,17 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
 
   std::vector<UnitView*> result;
   const u8 player = slot.legacy.player_id;
+  if (player >= player_count) return result;
   const detection::Sightings& known = host.match.knowledge->sightings[player];
   auto& units = host.match.arms->nearby_scratch;
   units.clear();
   combat_state::gather_sightings(known.sighted_units(), known.contact_units(), known.targeting_facility, centre,
                                  static_cast<u32>(radius), cache, units);
-  for (const auto& unit : units) result.push_back(&host.match.unit_views[unit.index]);
+  for (const auto& unit : units) {
+    if (unit.index > 0 && unit.index < host.match.unit_views.size()) {
+      result.push_back(&host.match.unit_views[unit.index]);
+    }
+  }
   return result;
 }
 

@@ -98,7 +98,7 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     if (unit.last_attacker_player == player && unit.death_cause == reclaim_damage) return;
     found.push_back(&other.unit);
   };
-  for_each_unit_in_radius(host.match, place(), radius, visit, &search);
+  if (slot.legacy.player_id < player_count) for_each_unit_in_radius(host.match, place(), radius, visit, &search);
   return std::move(search.found);
 }
 
@@ -107,13 +107,16 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
 bool TickHost::Mission::low(f32 stored, f32 storage) { return f64{stored} < 0.2 * storage; }
 
 auto TickHost::Mission::feature_site(const FixedVec3& position) -> ground::FeatureSite {
+  const zq::World& world = host.match.world;
   ground::FeatureSite site;
   site.definition_number = feature_word_under(host.match, position, &site.plot_x, &site.plot_z);
   if (site.definition_number > feature_word::last_feature) return site;
   site.valid = true;
-  site.definition = &host.match.world.feature_defs[site.definition_number];
-  site.footprint_x = static_cast<u16>(site.definition->footprint_x);
-  site.footprint_z = static_cast<u16>(site.definition->footprint_z);
+  if (site.definition_number < world.feature_def_count) {
+    site.definition = &world.feature_defs[site.definition_number];
+    site.footprint_x = static_cast<u16>(site.definition->footprint_x);
+    site.footprint_z = static_cast<u16>(site.definition->footprint_z);
+  }
   return site;
 }
 
@@ -138,6 +141,10 @@ auto TickHost::Mission::choose_reclaim_features(const FixedVec3& centre, i32 siz
     const auto draw = [&] { return picks[host.random_bounded(static_cast<u32>(picks.size()))]; };
     ground::ReclaimPick best = draw();
     const ground::ReclaimPick second = draw(), third = draw();
+    if (best.value <= 0) {
+      best = picks.front();
+      best.value = 0;
+    }
     if (second.value > best.value) best = second;
     if (third.value > best.value) best = third;
     return best;

@@ -72,6 +72,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
   // that is being sought stays. Peers and recordings rely on that.
   if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
+  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
   const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
   const i32 radius = def().sight_distance * 65536;
   const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;

@@ -18,7 +18,8 @@ u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 
   i32 column = x >> 20, row = z >> 20;
   const auto plot_at = [&]() -> const CollisionPlot* {
     if (column < 0 || row < 0 || static_cast<u32>(column) >= width || static_cast<u32>(row) >= height) return nullptr;
-    return &plots[std::size_t{static_cast<u32>(row)} * width + static_cast<u32>(column)];
+    const std::size_t index = std::size_t{static_cast<u32>(row)} * width + static_cast<u32>(column);
+    return index < plots.size() ? &plots[index] : nullptr;
   };
   const CollisionPlot* plot = plot_at();
   if (plot && plot->feature == feature_word::covered) {

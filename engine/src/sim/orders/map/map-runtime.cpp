@@ -1,7 +1,6 @@
 #include "sim/orders/map/map-runtime.h"
 
 #include <algorithm>
-#include <tuple>
 
 #include "base/ascii.h"
 #include "formats/pictures/gaf.h"
@@ -139,12 +138,16 @@ class FeatureLayout {
 };
 
 void measure_corners(const tnt::Map& map, std::vector<CollisionPlot>& plots) {
-  for (CollisionPlot& plot : plots) {
-    const auto index = static_cast<std::size_t>(&plot - plots.data());
-    const std::size_t east = (index + 1) % map.width ? 1 : 0, south = index + map.width < plots.size() ? map.width : 0;
-    std::tie(plot.height_low, plot.height_high) =
-        std::minmax({map.attributes[index].height, map.attributes[index + east].height,
-                     map.attributes[index + south].height, map.attributes[index + south + east].height});
+  for (u32 row = 0; row < map.height; ++row) {
+    for (u32 column = 0; column < map.width; ++column) {
+      const std::size_t index = std::size_t{row} * map.width + column;
+      const std::size_t east = column + 1 < map.width ? 1 : 0, south = row + 1 < map.height ? map.width : 0;
+      const auto [low, high] =
+          std::minmax({map.attributes[index].height, map.attributes[index + east].height,
+                       map.attributes[index + south].height, map.attributes[index + south + east].height});
+      plots[index].height_low = low;
+      plots[index].height_high = high;
+    }
   }
 }
 
@@ -174,16 +177,16 @@ u8 ground_metal(const tnt::Map& map, i32 surface_metal, std::size_t index) {
 
 // Deposits: what can't be destroyed and holds metal gives it to the ground under it.
 void add_deposits(const tnt::Map& map, std::span<const FeatureTerrain> terrains, std::vector<CollisionPlot>& plots) {
-  for (const CollisionPlot& plot : plots) {
-    const u16 feature = plot.feature;
-    if (feature >= terrains.size() || !terrains[feature].indestructible || terrains[feature].metal == 0) continue;
-    const u8 metal = static_cast<u8>(trunc_i64(terrains[feature].metal, 0));
-    const auto [across, down] = footprint_of(terrains[feature]);
-    const auto place = static_cast<u32>(&plot - plots.data());
-    const u32 column = place % map.width, row = place / map.width;
-    const u32 bottom = std::min(row + down, map.height), right = std::min(column + across, map.width);
-    for (u32 y = row; y < bottom; ++y) {
-      for (u32 x = column; x < right; ++x) plots[std::size_t{y} * map.width + x].plot_metal = metal;
+  for (u32 row = 0; row < map.height; ++row) {
+    for (u32 column = 0; column < map.width; ++column) {
+      const u16 feature = plots[std::size_t{row} * map.width + column].feature;
+      if (feature >= terrains.size() || !terrains[feature].indestructible || terrains[feature].metal == 0) continue;
+      const u8 metal = static_cast<u8>(trunc_i64(terrains[feature].metal, 0));
+      const auto [across, down] = footprint_of(terrains[feature]);
+      const u32 bottom = std::min(row + down, map.height), right = std::min(column + across, map.width);
+      for (u32 y = row; y < bottom; ++y) {
+        for (u32 x = column; x < right; ++x) plots[std::size_t{y} * map.width + x].plot_metal = metal;
+      }
     }
   }
 }

@@ -71,13 +71,15 @@ bool takes_by_yard(const Unit& unit) { return unit.record->state_flags & has_yar
 
 bool yard_fits(const Unit& unit) {
   const Area area = footprint(unit);
-  return static_cast<std::size_t>(area.width * area.depth) == unit.yard.size();
+  return area.width >= 0 && area.depth >= 0 &&
+         static_cast<std::size_t>(area.width) * static_cast<std::size_t>(area.depth) == unit.yard.size();
 }
 bool yard_stands_open(const Unit& unit) { return unit.record->activation_extra & yard_open; }
 u8 taken_bit(bool open) { return open ? yard_occupied_open : yard_occupied_closed; }
 
 void note_change(const Plot& plot, World& world) {
   const auto index = static_cast<std::size_t>(&plot - world.plots.data());
+  if (index >= world.plots.size()) return;
   if (world.changed_plots.size() < changed_plot_capacity) {
     world.changed_plots.push_back(static_cast<u32>(index));
   } else {
@@ -129,6 +131,7 @@ Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
   note_change(plot, world);
   u16& occupant = second_layer ? plot.air_occupant : plot.ground_occupant;
   if (occupant != 0) {
+    if (occupant >= world.units.size()) return Error::unit;
     zq::Unit& holder = *world.units[occupant].record;
     if (!moved_elsewhere(holder, world)) {
       holder.state_flags |= overlapped;
@@ -145,7 +148,8 @@ Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
 // --- Buckets ---
 
 Bucket* recorded_bucket(const Unit& unit, World& world) {
-  return unit.bucket_on_grid ? &world.buckets[unit.bucket] : &world.off_grid;
+  if (!unit.bucket_on_grid) return &world.off_grid;
+  return unit.bucket < world.buckets.size() ? &world.buckets[unit.bucket] : nullptr;
 }
 
 void bucket_push_front(Bucket& bucket, Unit& unit) {
@@ -161,7 +165,7 @@ Error bucket_unlink(Bucket& bucket, Unit& unit, World& world) {
       unit.next = 0;
       return Error::none;
     }
-    if (*link == 0) return Error::chain;
+    if (*link == 0 || *link >= world.units.size()) return Error::chain;
     link = &world.units[*link].next;
   }
   return Error::chain;
@@ -392,7 +396,7 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
   const auto visit_chain = [&](u16 head, const auto& each) {
     std::size_t steps = 0;
     for (u16 next = head; next != 0;) {
-      if (++steps > world.units.size()) return Error::chain;
+      if (next >= world.units.size() || ++steps > world.units.size()) return Error::chain;
       Unit& unit = world.units[next];
       next = next_of(unit);
       if (const Error error = each(unit); error != Error::none) return error;
@@ -474,6 +478,7 @@ u8 classify(const CellClassifier& classifier, const Plot& plot, const World& wor
   if (plot.blocking) return closed;
   if (plot.ground_occupant != 0) {
     // Who has just moved will move on; who stands is an obstacle.
+    if (plot.ground_occupant >= world.units.size()) return closed;
     const Unit& occupant = world.units[plot.ground_occupant];
     if (!occupant.mobile || occupant.footprint_stamp < classifier.stamp_threshold) return closed;
   }
@@ -497,6 +502,7 @@ u8 classify_area(const CellClassifier& classifier, const Area& area, const World
 }  // namespace
 
 u8 classify_movement_plot(const CellClassifier& classifier, i32 x, i32 z, const World& world) {
+  if (static_cast<u32>(x) >= world.width || static_cast<u32>(z) >= world.height || !consistent(world)) return closed;
   return classify(classifier, plot_at(world, x, z), world);
 }
 

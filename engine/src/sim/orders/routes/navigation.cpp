@@ -179,7 +179,7 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
   change(navigation, route_valid | search_wanted);
   if (goal) {
     const zq::Unit& unit = view.record;
-    const FixedVec3 here{unit.x, unit.y, unit.z}, target = goal_position(*goal, unit);
+    const FixedVec3 here{unit.x, 0, unit.z}, target = goal_position(*goal, unit);
     const auto& points = navigation.points;
     // A way that only turned the unit ends where it began, and so leads to no goal.
     const bool only_turned = points[0].x == points[2].x && points[0].z == points[2].z;

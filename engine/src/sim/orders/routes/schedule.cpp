@@ -63,7 +63,8 @@ struct Scan {
       const u8 p = jobs.current_player;
       if (jobs.credit[p] <= 0) continue;
       ++jobs.picks[p];
-      return players[p].units.empty() ? nullptr : &players[p];
+      const bool has_unit = p < players.size() && jobs.unit_cursor[p] < players[p].units.size();
+      return has_unit ? &players[p] : nullptr;
     }
     return nullptr;
   }
@@ -99,6 +100,7 @@ struct Scan {
 }  // namespace
 
 bool SearchController::begin(const SearchRecord& record) {
+  if (unit || !record.unit || !record.navigation || !record.goal || !record.map) return false;
   unit = record.unit;
   navigation = record.navigation;
   goal = record.goal;

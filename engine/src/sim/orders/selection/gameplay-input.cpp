@@ -11,9 +11,7 @@
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/group-shape.h"
 #include "sim/orders/selection/selection-units.h"
-#include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/combat/combat-commands.h"
-#include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -57,7 +55,11 @@ struct Meeting {
   Meeting(World& w, Unit& u, Unit* t, const FixedVec3* p, const OrderCursorHooks& h)
       : world(w), unit(u), target(t), point(p), hooks(h), def(definition_of(w, u)) {
     if (!target) return;
-    ally = world.players[unit.owner_ref - 1].allies[target->player_id];
+    const u32 owner = unit.owner_ref - 1, other = target->owner_ref - 1;
+    if (owner < player_count && other < player_count) {
+      const u8 id = world.players[other].player_id;
+      ally = id < player_count && world.players[owner].allies[id] != 0;
+    }
   }
 
   bool can(u32 ability) const { return def->ability_flags & ability; }
@@ -157,8 +159,9 @@ Cursor move_cursor(const Meeting& m) {
 Cursor blast_cursor(const Meeting& m) {
   if (!m.can(unit_ability_special_attack)) return Cursor::normal;
   const WeaponDef* const weapon = weapon_of(m.world, m.unit.weapons[2].weapon_type);
-  if (!weapon) return Cursor::too_far;
-  const Player& player = m.world.players[m.unit.owner_ref - 1];
+  const u32 owner = m.unit.owner_ref - 1;
+  if (!weapon || owner >= player_count) return Cursor::too_far;
+  const Player& player = m.world.players[owner];
   const bool affordable = player.energy >= weapon->energy_per_shot && player.metal >= weapon->metal_per_shot;
   return affordable ? Cursor::attack : Cursor::too_far;
 }
@@ -305,7 +308,10 @@ bool able(const Meeting& m, const kinds::OrderKind& kind) {
   return kind.kind != kinds::none && (!kind.button.ability || m.can(kind.button.ability));
 }
 
-Unit* hover_unit(World& world) { return world.view.hover_unit != 0 ? &world.units[world.view.hover_unit] : nullptr; }
+Unit* hover_unit(World& world) {
+  return world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count ? &world.units[world.view.hover_unit]
+                                                                                : nullptr;
+}
 
 }  // namespace
 
@@ -332,16 +338,25 @@ bool can_load_unit(const World& world, const Unit& transport, const Unit& target
   const UnitDef *const def = definition_of(world, transport), *const cargo = definition_of(world, target);
   if (!def || !cargo || (cargo->ability_flags & unit_ability_not_transportable)) return false;
   if (!(def->ability_flags & unit_ability_load)) return false;
+  u32 loaded = 0;
+  UnitRef link = transport.first_carried;
+  for (; link != no_unit && loaded <= world.unit_count; ++loaded) {
+    const Unit* const carried = unit_of(world, link);
+    link = carried ? carried->next_carried : no_unit;
+  }
   const bool flies = def->unit_flags & unit_flag_can_fly;
-  return unit_spawn::attached_child_count(world, transport) < def->transport_capacity && target.has_movement != 0 &&
-         cargo->footprint_x <= def->transport_size && !in_air(target) && (flies || cargo->min_water_depth < 0) &&
+  return loaded < def->transport_capacity && target.has_movement != 0 && cargo->footprint_x <= def->transport_size &&
+         !in_air(target) && (flies || cargo->min_water_depth < 0) &&
          target.y + cargo->model_height > static_cast<u8>(world.sea_level) * 65536 && !unfinished(target);
 }
 
 const FeatureDef* feature_at_position(const World& world, const FixedVec3& position) {
   const i32 column = position.x >> 20, row = position.z >> 20;
   if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells || !world.plots) return nullptr;
-  return weapon_execution::plot_feature_def(world, world.plots[row * world.width_cells + column]);
+  const MapPlot* const anchor = feature_anchor(world, world.plots[row * world.width_cells + column]);
+  const bool known =
+      anchor && anchor->feature <= feature_word::last_feature && anchor->feature < world.feature_def_count;
+  return known ? &world.feature_defs[anchor->feature] : nullptr;
 }
 
 // --- Cursors ---
@@ -421,7 +436,8 @@ bool order_keeps_group_shape(UnitOrder order) {
 
 u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {
   const bool aims = command_binds_cursor_unit(static_cast<u8>(command));
-  Unit* const target = aims ? hover_unit(world) : nullptr;
+  const bool hovers = world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count;
+  Unit* const target = aims && hovers ? &world.units[world.view.hover_unit] : nullptr;
   const FixedVec3 point = world.view.pointer_position;
   const GroupCentre centre = selection_centre(world, target);
   u32 count = 0;

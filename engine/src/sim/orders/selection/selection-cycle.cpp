@@ -21,6 +21,11 @@ void center_on(const Hooks& hooks, const Unit& unit) {
 
 bool ready(const Unit& unit) { return (unit.state_flags & unit_state::selectable) && unit.build_remaining == 0; }
 
+bool owned_by_local(const World& world, const Unit& unit) {
+  const u32 owner = unit.owner_ref - 1;
+  return owner < player_count && world.players[owner].player_id == world.local_player;
+}
+
 void deselect_local(World& world) {
   for (Unit& unit : local_units(world)) {
     if (unit.type_index != 0 && ready(unit)) unit.state_flags &= ~unit_state::selected;
@@ -33,7 +38,7 @@ u32 select_listed(World& world, const VisibleLists& lists, TypeMask types, const
   u32 count = 0;
   for (const u16 index : listed_units(world, lists)) {
     Unit& unit = world.units[index];
-    if (!ready(unit) || !contains(types, unit.type_index) || unit.player_id != world.local_player) continue;
+    if (!ready(unit) || !contains(types, unit.type_index) || !owned_by_local(world, unit)) continue;
     unit.state_flags |= unit_state::selected;
     ++count;
   }
@@ -102,12 +107,18 @@ void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks
 // --- Following the selected ones ---
 
 Unit* next_selected_unit(World& world, Unit* current, bool backward) {
-  const std::span<Unit> units = local_units(world);
-  const bool known = current && current->player_id == world.local_player;
-  std::size_t place = known ? static_cast<std::size_t>(current - units.data()) : 0;
-  for (std::size_t left = units.size(); left--;) {
-    place = (place + (backward ? units.size() - 1 : 1)) % units.size();
-    if (units[place].state_flags & unit_state::selected) return &units[place];
+  if (world.local_player >= player_count) return nullptr;
+  const Player& player = world.players[world.local_player];
+  const i32 first = player.first_unit, last = player.last_unit, count = last - first + 1;
+  if (count <= 0) return nullptr;
+  const bool known = current && current->index >= first && current->index <= last;
+  const i32 start = known ? current->index : first;
+  for (i32 step = 1; step <= count; ++step) {
+    const i32 offset = backward ? start - first - step + count : start - first + step;
+    const auto index = static_cast<u32>(first + offset % count);
+    if (index != 0 && index < world.unit_count && (world.units[index].state_flags & unit_state::selected)) {
+      return &world.units[index];
+    }
   }
   return nullptr;
 }

@@ -88,7 +88,7 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     i32 low = whole(unit.y) + whole(def->box_min_y);
     const i32 column = unit.x >> 20, row = unit.z >> 20;
     const bool in_map = column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;
-    if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map) {
+    if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map && world.plots) {
       low = std::min<i32>(low, world.plots[row * world.width_cells + column].height);
     }
     const i32 x = whole(unit.x) - world.view.camera_x + view_left, z = whole(unit.z) - world.view.camera_z + view_top;
@@ -106,7 +106,7 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
 }
 
 std::span<const u16> listed_units(const World& world, const VisibleLists& lists) {
-  const auto count = static_cast<std::size_t>(world.view.visible_count);
+  const auto count = static_cast<std::size_t>(std::max(world.view.visible_count, 0));
   return lists.units.first(std::min(lists.units.size(), count));
 }
 
@@ -204,6 +204,7 @@ bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, c
 }
 
 void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
+  if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count) return;
   Unit& unit = world.units[world.view.hover_unit];
   if (unit.player_id != world.local_player || !selectable(world, unit)) return;
   if (toggle) {

@@ -51,15 +51,23 @@ LegacyViews::LegacyViews(zq::World& world, std::span<const Type> types, std::spa
 
 void LegacyViews::bind_player_ranges() {
   for (u32 p = 0; p < player_count; ++p) {
-    const std::span<zq::Unit> own = player_units(legacy, legacy.players[p]);
-    const u32 first = own.empty() ? 0 : static_cast<u32>(own.data() - legacy.units);
-    tick.players[p].units = std::span(units).subspan(first, own.size());
+    const zq::Player& player = legacy.players[p];
+    u32 first = 0, count = 0;
+    if (player.first_slot != 0 && player.first_slot <= player.last_slot && player.last_slot <= legacy.unit_count) {
+      first = player.first_slot - 1;
+      count = player.last_slot - first;
+    }
+    if (first > units.size() || count > units.size() - first) first = count = 0;
+    tick.players[p].units = std::span(units).subspan(first, count);
     spawn.players[p].first = first;
-    spawn.players[p].count = static_cast<u32>(own.size());
+    spawn.players[p].count = count;
   }
 }
 
-Slot& LegacyViews::slot(const zq::Unit& unit) { return slots[unit.index]; }
+Slot& LegacyViews::slot(const zq::Unit& unit) {
+  const auto place = static_cast<std::size_t>(&unit - legacy.units);
+  return slots[place < slots.size() ? place : 0];
+}
 
 LegacyWorld::LegacyWorld(u32 unit_count, u32 definition_count)
     : world(std::make_unique<zq::World>()),
@@ -84,6 +92,7 @@ void LegacyWorld::load_types() {
 }
 
 void LegacyWorld::range(u32 player, u32 first, u32 count) {
+  if (player >= player_count) return;
   world->players[player].first_slot = count ? first + 1 : 0;
   world->players[player].last_slot = count ? first + count : 0;
   views->bind_player_ranges();

@@ -42,7 +42,11 @@ struct OwnMissions {
 
   Match& match() { return host.match; }
   u32 now() { return static_cast<u32>(match().world.game_tick); }
-  const zq::UnitDef* definition() { return definition_of(match().world, slot.legacy); }
+  const zq::UnitDef* definition() {
+    const zq::World& world = match().world;
+    const u32 place = slot.legacy.def_index - 1;
+    return place < world.unit_def_count ? &world.unit_defs[place] : nullptr;
+  }
 
   u32 be_paralysed(ground_orders::GroundRuntime* ground);
   u32 get_repaired();
@@ -161,7 +165,7 @@ u32 OwnMissions::circle(const zq::UnitDef& def) {
 }  // namespace
 
 u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& order, u32 events) {
-  Slot& place = slot(unit);
+  Slot& place = slot(unit_view(unit));
   if (order.kind == kinds::none) return simulation_state::step_done;
 
   OwnMissions missions{*this, place, order};
@@ -211,7 +215,7 @@ void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
 }
 
 void TickHost::destroy_order(zq::Unit& unit, Order& order) {
-  Slot& place = slot(unit);
+  Slot& place = slot(unit_view(unit));
   RuntimeOrder& runtime = owned(order);
   if (order.wait_mask & wake_bit::cancelled) dispatch_mission(nullptr, unit, order, wake_bit::cancelled);
   stop_building(place, runtime);

@@ -8,7 +8,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -28,6 +27,10 @@ using ground_orders::GroundRuntime;
 
 constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
 constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
+
+const zq::UnitDef* valid_def(const zq::World& world, const zq::Unit& unit) {
+  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
+}
 
 i32 gravity_of(const zq::World& world) { return world.gravity != 0 ? world.gravity : default_gravity; }
 
@@ -53,7 +56,7 @@ u16 TickHost::carrier_of(const zq::Unit& unit) { return unit.carried_by.index();
 
 void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
-  Slot& carrier = match.slots[view_of(match, carrier_index).legacy.index];
+  Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
   const i8 piece = unit.carried_piece;
   FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
                                : FixedVec3{carrier.legacy.x, carrier.legacy.y, carrier.legacy.z};
@@ -85,7 +88,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
 }
 
 void TickHost::movement_tick(zq::Unit& unit) {
-  Slot& place = slot(unit);
+  Slot& place = slot(unit_view(unit));
   GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
   if (!runtime) return;
   const u16 carrier = carrier_of(unit);
@@ -96,7 +99,7 @@ void TickHost::movement_tick(zq::Unit& unit) {
   if (flies) {
     const air::AirHost air = air_host();
     air::air_driver_update(driver, air, runtime->motion.flags & layer_bits);
-    if (const zq::UnitDef* const def = definition_of(match.world, unit)) {
+    if (const zq::UnitDef* const def = valid_def(match.world, unit)) {
       i16 roll = 0;
       air::air_flight_step(runtime->unit, runtime->motion, runtime->flight_words,
                            air::air_driver_steering_target(driver), *def, gravity_of(match.world),
@@ -180,7 +183,7 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
 }
 
 bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) {
-  Slot& place = slot(unit);
+  Slot& place = movement_slot(unit);
   if (!match.land->has_collision_terrain || !match.fields(place).definition) {
     match.fault.raise("moving collision requires resolved type and terrain metadata");
     return false;
@@ -191,19 +194,19 @@ bool TickHost::can_occupy(zq::Unit& unit, i16 origin_x, i16 origin_z, u8 layer) 
 }
 
 void TickHost::remove_occupancy(zq::Unit& unit) {
-  Slot& place = slot(unit);
+  Slot& place = movement_slot(unit);
   spatial_state::Unit& spatial = begin_spatial_change(match, place);
   const auto error = spatial_state::remove_occupancy(spatial, match.land->spatial_world, match.land->map_listeners);
   if (error != spatial_state::Error::none) match.fault.raise("moving occupancy removal rejected spatial state");
 }
 
 void TickHost::insert_occupancy(zq::Unit& unit) {
-  Slot& place = slot(unit);
+  Slot& place = movement_slot(unit);
   match.register_occupancy(place);
 }
 
 void TickHost::update_spatial_membership(zq::Unit& unit) {
-  Slot& place = slot(unit);
+  Slot& place = movement_slot(unit);
   update_moving_sight(match, place);
 }
 
@@ -215,14 +218,16 @@ auto TickHost::air_host() -> air::AirHost {
   host.world = &match.world;
   host.bucket_height = [](Match& m, const zq::Unit& unit) {
     spatial_state::World& map = m.land->spatial_world;
-    return spatial_state::unit_bucket(map, map.units[unit.index]).neighbourhood_height;
+    return unit.index < map.units.size() ? spatial_state::unit_bucket(map, map.units[unit.index]).neighbourhood_height
+                                         : map.off_grid.neighbourhood_height;
   };
   host.off_map = [](Match& m, const zq::Unit& unit) {
+    if (unit.index >= m.land->spatial_world.units.size()) return false;
     const spatial_state::Unit& spatial = m.land->spatial_world.units[unit.index];
     return spatial.in_bucket && !spatial.bucket_on_grid;
   };
   host.target_position = [](Match& m, const zq::Unit& unit, i16 piece) {
-    const bool has_piece = piece >= 0 && m.instance(unit.index);
+    const bool has_piece = piece >= 0 && unit.index < m.slots.size() && m.instance(unit.index);
     return has_piece ? m.piece_world_position(m.slots[unit.index], piece) : FixedVec3{unit.x, unit.y, unit.z};
   };
   host.terrain_height = [](Match& m, i32 x, i32 z) { return m.sample_terrain_height(x, z); };
@@ -261,7 +266,7 @@ void set_movement_layer(Match& match, unit_spawn::Slot& slot, GroundRuntime& run
   if ((runtime.motion.flags & layer_bits) == layer) return;
   if (layer == ground_layer) {
     stand_still(runtime.motion);
-    const zq::UnitDef* const def = definition_of(match.world, slot.legacy);
+    const zq::UnitDef* const def = valid_def(match.world, slot.legacy);
     i16 roll = 0;
     air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
                       gravity_of(match.world), &roll);

@@ -36,9 +36,14 @@ zq::UnitDef& match_unit_def(Match& match, const zq::Unit& unit) {
 
 // --- Lookups ---
 
-auto TickHost::slot(const zq::Unit& unit) -> Slot& { return match.slots[unit.index]; }
-auto TickHost::slot(const UnitView& unit) -> Slot& { return slot(unit.legacy); }
-auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& { return match.unit_views[unit.index]; }
+auto TickHost::slot(const UnitView& unit) -> Slot& {
+  const u16 index = unit.legacy.index;
+  return match.slots[index < match.slots.size() ? index : 0];
+}
+
+auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& {
+  return match.unit_views[unit.index < match.unit_views.size() ? unit.index : 0];
+}
 
 auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
   if (const auto& runtime = match.movement->ground_runtimes.at(unit.legacy.index)) return *runtime;
@@ -48,6 +53,12 @@ auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
   return *match.movement->spare_ground_runtime;
 }
 
+auto TickHost::movement_slot(const zq::Unit& unit) -> Slot& {
+  if (unit.index < match.slots.size()) return match.slots[unit.index];
+  match.fault.raise("movement unit outside pool");
+  return match.slots[0];
+}
+
 auto TickHost::owned(Order& order) -> RuntimeOrder& {
   if (RuntimeOrder* const own = owned_extra(match, order)) return *own;
   match.fault.raise("order is not owned by match");
@@ -55,7 +66,10 @@ auto TickHost::owned(Order& order) -> RuntimeOrder& {
 }
 
 // Not called by the engine.
-u32 TickHost::unit_abilities(const zq::Unit& unit) const { return match_unit_def(match, unit).ability_flags; }
+u32 TickHost::unit_abilities(const zq::Unit& unit) const {
+  const zq::World& world = match.world;
+  return unit.def_index - 1 < world.unit_def_count ? world.unit_defs[unit.def_index - 1].ability_flags : 0;
+}
 
 auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime) -> ground_orders::UnitView {
   return {slot.unit, slot.legacy, runtime.motion, runtime.navigation};
@@ -71,7 +85,9 @@ void TickHost::script(Slot& slot, const char* name) {
 u32 TickHost::random_bounded(u32 bound) { return match.random.bounded(bound); }
 u32 TickHost::random(u32 bound) { return match.random.bounded(bound); }
 
-void TickHost::tick_script(zq::Unit& unit, u32 ticks) { match.spawn->tick_script(slot(unit), static_cast<i32>(ticks)); }
+void TickHost::tick_script(zq::Unit& unit, u32 ticks) {
+  match.spawn->tick_script(slot(unit_view(unit)), static_cast<i32>(ticks));
+}
 
 i32 TickHost::terrain_height_under(zq::Unit& unit) { return match.sample_terrain_height(unit.x, unit.z); }
 

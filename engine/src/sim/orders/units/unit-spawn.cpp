@@ -74,17 +74,24 @@ bool init_unit_pool(zq::World& world, u16 n) {
 }
 
 zq::Unit* world_player_units(zq::World& world, const zq::Player& player, u32& count) {
-  const std::span<zq::Unit> units = player_units(world, player);
-  count = static_cast<u32>(units.size());
-  return units.data();
+  count = 0;
+  if (player.first_slot == 0 || player.first_slot > player.last_slot || player.last_slot > world.unit_count) {
+    return nullptr;
+  }
+  count = player.last_slot - player.first_slot + 1;
+  return world.units + (player.first_slot - 1);
 }
 
 void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
   const std::span<i32> reuse = tables.rules.reuse_ticks;
   if (reuse.empty()) return;
   if (world.game_tick == 0) std::fill(reuse.begin(), reuse.end(), 0);
-  const u32 owner = unit.owner_ref - 1, place = static_cast<u32>(unit.index) - world.players[owner].first_unit;
-  reuse[std::size_t{owner} * world.units_per_player + place] = tables.rules.reuse_delay + world.game_tick;
+  const u32 owner = unit.owner_ref - 1;
+  if (owner >= player_count) return;
+  const u32 place = static_cast<u32>(unit.index) - world.players[owner].first_unit;
+  if (place >= world.units_per_player) return;
+  const std::size_t entry = std::size_t{owner} * world.units_per_player + place;
+  if (entry < reuse.size()) reuse[entry] = tables.rules.reuse_delay + world.game_tick;
 }
 
 // --- One spawn ---
@@ -96,8 +103,9 @@ i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((positio
 
 // Slots rest for a while after a death, so that late news of the old unit can't reach the new one.
 bool slot_rests(const zq::World& world, const SpawnRules& rules, u32 player, u32 place) {
-  return !rules.reuse_ticks.empty() &&
-         world.game_tick < rules.reuse_ticks[std::size_t{player} * world.units_per_player + place];
+  if (rules.reuse_ticks.empty() || place >= world.units_per_player) return false;
+  const std::size_t entry = std::size_t{player} * world.units_per_player + place;
+  return entry < rules.reuse_ticks.size() && world.game_tick < rules.reuse_ticks[entry];
 }
 
 zq::Unit* choose_slot(zq::World& world, const Tables& tables, const Request& request, zq::Unit* first, u32 count) {
@@ -116,6 +124,7 @@ zq::Unit* choose_slot(zq::World& world, const Tables& tables, const Request& req
 SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& request, Host& host,
                               const SpawnRules& rules) {
   if (unit.owner_ref - 1 >= player_count) return SpawnFault::slot_owner;
+  if (request.type >= world.unit_def_count) return SpawnFault::type_index;
   unit.def_index = request.type + 1u;
   const zq::UnitDef* def = &world.unit_defs[request.type];
 
@@ -187,6 +196,7 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
 }
 
 SpawnFault attach_model_script(zq::World&, Tables& tables, zq::Unit& unit, Host& host) {
+  if (unit.type_index >= tables.types.size() || unit.index >= tables.slot_assets.size()) return SpawnFault::type_index;
   const Type& type = tables.types[unit.type_index];
   SlotAssets& assets = tables.slot_assets[unit.index];
   if (!type.script) {

@@ -1,7 +1,6 @@
 // Combat commands: the choice among the kinds of order.
 #include "sim/rules/combat/combat-commands.h"
 
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/rules/combat/combat-state.h"
@@ -29,7 +28,7 @@ bool only_hits_what_swims(const CommandSource& source) {
 }
 bool out_of_the_water(const CommandTarget& target, u8 sea_level) {
   return ballistics::leaves_the_water(
-      {{0, target.height * whole, 0}, target.model_height, target.state_flags, target.unit_flags}, sea_level);
+      {{0, target.height * 65536, 0}, target.model_height, target.state_flags, target.unit_flags}, sea_level);
 }
 
 Name air_attack(const CommandSource& source, bool target_flies) {
@@ -157,7 +156,7 @@ bool can_load_target(const LoadEligibility& load) {
   return !(load.target_abilities & unit_ability_not_transportable) && (load.abilities & unit_ability_load) &&
          load.loaded < load.transport_capacity && load.has_movement && load.transport_size >= load.lift_size &&
          !airborne(load.layer) && (flies || load.lift_class < 0) &&
-         load.sea_level * whole < load.y + load.model_height_fixed && load.build_remaining == 0;
+         load.sea_level * 65536 < load.y + load.model_height_fixed && load.build_remaining == 0;
 }
 
 }  // namespace zq::sim::match_runtime

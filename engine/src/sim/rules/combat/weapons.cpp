@@ -30,6 +30,7 @@ i32 milliseconds(i32 ticks) { return ticks * 1000 / 30; }
 void initialize_slot(UnitWeapons& weapons, u32 slot) {
   WeaponSlot& state = weapons.slots[slot];
   state.definition = weapons.bound[slot];
+  state.aim_state = 0;
   const bool armed = state.definition->id != 0;
   state.flags = (state.flags & 0xE0) | (armed ? WeaponSlot::has_weapon : 0) | WeaponSlot::picks_targets |
                 static_cast<u8>(slot << WeaponSlot::number_shift);

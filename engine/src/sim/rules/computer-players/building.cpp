@@ -145,7 +145,7 @@ void reset_computer_profiles(ComputerPlayers& players, const ComputerHost& host)
 // --- What a player owns ---
 
 ComputerKnowledge* computer_player_knowledge(ComputerPlayers& players, u8 player) {
-  return players.players[player].active ? &players.players[player].knowledge : nullptr;
+  return player < player_count && players.players[player].active ? &players.players[player].knowledge : nullptr;
 }
 
 void computer_knowledge_clear(ComputerKnowledge& known) {
@@ -155,7 +155,7 @@ void computer_knowledge_clear(ComputerKnowledge& known) {
 
 void computer_knowledge_count(const ComputerPlayers& players, ComputerKnowledge& known, const Unit& unit,
                               KnowledgeTally& tally) {
-  if (unit.type_index == 0) return;
+  if (unit.type_index == 0 || unit.type_index >= known.owned.size()) return;
   ++known.owned[unit.type_index];
   if (players.types[unit.type_index].builder) ++known.builders;
   const f64 weight = known.threat[unit.type_index];
@@ -179,8 +179,9 @@ i32 computer_sighted_weight(const ComputerPlayers& players, const ComputerKnowle
   if (!sightings || players.types.empty()) return 0;
   i32 weight = 0;
   for (const u16 place : sightings->sighted_units()) {
+    if (place == 0 || place >= world.unit_count) continue;
     const Unit& unit = world.units[place];
-    if (unit.type_index == 0) continue;
+    if (unit.type_index == 0 || unit.type_index >= known.threat.size()) continue;
     const i32 distance = detection::squared_distance_high(point, {unit.x, unit.y, unit.z});
     if (radius * radius >= distance) weight += known.threat[unit.type_index];
   }
@@ -201,7 +202,7 @@ i32 need(f32 stored, f32 storage, i32 wanted, f64 share, f32 produced, f32 reque
 
 i32 computer_build_score(const ComputerPlayers& players, const ComputerHost& host, u8 p, u16 type) {
   const ComputerType* wanted = computer_type(players, type);
-  if (!players.players[p].active || !wanted) return 0;
+  if (p >= player_count || !players.players[p].active || !wanted) return 0;
   const Player& player = host.world->players[p];
   const ComputerKnowledge& known = players.players[p].knowledge;
   if (player.energy < 50 || player.metal < 25) return 0;
@@ -291,7 +292,7 @@ class SiteSearch {
   std::optional<Site> on_grid(const BuildGrid& grid) const {
     constexpr i32 tries = 30;
     for (i32 i = 0; i < tries; ++i) {
-      const i32 distance = static_cast<i32>(draw(player_.search_radius)) * whole;
+      const i32 distance = static_cast<i32>(draw(player_.search_radius)) * 65536;
       const u16 angle = static_cast<u16>(draw(65536));
       const i32 dx = unit_movement::sine_scaled(angle, distance), dz = unit_movement::cosine_scaled(angle, distance);
       const i32 jitter_x = static_cast<i32>(draw(grid.spacing_x - width_ - grid.margin));
@@ -315,7 +316,7 @@ class SiteSearch {
     const FixedVec3& base = player_.knowledge.base;
     const i32 way[3] = {base.x - builder.x, base.y - builder.y, base.z - builder.z};
     const i32 length = base::game_math::truncated_length(way[0], way[1], way[2]);
-    if (length <= i64{player_.search_radius} * whole) return base;
+    if (length <= i64{player_.search_radius} * 65536) return base;
     i32 step[3];
     base::game_math::scale_vector_fixed(step, way, static_cast<i32>((i64{player_.search_radius} << 32) / length));
     return {builder.x + step[0], builder.y + step[1], builder.z + step[2]};

@@ -9,7 +9,6 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -30,6 +29,10 @@ using match_runtime::RuntimeOrder;
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 bool issued(Match& match, RuntimeOrder& order) { return owned_extra(match, order) != nullptr; }
+
+const simulation_state::Unit& view_of(const Match& match, u16 unit) {
+  return match.unit_views[unit < match.unit_views.size() ? unit : 0];
+}
 
 const spatial_state::Plot* map_plot(const Match& match, i32 column, i32 row) {
   const auto& map = match.land->spatial_world;
@@ -58,8 +61,8 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
 
 const combat_state::StrategicScores* strengths(void* user, u8 player, u16 type) {
   const Match& match = match_of(user);
-  const auto& scores = match.arms->strategic_refresh[player].scores;
-  return type < scores.size() ? &scores[type] : nullptr;
+  const auto& scores = match.arms->strategic_refresh[player < player_count ? player : 0].scores;
+  return player < player_count && type < scores.size() ? &scores[type] : nullptr;
 }
 
 // As if the player's pointer gave the command.
@@ -68,7 +71,8 @@ bool attack_point(void* user, u16 unit, const FixedVec3& position) {
   gameplay_input::OrderCursorHooks hooks;
   hooks.rules = match.rules_view();
   const auto order = gameplay_input::unit_order(match.world, gameplay_input::OrderCommand::attack,
-                                                view_of(match, unit).legacy, nullptr, &position, hooks);
+                                                match.state.units[unit < match.state.units.size() ? unit : 0], nullptr,
+                                                &position, hooks);
   const u8 kind = gameplay_input::unit_order_kind(order);
   return kind != 0 && issued(match, issue_order(match, unit, kind, false, 0, &position, 0, 0));
 }
@@ -175,7 +179,7 @@ ComputerHost match_computer_host(Match& match) {
     return point_visible(match_of(user), player, position);
   };
   host.host_sightings = [](void* user, u8 player) -> const detection::Sightings* {
-    return &match_of(user).knowledge->sightings[player];
+    return player < player_count ? &match_of(user).knowledge->sightings[player] : nullptr;
   };
   host.host_weapon_reaches = [](void* user, u16 unit, const FixedVec3& position) {
     Match& match = match_of(user);
@@ -225,7 +229,7 @@ void prepare_match_computer_players(Match& match) {
 }
 
 void tick_match_computer_orders(Match& match, u8 player) {
-  if (!match.computer_players || !match.computer_players->initialized) return;
+  if (!match.computer_players || !match.computer_players->initialized || player >= player_count) return;
   ComputerPlayers& players = match_computer_players(match);
   const ComputerHost host = match_computer_host(match);
   if (!players.players[player].active) {
@@ -237,7 +241,7 @@ void tick_match_computer_orders(Match& match, u8 player) {
 }
 
 void hold_capturer_builds(Match& match, u8 player, u32 until_tick) {
-  if (!match.computer_players) return;
+  if (!match.computer_players || player >= player_count) return;
   ComputerPlayer& record = match.computer_players->players[player];
   if (record.active) record.hold_builds_until = until_tick;
 }

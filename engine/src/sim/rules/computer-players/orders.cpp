@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/game-math.h"
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
@@ -17,6 +16,7 @@ namespace {
 enum Squad : u32 { factories = 1, builders = 4, buildings = 5, sea_followers = 7, aircraft = 8, bombers = 9 };
 constexpr u32 land_attack = 2, land_followers = 3, sea_attack = 6;
 
+constexpr i32 world_unit = 65536;
 constexpr u32 most_members = 5000;
 
 // --- Setting up ---
@@ -54,7 +54,7 @@ void computer_player_create(ComputerPlayer& player, u8 index, const World& world
   const i32 wave = rules->ai_attack_wave_size.units;
   ComputerTask bombardment = task(TaskKind::bombardment, bombers);
   bombardment.best_point = bombardment.probe_point =
-      bombardment.step = {world.map_width / 2 * whole, 0, world.map_height / 2 * whole};
+      bombardment.step = {world.map_width / 2 * world_unit, 0, world.map_height / 2 * world_unit};
   const ComputerTask tasks[] = {
       {},
       task(TaskKind::factories, factories),
@@ -111,7 +111,7 @@ bool squad_centroid(const ComputerHost& host, const ComputerPlayer& player, u32 
     y += unit.y >> 16;
     z += unit.z >> 16;
   }
-  const auto average = [count](i64 sum) { return static_cast<i32>(sum / count) * whole; };
+  const auto average = [count](i64 sum) { return static_cast<i32>(sum / count) * world_unit; };
   point = {average(x), average(y), average(z)};
   return true;
 }
@@ -166,8 +166,8 @@ class Turn {
   // A way of `distance` world units in a drawn direction.
   FixedVec3 drawn_way(i32 distance) {
     const u16 angle = static_cast<u16>(draw(65536));
-    return {-unit_movement::sine_scaled(angle, distance * whole), 0,
-            -unit_movement::cosine_scaled(angle, distance * whole)};
+    return {-unit_movement::sine_scaled(angle, distance * world_unit), 0,
+            -unit_movement::cosine_scaled(angle, distance * world_unit)};
   }
 
   ComputerPlayers& players_;
@@ -327,7 +327,7 @@ bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
   const FixedVec3& base = player_.knowledge.base;
   const i32 reach = ((host_.map_width + host_.map_height) * 16 - 160) / 3;
   const i32 away = base::game_math::truncated_length(site.x - base.x, 0, site.z - base.z);
-  if (captures(type) && away >= i64{reach} * whole) return false;
+  if (captures(type) && away >= i64{reach} * world_unit) return false;
   return host_.host_order_build(host_.user, builder.index, built, site);
 }
 
@@ -336,7 +336,7 @@ void Turn::send_home(const Unit& builder) {
   constexpr i32 farthest = 640;
   const FixedVec3& base = player_.knowledge.base;
   FixedVec3 way{base.x - builder.x, 0, base.z - builder.z};
-  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest * whole) way = drawn_way(farthest);
+  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest * world_unit) way = drawn_way(farthest);
   host_.host_order_move(host_.user, builder.index, {base.x + way.x, builder.y, base.z + way.z}, false);
   host_.host_order_patrol(host_.user, builder.index, {base.x, builder.y, base.z}, true);
 }
@@ -349,9 +349,9 @@ void Turn::assist_near_base(const Unit& builder) {
   const i32 way[3] = {base.x - position.x, base.y - position.y, base.z - position.z};
   const i32 length = base::game_math::truncated_length(way[0], way[1], way[2]);
   FixedVec3 target = base;
-  if (length < 16 * whole) {
+  if (length < 16 * world_unit) {
     target = sum(position, drawn_way(stroll));
-  } else if (length < stroll * whole) {
+  } else if (length < stroll * world_unit) {
     i32 step[3];
     base::game_math::scale_vector_fixed(step, way, static_cast<i32>((i64{stroll} << 32) / length));
     target = sum(position, {step[0], step[1], step[2]});
@@ -389,14 +389,14 @@ void Turn::run_builders(const ComputerTask& task) {
 
 FixedVec3 Turn::map_edge() {
   const i32 width = host_.map_width * 16, height = host_.map_height * 16;
-  const auto side = [&](i32 length) { return draw(2) != 0 ? 0 : length * whole - whole; };
+  const auto side = [&](i32 length) { return draw(2) != 0 ? 0 : length * world_unit - world_unit; };
   FixedVec3 point{};
   if (draw(2) != 0) {
-    point.x = static_cast<i32>(draw(width)) * whole;
+    point.x = static_cast<i32>(draw(width)) * world_unit;
     point.z = side(height);
   } else {
     point.x = side(width);
-    point.z = static_cast<i32>(draw(height)) * whole;
+    point.z = static_cast<i32>(draw(height)) * world_unit;
   }
   return point;
 }
@@ -411,7 +411,7 @@ void Turn::run_patrol(const ComputerTask& task) {
         const i32 dx = static_cast<i32>(draw(2 * host_.map_width)) - host_.map_width;
         const i32 dz = static_cast<i32>(draw(2 * host_.map_height)) - host_.map_height;
         order(task.squad, i == 0 ? SquadOrder::move : SquadOrder::patrol, i != 0,
-              sum(base, {dx * whole, 0, dz * whole}));
+              sum(base, {dx * world_unit, 0, dz * world_unit}));
       }
       return;
     }
@@ -457,7 +457,7 @@ void Turn::run_bombardment(ComputerTask& task) {
 }  // namespace
 
 void computer_player_tick_orders(ComputerPlayers& players, const ComputerHost& host, u8 p) {
-  if (!players.players[p].active) return;
+  if (p >= player_count || !players.players[p].active || !host.world) return;
   ComputerPlayer& player = players.players[p];
   Turn turn(players, host, player);
   if (--player.sort_countdown <= 0) {

@@ -127,14 +127,14 @@ void roll_over(EconomyRecord& account, const Paid& energy, const Paid& metal) {
 }
 
 struct Owner {
-  bool present;
-  u8 controller;
+  bool present = false;
+  u8 controller = 0;
 };
 
 Owner owner_of(const zq::World& world, const zq::Unit& unit) {
-  if (unit.economy.owner == 0) return {};  // who reclaimed something may have died meanwhile
-  const zq::Player& player = world.players[unit.economy.owner - 1];
-  return {player.active != 0, player.controller};
+  const u32 player = unit.economy.owner - 1;
+  if (player >= player_count) return {};
+  return {world.players[player].active != 0, world.players[player].controller};
 }
 
 }  // namespace
@@ -154,6 +154,10 @@ f32 credit_energy(Match& match, zq::Unit& unit, f32 amount, const IncomeMultipli
 }
 
 void update_player_economy(Match& match, u8 index) {
+  if (index >= player_count) {
+    match.fault.raise("player index outside the ten players");
+    index = player_count;
+  }
   zq::Player& player = match.world.players[index];
   const auto& multipliers = match.rules_view()->ai_income_multipliers;
   IncomeMultipliers table;

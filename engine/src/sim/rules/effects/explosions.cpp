@@ -35,6 +35,7 @@ bool over(const Explosion& explosion) {
 const FlashTierShape flash_tier_shapes[flash_tier_count] = {{12, 64, 8}, {15, 128, 16}, {15, 200, 32}};
 
 i32 flash_frame_side(const FlashTierShape& shape, i32 frame) {
+  if (shape.frame_count < 1) return 0;
   return shape.first_side + frame * ((shape.last_side - shape.first_side) / shape.frame_count);
 }
 
@@ -48,7 +49,8 @@ void build_flash_frame(i32 side, std::span<u8> pixels, const EffectHost& host) {
     const f64 down = (middle - row) * (middle - row) * 1.33;
     for (i32 column = 0; column < side; ++column) {
       const f64 distance = std::sqrt((middle - column) * (middle - column) + down) + jitter(host) * 10 / 32768;
-      const auto step = static_cast<i32>(distance / middle * rim);
+      const f64 share = middle != 0 ? distance / middle * rim : rim + 1;
+      const auto step = static_cast<i32>(share);
       pixels[place++] = step > rim ? clear_pixel : static_cast<u8>(lightest - std::max(step, 1));
     }
   }
@@ -58,7 +60,7 @@ void build_flash_tier(Sequence& sequence, const FlashTierShape& shape, const Eff
   const auto count = std::min<std::size_t>(sequence.frames.size(), static_cast<std::size_t>(shape.frame_count));
   for (std::size_t i = 0; i < count; ++i) {
     formats::gaf::Frame& frame = sequence.frames[i];
-    const i32 side = flash_frame_side(shape, static_cast<i32>(i));
+    const i32 side = std::max(flash_frame_side(shape, static_cast<i32>(i)), 0);
     frame.width = frame.height = static_cast<u16>(side);
     frame.origin_x = frame.origin_y = static_cast<i16>(side / 2);
     frame.transparent = clear_pixel;

@@ -19,11 +19,11 @@ i32 draw_below(const MeteorHost& host, i32 bound) { return bound * draw(host) / 
 
 void drop_meteor(const MeteorState& state, const MeteorHost& host) {
   const i32 columns = state.target_column - state.start_column, rows = state.target_row - state.start_row;
-  const FixedVec3 velocity{columns * fixed_plot / fall_ticks, -fall_speed * whole, rows * fixed_plot / fall_ticks};
-  const i32 distance = draw_below(host, state.radius) * whole;
+  const FixedVec3 velocity{columns * fixed_plot / fall_ticks, -fall_speed * 65536, rows * fixed_plot / fall_ticks};
+  const i32 distance = draw_below(host, state.radius) * 65536;
   const u16 angle = static_cast<u16>(2 * draw(host));
   const FixedVec3 position{state.start_column * fixed_plot - unit_movement::sine_scaled(angle, distance),
-                           fall_ticks * fall_speed * whole,
+                           fall_ticks * fall_speed * 65536,
                            state.start_row * fixed_plot - unit_movement::cosine_scaled(angle, distance)};
   if (host.launch) host.launch(host.user_data, state.weapon, position, velocity);
 }

@@ -135,7 +135,7 @@ i32 mean_plot_height(const World& world, i32 x, i32 z) {
 
 FixedVec3 feature_center(const World& world, i32 column, i32 row, const FeatureDef& def) {
   const i32 x = column * fixed_plot + def.footprint_x * half_plot, z = row * fixed_plot + def.footprint_z * half_plot;
-  return {x, height_between(world, x, z) * whole, z};
+  return {x, height_between(world, x, z) * 65536, z};
 }
 
 // --- Placing and clearing ---

@@ -29,7 +29,10 @@ void set_paralysed(zq::Unit& unit, bool on, const ParalysisHooks& hooks) {
 ParalyzeAction paralyze_action(const World& world, const zq::Unit& unit, bool already_paralysed) {
   if (!(unit.state_flags & unit_state::in_play) || (unit.state_flags & unit_state::dying)) return ParalyzeAction::none;
   if (!simulation_state::locally_simulated(world, unit)) return ParalyzeAction::none;
-  if (definition_of(world, unit)->unit_flags & unit_flag_immune_to_paralyzer) return ParalyzeAction::none;
+  const u32 def = unit.def_index - 1;
+  if (def >= world.unit_def_count || (world.unit_defs[def].unit_flags & unit_flag_immune_to_paralyzer)) {
+    return ParalyzeAction::none;
+  }
   return already_paralysed ? ParalyzeAction::extend : ParalyzeAction::insert;
 }
 

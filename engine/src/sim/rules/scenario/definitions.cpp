@@ -178,8 +178,12 @@ DefinitionError read_condition(const Descriptor& entry, DefinitionHost& host, Co
   return build_from_text(condition, used);
 }
 
-void append(Controller& controller, const Condition& condition, bool defeat) {
-  (defeat ? controller.defeat[controller.defeat_count++] : controller.victory[controller.victory_count++]) = condition;
+DefinitionError append(Controller& controller, const Condition& condition, bool defeat) {
+  auto& slots = defeat ? controller.defeat : controller.victory;
+  i32& count = defeat ? controller.defeat_count : controller.victory_count;
+  if (count >= Controller::slots) return DefinitionError::too_many;
+  slots[count++] = condition;
+  return DefinitionError::none;
 }
 
 }  // namespace
@@ -198,8 +202,9 @@ DefinitionError register_conditions(Controller& controller, DefinitionHost& host
   for (const Descriptor& entry : descriptors) {
     Condition condition;
     bool wanted = false;
-    if (const auto error = read_condition(entry, host, condition, wanted); error != DefinitionError::none) return error;
-    if (wanted) append(controller, condition, entry.defeat);
+    DefinitionError error = read_condition(entry, host, condition, wanted);
+    if (error == DefinitionError::none && wanted) error = append(controller, condition, entry.defeat);
+    if (error != DefinitionError::none) return error;
   }
   if (controller.victory_count == 0) append(controller, {.kind = Kind::destroy_all_units}, false);
   if (controller.defeat_count == 0) append(controller, {.kind = Kind::all_units_killed}, true);

@@ -95,7 +95,7 @@ class Script {
     if (z) point_ = {*x, *z};
     return z.has_value();
   }
-  FixedVec3 place() const { return {static_cast<i32>(point_.x * whole), 0, static_cast<i32>(point_.z * whole)}; }
+  FixedVec3 place() const { return {static_cast<i32>(point_.x * 65536), 0, static_cast<i32>(point_.z * 65536)}; }
 
   u16 type_of(const std::string& name) const {
     return hooks_.type_id ? hooks_.type_id(hooks_.user, name.c_str()) : u16{0};

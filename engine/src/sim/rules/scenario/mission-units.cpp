@@ -97,7 +97,7 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
   FixedVec3 position{unit.x, unit.y, unit.z};
   const i32 column = unit.x >> 20, row = unit.z >> 20;
   if (world.plots && column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells) {
-    position.y = world.plots[row * world.width_cells + column].height * whole;
+    position.y = world.plots[row * world.width_cells + column].height * 65536;
   }
   Unit* const made =
       hooks.create_unit(hooks.user, player, static_cast<u16>(def - defs.begin()), position, true, 1, slot);

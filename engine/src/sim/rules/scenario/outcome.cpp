@@ -103,10 +103,9 @@ void unit_captured(Condition& condition, const World& world, const Unit& unit, c
 }
 
 template <typename Visit>
-void each_condition(std::optional<Condition> (&slots)[Controller::slots], Visit visit) {
-  for (auto& slot : slots) {
-    if (slot) visit(*slot);
-  }
+void each_condition(std::optional<Condition> (&slots)[Controller::slots], i32 count, Visit visit) {
+  if (count < 0 || count > Controller::slots) return;
+  for (i32 i = 0; i < count && slots[i]; ++i) visit(*slots[i]);
 }
 
 // --- Queries ---
@@ -152,30 +151,40 @@ bool destroy_all_units_met(Condition& condition, const QueryContext& query) {
 // --- Campaigns ---
 
 bool in_force(const Controller& controller, const OutcomeView& view) {
-  return controller.registered && view.local < player_count;
+  return controller.enabled && controller.registered && view.local < player_count;
 }
 
 bool campaign_victory(Controller& controller, const QueryContext& query) {
   if (!in_force(controller, query.view)) return false;
+  if (controller.victory_count == 0) {
+    controller.victory[0] = Condition{.kind = Kind::destroy_all_units};
+    controller.victory_count = 1;
+  }
   bool all = true;
-  for (auto& condition : controller.victory) {
-    if (!condition) break;
+  for (i32 i = 0; i < controller.victory_count; ++i) {
+    if (!controller.victory[i]) return false;
+    Condition& condition = *controller.victory[i];
     if (controller.rules_version == 1) {
-      if (!evaluate_condition(*condition, query)) return false;
+      if (!evaluate_condition(condition, query)) return false;
       continue;
     }
     // Each may be met in its own time.
-    if (!condition->satisfied) condition->satisfied = evaluate_condition(*condition, query);
-    if (!condition->satisfied) all = false;
+    if (!condition.satisfied && evaluate_condition(condition, query)) condition.satisfied = 1;
+    all = all && condition.satisfied;
   }
   return all;
 }
 
 bool campaign_defeat(Controller& controller, const QueryContext& query) {
   if (!in_force(controller, query.view)) return false;
-  return std::ranges::any_of(controller.defeat, [&](std::optional<Condition>& condition) {
-    return condition && evaluate_condition(*condition, query);
-  });
+  if (controller.defeat_count == 0) {
+    controller.defeat[0] = Condition{.kind = Kind::all_units_killed};
+    controller.defeat_count = 1;
+  }
+  for (i32 i = 0; i < controller.defeat_count && controller.defeat[i]; ++i) {
+    if (evaluate_condition(*controller.defeat[i], query)) return true;
+  }
+  return false;
 }
 
 // --- Other games ---
@@ -250,8 +259,8 @@ void dispatch(Controller& controller, Event event, World& world, Unit& unit, con
   const auto handle = [&](Condition& condition) {
     (event == Event::unit_destroyed ? unit_destroyed : unit_captured)(condition, world, unit, host);
   };
-  each_condition(controller.victory, handle);
-  each_condition(controller.defeat, handle);
+  each_condition(controller.victory, controller.victory_count, handle);
+  each_condition(controller.defeat, controller.defeat_count, handle);
 }
 
 bool condition_result(const Condition& condition) { return condition.satisfied != 0; }

@@ -1,5 +1,4 @@
 // Scenario save: conditions in a saved game. What the map says of them is not saved: it comes from the map again.
-#include <algorithm>
 #include <array>
 
 #include "data/persist/bank.h"
@@ -48,10 +47,8 @@ const Record* record_of(const Condition& condition) {
   return kind < kind_count ? &records[kind] : nullptr;
 }
 
-bool has_point(const Bank& bank) {
-  return std::ranges::all_of(point, [&](const auto& part) {
-    return data::persist::bank_get_int(bank, part.name, 0) == data::persist::bank_get_int(bank, part.name, 1);
-  });
+bool has_int(const Bank& bank, const char* name) {
+  return data::persist::bank_get_int(bank, name, 0) == data::persist::bank_get_int(bank, name, 1);
 }
 
 // False when a list of conditions has a gap or a wrong length.
@@ -90,7 +87,8 @@ bool load_condition(Condition& condition, Bank& bank) {
   if (record->count) condition.*record->count = bank_get_int(bank, record->count_name, 0);
   condition.satisfied = bank_get_int(bank, "Satisfied", 0);
   condition.celebrated = bank_get_int(bank, "Celebrated", 0);
-  if (condition.kind == Kind::move_unit_to_radius && has_point(bank)) {
+  const bool has_point = has_int(bank, "PointX") && has_int(bank, "PointY") && has_int(bank, "PointZ");
+  if (condition.kind == Kind::move_unit_to_radius && has_point) {
     for (const auto& part : point) condition.*part.value = bank_get_int(bank, part.name, 0);
   }
   return true;

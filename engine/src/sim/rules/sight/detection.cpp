@@ -2,7 +2,6 @@
 #include "sim/rules/sight/detection.h"
 
 #include "base/game-math.h"
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/economy/unit-activation.h"
 
@@ -39,7 +38,7 @@ void stamp_contact(const ScanRecord& source, Unit& unit, const World& world) {
     return;
   }
   const i32 distance = squared_distance_high(source.position, {unit.x, unit.y, unit.z});
-  const i32 sea_level = static_cast<u8>(world.sea_level) * whole;
+  const i32 sea_level = static_cast<u8>(world.sea_level) * 65536;
   if (sea_level >= unit.y && distance < source.sonar) unit.state_flags |= unit_state::on_sonar;
   if (unit.y + def->model_height >= sea_level && distance < source.radar) unit.state_flags |= unit_state::on_radar;
 }

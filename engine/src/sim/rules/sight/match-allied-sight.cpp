@@ -55,7 +55,8 @@ void follow_alliances_in_sight(Match& match) {
 
 bool owner_allies(const Match& match, const zq::Unit& unit, u8 viewer) {
   const u32 owner = unit.owner_ref - 1;
-  return owner == viewer || match.world.players[owner].allies[viewer];
+  return owner < player_count && viewer < player_count &&
+         (owner == viewer || match.world.players[owner].allies[viewer] != 0);
 }
 
 }  // namespace zq::sim::match_runtime

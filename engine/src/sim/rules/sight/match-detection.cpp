@@ -1,7 +1,6 @@
 // Detection in a match: contact scans and what each player knows of its enemies.
 #include <algorithm>
 
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -11,7 +10,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
-#include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
@@ -28,6 +26,16 @@ constexpr u32 strategy_chance = 30;
 
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
 
+const PlayerSetupInfo* setup_of(const zq::World& world, const zq::Player& player) {
+  const u32 setup = player.setup_index - 1;
+  return setup < std::size(world.setups) ? &world.setups[setup] : nullptr;
+}
+
+bool watches(const zq::World& world, const zq::Player& player) {
+  const PlayerSetupInfo* setup = setup_of(world, player);
+  return setup && (setup->options & setup_option::watching);
+}
+
 bool has_units(const zq::World& world, const zq::Player& player) { return !player_units(world, player).empty(); }
 
 std::span<zq::Unit> all_units(Match& match) { return std::span(match.state.units).subspan(1); }
@@ -39,9 +47,11 @@ void mark_known_units(Match& match, const zq::Player& viewer, bool full_radar) {
   for (zq::Unit& unit : all_units(match)) {
     if (!(unit.state_flags & unit_state::in_play)) continue;
     unit.state_flags &= ~unit_state::exposed;
-    const zq::Player& owner = match.world.players[unit.owner_ref - 1];
+    const u32 owner = unit.owner_ref - 1;
     const bool shared = allied_rule ? owner_allies(match, unit, match.world.viewing_player)
-                                    : &owner == &viewer || detection::shares_radar(match.world, viewer, owner);
+                                    : unit.player_id == viewer.player_id ||
+                                          (owner < player_count &&
+                                           detection::shares_radar(match.world, viewer, match.world.players[owner]));
     if (full_radar || shared) {
       unit.state_flags |= contact_marks;
     } else {
@@ -61,7 +71,7 @@ void scan_from(Match& match, const zq::Unit& unit) {
     const zq::World& world;
   } scan{{lifted * lifted, sonar * sonar, position_of(unit)}, match.world};
   for_each_unit_in_radius(
-      match, position_of(unit), std::max(radar, sonar) * whole,
+      match, position_of(unit), std::max(radar, sonar) * 65536,
       [](void* user, unit_spawn::Slot& slot, i32) {
         const Scan& from = *static_cast<Scan*>(user);
         detection::stamp_contact(from.source, slot.legacy, from.world);
@@ -72,7 +82,8 @@ void scan_from(Match& match, const zq::Unit& unit) {
 bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& jammer) {
   const auto& rule = match.rules_view()->intel_allied_jammers_ignored;
   if (!rule.on) return true;
-  const bool own = jammer.player_id == viewer.player_id || viewer.allies[jammer.player_id];
+  const bool own =
+      jammer.player_id == viewer.player_id || (jammer.player_id < player_count && viewer.allies[jammer.player_id] != 0);
   constexpr u8 hides_ground = visibility_state::sight_flag::mapping | visibility_state::sight_flag::line_of_sight;
   if (rule.view_switch_branch && (match.world.sight_rules & hides_ground) &&
       viewer.player_id != match.world.local_player) {
@@ -80,7 +91,7 @@ bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& j
   }
   if (match.replay_view.mode != Match::ReplayView::none) return false;
   return !own && (match.world.local_player >= player_count ||
-                  !scenario::watches(match.world, match.world.players[match.world.local_player]));
+                  !watches(match.world, match.world.players[match.world.local_player]));
 }
 
 void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {
@@ -92,14 +103,14 @@ void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {
     return;
   }
   const auto jam = [&](i16 range, RadiusVisitor visitor) {
-    if (range != 0) for_each_unit_in_radius(match, position_of(unit), range * whole, visitor, nullptr);
+    if (range != 0) for_each_unit_in_radius(match, position_of(unit), range * 65536, visitor, nullptr);
   };
   jam(def->radar_distance_jam, [](void*, unit_spawn::Slot& slot, i32) { detection::jam_radar(slot.legacy); });
   jam(def->sonar_distance_jam, [](void*, unit_spawn::Slot& slot, i32) { detection::jam_sonar(slot.legacy); });
 }
 
 void expose_near_enemies(Match& match, zq::Unit& unit) {
-  if (!(unit.state_flags & unit_state::in_play)) return;
+  if (!(unit.state_flags & unit_state::in_play) || unit.player_id >= player_count) return;
   const UnitDef* def = definition_of(match.world, unit);
   if (!def || !(def->ability_flags & unit_ability_cloak) || !simulation_state::locally_simulated(match.world, unit)) {
     return;
@@ -165,7 +176,7 @@ void scan_contacts_for(Match& match, zq::Player& player, bool with_units) {
 void scan_contacts(Match& match) {
   if (participant_count(match) < 2 || match.world.viewing_player >= player_count) return;
   zq::Player& viewer = match.world.players[match.world.viewing_player];
-  const bool full_radar = (viewer.active && scenario::watches(match.world, viewer)) ||
+  const bool full_radar = (viewer.active != 0 && watches(match.world, viewer)) ||
                           match.replay_view.mode == Match::ReplayView::all ||
                           (match.replay_view.mode == Match::ReplayView::as_played && !match.replay_view.radar_off);
   mark_known_units(match, viewer, full_radar);

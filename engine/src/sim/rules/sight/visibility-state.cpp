@@ -3,7 +3,6 @@
 
 #include <algorithm>
 
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/sight/restored-sight.h"
 
@@ -189,7 +188,7 @@ void enter_altitude_cell(SightStamp& stamp, const SightCell& cell, const SightCo
   }
 }
 
-i32 raised(i32 y, const SightContext& context) { return std::max(y, (context.sight_floor + 1) * whole); }
+i32 raised(i32 y, const SightContext& context) { return std::max(y, (context.sight_floor + 1) * 65536); }
 
 SightStamp stamp_of(const Unit& unit, const UnitDef& def, const Player& owner, const SightContext& context) {
   return {.player = owner.player_id,

@@ -16,7 +16,7 @@ constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of th
 
 // The unit when the shot is not one of its own player's.
 const Unit* hostile_occupant(const World& world, const Projectile& record, u16 unit) {
-  if (unit == 0 || world.units[unit].player_id == record.owner) return nullptr;
+  if (unit == 0 || unit >= world.unit_count || world.units[unit].player_id == record.owner) return nullptr;
   return &world.units[unit];
 }
 

@@ -33,11 +33,24 @@ constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the un
 ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
   ContactPlot result{
       .unit_a = plot.ground_occupant, .unit_b = plot.air_occupant, .top = plot.height_high, .bottom = plot.height_low};
-  const MapPlot& ground = match.world.plots[&plot - match.land->spatial_world.plots.data()];
-  if (const FeatureDef* const feature = plot_feature_def(match.world, ground)) {
-    result.has_feature = true;
-    result.feature_height = feature->height;
+  const spatial_state::World& map = match.land->spatial_world;
+  const i64 place = &plot - map.plots.data();
+  if (match.world.feature_def_count != 0) {
+    const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
+    result.has_feature = feature != nullptr;
+    result.feature_height = feature ? feature->height : u8{0};
+    return result;
   }
+  // A match without definitions knows its features from the collision plots alone.
+  const spatial_state::Plot* anchor = &plot;
+  if (plot.feature == feature_word::covered) {
+    const i64 width = map.width, column = place % width - plot.dx, row = place / width - plot.dy;
+    if (column < 0 || row < 0) return result;
+    anchor = &map.plots[static_cast<std::size_t>(row * width + column)];
+  }
+  if (anchor->feature > feature_word::last_feature) return result;
+  result.has_feature = true;
+  result.feature_height = anchor->feature_height;
   return result;
 }
 
@@ -95,6 +108,7 @@ i32 Blast::distance_to(unit_spawn::Slot& unit) const {
 }
 
 void Blast::strike_unit(u16 index) {
+  if (index == 0 || index >= match.slots.size()) return;
   unit_spawn::Slot& unit = match.slots[index];
   if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
   const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
@@ -125,7 +139,7 @@ void Blast::strike_feature(const MapPlot& plot) {
   zq::World& world = match.world;
   if (world.session.judged_elsewhere && falls_everywhere(world, shot)) return;
   const MapPlot* anchor = feature_anchor(world, plot);
-  if (!anchor || anchor->feature >= world.feature_def_count) return;
+  if (!anchor || anchor->feature > feature_word::last_feature || anchor->feature >= world.feature_def_count) return;
   const u32 place = static_cast<u32>(anchor - world.plots);
   const i32 column = static_cast<i32>(place) % world.width_cells, row = static_cast<i32>(place) / world.width_cells;
 
@@ -186,7 +200,7 @@ void resolve_projectile_contact(Match& match, Projectile& record) {
     case ContactKind::unusable:
       return retire_projectile(match.world, record);
     case ContactKind::unit:
-      return detonate(match, record, &match.slots[contact.unit - 1]);
+      return detonate(match, record, contact.unit - 1 < match.slots.size() ? &match.slots[contact.unit - 1] : nullptr);
     case ContactKind::feature:
     case ContactKind::ground:
     case ContactKind::water:
@@ -241,8 +255,10 @@ void detonate_area(Match& match, Projectile& record, const combat_state::WeaponD
 }
 
 void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
-  const UnitDef& def = *definition_of(match.world, slot.legacy);
-  const u32 weapon = self_destruct ? def.self_destruct_as : def.explode_as;
+  const u32 def = slot.legacy.def_index - 1;
+  if (def >= match.world.unit_def_count) return;
+  const u32 weapon =
+      self_destruct ? match.world.unit_defs[def].self_destruct_as : match.world.unit_defs[def].explode_as;
   if (weapon <= 1 || weapon > 256) return;  // 1 is the weapon that stands for none
   const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
   Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};

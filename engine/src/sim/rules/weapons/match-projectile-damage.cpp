@@ -19,7 +19,10 @@ i32 apply_projectile_damage(Match& match, Projectile& record, unit_spawn::Slot& 
     return 0;
   }
   const combat_state::WeaponDefinition& definition = match.inputs.weapons->definition(weapon->weapon_id);
-  const i32 base = combat_state::damage_against(definition, match.state.unit_defs[target.legacy.type_index].unit_name);
+  const u16 type = target.legacy.type_index;
+  const i32 base = type < match.state.unit_defs.size()
+                       ? combat_state::damage_against(definition, match.state.unit_defs[type].unit_name)
+                       : definition.default_damage;
   unit_spawn::Slot* shooter = projectile_source(match, record);
   const i32 damage = unit_health::projectile_damage(base, scale, shooter ? &shooter->legacy : nullptr, match.world,
                                                     match.rules_view());

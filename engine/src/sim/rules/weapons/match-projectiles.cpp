@@ -1,7 +1,6 @@
 // Projectiles in a match: shots that leave a unit, come from other machines, and fly.
 #include <algorithm>
 
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
@@ -11,7 +10,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
@@ -52,7 +50,7 @@ void add(FixedVec3& position, const FixedVec3& way) {
 // its blasts goes off at most once a tick, where the tick ends.
 i32 steps_along(const WeaponDef& weapon, const FixedVec3& way) {
   if (weapon.flags & weapon_flag_no_explode) return 1;
-  constexpr i32 longest = 8 * whole, highest = 4 * whole;
+  constexpr i32 longest = 8 * 65536, highest = 4 * 65536;
   const i32 flat = std::max(std::abs(way.x), std::abs(way.z));
   return 1 + std::max(flat / longest, std::abs(way.y) / highest);
 }
@@ -304,7 +302,7 @@ u16 muzzle_piece(Match& match, u16 unit, const combat_state::WeaponDefinition* d
   UnitInstance* posed = match.instance(unit);
   const auto& bound = match.arms->unit_weapons[unit].bound;
   const auto place = std::find(std::begin(bound), std::end(bound), definition) - std::begin(bound);
-  if (!posed || !posed->script) return 0;
+  if (!posed || !posed->script || place >= weapon_slot_count) return 0;
   return static_cast<u16>(posed->query_weapon_piece(static_cast<u8>(place)));
 }
 
@@ -355,7 +353,7 @@ void apply_shot(Match& match, const ShotEvent& event) {
   Projectile* shot = heard.launch ? allocate_projectile(match.world) : nullptr;
   if (!shot) return;
 
-  const u16 target = view_of(match, event.target_unit).legacy.index;
+  const u16 target = event.target_unit < match.slots.size() ? event.target_unit : u16{0};
   load_shot(match, *shot, shooter, event.slot, *heard.launch, event.position,
             heard.has_target ? &event.target : nullptr, heard.runs_scripts ? target : u16{0}, heard.intercept,
             muzzle_piece(match, event.unit, definition));

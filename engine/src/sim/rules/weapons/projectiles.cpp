@@ -3,7 +3,6 @@
 #include <vector>
 
 #include "base/game-math.h"
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -14,7 +13,7 @@ namespace {
 
 constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
 constexpr i32 exposed_ticks = 600;
-constexpr i32 into_ground = whole / 4;  // so deep lies what guided shots aim at, or they would skim over it
+constexpr i32 into_ground = 65536 / 4;  // so deep lies what guided shots aim at, or they would skim over it
 constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units
 
 i32 records_in_use(const World& world) {
@@ -25,8 +24,9 @@ i32 records_in_use(const World& world) {
 void leave_followed(World& world, const Projectile& record) {
   const i32 number = projectile_number(world, record);
   if (number < 0 || world.view.followed_projectile != static_cast<u32>(number) + 1) return;
+  const WeaponDef* weapon = projectile_weapon(world, record);
   world.view.followed_end = record.position;
-  world.view.followed_hold_ticks = projectile_weapon(world, record)->hold_time_ticks;
+  world.view.followed_hold_ticks = weapon ? weapon->hold_time_ticks : 0;
   world.view.followed_projectile = 0;
 }
 
@@ -137,10 +137,10 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
     record.origin.x = to.x;
     record.origin.z = to.z;
     const i32 left = base::game_math::truncated_length(from.x - to.x, from.y - to.y, from.z - to.z);
-    if (left < dive_distance * whole) {
-      record.origin.y = surface.at(surface.user, to.x, to.z) * whole - into_ground;
+    if (left < dive_distance * 65536) {
+      record.origin.y = surface.at(surface.user, to.x, to.z) * 65536 - into_ground;
     } else {
-      record.origin.y = cruise_height * whole + (record.origin.y & 0xFFFF);
+      record.origin.y = cruise_height * 65536 + (record.origin.y & 0xFFFF);
     }
     return record.origin;
   }
@@ -150,9 +150,10 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
   const u32 target = static_cast<u32>(record.target_unit) - 1;
   if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
     const Unit& unit = world.units[target];
-    FixedVec3 middle{unit.x, unit.y + definition_of(world, unit)->model_height / 2, unit.z};
+    const UnitDef* def = definition_of(world, unit);
+    FixedVec3 middle{unit.x, unit.y + (def ? def->model_height / 2 : 0), unit.z};
     if (weapon && (weapon->flags & weapon_flag_water_weapon)) {
-      middle.y = std::min(middle.y, (static_cast<u8>(world.sea_level) - 1) * whole);  // it must not leave the water
+      middle.y = std::min(middle.y, (static_cast<u8>(world.sea_level) - 1) * 65536);  // it must not leave the water
     }
     return middle;
   }

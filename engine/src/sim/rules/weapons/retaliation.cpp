@@ -16,8 +16,8 @@ constexpr u32 no_chase = 3;              // place of the category among those of
 constexpr i32 shortest_hold = 30, longest_extra_hold = 300;  // ticks
 
 Player* owner_of(World& world, const Unit& unit) {
-  Player& owner = world.players[unit.owner_ref - 1];
-  return owner.active ? &owner : nullptr;
+  if (unit.owner_ref - 1 >= player_count || world.players[unit.owner_ref - 1].active == 0) return nullptr;
+  return &world.players[unit.owner_ref - 1];
 }
 
 bool in_category(const RetaliationHooks& hooks, const UnitDef& def, u32 place, u16 type) {
@@ -28,7 +28,7 @@ bool in_category(const RetaliationHooks& hooks, const UnitDef& def, u32 place, u
 bool able_to_strike_back(const Unit& unit, const UnitDef& def, const Player& owner, const Unit& attacker) {
   if (owner.controller != controller::human && owner.controller != controller::computer) return false;
   if (!(def.unit_flags & (unit_flag_has_weapons | unit_flag_kamikaze)) || unit.build_remaining != 0) return false;
-  return !owner.allies[attacker.player_id];
+  return attacker.player_id >= player_count || !owner.allies[attacker.player_id];
 }
 
 // A better target than the attacker is one that the weapon reaches and is meant for.
@@ -57,7 +57,8 @@ u8 retarget_slots(World& world, Unit& unit, const UnitDef& def, const Unit& atta
 
 Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const RetaliationHooks& hooks) {
   Retaliation result;
-  const UnitDef& def = *definition_of(world, damaged);
+  if (damaged.def_index - 1 >= world.unit_def_count) return result;
+  const UnitDef& def = world.unit_defs[damaged.def_index - 1];
   const Player* owner = owner_of(world, damaged);
   if (attacker && attacker->type_index == 0) attacker = nullptr;
 

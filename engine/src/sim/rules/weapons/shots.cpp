@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -21,7 +20,7 @@ using unit_movement::cosine_scaled;
 using unit_movement::sine_scaled;
 
 constexpr i32 sharpest_turn = 27000;     // of guided weapons that blow up when they lose their target
-constexpr i32 burst_reach = 16 * whole;  // that a burst child flies beyond its distance
+constexpr i32 burst_reach = 16 * 65536;  // that a burst child flies beyond its distance
 constexpr u16 straight_up = 16384;
 
 // Moves along the ground are toward -x and -z at positive sines and cosines.
@@ -44,7 +43,7 @@ Angles record_aim(const UnitWeapon& record) {
   return {static_cast<u16>(record.aim_heading), static_cast<u16>(record.aim_pitch)};
 }
 
-i64 full_range(const WeaponDef& weapon) { return i64{weapon.range} * whole; }
+i64 full_range(const WeaponDef& weapon) { return i64{weapon.range} * 65536; }
 
 // What drives itself gains speed on its way.
 u32 ticks_for(const WeaponDef& weapon, i64 way) {

@@ -3,7 +3,6 @@
 #include <span>
 
 #include "base/game-math.h"
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
@@ -122,7 +121,7 @@ FixedVec3 veteran_lead_offset(const WeaponDef& weapon, const FixedVec3& shooter,
                               const FixedVec3& target_velocity) {
   if (weapon.velocity == 0) return {};
   const i64 length = truncated_length(shooter.x - target.x, shooter.y - target.y, shooter.z - target.z);
-  const i64 flight = length * whole / weapon.velocity;
+  const i64 flight = length * 65536 / weapon.velocity;
   const i32 velocity[3] = {target_velocity.x, target_velocity.y, target_velocity.z};
   i32 offset[3];
   scale_vector_fixed(offset, velocity, static_cast<i32>(flight * 52428 >> 16));
@@ -136,7 +135,7 @@ i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot) {
   if (!interceptor || unit.weapons[slot].stockpile == 0) return 0;
   const i32 count = world.projectile_count;
   const std::span<const Projectile> shots{world.projectiles, static_cast<std::size_t>(count)};
-  const u32 reach = static_cast<u32>(interceptor->coverage) * whole;
+  const u32 reach = static_cast<u32>(interceptor->coverage) * 65536;
   const auto covers = [&](i32 own, i32 target) { return static_cast<u32>(own - target) + reach <= reach * 2; };
   for (i32 i = 0; i < count; ++i) {
     const Projectile& shot = shots[i];

@@ -1,7 +1,6 @@
 // Weapons of the tick host: one tick of a unit's three weapons.
 #include <algorithm>
 
-#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "formats/cob.h"
@@ -71,7 +70,11 @@ class WeaponTickHost final : public weapon_execution::Host {
     const u16 index = static_cast<u16>(record.target_unit);
     if (record.target_z != no_weapon_target) return true;
     if (index == 0) return false;
-    if (view_of(match_, index).legacy.type_index != 0) return true;
+    if (index >= match_.slots.size()) {
+      match_.fault.raise("weapon target outside pool");
+      return false;
+    }
+    if (match_.state.units[index].type_index != 0) return true;
     match_.stop_weapon(slot_, weapon);
     return false;
   }
@@ -144,10 +147,15 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   void stockpile_consumed(u32) override {}
 
-  bool can_pay_shot_cost(f32 energy, f32 metal) override { return payer().energy >= energy && payer().metal >= metal; }
+  bool can_pay_shot_cost(f32 energy, f32 metal) override {
+    const zq::Player* owner = payer();
+    return owner && owner->energy >= energy && owner->metal >= metal;
+  }
   void pay_shot_cost(f32 energy, f32 metal) override {
-    EconomyRecord& account = unit_.economy;
-    unit_spawn::player_pay_resources(payer(), account.energy.requested, account.metal.requested, energy, metal);
+    if (zq::Player* owner = payer()) {
+      EconomyRecord& account = unit_.economy;
+      unit_spawn::player_pay_resources(*owner, account.energy.requested, account.metal.requested, energy, metal);
+    }
   }
 
  private:
@@ -161,9 +169,9 @@ class WeaponTickHost final : public weapon_execution::Host {
   }
 
   Target ground_target(const UnitWeapon& record) const {
-    const i32 x = record.target_unit * whole, z = record.target_z * whole;
+    const i32 x = record.target_unit * 65536, z = record.target_z * 65536;
     const i32 ground = match_.sample_terrain_height(x, z);
-    return {{x, std::max(static_cast<i32>(static_cast<u8>(match_.world.sea_level)), ground) * whole, z}, 0};
+    return {{x, std::max(static_cast<i32>(static_cast<u8>(match_.world.sea_level)), ground) * 65536, z}, 0};
   }
 
   FixedVec3 unit_target_point(const zq::Unit& target, u32 weapon) const {
@@ -202,7 +210,13 @@ class WeaponTickHost final : public weapon_execution::Host {
     share_named_script_start(match_, unit_.index, aim_scripts[weapon], 2, {heading, pitch, 0, 0});
   }
 
-  zq::Player& payer() const { return match_.world.players[unit_.owner_ref - 1]; }
+  // Who pays: player 0 for a unit without an owner.
+  zq::Player* payer() const {
+    const u32 player = unit_.owner_ref != 0 ? unit_.owner_ref - 1 : 0;
+    if (player < player_count) return &match_.world.players[player];
+    match_.fault.raise("player index outside the ten players");
+    return nullptr;
+  }
 
   Match& match_;
   unit_spawn::Slot& slot_;
@@ -225,7 +239,7 @@ bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
 
   UnitWeapon& record = unit_.weapons[weapon];
   zq::World& world = match_.world;
-  const UnitDef* def = definition_of(world, unit_);
+  const UnitDef* def = unit_.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit_.def_index - 1] : nullptr;
   const weapon_execution::RandomSource random{
       &match_.random, [](void* source, u32 bound) { return static_cast<SharedRandom*>(source)->bounded(bound); }};
   const weapon_execution::ShotPlan plan =
