@@ -86,7 +86,7 @@ Texel charred_wood(int x, int y) { return foliage(rgb(0x8A7460), rgb(0xFFE8C8), 
 
 Texel ore(int x, int y) {
   const float lumps = field(x, y, 14, 3, 16), vein = 1 - smooth(0.02f, 0.07f, std::abs(field(x, y, 5, 3, 17) - 0.5f));
-  return {mix(mix(rgb(0x2C2520), rgb(0x8C7660), lumps), rgb(0xE4F2FF), 0.9f * vein), 4 * lumps, 0.8f - 0.5f * vein,
+  return {mix(mix(rgb(0x241E1A), rgb(0x5E5044), lumps), rgb(0xE4F2FF), 0.9f * vein), 4 * lumps, 0.8f - 0.5f * vein,
           0.35f * vein};
 }
 
@@ -111,7 +111,7 @@ const Scenery scenery[] = {{"FXRock", "rock", "boulder", nullptr},
                            {"FXTree3", "palm", "cactus", cactus},
                            {"FXTree4", "crystal", "glass", glass, {"orm", "emissive"}},
                            {"FXStump", "burnt", "charred-wood", charred_wood},
-                           {"FXOre", "crater", "ore", ore, {"orm"}, 48},
+                           {"FXOre", "rock", "ore", ore, {"orm"}, 48},
                            {"FXVent", "vent", "embers", embers, {"emissive"}}};
 
 Block registry(const Game& game) {
