@@ -28,6 +28,7 @@ bool take_controller_event(const sdl2::SDL_Event& event);      // true when it w
 sdl2::SDL_GameController* real_controller(SDL_JoystickID id);  // null for a pad that a program has attached
 SDL_GamepadType type_of_controller(sdl2::SDL_GameController* controller);
 void forget_windows();
+void tell_least_size(void* x11_display, unsigned long x11_window, int w, int h);
 
 // A stream over one end of a pipe. It closes the descriptor.
 SDL_IOStream* open_pipe(int descriptor);

@@ -40,7 +40,12 @@ sdl2::SDL_Renderer* make_renderer(SDL_Window* window, const std::string& name) {
     if (name == "software" && !SDL_GetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION))
       SDL_SetHint(SDL_HINT_FRAMEBUFFER_ACCELERATION, "0");
   }
-  return sdl2::SDL_CreateRenderer(reinterpret_cast<sdl2::SDL_Window*>(window), index, 0);
+  int least_w = 0, least_h = 0;
+  SDL_GetWindowMinimumSize(window, &least_w, &least_h);
+  auto* made = sdl2::SDL_CreateRenderer(reinterpret_cast<sdl2::SDL_Window*>(window), index, 0);
+  // For it SDL 2 may open the native window anew, which does not know its limits any more.
+  if (least_w > 0 && least_h > 0) SDL_SetWindowMinimumSize(window, least_w, least_h);
+  return made;
 }
 
 }  // namespace

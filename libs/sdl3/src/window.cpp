@@ -3,6 +3,7 @@
 
 #include <map>
 #include <mutex>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -62,6 +63,15 @@ SDL_DisplayMode convert(SDL_DisplayID display, const sdl2::SDL_DisplayMode& from
 bool without_rivals() {
   const char* driver = sdl2::SDL_GetCurrentVideoDriver();
   return driver && !std::strcmp(driver, "dummy");
+}
+
+std::optional<sdl2x11::WindowInformation> x11_window(SDL_Window* window) {
+  const char* driver = sdl2::SDL_GetCurrentVideoDriver();
+  if (!driver || std::strcmp(driver, "x11") != 0) return {};
+  sdl2x11::WindowInformation information{};
+  information.version = {SDL_MAJOR_VERSION, SDL_MINOR_VERSION, SDL_PATCHLEVEL};
+  if (!SDL_GetWindowWMInfo(old(window), &information) || information.subsystem != x11) return {};
+  return information;
 }
 
 // The caller gets a pointer, so each display's answer has a place of its own.
@@ -177,13 +187,8 @@ SDL_PropertiesID SDL_GetWindowProperties(SDL_Window* window) {
   Extra& extra = extras()[window];
   if (!extra.properties) extra.properties = SDL_CreateProperties();
   // The native window changes when a renderer is made, so its number is asked for each time.
-  const char* driver = sdl2::SDL_GetCurrentVideoDriver();
-  if (driver && !std::strcmp(driver, "x11")) {
-    sdl2x11::WindowInformation information{};
-    information.version = {SDL_MAJOR_VERSION, SDL_MINOR_VERSION, SDL_PATCHLEVEL};
-    if (SDL_GetWindowWMInfo(old(window), &information) && information.subsystem == x11)
-      SDL_SetNumberProperty(extra.properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, Sint64(information.window));
-  }
+  if (const auto native = x11_window(window))
+    SDL_SetNumberProperty(extra.properties, SDL_PROP_WINDOW_X11_WINDOW_NUMBER, Sint64(native->window));
   return extra.properties;
 }
 
@@ -263,7 +268,9 @@ bool SDL_GetWindowBordersSize(SDL_Window* window, int* top, int* left, int* bott
 // SDL 2 takes no 0, which means "no limit"; these are as good, and are read back as 0.
 constexpr int no_minimum = 1, no_maximum = 16384;
 bool SDL_SetWindowMinimumSize(SDL_Window* window, int w, int h) {
-  sdl2::SDL_SetWindowMinimumSize(old(window), std::max(w, no_minimum), std::max(h, no_minimum));
+  w = std::max(w, no_minimum), h = std::max(h, no_minimum);
+  sdl2::SDL_SetWindowMinimumSize(old(window), w, h);
+  if (const auto native = x11_window(window)) layer::tell_least_size(native->display, native->window, w, h);
   return true;
 }
 bool SDL_GetWindowMinimumSize(SDL_Window* window, int* w, int* h) {

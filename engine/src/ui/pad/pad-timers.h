@@ -26,7 +26,8 @@ class HoldTimer {
   void cancel() { *this = {}; }
 
   bool down() const { return down_; }
-  f32 progress(u64 now, u32 hold_ms) const;  // 0 to 1
+  bool undecided() const { return down_ && !holding_ && !used_; }  // a tap or a hold
+  f32 progress(u64 now, u32 hold_ms) const;                        // 0 to 1
 
  private:
   bool down_ = false, holding_ = false, used_ = false;

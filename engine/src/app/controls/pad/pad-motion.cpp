@@ -53,7 +53,17 @@ void zoom(Runtime& runtime, f32 doublings) {
   zoom_match_about(runtime, std::exp2(doublings), at.x, at.y);
 }
 
-Vec2 pointing_stick(Runtime& runtime) { return pad_state(runtime).stick_aimed ? Vec2{} : stick(runtime, Side::right); }
+// Thumb and shoulder button move at the same time, so the stick aims before the ring is there.
+bool ring_may_open(Runtime& runtime) {
+  return std::ranges::any_of(pad_state(runtime).buttons, [](const HeldButton& held) {
+    return held.hold.undecided() &&
+           (held.binding.action == Action::order_ring || held.binding.action == Action::build_ring);
+  });
+}
+
+Vec2 pointing_stick(Runtime& runtime) {
+  return pad_state(runtime).stick_aimed || ring_may_open(runtime) ? Vec2{} : stick(runtime, Side::right);
+}
 
 void let_ring_have_stick(Runtime& runtime) {
   PadState& state = pad_state(runtime);
