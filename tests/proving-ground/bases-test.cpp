@@ -6,6 +6,7 @@
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -65,9 +66,31 @@ Trial leaves_the_base(const char* kind, Distance distance) {
   };
 }
 
+// A base grows around it wherever buildings are allowed, and it still lets out all that it builds.
+f64 works_stays_open(Place& place) {
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(0, "FXAVEHW", at);
+  for (i32 tried = 0; tried < 60; ++tried) {
+    const char* const kinds[] = {"ARMSOLAR", "ARMLAB", "ARMMSTOR", "FXAVEHW"};
+    const i32 sides[] = {5, 6, 3, 6}, kind = place.between(0, 3);
+    const Spot site = to_the_side(place, at, 70, 170);
+    const i32 column = site.x / 16 - sides[kind] / 2, row = site.z / 16 - sides[kind] / 2;
+    if (building_site(*ground, type(kinds[kind]), column, row, 0, 0, {}) == 0) continue;
+    ground.add(0, kinds[kind], {column * 16 + sides[kind] * 8, row * 16 + sides[kind] * 8});
+  }
+  for (const char* const kind : {"ARMFLASH", "FXAHOVR"}) queue_factory_build(*ground, works, type(kind), 1);
+  const auto is_out = [&](const char* kind) {
+    const u16 unit = ground.first_of(0, kind);
+    return unit != 0 && ground.distance(unit, at) > 70;
+  };
+  return ground.play_until([&] { return is_out("ARMFLASH") && is_out("FXAHOVR"); }, 120 * second);
+}
+
 constexpr Distance few_steps{130, 230}, outside{230, 330};
 
 const Row rows[] = {
+    {"A works stays open, whatever is built around it", 0.95, works_stays_open},
     {"A Furnace leaves the rally point for a place beside it", 0.95, leaves_the_base("FXCHOVR", few_steps)},
     {"A Furnace leaves the rally point", 0.95, leaves_the_base("FXCHOVR", outside)},
     {"A Powder Keg leaves the rally point for a place beside it", 0.95, leaves_the_base("FXABLOW", few_steps)},

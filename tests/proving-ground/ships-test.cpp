@@ -167,6 +167,26 @@ f64 rests_beside_its_yard(Place& place) {
   return std::ranges::all_of(ships, [&](u16 ship) { return ground.distance(ship, at) < 300; });
 }
 
+void in_the_fjord(MatchSetup& setup) {
+  static const formats::tnt::Map map = small_game().setup("fjord").map;
+  setup.map = map;
+}
+
+// Five in one fjord, and each builds three ships of either kind. The share that is built.
+f64 neighbouring_yards_build(Place& place) {
+  Ground ground(Land::sea, in_the_fjord);
+  std::vector<u16> yards;
+  while (yards.size() < 5) {
+    const i32 column = place.between(640, 1250) / 16, row = place.between(900, 1640) / 16;
+    if (building_site(*ground, type("FXAYARD"), column, row, 0, 0, {}) == 0) continue;
+    yards.push_back(ground.add(0, "FXAYARD", {column * 16 + 48, row * 16 + 48}));
+    for (const char* kind : {"ARMTSHIP", "FXASUB"}) queue_factory_build(*ground, yards.back(), type(kind), 3);
+  }
+  const auto built = [&] { return ground.all_of(0, "ARMTSHIP").size() + ground.all_of(0, "FXASUB").size(); };
+  ground.play_until([&] { return built() == 30; }, 240 * second);
+  return static_cast<f64>(built()) / 30;
+}
+
 // Wherever at a shore a yard may be built.
 f64 leaves_its_yard(Place& place) {
   Ground ground(Land::sea, among_reefs);
@@ -205,6 +225,7 @@ const Row rows[] = {
     {"A Barge fetches a Runner from any shore", 1, fetches_from_any_shore},
     {"New ships rest beside their yard", 1, rests_beside_its_yard},
     {"A Barge leaves its yard at any shore", 1, leaves_its_yard},
+    {"Neighbouring shipyards don't jam each other", 0.95, neighbouring_yards_build},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
 };
 

@@ -212,6 +212,8 @@ std::string_view told_obstacle(Runtime& runtime, const PendingBuildSite& site) {
       return interface_text("This needs deeper water");
     case SiteObstacle::no_exit:
       return interface_text("What it builds could not get out");
+    case SiteObstacle::shuts_yard:
+      return interface_text("This would shut the way out of a works");
   }
   return {};
 }

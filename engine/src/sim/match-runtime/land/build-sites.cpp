@@ -261,7 +261,11 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
   if (height < ground.water_top || std::max(top, ground.water_top) > sea - limits.min_water_depth) {
     return refuse(SiteObstacle::shallow_water);
   }
-  if (!yard_has_exit(match, type, {column, row, size.width, size.depth, yard})) return refuse(SiteObstacle::no_exit);
+  const YardSite site{column, row, size.width, size.depth, yard};
+  if (!yard_has_exit(match, type, site)) return refuse(SiteObstacle::no_exit);
+  if (player != no_player_yields && building_shuts_yard(match, player, type, site)) {
+    return refuse(SiteObstacle::shuts_yard);
+  }
   return static_cast<u16>(0x100 | static_cast<u8>(height));
 }
 

@@ -37,7 +37,8 @@ enum class SiteObstacle : u8 {
   slope,
   deep_water,
   shallow_water,
-  no_exit
+  no_exit,
+  shuts_yard
 };
 
 struct BuildSiteOptions {

@@ -1,14 +1,19 @@
 #include "sim/match-runtime/land/yard-exits.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 #include <vector>
 
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 
 namespace zq::sim::match_runtime {
 
@@ -18,12 +23,26 @@ using data::unit_definitions::RuntimeDefinitionMetadata;
 
 constexpr i32 open_country = 8;  // plots around a yard; who gets that far is out
 
+struct Plots {
+  i32 column = 0, row = 0, width = 0, depth = 0;
+  bool contain(i32 x, i32 z) const { return x >= column && z >= row && x < column + width && z < row + depth; }
+  bool near(const Plots& other) const {
+    return column < other.column + other.width + open_country && other.column < column + width + open_country &&
+           row < other.row + other.depth + open_country && other.row < row + depth + open_country;
+  }
+  bool operator==(const Plots&) const = default;
+};
+Plots plots_of(const YardSite& site) { return {site.column, site.row, site.width, site.depth}; }
+Plots plots_of(const zq::Unit& unit) {
+  return {unit.footprint_x, unit.footprint_z, unit.footprint_width, unit.footprint_depth};
+}
+
 // A unit of one kind looks for its way, from all places in the yard at which it may be built.
 class WayOut {
  public:
-  WayOut(const spatial_state::World& map, const YardSite& site, const RuntimeDefinitionMetadata& limits, i32 width,
-         i32 depth)
-      : map_(map), site_(site), limits_(limits), width_(width), depth_(depth) {
+  WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
+         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth)
+      : map_(map), site_(site), buildings_(buildings), limits_(limits), width_(width), depth_(depth) {
     seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_country + 1)));
   }
 
@@ -74,6 +93,8 @@ class WayOut {
     }
     if (x < 0 || z < 0 || x + 1 >= static_cast<i32>(map_.width) || z + 1 >= static_cast<i32>(map_.height))
       return Ground::land;
+    if (!in_yard && std::ranges::any_of(buildings_, [&](const Plots& plots) { return plots.contain(x, z); }))
+      return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
     const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
@@ -82,6 +103,7 @@ class WayOut {
 
   const spatial_state::World& map_;
   const YardSite& site_;
+  std::span<const Plots> buildings_;
   const RuntimeDefinitionMetadata& limits_;
   i32 width_, depth_;
   std::vector<bool> seen_;
@@ -89,9 +111,7 @@ class WayOut {
   bool land_in_the_way_ = false;
 };
 
-}  // namespace
-
-bool yard_has_exit(const Match& match, u16 type, const YardSite& site) {
+bool has_exit(const Match& match, u16 type, const YardSite& site, std::span<const Plots> buildings) {
   if (type >= match.world.unit_def_count || site.yard.size() != static_cast<std::size_t>(site.width * site.depth))
     return true;
   const UnitDef& works = match.world.unit_defs[type];
@@ -101,8 +121,52 @@ bool yard_has_exit(const Match& match, u16 type, const YardSite& site) {
     const auto* const limits = match.inputs.type_fields[unit].metadata;
     if (!limits || match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
     const simulation_state::UnitType& kind = match.inputs.types[unit];
-    return WayOut(match.land->spatial_world, site, *limits, kind.footprint_width(), kind.footprint_depth()).exists();
+    return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth())
+        .exists();
   });
+}
+
+// What the player has built there, and what his builders are told to build.
+std::vector<Plots> buildings_near(Match& match, u8 player, const Plots& place) {
+  std::vector<Plots> buildings;
+  const auto add = [&](const Plots& plots) {
+    if (plots.near(place)) buildings.push_back(plots);
+  };
+  for (const zq::Unit& unit : player_units(match.world, match.world.players[player])) {
+    if (unit.type_index != 0 && (unit.state_flags & unit_state::structure)) add(plots_of(unit));
+  }
+  for (const auto& order : match.order_book->owned_orders) {
+    const bool planned =
+        order->kind == data::mission_types::mobile_build || order->kind == data::mission_types::vtol_mobile_build;
+    if (!planned || !order->owner || order->owner->legacy.player_id != player) continue;
+    const simulation_state::UnitType& type = match.inputs.types[static_cast<u16>(order->work_type)];
+    i32 width = type.footprint_width(), depth = type.footprint_depth();
+    if (order->build_facing & 1) std::swap(width, depth);
+    const auto corner = [](i32 middle, i32 plots) { return (middle - (plots - 1) * half_plot) >> 20; };
+    add({corner(order->position.x, width), corner(order->position.z, depth), width, depth});
+  }
+  return buildings;
+}
+
+}  // namespace
+
+bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return has_exit(match, type, site, {}); }
+
+bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
+  const Plots place = plots_of(site);
+  if (!has_exit(match, type, site, buildings_near(match, player, place))) return true;
+  for (const zq::Unit& works : player_units(match.world, match.world.players[player])) {
+    const bool builds = works.type_index != 0 && match.world.unit_defs[works.type_index].build_list;
+    if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
+    const Plots own = plots_of(works);
+    const YardSite yard{own.column, own.row, own.width, own.depth, unit_yard(match, match.slots[works.index])};
+    std::vector<Plots> others = buildings_near(match, player, own);
+    std::erase(others, own);
+    if (!has_exit(match, works.type_index, yard, others)) continue;  // it is shut anyway
+    others.push_back(place);
+    if (!has_exit(match, works.type_index, yard, others)) return true;
+  }
+  return false;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -9,6 +9,7 @@
 
 #include "base/game-math.h"
 #include "base/measures.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/routes.h"
@@ -217,7 +218,8 @@ bool make_way(Match& match, u16 index) {
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;
   const bool moves = order->queue_flags & queue_flag::moves, works = order->class_flags & class_flag::builder;
-  if ((!moves && !works) || ground_orders::goal_contains_unit(goal, unit)) return false;
+  const bool leaves_works = order->kind == data::mission_types::park;  // the next one waits for that
+  if ((!moves && !works && !leaves_works) || ground_orders::goal_contains_unit(goal, unit)) return false;
   TickHost host(match);
   if (moves && host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
 
