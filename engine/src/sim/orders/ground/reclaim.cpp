@@ -305,7 +305,7 @@ u32 TickHost::GroundMissions::capture() {
       order.wait_mask = work_over | goal_events;
       return step_next;
     case 1:
-      if (wake & wake::goal_unreachable) return step_failed;
+      if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
       if (!within_build_distance(unit->legacy)) return step_restart;
       start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
       return step_next;
