@@ -325,6 +325,19 @@ bool lost_connection(const World& world) {
   return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
 }
 
+std::string winners_of(const World& world) {
+  std::string names;
+  const Player* first = nullptr;
+  for (const Player& player : std::span(world.players, player_count)) {
+    if (!sim::scenario::is_left(world, player)) continue;
+    if (first && !first->allies[player.player_id]) return {};
+    const std::string_view name{player.name, sizeof player.name};
+    names.append(first ? ", " : "").append(name.substr(0, name.find('\0')));
+    first = &player;
+  }
+  return names;
+}
+
 bool match_drawn(Runtime& runtime) {
   const World& world = runtime.match->world;
   return !campaign_state(runtime).session_active &&
@@ -344,20 +357,6 @@ const formats::gaf::Archive& match_titles(Runtime& runtime) {
 }
 
 namespace {
-
-// The names of all who are left, when they are allies.
-std::string winners_of(const World& world) {
-  std::string names;
-  const Player* first = nullptr;
-  for (const Player& player : std::span(world.players, player_count)) {
-    if (!sim::scenario::is_left(world, player)) continue;
-    if (first && !first->allies[player.player_id]) return {};
-    const std::string_view name{player.name, sizeof player.name};
-    names.append(first ? ", " : "").append(name.substr(0, name.find('\0')));
-    first = &player;
-  }
-  return names;
-}
 
 FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   using data::campaign::SessionKind;

@@ -69,8 +69,9 @@ struct EndgameState {
   std::optional<u32> pinned_clock;  // instead of the time that passes
 };
 
-bool lost_connection(const World&);  // of the player here, which is no defeat
-bool match_drawn(Runtime&);          // nobody is left; the rules call it a defeat
+bool lost_connection(const World&);    // of the player here, which is no defeat
+std::string winners_of(const World&);  // the names of all who are left, when they are allies
+bool match_drawn(Runtime&);            // nobody is left; the rules call it a defeat
 u32 endgame_now(Runtime&);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.

@@ -13,6 +13,8 @@
 #include "app/outside/network/recordings/recorder.h"
 #include "app/outside/network/recordings/replay-hooks.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "base/text-paths.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -151,6 +153,8 @@ void demo_frame(NetworkPlay& play) {
   const demo::DemoSession& session = *play.replay->session;
   session.net.host.notice(session.recording.flaw ? std::string{"The replay ends here: "} + session.recording.flaw
                                                  : "The recording has ended");
+  const std::string winners = winners_of(play.runtime.match->world);
+  if (!winners.empty()) session.net.host.notice(translate_ui("Victory") + ": " + winners);
   match_clock(play.runtime).paused = true;  // nothing more will happen
 }
 
