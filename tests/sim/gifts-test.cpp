@@ -85,6 +85,14 @@ TEST(Gifts, ManySmallOnesAreStillCounted) {
   EXPECT_EQ(recent_structure_gifts(state), 4 * many - (1 + 2 + 3 + 4));
 }
 
+TEST(Gifts, OnlySoManyWait) {
+  StructureGiftState state;
+  const std::vector<StructureGift> many(StructureGiftState::gift_capacity - 5), more(8);
+  EXPECT_EQ(defer_structure_gifts(state, 90, many), many.size());
+  EXPECT_EQ(defer_structure_gifts(state, 90, more), 5u);
+  EXPECT_EQ(defer_structure_gifts(state, 90, more), 0u);
+}
+
 TEST(Gifts, SavedStateIsTakenBackWholeOrNotAtAll) {
   StructureGiftState state, other;
   note_structure_gift(state, 5, 3);

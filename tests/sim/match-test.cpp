@@ -6,10 +6,12 @@
 #include <cstring>
 #include <fstream>
 #include <iterator>
+#include <vector>
 
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/land/sight.h"
@@ -181,6 +183,28 @@ TEST(Match, WhoComesBackHasTheStoresThatTheHostChose) {
   match.tick(60);
   EXPECT_EQ(player.metal, 1500 + 20 * 100) << "what the host chose, and what each of them can carry";
   EXPECT_EQ(player.energy, 3000 + 20 * 100);
+}
+
+TEST(Match, ADefeatedHostStaysSoThatTheOthersCanGoOn) {
+  for (const u8 host : {0, 1}) {
+    test::MatchSetup setup = idle(test::flat_setup());
+    setup.players = 3;
+    test::MatchFixture match(setup);
+    match->contest->outcome_settings.multiplayer = match->contest->outcome_settings.host_watch = true;
+    match->world.setups[host].flags = scenario::setup_flag::host;
+    std::vector<WatchNotice> heard;
+    match->listeners->watcher_hook = {&heard, [](void* user, WatchNotice notice) {
+                                        static_cast<std::vector<WatchNotice>*>(user)->push_back(notice);
+                                      }};
+    const u16 own = match.add(0, test::type_tank, 100, 100);
+    match.add(1, test::type_tank, 900, 900);
+    match.add(2, test::type_tank, 100, 900);
+    match.tick(40);
+    kill_unit(*match, own, DeathKind::left_wreck);
+    match.tick(300);
+    EXPECT_EQ(match->contest->outcome, host == 0 ? 0 : 2);
+    EXPECT_EQ(heard, std::vector<WatchNotice>(host == 0 ? 1 : 0, WatchNotice::host_stays));
+  }
 }
 
 TEST(Match, ATraceHoldsEveryTick) {

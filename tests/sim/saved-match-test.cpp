@@ -5,6 +5,7 @@
 #include <span>
 
 #include "base/game-loop.h"
+#include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
@@ -12,12 +13,14 @@
 #include "saves/saved-map.h"
 #include "saves/saved-orders.h"
 #include "saves/saved-state-hash.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/saved-scene.h"
 
@@ -64,6 +67,36 @@ TEST(SavedMatch, GoesOnAsIfNothingHadHappened) {
     EXPECT_EQ(save_and_load(*first, *second), 0u);
     EXPECT_EQ(hash(*second), hash(*first));
     expect_same_future(*first, *second, 400);
+  }
+}
+
+TEST(SavedMatch, WhatRulesRememberComesBackWholeOrNotAtAll) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.rules.repair_rate = {.on = true, .mode = 2};
+  setup.rules.economy_deterministic_wind = {.on = true, .rng = 1};
+  setup.rules.intel_allied_los_sharing.on = true;
+  setup.rules.orders_build_site_kickout = {.on = true, .kickout = true};
+  setup.rules.units_id_reuse_delay = {.on = true, .ticks = 900};
+  setup.rules.sharing_structure_gift_rate_limit.on = true;
+  test::MatchFixture first{setup}, second{setup};
+  const u16 lost = first.add(0, test::type_tank, 100, 100);
+  first.add(1, test::type_tank, 900, 900);
+  first.tick(40);
+  kill_unit(*first, lost, sim::match_runtime::DeathKind::left_wreck);
+  first.tick(40);
+  const auto& from = first->rule_memory->rule_state;
+  const auto& to = second->rule_memory->rule_state;
+  ASSERT_EQ(from.count, 6);
+  for (u8 i = 0; i < from.count; ++i) {
+    const auto& table = to.entries[i];
+    const std::span<const u8> state = from.entries[i].bytes(from.entries[i].user);
+    std::vector<u8> bytes(state.begin(), state.end());
+    const auto holds_all = [&] { return std::ranges::equal(table.bytes(table.user), state); };
+    EXPECT_TRUE(table.restore(table.user, bytes) && holds_all()) << table.name;
+    EXPECT_FALSE(table.restore(table.user, std::span(bytes).first(bytes.size() - 1))) << table.name;
+    bytes.push_back(0);
+    EXPECT_FALSE(table.restore(table.user, bytes)) << table.name;
+    EXPECT_TRUE(holds_all()) << table.name;
   }
 }
 

@@ -107,7 +107,7 @@ struct Shattering {
   const unit_movement::Movement* movement;
   const ShatterPiece& piece;
 
-  i32 draw(u32 bound) const { return host.synced_rand ? static_cast<i32>(host.synced_rand(host.user, bound)) : 0; }
+  i32 draw(u32 bound) const { return static_cast<i32>(host.synced_rand(host.user, bound)); }
 
   template <typename Qualifies>
   void run(Qualifies qualifies) const {

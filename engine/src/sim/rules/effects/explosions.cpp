@@ -42,7 +42,7 @@ i32 flash_frame_side(const FlashTierShape& shape, i32 frame) {
 // A disc from light in the middle to dark at its ragged rim.
 void build_flash_frame(i32 side, std::span<u8> pixels, const EffectHost& host) {
   constexpr i32 rim = 32, lightest = 111;
-  if (side < 1 || pixels.size() != static_cast<std::size_t>(side) * static_cast<std::size_t>(side)) return;
+  if (pixels.size() != static_cast<std::size_t>(side) * static_cast<std::size_t>(side)) return;
   const i32 middle = side / 2;
   std::size_t place = 0;
   for (i32 row = 0; row < side; ++row) {

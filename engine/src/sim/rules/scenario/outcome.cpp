@@ -150,12 +150,10 @@ bool destroy_all_units_met(Condition& condition, const QueryContext& query) {
 
 // --- Campaigns ---
 
-bool in_force(const Controller& controller, const OutcomeView& view) {
-  return controller.enabled && controller.registered && view.local < player_count;
-}
+bool in_force(const Controller& controller) { return controller.enabled && controller.registered; }
 
 bool campaign_victory(Controller& controller, const QueryContext& query) {
-  if (!in_force(controller, query.view)) return false;
+  if (!in_force(controller)) return false;
   if (controller.victory_count == 0) {
     controller.victory[0] = Condition{.kind = Kind::destroy_all_units};
     controller.victory_count = 1;
@@ -176,7 +174,7 @@ bool campaign_victory(Controller& controller, const QueryContext& query) {
 }
 
 bool campaign_defeat(Controller& controller, const QueryContext& query) {
-  if (!in_force(controller, query.view)) return false;
+  if (!in_force(controller)) return false;
   if (controller.defeat_count == 0) {
     controller.defeat[0] = Condition{.kind = Kind::all_units_killed};
     controller.defeat_count = 1;
@@ -190,7 +188,7 @@ bool campaign_defeat(Controller& controller, const QueryContext& query) {
 // --- Other games ---
 
 bool offline_victory(const Controller& controller, const OutcomeView& view) {
-  if (!in_force(controller, view)) return false;
+  if (!in_force(controller)) return false;
   for (u8 p = 0; p < player_count; ++p) {
     if (p != view.local && !view.allied[p] && view.unit_counts[p] != 0) return false;
   }
@@ -198,7 +196,7 @@ bool offline_victory(const Controller& controller, const OutcomeView& view) {
 }
 
 bool offline_defeat(const Controller& controller, const OutcomeView& view) {
-  return in_force(controller, view) && view.unit_counts[view.local] == 0;
+  return in_force(controller) && view.unit_counts[view.local] == 0;
 }
 
 bool allied_victory(const World& world, const Player& player) {
