@@ -9,7 +9,6 @@ namespace zq::ui::engine_settings {
 namespace {
 
 constexpr i32 knob_width = 7;
-constexpr i32 choice_height = 16;
 
 struct FolderButton {
   std::string_view text;
@@ -92,15 +91,15 @@ std::string_view folder_button_text(PlayerFolder folder) {
 
 i32 shown_choices(i32 count) { return std::min(count, 8); }
 
-SourceRect choice_list(const SourceRect& field, i32 count) {
+SourceRect choice_list(const SourceRect& field, i32 count, i32 item_height) {
   constexpr i32 lowest_bottom = 290, highest_top = 28;
-  const i32 height = choice_height * shown_choices(count) + 2, below = field.y + field.height;
+  const i32 height = item_height * shown_choices(count) + 2, below = field.y + field.height;
   const i32 top = below + height <= lowest_bottom ? below : std::max(field.y - height, highest_top);
   return {field.x, top, field.width, height};
 }
 
-SourceRect choice_item(const SourceRect& list, i32 place) {
-  return {list.x + 1, list.y + choice_height * place + 1, list.width - 2, choice_height};
+SourceRect choice_item(const SourceRect& list, i32 place, i32 item_height) {
+  return {list.x + 1, list.y + item_height * place + 1, list.width - 2, item_height};
 }
 
 SourceRect scroll_thumb(const ScrollArea& area, const Scrolling& scrolling) {

@@ -61,8 +61,9 @@ std::string_view folder_button_text(PlayerFolder folder);  // English
 // --- The open list of a choice ---
 
 i32 shown_choices(i32 count);
-SourceRect choice_list(const SourceRect& field, i32 count);  // below the field, or above where there is no room
-SourceRect choice_item(const SourceRect& list, i32 place);
+// Below the field, or above where there is no room.
+SourceRect choice_list(const SourceRect& field, i32 count, i32 item_height);
+SourceRect choice_item(const SourceRect& list, i32 place, i32 item_height);
 
 // --- Scroll bars ---
 

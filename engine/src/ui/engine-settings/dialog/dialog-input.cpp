@@ -38,7 +38,7 @@ Point meant_point(const Dialog& dialog, Point at) {
 i32 choice_at(const Dialog& dialog, const OpenList& list, Point at) {
   for (i32 place = 0; place < list.shown; ++place) {
     const i32 item = dialog.choice_first + place;
-    if (item < list.count && choice_item(list.rect, place).contains(at.x, at.y)) return item;
+    if (item < list.count && choice_item(list.rect, place, list.item_height).contains(at.x, at.y)) return item;
   }
   return -1;
 }
@@ -175,7 +175,7 @@ Point point_for_finger(const Dialog& dialog, Point at, i32 reach) {
   }
   const ScrolledRows rows = open_rows(dialog);
   if (const auto list = open_list(dialog, rows)) {
-    for (i32 place = 0; place < list->shown; ++place) nearest.offer(choice_item(list->rect, place));
+    for (i32 place = 0; place < list->shown; ++place) nearest.offer(choice_item(list->rect, place, list->item_height));
     return nearest.meant;
   }
   if (control_at(dialog, rows, at.x, at.y) == control::none) offer_controls(dialog, rows, nearest);
@@ -277,6 +277,7 @@ DialogAction dialog_pointer_down(Dialog& dialog, i32 x, i32 y) {
 }
 
 DialogAction dialog_finger_down(Dialog& dialog, i32 x, i32 y, i32 reach) {
+  dialog.for_finger |= reach > 0;
   if (press_slider(dialog, {x, y})) return DialogAction::redraw;
   const Point meant = reach > 0 ? point_for_finger(dialog, {x, y}, reach) : Point{x, y};
   const DialogAction action = dialog_pointer_down(dialog, meant.x, meant.y);

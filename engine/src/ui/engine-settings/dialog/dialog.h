@@ -62,6 +62,7 @@ struct Dialog {
   i32 thumb_grab = 0;  // where the scroll bar's thumb was taken, from its top
   bool pointer_seen = false;
   i32 pointer_x = 0, pointer_y = 0;
+  bool for_finger = false;                       // one was used, so lists open with higher rows
   i32 finger_offset_x = 0, finger_offset_y = 0;  // from a finger to the control that it meant
   std::optional<i32> swiped_from;                // by a finger on the rows: the scroll and its height together
   const SectionHooks* hooks = nullptr;

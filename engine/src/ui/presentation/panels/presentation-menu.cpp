@@ -78,9 +78,9 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
   const SourceRect& r = control.rect;
   const Colour ink = draw_presentation_control(surface, r, control.slot.role, control.state, presentation_unit(output));
   if (&control.slot == &slots[credits]) {
-    return draw_presentation_line(
-        surface, fonts,
-        {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(8)), size(8), ink, Weight::bold, r});
+    return draw_presentation_line(surface, fonts,
+                                  {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(10)),
+                                   size(10), ink, Weight::bold, r});
   }
   i32 right = r.x + r.width - size(10);
   if (control.quick_key >= 32 && control.quick_key <= 126) {
@@ -88,7 +88,7 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
                                      control.state.disabled, r) -
             size(6);
   }
-  const i32 title = size(13), caption = size(8), gap = size(7), x = r.x + size(14);
+  const i32 title = size(13), caption = size(10), gap = size(6), x = r.x + size(14);
   const i32 first = title * 7 / 10 + r.y + (r.height - gap - title * 7 / 10 - caption * 7 / 10) / 2;
   const SourceRect clip{r.x, r.y, std::max(0, right - r.x), r.height};
   const Colour quiet = control.state.disabled                           ? style::ink_disabled

@@ -14,12 +14,16 @@
 #include "app/screens/campaign/kept-battlefield.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/menu-host.h"
+#include "present/text/game-text.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/notices/notices.h"
+#include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/multiplayer/screen-drawing.h"
@@ -74,7 +78,12 @@ bool names_its_neighbour(const ui::gui_layout::Layout& layout, const ui::gui_lay
   });
 }
 
-i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout& layout, const formats::fnt::Font& font,
+struct Letters {
+  const formats::fnt::Font& font;
+  i32 percent = 100;  // that they are drawn at, of the size that they are measured at
+};
+
+i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout& layout, const Letters& letters,
              const Drawn& screen) {
   const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
@@ -82,17 +91,17 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
   if (label->text.empty()) return 0;
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
   if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
-  const i32 written = ui::frontend_renderer::measure_fnt_game_text({font, label->text});
+  const i32 written = ui::frontend_renderer::measure_fnt_game_text({letters.font, label->text}) * letters.percent / 100;
   return std::min<i32>(common.width, written + written / 8);  // other letters may be a little wider
 }
 
-PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const formats::fnt::Font& font, PanelOrigin origin,
+PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, PanelOrigin origin,
                   const Drawn& screen) {
   PhoneMenu menu;
   i32 top = frame_height;
   for (const ui::gui_layout::Gadget& gadget : layout) {
     const auto& at = gadget.common;
-    const i32 width = can_be_read(at) ? width_of(gadget, layout, font, screen) : 0;
+    const i32 width = can_be_read(at) ? width_of(gadget, layout, letters, screen) : 0;
     if (width == 0) continue;
     const i32 before = at.id == kinds::label ? screen.before_labels : 0;
     menu.gadgets.push_back({origin.x + at.xpos - before, origin.y + at.ypos, width + before, at.height});
@@ -102,6 +111,18 @@ PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const formats::fnt::Font
   const i32 height = std::min(top - origin.y - screen.captions, screen.heading_height);
   if (height >= least_heading) menu.heading = {origin.x, origin.y, screen.heading_width, height};
   return menu;
+}
+
+// Those of a scroll bar are no gadgets.
+void add_arrows(Runtime& runtime, PhoneMenu& menu) {
+  const auto* scrolls = frontend_scrolls(runtime);
+  if (!scrolls) return;
+  const PanelOrigin origin = panel_origin(runtime);
+  for (const auto& [gadget, bar] : scrolls->bars) {
+    for (const auto& arrow : {bar.back, bar.forward}) {
+      if (bar.active) menu.gadgets.push_back({origin.x + arrow.x, origin.y + arrow.y, arrow.width, arrow.height});
+    }
+  }
 }
 
 // Who did what in a match that is over is no gadget. Above it stand the columns' names.
@@ -125,10 +146,13 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
   const Drawn& screen = drawn_on(runtime.state.screen);
   if (multiplayer_shown(runtime)) {
     const auto& host = multiplayer::multiplayer_host();
-    return menu_of(multiplayer::multiplayer_layout(host), host.main.resources.label_font, {}, screen);
+    return menu_of(multiplayer::multiplayer_layout(host), {host.main.resources.label_font}, {}, screen);
   }
   const auto& resources = frontend_view(runtime).resources;
-  PhoneMenu menu = menu_of(resources.layout, resources.label_font, panel_origin(runtime), screen);
+  // The screens of a pack keep the size of their letters, whatever the player wants for texts.
+  const i32 percent = shown_presentation(runtime) ? 100 * 100 / present::game_text_size() : 100;
+  PhoneMenu menu = menu_of(resources.layout, {resources.label_font, percent}, panel_origin(runtime), screen);
+  add_arrows(runtime, menu);
   add_scores(runtime, menu);
   return menu;
 }
@@ -138,7 +162,7 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
     const auto& resources = dialog->resources;
     const auto& panel = dialog->root().common;
-    return menu_of(resources.layout, resources.label_font, {panel.xpos, panel.ypos},
+    return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
                    {.screen = Screen::none, .heading_width = panel.width, .heading_height = 50, .captions = 4});
   }
   if (player_notice_shown(runtime)) {
