@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -225,6 +226,19 @@ TEST(Missions, SelfDestructionCountsDownAndCanBeCalledOff) {
   match.tick(140);
   EXPECT_EQ(match.unit(tank).type_index, 0);
   EXPECT_NE(match.unit(other).type_index, 0);
+}
+
+TEST(Missions, MinesExplodeForWhatIsWithinTheirReach) {
+  for (const auto& [beyond, explodes] : {std::pair{0, true}, {1, false}}) {
+    Missions match;
+    match->world.unit_defs[test::type_factory].kamikaze_distance = 50;
+    const u16 mine = match.add(0, test::type_factory, 400, 400);
+    const zq::Unit& unit = match.unit(mine);
+    const FixedVec3 aim{unit.x + 30 * whole, unit.y, unit.z - (40 + beyond) * whole};
+    issue_order(*match, mine, kinds::attack_kamikaze, false, 0, &aim, 0, 0);
+    match.tick(5);
+    EXPECT_EQ(unit.type_index == 0, explodes) << beyond;
+  }
 }
 
 }  // namespace

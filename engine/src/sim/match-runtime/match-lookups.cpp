@@ -45,6 +45,10 @@ const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {
   return no_fields;
 }
 
+simulation_state::Unit& view_of(const Match& match, u16 unit) {
+  return match.unit_views[unit < match.unit_views.size() ? unit : 0];
+}
+
 const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition) {
   if (type >= match.state.unit_defs.size()) {
     match.fault.raise("unit type outside the runtime table");

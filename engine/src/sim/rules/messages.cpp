@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/utf8.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::sim::messages {
@@ -19,24 +20,14 @@ constexpr u8 kind_mask = 15, visited = 16, current = 32;
 
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
 
-bool continues(char c) { return (c & 0xC0) == 0x80; }
-
 // Where a text has to end so that it fits and no character is cut in two.
 std::size_t fitting_bytes(std::string_view text) {
   if (text.size() <= text_bytes) return text.size();
-  std::size_t lead = text_bytes - 1;
-  while (lead > text_bytes - 3 && continues(text[lead])) --lead;
-  const u8 first = static_cast<u8>(text[lead]);
-  const std::size_t size = first >= 0xF0 ? 4 : first >= 0xE0 ? 3 : first >= 0xC0 ? 2 : 1;
-  if (lead + size <= text_bytes || lead + size > text.size()) return text_bytes;
-  u32 code = first & (0xFF >> (size + 1));
-  for (char c : text.substr(lead + 1, size - 1)) {
-    if (!continues(c)) return text_bytes;
-    code = code << 6 | (c & 0x3F);
+  for (std::size_t place = text_bytes; --place;) {
+    std::string_view rest = text.substr(place);
+    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
   }
-  constexpr u32 least[] = {0, 0, 0x80, 0x800, 0x10000};
-  const bool valid = code >= least[size] && code < 0x110000 && (code < 0xD800 || code > 0xDFFF);
-  return valid ? lead : text_bytes;
+  return text_bytes;
 }
 
 std::string_view bounded(const char* text, std::size_t most) { return {text, strnlen(text, most)}; }

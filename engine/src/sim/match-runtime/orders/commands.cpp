@@ -6,6 +6,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -23,19 +24,15 @@ namespace {
 
 namespace kinds = data::mission_types;
 
-const zq::Unit& record_of(const Match& match, u16 unit) {
-  return match.state.units[unit < match.state.units.size() ? unit : 0];
-}
-
 // The first kind is for aircraft.
 u8 kind_for(Match& match, u16 unit, u8 flying, u8 other) {
-  const zq::Unit& record = record_of(match, unit);
+  const zq::Unit& record = view_of(match, unit).legacy;
   if (record.type_index == 0) return other;
   return match_unit_def(match, record).unit_flags & unit_flag_can_fly ? flying : other;
 }
 
 RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool queued) {
-  simulation_state::Unit& aim = match.unit_views[target < match.unit_views.size() ? target : 0];
+  simulation_state::Unit& aim = view_of(match, target);
   RuntimeOrder& order = issue_queued_command(match, unit, kind, {aim.legacy.x, aim.legacy.y, aim.legacy.z}, queued);
   if (!owned_extra(match, order)) return order;
   order.target = &aim;
@@ -69,8 +66,8 @@ RuntimeOrder& issue_mobile_build(Match& match, u16 unit, u16 type, const FixedVe
 RuntimeOrder& issue_patrol(Match& match, u16 unit, const FixedVec3& point, bool queued) {
   if (!match.movement->ground_runtimes.at(unit))
     return issue_queued_command(match, unit, kinds::queued_patrol, point, queued);
-  if (record_of(match, unit).type_index == 0) return refused_order(match);
-  if (match_unit_def(match, record_of(match, unit)).ability_flags & unit_ability_reclaim) {
+  if (view_of(match, unit).legacy.type_index == 0) return refused_order(match);
+  if (match_unit_def(match, view_of(match, unit).legacy).ability_flags & unit_ability_reclaim) {
     return issue_repair_patrol(match, unit, point, queued);
   }
   const u8 kind = kind_for(match, unit, kinds::vtol_patrol, kinds::patrol);
@@ -100,12 +97,12 @@ RuntimeOrder& issue_attack_special(Match& match, u16 unit, const FixedVec3& poin
   if (!owned_extra(match, order)) return order;
   order.origin = point;
   order.work_counter = 2;
-  if (target != 0) link_target_observer(match, order, &match.unit_views[target < match.unit_views.size() ? target : 0]);
+  if (target != 0) link_target_observer(match, order, &view_of(match, target));
   return order;
 }
 
 RuntimeOrder& issue_building_build(Match& match, u16 unit, u16 type, i32 count, bool queued) {
-  const zq::Unit& factory = record_of(match, unit);
+  const zq::Unit& factory = view_of(match, unit).legacy;
   RuntimeOrder& order =
       issue_queued_command(match, unit, kinds::building_build, {factory.x, factory.y, factory.z}, queued);
   if (!owned_extra(match, order)) return order;
@@ -153,7 +150,7 @@ RuntimeOrder& issue_guard(Match& match, u16 unit, u16 target, bool queued) {
 }
 
 RuntimeOrder& issue_stop(Match& match, u16 unit) {
-  const zq::Unit& record = record_of(match, unit);
+  const zq::Unit& record = view_of(match, unit).legacy;
   return issue_queued_command(match, unit, kinds::stop, {record.x, record.y, record.z}, false);
 }
 
@@ -169,7 +166,7 @@ const char* give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, boo
                             RuntimeOrder& (*issue)(Match&, u16, const FixedVec3&, bool)) {
     return place ? told(name, issue(match, unit, *place, queued)) : nullptr;
   };
-  const zq::Unit& other = record_of(match, target);
+  const zq::Unit& other = view_of(match, target).legacy;
   const FixedVec3 there{other.x, other.y, other.z};
   switch (kind) {
     case kinds::move_ground:

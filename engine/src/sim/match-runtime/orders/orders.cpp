@@ -7,6 +7,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -60,7 +61,7 @@ RuntimeOrder* new_order(Match& match, u16 unit, u8 kind) {
     match.fault.raise("order kind outside mission table");
     return nullptr;
   }
-  simulation_state::Unit& owner = match.unit_views[unit < match.unit_views.size() ? unit : 0];
+  simulation_state::Unit& owner = view_of(match, unit);
   if (owner.legacy.type_index == 0) return nullptr;
   auto order = std::make_unique<RuntimeOrder>();
   order->owner = &owner;
@@ -177,7 +178,7 @@ void aim_order(Match& match, RuntimeOrder& order, u16 target) {
   if (target == 0) {
     order.order_flags &= ~order_flag::has_target;
   } else if (order.order_flags & order_flag::has_target) {
-    order.target = &match.unit_views[target < match.unit_views.size() ? target : 0];
+    order.target = &view_of(match, target);
     link_target_observer(match, order, order.target);
   }
 }
@@ -288,8 +289,7 @@ bool commit_attack_orders(Match& match, const combat_state::AttackSource& source
     if (request.target == 0) {
       order->order_flags &= ~order_flag::has_target;
     } else if (order->order_flags & order_flag::has_target) {
-      link_target_observer(match, *order,
-                           &match.unit_views[request.target < match.unit_views.size() ? request.target : 0]);
+      link_target_observer(match, *order, &view_of(match, request.target));
     }
     order->leash = order->work_progress = request.leash;
     order->anchor_x = order->leash_centre[0] = request.anchor_x;

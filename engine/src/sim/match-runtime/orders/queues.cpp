@@ -5,6 +5,7 @@
 
 #include "data/mission-types.h"
 #include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -40,7 +41,7 @@ bool near_point(const RuntimeOrder& order, const FixedVec3& point, bool coarse) 
 }  // namespace
 
 void stop_orders(Match& match, u16 unit) {
-  simulation_state::Unit& view = match.unit_views[unit < match.unit_views.size() ? unit : 0];
+  simulation_state::Unit& view = view_of(match, unit);
   TickHost host(match);
   match.note_step(simulation_state::clear_orders(view.queue, view.legacy, true, host));
 }
@@ -57,7 +58,7 @@ void take_order_back(Match& match, RuntimeOrder& order) {
 // --- Production ---
 
 i32 queued_build_count(Match& match, u16 unit, i32 type) {
-  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
+  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
   i32 count = 0;
   for (Order* head : {queue.primary, queue.secondary}) {
     walk_queue(head, [&](Order& order) {
@@ -71,7 +72,7 @@ i32 queued_build_count(Match& match, u16 unit, i32 type) {
 
 void change_queued_count(Match& match, u16 unit, u8 kind, u16 type, i32 delta) {
   if (kind >= kinds::mission_type_count) return match.fault.raise("order kind outside mission table");
-  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
+  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
   const bool secondary = kinds::order_kind(kind).bits.kind_class & class_flag::secondary;
   const auto produces = [&](const RuntimeOrder* order) {
     return order && order->kind == kind && order->work_type == type;
@@ -114,7 +115,7 @@ void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta) {
 
 bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
   RuntimeOrder* found = nullptr;
-  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
     RuntimeOrder* const owned = runtime_order(match, &order);
     if (!owned || owned->kind != kind) return true;
     const simulation_state::Unit* aim = aimed_at(*owned);
@@ -179,7 +180,7 @@ u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderR
 }
 
 void note_order_target_seen(Match& match, u16 unit, u64 index, i16 cell_x, i16 cell_z) {
-  walk_queue(match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary, [&](Order& order) {
+  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
     if (index-- != 0) return true;
     order.sighting_x = cell_x;
     order.sighting_z = cell_z;
@@ -190,8 +191,7 @@ void note_order_target_seen(Match& match, u16 unit, u64 index, i16 cell_x, i16 c
 
 // Not called by the engine.
 u8 primary_order_command_flags(const Match& match, u16 unit) {
-  const RuntimeOrder* head =
-      runtime_order(match, match.unit_views[unit < match.unit_views.size() ? unit : 0].queue.primary);
+  const RuntimeOrder* head = runtime_order(match, view_of(match, unit).queue.primary);
   return head ? head->order_flags : u8{0};
 }
 

@@ -6,6 +6,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -203,14 +204,14 @@ void visit_saved_orders(const Match& match, u16 unit, SavedOrderVisitor visitor,
 }
 
 SavedOrderTails saved_order_tails(Match& match, u16 unit) {
-  simulation_state::OrderQueue& queue = match.unit_views[unit < match.unit_views.size() ? unit : 0].queue;
+  simulation_state::OrderQueue& queue = view_of(match, unit).queue;
   return {&queue.primary, &queue.secondary};
 }
 
 RuntimeOrder& restore_saved_order(Match& match, u16 unit, const SavedOrder& saved, const SavedGoal& goal,
                                   SavedOrderTails& tails) {
   auto order = std::make_unique<RuntimeOrder>();
-  order->owner = &match.unit_views[unit < match.unit_views.size() ? unit : 0];
+  order->owner = &view_of(match, unit);
   order->kind = saved.kind;
   order->phase = saved.phase;
   order->wait_mask = saved.wait_mask;

@@ -12,6 +12,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -275,7 +276,7 @@ void toggle_self_destruct(Match& match, std::span<const u16> units) {
 
 u32 self_destruct_remaining(Match& match, u16 unit) {
   constexpr u32 counting = 0xF0000000;  // marks a countdown that has begun
-  const simulation_state::Unit& view = match.unit_views[unit < match.unit_views.size() ? unit : 0];
+  const simulation_state::Unit& view = view_of(match, unit);
   const RuntimeOrder* order = runtime_order(match, self_destruct_order(view));
   if (!order || order->parameter != 0) return 0;
   const u32 left = static_cast<u32>(order->parameter2);

@@ -9,6 +9,7 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -29,10 +30,6 @@ using match_runtime::RuntimeOrder;
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 bool issued(Match& match, RuntimeOrder& order) { return owned_extra(match, order) != nullptr; }
-
-const simulation_state::Unit& view_of(const Match& match, u16 unit) {
-  return match.unit_views[unit < match.unit_views.size() ? unit : 0];
-}
 
 const spatial_state::Plot* map_plot(const Match& match, i32 column, i32 row) {
   const auto& map = match.land->spatial_world;
@@ -71,8 +68,7 @@ bool attack_point(void* user, u16 unit, const FixedVec3& position) {
   gameplay_input::OrderCursorHooks hooks;
   hooks.rules = match.rules_view();
   const auto order = gameplay_input::unit_order(match.world, gameplay_input::OrderCommand::attack,
-                                                match.state.units[unit < match.state.units.size() ? unit : 0], nullptr,
-                                                &position, hooks);
+                                                view_of(match, unit).legacy, nullptr, &position, hooks);
   const u8 kind = gameplay_input::unit_order_kind(order);
   return kind != 0 && issued(match, issue_order(match, unit, kind, false, 0, &position, 0, 0));
 }

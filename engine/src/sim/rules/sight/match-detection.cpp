@@ -10,6 +10,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
@@ -25,16 +26,6 @@ constexpr i32 bucket_shift = 23;  // 128 world units
 constexpr u32 strategy_chance = 30;
 
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
-
-const PlayerSetupInfo* setup_of(const zq::World& world, const zq::Player& player) {
-  const u32 setup = player.setup_index - 1;
-  return setup < std::size(world.setups) ? &world.setups[setup] : nullptr;
-}
-
-bool watches(const zq::World& world, const zq::Player& player) {
-  const PlayerSetupInfo* setup = setup_of(world, player);
-  return setup && (setup->options & setup_option::watching);
-}
 
 bool has_units(const zq::World& world, const zq::Player& player) { return !player_units(world, player).empty(); }
 
@@ -91,7 +82,7 @@ bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& j
   }
   if (match.replay_view.mode != Match::ReplayView::none) return false;
   return !own && (match.world.local_player >= player_count ||
-                  !watches(match.world, match.world.players[match.world.local_player]));
+                  !scenario::watches(match.world, match.world.players[match.world.local_player]));
 }
 
 void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {
@@ -176,7 +167,7 @@ void scan_contacts_for(Match& match, zq::Player& player, bool with_units) {
 void scan_contacts(Match& match) {
   if (participant_count(match) < 2 || match.world.viewing_player >= player_count) return;
   zq::Player& viewer = match.world.players[match.world.viewing_player];
-  const bool full_radar = (viewer.active != 0 && watches(match.world, viewer)) ||
+  const bool full_radar = (viewer.active != 0 && scenario::watches(match.world, viewer)) ||
                           match.replay_view.mode == Match::ReplayView::all ||
                           (match.replay_view.mode == Match::ReplayView::as_played && !match.replay_view.radar_off);
   mark_known_units(match, viewer, full_radar);
