@@ -82,7 +82,7 @@ struct ArrowKeys : testing::Test, QuietProgram {
 TEST_F(ArrowKeys, LeadThroughAllMenus) {
   for (const auto& [screen, controls] : {std::pair{Screen::main_menu, 6u},
                                          {Screen::single_player, 6u},
-                                         {Screen::skirmish, 8u},
+                                         {Screen::skirmish, 22u},
                                          {Screen::map_selection, 3u},
                                          {Screen::new_campaign, 6u},
                                          {Screen::load_game, 3u},
@@ -91,7 +91,8 @@ TEST_F(ArrowKeys, LeadThroughAllMenus) {
                                          {Screen::visuals, 6u},
                                          {Screen::speeds, 6u},
                                          {Screen::music, 6u}}) {
-    load(*runtime, screen);
+    load(*runtime, screen == Screen::skirmish ? Screen::single_player : screen);
+    if (screen == Screen::skirmish) press(SDLK_S);  // which sets up its players
     bool running = true;
     run_frame(*runtime, running);
     expect_no_trap("screen " + std::to_string(static_cast<int>(screen)), controls);
