@@ -107,4 +107,6 @@ TEST_F(ArrowKeys, LeadThroughAllPanels) {
     expect_no_trap(panel.name, 1);
     dialogs::dialog_pop();
   }
+  dialogs::open_question(screen_context(*runtime), "Well?", nullptr);
+  expect_no_trap("a question", 2);
 }

@@ -62,6 +62,7 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
       {true, true, order, "RELEASE LB GIVE · B CLOSE"},
       {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
       {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},
+      {true, true, standing, "RT CHANGE · RELEASE LB CLOSE"},
       {true, true, page, "RELEASE LB TURN PAGE · B CLOSE"},
       {true, true, nothing, "right stick touch AIM · RELEASE LB CLOSE"},
       {true, true, refused, "right stick touch AIM · B CLOSE"},

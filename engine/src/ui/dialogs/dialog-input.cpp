@@ -114,7 +114,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   const i32 key = gadget_key(input.key, input.modifiers);
   const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
   if (typing && letter) return;  // it comes as text, too
-  if (typing ? !leaves : key == tab || key == space || (dialog.kind == DialogKind::panel && key != input.key)) {
+  if (typing ? !leaves : key == tab || key == space || key != input.key) {
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
   if (key == enter && !typing && plain_button_focused(dialog)) return activate(context, dialog, dialog.focus);

@@ -52,7 +52,7 @@ struct Tip {
 };
 
 // What a pad aims at in a ring: it tells what letting go does. A `deed` needs no target, and `target` asks for one.
-enum class RingAim : u8 { nothing, refused, order, deed, target, page, product, self_destruct };
+enum class RingAim : u8 { nothing, refused, order, deed, target, page, product, standing, self_destruct };
 
 struct PadLook {
   bool hud = false;     // a pad is played with, and no finger

@@ -220,6 +220,8 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
   } else if (pad.ring_aim == product) {
     add_separated(hint, chord_for(map, Action::ring_give), pad.by_fives ? "BUILD FIVE" : "BUILD");
     add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");
+  } else if (pad.ring_aim == standing) {
+    add_separated(hint, chord_for(map, Action::ring_give), "CHANGE");
   } else {
     add_separated(hint, stick, pad.ring_aim == self_destruct ? "HOLD" : "AIM");
   }

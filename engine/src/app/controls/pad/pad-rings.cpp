@@ -142,6 +142,10 @@ void give_order_wedge(Runtime& runtime, RadialSlot slot, bool arm) {
   }
 }
 
+bool stands(const touch_hud::BuildSlot& slot) {
+  return slot.kind >= BuildWedgeKind::fire_orders && slot.kind <= BuildWedgeKind::cloak;
+}
+
 void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_release) {
   using enum BuildWedgeKind;
   if (!slot.enabled) return;
@@ -150,15 +154,14 @@ void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_relea
     touch::turn_build_ring_page(runtime, slot.kind == page_next);
     return refresh_rings(runtime);
   }
-  // Letting go orders nothing of a factory, and destroys nothing.
-  if (slot.kind == self_destruct || (slot.kind == unit && pad_state(runtime).ring.factory)) {
+  // Letting go orders nothing of a factory, leaves standing orders as they are, and destroys nothing.
+  if (slot.kind == self_destruct || stands(slot) || (slot.kind == unit && pad_state(runtime).ring.factory)) {
     if (on_release) return close_ring(runtime);
     if (slot.kind == unit) press_factory_button(runtime, gadget, true);
+    if (stands(slot)) activate_match_hud(runtime, gadget, true);
     return;
   }
-  // A standing order has several states; who does not let go steps through them.
-  const bool stands = slot.kind >= fire_orders && slot.kind <= cloak;
-  if (on_release || !stands) close_ring(runtime);
+  close_ring(runtime);
   slot.kind == info ? touch::show_unit_info(runtime) : activate_match_hud(runtime, gadget, true);
 }
 
@@ -191,6 +194,7 @@ RingAim aimed_at(Runtime& runtime) {
   if (!slot) return touch::picked_aim(orders, orders.slots[*aimed].item);
   if (slot->kind == BuildWedgeKind::self_destruct) return RingAim::self_destruct;
   if (slot->kind == BuildWedgeKind::unit && pad_state(runtime).ring.factory) return RingAim::product;
+  if (stands(*slot)) return RingAim::standing;
   const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;
   return turns ? RingAim::page : RingAim::order;
 }

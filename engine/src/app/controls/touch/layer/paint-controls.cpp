@@ -24,9 +24,11 @@ void paint_title_and_hint(const PaintContext& c, std::string_view english_title,
 
 void paint_status(const PaintContext& c) {
   const HudState& hud = c.hud;
+  if (hud.pad.hud && (hud.radial_open || hud.build_ring_open)) return;  // a ring has its own
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
+  if (hud.pad.hud && hud.sheet == Sheet::select) return c.paint_hint_in(menu_hint({.back = true}, hud.pad.map), pill);
   if (hud.pad.hud) {
     return c.paint_hint_in(
         pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map),
