@@ -113,8 +113,9 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   const bool shift = input.modifiers & shift_keys, typing = player_types(dialog);
   const i32 key = gadget_key(input.key, input.modifiers);
   const bool letter = key >= space && key < 127, leaves = key == enter || key == escape;
-  if (typing && letter) return;  // it comes as text, too
-  if (typing ? !leaves : key == tab || key == space || key != input.key) {
+  if (typing && letter) return;                         // it comes as text, too
+  const bool moves = key != input.key && key != enter;  // arrows and the like
+  if (typing ? !leaves : key == tab || key == space || moves) {
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
   if (key == enter && !typing && plain_button_focused(dialog)) return activate(context, dialog, dialog.focus);
