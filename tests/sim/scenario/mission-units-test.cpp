@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include <array>
 #include <cstring>
 #include <vector>
 
@@ -106,6 +107,19 @@ TEST(MissionUnits, ScriptsBecomeOrders) {
     const bool busy = !c.orders.empty();
     EXPECT_EQ((match.unit(match.newest(test::type_tank)).state_flags & unit_state::selectable) == 0, busy) << c.script;
   }
+}
+
+TEST(MissionUnits, WhoShareANameAreFoundOneAfterTheOther) {
+  std::vector<MissionUnit> units{unit_of("TANK", ""), unit_of("BUILDER", ""), unit_of("TANK", ""), unit_of("TANK", "")};
+  units[1].ident = "Tank";
+  std::array<Unit, 5> made;
+  Unit* created[] = {&made[0], &made[1], nullptr, &made[3]};  // there was no room for the third
+  const CreatedUnits all{units.data(), created, 4};
+  EXPECT_EQ(find_script_unit(all, "tank", nullptr), &made[0]);
+  EXPECT_EQ(find_script_unit(all, "tank", &made[0]), &made[1]);
+  EXPECT_EQ(find_script_unit(all, "tank", &made[1]), &made[3]);
+  EXPECT_EQ(find_script_unit(all, "tank", &made[3]), nullptr);
+  EXPECT_EQ(find_script_unit(all, "tank", &made[4]), nullptr);
 }
 
 TEST(MissionUnits, TypesToAttackMayBeginLikeNumbers) {

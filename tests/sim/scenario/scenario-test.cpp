@@ -44,6 +44,12 @@ TEST(Scenario, MapsWithoutConditionsAskForTheLastUnit) {
   EXPECT_EQ(controller.defeat[0]->kind, Kind::all_units_killed);
 }
 
+TEST(Scenario, ConditionsAreListedInTheirOrder) {
+  u32 kind = 0;
+  for (; const Descriptor* const entry = descriptor(kind); ++kind) EXPECT_EQ(entry->kind, static_cast<Kind>(kind));
+  EXPECT_EQ(kind, 18u);
+}
+
 TEST(Scenario, ValuesHaveNamesAndNumbers) {
   struct Case {
     const char* text;

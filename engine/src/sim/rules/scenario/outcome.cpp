@@ -154,13 +154,8 @@ bool in_force(const Controller& controller) { return controller.enabled && contr
 
 bool campaign_victory(Controller& controller, const QueryContext& query) {
   if (!in_force(controller)) return false;
-  if (controller.victory_count == 0) {
-    controller.victory[0] = Condition{.kind = Kind::destroy_all_units};
-    controller.victory_count = 1;
-  }
   bool all = true;
   for (i32 i = 0; i < controller.victory_count; ++i) {
-    if (!controller.victory[i]) return false;
     Condition& condition = *controller.victory[i];
     if (controller.rules_version == 1) {
       if (!evaluate_condition(condition, query)) return false;
@@ -175,11 +170,7 @@ bool campaign_victory(Controller& controller, const QueryContext& query) {
 
 bool campaign_defeat(Controller& controller, const QueryContext& query) {
   if (!in_force(controller)) return false;
-  if (controller.defeat_count == 0) {
-    controller.defeat[0] = Condition{.kind = Kind::all_units_killed};
-    controller.defeat_count = 1;
-  }
-  for (i32 i = 0; i < controller.defeat_count && controller.defeat[i]; ++i) {
+  for (i32 i = 0; i < controller.defeat_count; ++i) {
     if (evaluate_condition(*controller.defeat[i], query)) return true;
   }
   return false;
