@@ -162,6 +162,8 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
     const auto& resources = dialog->resources;
     const auto& panel = dialog->root().common;
+    if (dialog->kind != ui::frontend_dialogs::DialogKind::panel)  // a few words and their buttons
+      return PhoneMenu{{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
     return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
                    {.screen = Screen::none, .heading_width = panel.width, .heading_height = 50, .captions = 4});
   }
