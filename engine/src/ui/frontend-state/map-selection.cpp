@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
+#include "present/text/reading-order.h"
 
 namespace zq::ui::frontend_state::map_selection {
 namespace {
@@ -44,6 +45,9 @@ void fill_items(ModalState& modal, std::size_t count, Host& host) {
   if (modal.items.size() < count) throw std::runtime_error("map enumeration changed while opening modal");
   modal.items.resize(count);
   sort_map_names(modal.items);
+  std::ranges::stable_sort(modal.items, {}, [&](const std::string& name) {  // as the player reads them
+    return present::reading_order_key(host.translate_ui(name));
+  });
 }
 
 }  // namespace

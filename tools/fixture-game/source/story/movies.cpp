@@ -15,7 +15,7 @@
 namespace fixture {
 namespace {
 
-constexpr int width = 640, height = 480, frame_milliseconds = 66;
+constexpr int width = 640, frame_milliseconds = 66;
 
 struct Cue {
   int frame;
@@ -40,7 +40,7 @@ std::vector<std::int16_t> soundtrack(const Game& game, int frames, const std::ve
 Bytes film(const Game& game, const Canvas& scene, int frames, const std::vector<Cue>& cues,
            const std::function<void(Canvas& canvas, int f)>& draw) {
   Movie movie;
-  movie.width = width, movie.height = height, movie.frame_milliseconds = frame_milliseconds;
+  movie.width = scene.width, movie.height = scene.height, movie.frame_milliseconds = frame_milliseconds;
   Movie::Palette colours;
   for (std::size_t i = 0; i < 256; ++i) colours[i] = {palette()[i].r, palette()[i].g, palette()[i].b};
   movie.palettes = {colours};
@@ -123,7 +123,8 @@ Bytes ending(const Game& game, bool core) {
               });
 }
 
-Bytes credits(const Game& game) {
+// As wide as most screens.
+Bytes credits(const Game& game, const Words& words) {
   struct Line {
     int top, size;
     const char* text;
@@ -134,12 +135,13 @@ Bytes credits(const Game& game) {
                                           {240, 16, "written by its players"},
                                           {336, 26, "Thank you for playing"}}};
   constexpr int frames = 240, pace = 15;  // sixteen seconds, eleven of them with all there
-  std::vector<Canvas> written = {dusk_scene(game)};
+  constexpr Extent wide{768, 480};
+  std::vector<Canvas> written = {dusk_scene(game, wide)};
   std::vector<Cue> cues;
   for (const Line& line : lines) {
     cues.push_back({pace * static_cast<int>(written.size()), written.size() < lines.size() ? "fxmessage" : "fxdone"});
     written.push_back(written.back());
-    centred_heading(written.back(), width / 2, line.top, line.text, line.size);
+    centred_heading(written.back(), wide.width / 2, line.top, said(words, line.text), line.size);
   }
   return film(game, written.front(), frames, cues, [&](Canvas& canvas, int f) {
     canvas = written[std::min(static_cast<std::size_t>(f / pace), lines.size())];
@@ -153,7 +155,8 @@ void add_movies(Game& game) {
   game.loose["Data/2.zrb"] = battle(game);
   game.loose["Data/3.zrb"] = ending(game, false);
   game.loose["Data/4.zrb"] = ending(game, true);
-  game.loose["Data/5.zrb"] = credits(game);
+  game.loose["Data/5.zrb"] = credits(game, {});
+  game.loose["Data-German/5.zrb"] = credits(game, other_languages(game).at("German"));
 }
 
 }  // namespace fixture

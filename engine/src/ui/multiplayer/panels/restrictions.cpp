@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/languages.h"
+#include "present/text/reading-order.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -106,15 +107,16 @@ void restrict_open(Lobby& lobby, RestrictPanel& state, Panel& panel) {
     if (unit.unrestrictable || unit.name.empty()) continue;
     const UnitSyncRecord record = unit_sync_lookup(lobby, unit.id);
     state.entries.push_back({.title = std::string{data::languages::unit_display_name(unit.file_name, unit.name)},
-                             .details = unit.description + " " + std::to_string(trunc_i32(unit.metal)) + "M  " +
-                                        std::to_string(trunc_i32(unit.energy)) + "E",
+                             .details = unit.description + " (" + std::to_string(trunc_i32(unit.metal)) + "M  " +
+                                        std::to_string(trunc_i32(unit.energy)) + "E)",
                              .unit = i,
                              .limit = record.limit,
                              .opening_limit = record.limit,
                              .available = record.agreed});
   }
-  std::ranges::stable_sort(state.entries, {},
-                           [](const RestrictEntry& entry) { return std::tie(entry.title, entry.details); });
+  std::ranges::stable_sort(state.entries, {}, [](const RestrictEntry& entry) {
+    return std::pair{present::reading_order_key(entry.title), present::reading_order_key(entry.details)};
+  });
   std::vector<std::string> lines;
   for (const RestrictEntry& entry : state.entries) lines.insert(lines.end(), {entry.title, entry.details});
   panel_fill_list(panel, "DESCLIST", std::move(lines));

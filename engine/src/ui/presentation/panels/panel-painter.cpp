@@ -168,11 +168,12 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
   if (!list) return;
   const auto& c = view.gadget.common;
   const i32 pitch = list_pitch(painter, index), bottom = c.ypos + c.height;
-  const auto rows = static_cast<u64>(std::max(0, c.height / pitch));  // as the list's bar counts them
+  const i32 rows = std::max(0, c.height / pitch);  // as the list's bar counts them
+  const i32 first_top = c.ypos + std::clamp(c.height - rows * pitch, 0, 2);
   const i32 size = painter.size(pitch < 9 ? 6 : pitch < 13 ? pitch - 2 : 11);
   const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 3, c.height - 3});
-  for (u64 i = list->first; i < list->rows.size() && i - list->first < rows; ++i) {
-    const i32 top = c.ypos + 2 + static_cast<i32>(i - list->first) * pitch;
+  for (u64 i = list->first; i < list->rows.size() && i - list->first < static_cast<u64>(rows); ++i) {
+    const i32 top = first_top + static_cast<i32>(i - list->first) * pitch;
     const SourceRect row = painter.place({c.xpos + 2, top, c.width - 3, std::min(pitch, bottom - top - 1)});
     const bool selected = list->selected == i;
     const i32 baseline = row.height > 2 * size ? presentation_centred_baseline(row, size)
@@ -217,10 +218,11 @@ void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
     fill_source_rect(painter.surface, as_it_is, {g.x + inset, g.y + inset, g.width - 2 * inset, g.height - 2 * inset},
                      frame >= 0 ? presentation_player_color(static_cast<u32>(frame)) : Colour{174, 193, 204});
   } else if (binding == SkirmishBinding::allies && frame >= 0) {
-    const auto& c = view.gadget.common;
     const std::string team = frame >= 10 ? "-" : std::to_string(frame / 2 + 1) + (frame % 2 ? " solo" : " team");
-    write(painter, painter.place({c.xpos + 3, c.ypos + 1, c.width - 6, c.height - 2}), team, painter.size(7),
-          style::ink_field);
+    const i32 size = painter.size(10);
+    draw_presentation_line(
+        painter.surface, painter.fonts,
+        {team, g.x + painter.size(3), presentation_centred_baseline(g, size), size, style::ink, Weight::bold, g});
   }
   if (view.state.focused) draw_presentation_focus_ring(painter.surface, g, painter.unit());
 }

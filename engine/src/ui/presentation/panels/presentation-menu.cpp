@@ -27,7 +27,7 @@ constexpr Slot slots[] = {
     {"INTRO", {332, 340, 284, 44}, "Cinematics", "Opening sequence", PresentationRole::secondary},
     {"MULTI", {24, 398, 284, 44}, "Multiplayer", "Network operations", PresentationRole::secondary},
     {"EXIT", {332, 398, 284, 44}, "Quit", "Return to desktop", PresentationRole::back},
-    {"Credits", {500, 456, 116, 18}, "Credits", "", PresentationRole::minor}};
+    {"Credits", {332, 452, 284, 20}, "Credits", "", PresentationRole::back}};
 constexpr std::size_t credits = 4;
 
 const Slot* slot_for(std::string_view name) {
@@ -77,11 +77,6 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
   const auto size = [&](i32 length) { return presentation_pixel_size(length, output); };
   const SourceRect& r = control.rect;
   const Colour ink = draw_presentation_control(surface, r, control.slot.role, control.state, presentation_unit(output));
-  if (&control.slot == &slots[credits]) {
-    return draw_presentation_line(surface, fonts,
-                                  {control.slot.title, r.x + size(8), presentation_centred_baseline(r, size(10)),
-                                   size(10), ink, Weight::bold, r});
-  }
   i32 right = r.x + r.width - size(10);
   if (control.quick_key >= 32 && control.quick_key <= 126) {
     right = draw_presentation_keycap(surface, fonts, control.quick_key, right, r.y + r.height / 2, size(13),
@@ -91,6 +86,11 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
   const i32 title = size(13), caption = size(10), gap = size(6), x = r.x + size(14);
   const i32 first = title * 7 / 10 + r.y + (r.height - gap - title * 7 / 10 - caption * 7 / 10) / 2;
   const SourceRect clip{r.x, r.y, std::max(0, right - r.x), r.height};
+  if (&control.slot == &slots[credits]) {
+    return draw_presentation_line(
+        surface, fonts,
+        {control.slot.title, x, presentation_centred_baseline(r, size(10)), size(10), ink, Weight::bold, clip});
+  }
   const Colour quiet = control.state.disabled                           ? style::ink_disabled
                        : control.slot.role == PresentationRole::primary ? Colour{232, 216, 184}
                                                                         : style::ink_secondary;

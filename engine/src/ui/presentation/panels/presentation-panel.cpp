@@ -160,9 +160,10 @@ std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
 }
 
 void draw_headings(const PanelPainter& painter) {
-  static constexpr FieldLabel any_mission[] = {{"Campaign", {36, 278, 248, 16}, 8}, {"Mission", {304, 78, 284, 16}, 8}};
+  static constexpr FieldLabel any_mission[] = {
+      {"Difficulty", {36, 232, 248, 12}, 8}, {"Campaign", {36, 278, 248, 16}, 8}, {"Mission", {304, 78, 284, 16}, 8}};
   static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 8},      {"Side", {163, 74, 45, 13}, 8},
-                                            {"Color", {214, 74, 26, 13}, 7},       {"Ally", {241, 74, 40, 13}, 8},
+                                            {"Color", {214, 75, 26, 13}, 7},       {"Ally", {241, 74, 40, 13}, 8},
                                             {"Metal", {286, 74, 45, 13}, 8},       {"Energy", {337, 74, 45, 13}, 8},
                                             {"Current map", {44, 358, 400, 17}, 9}};
   static constexpr FieldLabel new_campaign[] = {{"Campaign", {36, 316, 404, 16}, 8},

@@ -14,6 +14,7 @@
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
+#include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "media/intro-player.h"
 
@@ -59,7 +60,10 @@ std::optional<fs::path> path_below(fs::path folder, std::string_view relative) {
 fs::path movie_path(const Runtime& runtime, std::string_view name) {
   const Options& options = runtime.options;
   if (auto file = replacement_movie_file(options.visuals_dir, options.mod_profile.get(), name)) return *file;
-  if (auto file = game_path(runtime.assets, "Data/" + std::string(name))) return *file;
+  const std::string usual = "Data/" + std::string(name);
+  const std::string translated = data::languages::language_folder_path(usual).value_or(usual);
+  for (const std::string& path : {translated, usual})
+    if (auto file = game_path(runtime.assets, path)) return *file;
   return options.game_dir / "Data" / path_from_utf8(name);
 }
 
