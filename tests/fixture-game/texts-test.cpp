@@ -48,7 +48,7 @@ std::string content_of(const std::filesystem::path& path) {
 TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
   Game game;
   German german(game);
-  for (const char* same : {"OK", "CRC", "Mono", "Stereo"}) german.known.insert(same);
+  for (const char* same : {"OK", "CRC", "Mono", "Stereo", "Fjord"}) german.known.insert(same);
   for (const std::string& path : game.list("guis", ".gui")) {
     const auto panel = game.document(path);
     for (u32 i = 0; i < panel.root.child_count; ++i) {
@@ -65,6 +65,7 @@ TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
   for (const std::string& path : game.list("maps", ".ota")) {
     const auto map = formats::ota::parse(game.text(path));
     ASSERT_TRUE(map) << path;
+    german.ask(path, map.value->mission_name);
     german.ask(path, map.value->mission_description);
   }
   for (const std::string& path : game.list("camps", ".tdf")) {

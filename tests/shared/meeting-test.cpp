@@ -114,7 +114,7 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   brian.ask_to_join("secret");
   refused("The game is full");
   ada.ask("press PLAYER1");  // opens the seat, for a computer
-  ada.await("press PLAYER1", [&](const std::string&) { return ada.ask("text PLAYER1") == "UNUSED"; });
+  ada.await("press PLAYER1", [&](const std::string&) { return ada.ask("text PLAYER1") == "Open"; });
 
   brian.join("secret");
   ada.run({"press PLAYER1", "press CHOICE1"});
@@ -160,7 +160,7 @@ TEST_F(Meeting, DifferingAndRestrictedUnitsAreOutOfTheMatchEverywhere) {
   clara.join();
   clara.await("left-out", "ARMPW CORAK ");
   clara.run({"press PREVMENU", "quit"});
-  ada.await("text PLAYER2", "UNUSED");
+  ada.await("text PLAYER2", "Open");
 
   ada.ask("press RESTRICTIONS");
   ada.ask("slide SLIDER" + ada.ask("restriction ARMFLASH") + " 0");

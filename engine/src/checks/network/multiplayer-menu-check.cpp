@@ -10,6 +10,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -194,7 +195,7 @@ class MenuCheck {
     pass(static_cast<u32>(host_.game->session.player_timeout + 1) * 1000);
     look_at("timeout");
     click("REJECT");
-    expect(control("PLAYER2").text == "UNUSED", "the silent guest is still seated");
+    expect(control("PLAYER2").text == translate_ui("UNUSED"), "the silent guest is still seated");
     multiplayer_request_exit_confirm();
     look_at("exit");
     key(SDLK_RETURN);

@@ -42,7 +42,7 @@ struct FrontendSession {
   u64 last_map_list = 0;
 
   // The map selection's list, as shown.
-  std::vector<std::string> modal_maps, modal_map_titles;  // the second in the player's language
+  std::vector<std::string> modal_maps;
   i16 modal_row = 0;
   std::string parent_map_name;
 

@@ -54,10 +54,10 @@ front::MenuHandle FrontendHosts::load_modal(std::string_view layout, u32 flags) 
 }
 void FrontendHosts::install_map_event_callback(front::MenuHandle) {}
 void FrontendHosts::bind_map_names(std::span<const std::string> names) {
-  FrontendSession& session = frontend_session(runtime);
-  session.modal_maps.assign(names.begin(), names.end());
-  session.modal_map_titles.clear();
-  for (const std::string& name : names) session.modal_map_titles.push_back(translate_ui(name));
+  frontend_session(runtime).modal_maps.assign(names.begin(), names.end());
+  auto& titles = map_picture(runtime).titles;
+  titles.clear();
+  for (const std::string& name : names) titles.push_back(translate_ui(name));
   fill_frontend_list(runtime, "MAPNAMES", names.size());
   if (runtime.options.unattended) return;  // nobody would put the message away
   if (const std::string why = unreadable_map(runtime); !why.empty()) show_frontend_message(why, 480, 1, 1);

@@ -1,4 +1,4 @@
-// The picture of the map that the map selection shows.
+// What the map selection shows: the names of the maps, and the picture of the chosen one.
 #pragma once
 
 #include <array>
@@ -12,7 +12,8 @@ namespace zq::app {
 class Runtime;
 
 struct MapPictureState {
-  u64 picture = 0;  // the handle that the map selection holds
+  std::vector<std::string> titles;  // of the list's rows, in the player's language
+  u64 picture = 0;                  // the handle that the map selection holds
   u64 loads = 0;
   std::vector<u8> pixels;        // red, green, blue
   std::array<u8, 3> backdrop{};  // fills the place around the picture
