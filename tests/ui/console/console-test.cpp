@@ -202,6 +202,7 @@ TEST_F(ConsoleTest, SharingIsForNetworkGames) {
   EXPECT_EQ(world.setups[0].flags, 0x26);
   EXPECT_EQ(run("setsharemetal 5000"), "post OK.  Will share metal if above 5000");
   EXPECT_EQ(world.players[0].metal_share_threshold, 1000);
+  EXPECT_EQ(run("setsharemetal"), "post Will share metal if above 1000") << "and changes nothing";
 }
 
 TEST_F(ConsoleTest, ThePassphraseOpensAndAnythingElseCloses) {

@@ -181,6 +181,11 @@ void music_mode(Runtime& runtime, i32 kind) {
   if (auto* host = music_host(runtime)) music_command_music_mode(host->session, kind);
 }
 
+bool music_track_plays(const Runtime& runtime) {
+  const auto* host = begun_music(runtime);
+  return host && cd_is_playing(host->mixer);
+}
+
 bool match_tells_music_of_combat(const Runtime& runtime) {
   const auto* host = begun_music(runtime);
   return host && runtime.match && runtime.match->listeners->statistics_hooks.user == host;

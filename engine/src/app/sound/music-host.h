@@ -49,6 +49,7 @@ void apply_settings_music(Runtime&, const audio::MusicRows& old, const audio::Mu
 void settings_music_action(Runtime&, audio::MusicAction action);
 void finish_settings_music(Runtime&, bool accepted);
 
+bool music_track_plays(const Runtime&);
 bool match_tells_music_of_combat(const Runtime&);
 
 }  // namespace zq::app

@@ -257,7 +257,8 @@ void settings_music_action(MusicHost& host, MusicAction action) {
   switch (action) {
     case MusicAction::previous:
     case MusicAction::next:
-      return music_panel_step(host.session, action == MusicAction::next);
+      music_panel_step(host.session, action == MusicAction::next);
+      [[fallthrough]];
     case MusicAction::play:
       return music_panel_play(host.session);
     case MusicAction::stop:

@@ -176,17 +176,20 @@ void toggle_share_all(TokenLine& line) {
   }
 }
 
-void set_share_threshold(const char* name, f32 Player::*threshold, f32 Player::*storage, i32 amount) {
+void set_share_threshold(const char* name, f32 Player::*threshold, f32 Player::*storage, TokenLine& line) {
   Player* player = local_network_player();
   if (!player) return;
+  const std::string rule = std::string{"Will share "} + name + " if above ";
+  if (!names_number(text(line, 1))) return reply(rule + std::to_string(static_cast<i32>(player->*threshold)));
+  const i32 amount = number(line, 1);
   player->*threshold = std::min(player->*storage, static_cast<f32>(amount));
-  reply(std::string{"OK.  Will share "} + name + " if above " + std::to_string(amount));
+  reply("OK.  " + rule + std::to_string(amount));
 }
 void set_metal_share_threshold(TokenLine& line) {
-  set_share_threshold("metal", &Player::metal_share_threshold, &Player::metal_storage, number(line, 1));
+  set_share_threshold("metal", &Player::metal_share_threshold, &Player::metal_storage, line);
 }
 void set_energy_share_threshold(TokenLine& line) {
-  set_share_threshold("energy", &Player::energy_share_threshold, &Player::energy_storage, number(line, 1));
+  set_share_threshold("energy", &Player::energy_share_threshold, &Player::energy_storage, line);
 }
 
 // --- Rights ---

@@ -83,6 +83,12 @@ void set_game_speed(Runtime& runtime, i32 speed) {
   });
 }
 
+void choose_game_speed(Runtime& runtime, i32 speed) {
+  change_speed(runtime, [speed](World& world, const sim::messages::Hooks&, const Range& range) {
+    world.game_speed = world.speed_setting = static_cast<u16>(std::clamp(speed, range.min, range.max));
+  });
+}
+
 void take_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
   sim::speed::set_speed(runtime.match->world, speed, message_hooks(runtime), game_speed_range(runtime));

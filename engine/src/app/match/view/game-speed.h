@@ -16,8 +16,9 @@ i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
 bool game_speed_locked(Runtime&);                       // others play, and the player only watches
 void adjust_game_speed(Runtime&, i32 step);
 void set_game_speed(Runtime&, i32 speed);
-void take_game_speed(Runtime&, i32 speed);  // decided elsewhere: nobody is told
-void tell_unusual_speed(Runtime&);          // to whom a match begins: the speed was kept from the last one
+void choose_game_speed(Runtime&, i32 speed);  // without a message, where the player sees the number
+void take_game_speed(Runtime&, i32 speed);    // decided elsewhere: nobody is told
+void tell_unusual_speed(Runtime&);            // to whom a match begins: the speed was kept from the last one
 sim::speed::Range game_speed_range(Runtime&);
 
 void lock_game_speed(Runtime&, i32 low, i32 high);  // steps from the normal speed; a speed outside is brought in

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/settings/profile-layers.h"
@@ -45,7 +44,6 @@ class Host final : public ui::frontend::OptionsHost {
   void apply() override {
     apply_saved_gamma(runtime_);
     apply_saved_volumes(runtime_);
-    resume_menu_loop(runtime_);
   }
   void sound_off() override { sounds(runtime_).player.stop_all(); }
   void restore_sound_defaults() override {

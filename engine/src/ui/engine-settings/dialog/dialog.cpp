@@ -127,7 +127,13 @@ bool set_folder_notice(Dialog& dialog, std::string_view text) {
   return true;
 }
 
-std::span<const Page> dialog_pages(const Dialog& dialog) { return dialog_pages(dialog.kind, dialog.offered); }
+std::span<const Page> dialog_pages(const Dialog& dialog) {
+  // The two pages of builders have their settings from one rule of the mod.
+  static constexpr Page without_builders[] = {Page::mod_keys, Page::build_tools, Page::snap_and_chat};
+  if (dialog.kind == DialogKind::mod_options && section_settings(dialog, Page::patrolling).empty())
+    return without_builders;
+  return dialog_pages(dialog.kind, dialog.offered);
+}
 
 i32 page_control(Page page) {
   const i32 number = static_cast<i32>(page);

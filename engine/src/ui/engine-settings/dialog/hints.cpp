@@ -50,6 +50,10 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       if (line)
         return in_modern_fonts(dialog) ? "For battles, not for menus." : "The game's own fonts have fixed sizes.";
       break;
+    case Setting::pad_left_handed:
+      if (std::ranges::count(dialog.without_effect, Setting::right_trackpad) != 0)
+        return line ? "right moves the map; triggers, bumpers swap." : "Mirrors the roles: the left stick points, the";
+      break;
     default:
       break;
   }

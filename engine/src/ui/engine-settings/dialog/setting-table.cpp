@@ -109,7 +109,7 @@ constexpr PlacedRow rows[] = {
       strip,
       own<&S::touch_control_size>,
       2,
-      {"The size of the touch controls; the game's own", "screens keep theirs."}}},
+      {"The size of touch controls, rings and prompts;", "the game's own screens keep theirs."}}},
     {Setting::pad_scheme, {"Scheme", strip, own<&S::pad_scheme>, 2}},
     {Setting::right_trackpad, {"Right trackpad", strip, own<&S::pad_right_trackpad>, 1}},
     {Setting::pointer_speed,

@@ -4,6 +4,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
+#include "audio/music/music-host.h"
 
 namespace zq::app {
 
@@ -13,10 +14,19 @@ void start_menu_music(Runtime& runtime) {
 }
 
 void resume_menu_loop(Runtime& runtime) {
-  const Sounds& all = sounds(runtime);
+  const Sounds* all = runtime.sounds.get();
+  if (!all || !all->menu_loop || all->player.loop_playing() || music_track_plays(runtime)) return;
   const bool on =
       frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
-  if (on && all.menu_loop && !all.player.loop_playing()) play_alternate_sound(runtime, "BGM");
+  if (on) play_alternate_sound(runtime, "BGM");
+}
+
+void choose_music(Runtime& runtime, audio::MusicAction action) {
+  if (!runtime.match) {
+    sounds(runtime).player.stop_loop();
+    sounds(runtime).menu_loop = action != audio::MusicAction::stop;
+  }
+  settings_music_action(runtime, action);
 }
 
 void stop_menu_music(Runtime& runtime) {
