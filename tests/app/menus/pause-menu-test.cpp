@@ -197,7 +197,7 @@ TEST_F(PauseMenu, AMissionIsReadAgainAndRestarted) {
 TEST_F(PauseMenu, APanelThatTheGameLacksChangesNothing) {
   tap(SDLK_F2);
   press({"EXIT"});
-  EXPECT_FALSE(open_menu_level(*runtime, MatchMenuLevel::restart, "NOSUCH.GUI"));
+  EXPECT_FALSE(open_menu_level(*runtime, MatchMenuLevel::restart, "NOSUCH.GUI", false));
   EXPECT_EQ(panels(), "ARMOPT EXITMENU");
   press({"MAINMENU"});
   EXPECT_EQ(panels(), "ARMOPT YESORNO");

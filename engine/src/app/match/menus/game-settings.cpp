@@ -57,7 +57,7 @@ ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
 void open_game_settings_sheet(Runtime& runtime) {
   if (!runtime.match) return;
   dialogs::Dialog* sheet =
-      open_menu_level(runtime, MatchMenuLevel::game_settings, "GAMEOPTIONS.GUI", "bitmaps/gamesettings.pcx");
+      open_menu_level(runtime, MatchMenuLevel::game_settings, "GAMEOPTIONS.GUI", true, "bitmaps/gamesettings.pcx");
   if (!sheet) return;
   const auto view = game_settings_view(runtime);
   for (const auto& line : ui::frontend::ingame_build_game_settings(view)) {

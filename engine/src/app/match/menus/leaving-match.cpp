@@ -37,7 +37,7 @@ ui::frontend::ExitWording exit_wording(Runtime& runtime) {
 }
 
 bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
-  Dialog* question = open_menu_level(runtime, MatchMenuLevel::exit_question, "YESORNO.GUI");
+  Dialog* question = open_menu_level(runtime, MatchMenuLevel::exit_question, "YESORNO.GUI", false);
   if (!question) return false;
   runtime.menus.make().leaving = where;
   set_dialog_text(*question, "CHOICE1", "Yes");
@@ -64,7 +64,7 @@ void leave(Runtime& runtime, Leaving where) {
 
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
 void ingame_enter_exit_menu(Runtime& runtime) {
-  Dialog* menu = open_menu_level(runtime, MatchMenuLevel::exit_menu, "EXITMENU.GUI");
+  Dialog* menu = open_menu_level(runtime, MatchMenuLevel::exit_menu, "EXITMENU.GUI", true);
   if (!menu || match_is_replay(runtime)) return;
   if (!multiplayer_session(runtime)) {
     show_gadget(*menu, "RESTART", true);

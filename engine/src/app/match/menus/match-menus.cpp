@@ -70,12 +70,14 @@ Dialog* open_menu_panel(Runtime& runtime, const std::string& layout, u32 flags, 
   return panel;
 }
 
-Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::string& layout, const char* picture) {
+Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::string& layout, bool darkens,
+                        const char* picture) {
   const bool was_shown = match_menu_shown(runtime);
   MatchMenus& menus = hold_match_for_menu(runtime);
   const bool replaces = menus.level != MatchMenuLevel::pause;
   const std::size_t before = menus.end;
-  if (!open_menu_panel(runtime, layout, dialogs::flag::beside_column | dialogs::flag::shades_below, picture)) {
+  const u32 flags = dialogs::flag::beside_column | (darkens ? dialogs::flag::shades_below : 0);
+  if (!open_menu_panel(runtime, layout, flags, picture)) {
     menus.shown = was_shown;
     return nullptr;
   }

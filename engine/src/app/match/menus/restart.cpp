@@ -71,7 +71,7 @@ void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit) 
 }  // namespace
 
 void open_restart_dialog(Runtime& runtime) {
-  Dialog* dialog = open_menu_level(runtime, MatchMenuLevel::restart, "RESTART.GUI", "bitmaps/drestart.pcx");
+  Dialog* dialog = open_menu_level(runtime, MatchMenuLevel::restart, "RESTART.GUI", false, "bitmaps/drestart.pcx");
   if (!dialog) return;
   const bool mission = campaign_state(runtime).session_active;
   show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
