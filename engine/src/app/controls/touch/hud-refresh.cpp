@@ -98,7 +98,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
 
   const bool queues = hud.latches.active(Latch::queue);
   if (hud.placement.active) {
-    hud.banner = {true, "Place " + hud.placement.building,
+    hud.banner = {true, std::string{data::languages::interface_text("Place")} + " " + hud.placement.building,
                   queues ? "TAP AGAIN OR HOLD TO BUILD · QUEUE ON" : "TAP AGAIN OR HOLD TO BUILD"};
   } else if (const auto order = order_of(armed)) {
     hud.banner = {true, std::string{order_label(*order)} + " armed",
