@@ -72,6 +72,12 @@ TEST_F(OrderIssuing, OfStandingOrdersGivenInAPauseTheLastOneHolds) {
   match.tick(10);
   EXPECT_EQ(fire_order(), 1u);
   EXPECT_EQ(queue(tank), "Move_Ground@900 ");
+
+  issue_state_order(*match, tank, standing_fire_order, 0);
+  issue_ground_move(*match, tank, at(300, 300), false);
+  match.tick(10);
+  EXPECT_EQ(fire_order(), 0u) << "a way given in the same pause takes nothing back";
+  EXPECT_EQ(queue(tank), "Move_Ground@300 ");
 }
 
 TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {

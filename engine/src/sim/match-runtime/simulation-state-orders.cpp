@@ -70,13 +70,19 @@ StepFault rotate_primary(OrderQueue& queue, Order& order) {
   return StepFault::none;
 }
 
+// Standing orders, cloaks and switches take no time: who got one in a pause has it, whatever he is told next.
+static bool outlives_new_orders(const Order& order) {
+  constexpr u8 at_once = queue_flag::goes_first | queue_flag::keeps_queue;
+  return (order.queue_flags & queue_flag::survives_replacing) || (order.queue_flags & at_once) == at_once;
+}
+
 StepFault clear_orders(OrderQueue& queue, zq::Unit& unit, bool all, Host& host) {
   const Order* const current = queue.primary;
   Order** link = &queue.primary;
   u32 steps = 0;
   while (Order* order = *link) {
     if (++steps > walk_limit) return StepFault::budget;
-    if (!all && (order->queue_flags & queue_flag::survives_replacing)) {
+    if (!all && outlives_new_orders(*order)) {
       link = &order->next;
       continue;
     }
