@@ -6,11 +6,13 @@
 
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "ui/dialogs/dialog-kinds.h"
+#include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
 using namespace zq;
@@ -19,6 +21,7 @@ using namespace zq::app;
 namespace {
 
 namespace dialogs = ui::frontend_dialogs;
+namespace multiplayer = ui::frontend_multiplayer;
 
 constexpr SDL_Keycode tab[] = {SDLK_TAB}, arrows[] = {SDLK_LEFT, SDLK_RIGHT, SDLK_UP, SDLK_DOWN};
 
@@ -27,17 +30,22 @@ struct ArrowKeys : testing::Test, QuietProgram {
   ~ArrowKeys() override { dialogs::reset_dialogs(); }
 
   i32 focus() {
+    if (multiplayer::multiplayer_showing()) return multiplayer::multiplayer_top_panel().focus;
     if (const dialogs::Dialog* dialog = dialogs::dialog_top()) return dialog->focus;
     return settings_button_focused(*runtime) ? frontend_view(*runtime).focus_index : frontend_focus(*runtime);
   }
   std::string name_of(i32 gadget) {
+    if (multiplayer::multiplayer_showing())
+      return multiplayer::multiplayer_top_panel().controls.at(static_cast<std::size_t>(gadget)).name;
     const dialogs::Dialog* dialog = dialogs::dialog_top();
     const auto& layout = dialog ? dialog->resources.layout : frontend_view(*runtime).resources.layout;
     const bool known = gadget >= 0 && gadget < std::ssize(layout);
     return known ? layout[static_cast<std::size_t>(gadget)].common.name : std::to_string(gadget);
   }
   void set_focus(i32 gadget) {
-    if (dialogs::Dialog* dialog = dialogs::dialog_top()) {
+    if (multiplayer::multiplayer_showing()) {
+      multiplayer::multiplayer_top_panel().focus = gadget;
+    } else if (dialogs::Dialog* dialog = dialogs::dialog_top()) {
       dialogs::dialog_changed(*dialog);
       dialog->focus = gadget;
     } else {
@@ -109,4 +117,26 @@ TEST_F(ArrowKeys, LeadThroughAllPanels) {
   }
   dialogs::open_question(screen_context(*runtime), "Well?", nullptr);
   expect_no_trap("a question", 2);
+}
+
+// On the way on which somebody without a keyboard opens a game.
+TEST_F(ArrowKeys, LeadThroughTheMultiplayerScreens) {
+  register_multiplayer_screens(runtime->screens);
+  load(*runtime, multiplayer_screen);
+  multiplayer::ScreenHost& host = multiplayer::multiplayer_host();
+  host.names_keys = false;
+  for (const auto& [name, enters, controls] : {std::tuple{"connection", "DPLAY", 4u},
+                                               {"games", "STARTNEW", 5u},
+                                               {"new game", "OK", 5u},
+                                               {"battle room", "MAP", 30u},
+                                               {"maps", "LOAD", 3u},
+                                               {"battle room with a map", "RESTRICTIONS", 30u},
+                                               {"restrictions", "OK", 10u}}) {
+    expect_no_trap(name, controls);
+    set_focus(multiplayer::panel_find(multiplayer::multiplayer_top_panel(), enters));
+    press(SDLK_RETURN);
+    EXPECT_EQ(host.message, "") << name;
+  }
+  EXPECT_EQ(name_of(focus()), "RESTRICTIONS") << "the way back does not end where it began";
+  multiplayer::multiplayer_reset();
 }

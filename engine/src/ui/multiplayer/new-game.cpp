@@ -27,6 +27,7 @@ void new_game_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   if (lobby_launch_block_active(lobby) && !lobby.launch_link.block->nickname.empty())
     set_text(session.nickname, lobby.launch_link.block->nickname);
   if (!session.nickname[0] && state.settings_user) set_text(session.nickname, state.settings_user());
+  if (!session.game_name[0] && state.offered_game) set_text(session.game_name, state.offered_game());
   const auto show = [&](const char* name, const auto& field) {
     panel_set_text(panel, name, field);
     panel_set_value(panel, name, sizeof field - 1);

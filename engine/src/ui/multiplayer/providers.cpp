@@ -47,7 +47,7 @@ void providers_open(Lobby& lobby, ConnectState& state, Panel& panel) {
     names.push_back(lobby_translate(lobby, std::string{text_of(provider.name)}));
   panel_fill_list(panel, "DPLAY", std::move(names));
   panel_set_active(panel, "SERVICEx", false);
-  panel_set_focus(panel, "SELECT");
+  panel_set_focus(panel, "DPLAY");
 }
 
 bool providers_take_launch(Lobby& lobby, ConnectState& state) {

@@ -11,6 +11,7 @@
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/chat.h"
+#include "ui/presentation/presentation-style.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -112,6 +113,12 @@ class PanelPainter {
     }
     render_gadgets_onto(frame_, art_, buttons_, lists_);
     draw_layout_scrolls(frame_, art_, loaded_.own_scroll_art, scrolls_);
+    const auto focus = panel_focus_place(panel_);
+    if (on_top_ && host_.frames_focus && focus)
+      draw_presentation_focus_ring(frame_,
+                                   {loaded_.x + focus->left, loaded_.y + focus->top, focus->right - focus->left + 1,
+                                    focus->bottom - focus->top + 1},
+                                   1);
   }
 
  private:

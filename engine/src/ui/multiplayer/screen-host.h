@@ -76,6 +76,7 @@ struct ScreenHost {
   i32 held_control = -1, last_pressed = -1;
   u32 last_press_ms = 0;
   bool names_keys = true;     // the player has some
+  bool frames_focus = false;  // for a gamepad
   bool typing = false;        // the program has asked the system for text
   bool swallow_text = false;  // the letter of a quick key is not typed into the screen that it opens
 };

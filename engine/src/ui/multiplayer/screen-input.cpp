@@ -128,29 +128,17 @@ void paste(Control& box) {
   type_text(box, line);
 }
 
-void focus_next_field(Panel& panel, bool backwards) {
-  const i32 count = static_cast<i32>(panel.controls.size());
-  for (i32 step = 1; step <= count; ++step) {
-    const i32 index = (std::max(panel.focus, 0) + (backwards ? count - step : step)) % count;
-    const Control* control = panel_at(panel, index);
-    if (!control || !control->active || control->grayed || control->name == "OUTPUT") continue;
-    const bool captioned = control->kind == ControlType::button && !control->text.empty();
-    const bool first_list =
-        control->kind == ControlType::list &&
-        static_cast<u32>(panel_group_member(panel, index, ControlType::list)) > static_cast<u32>(index);
-    if (!captioned && !first_list && control->kind != ControlType::text_box) continue;
-    panel.focus = index;
-    return;
-  }
-}
-
-void step_list(ScreenHost& host, bool down) {
+// Up and down belong to a list until its end, sideways to a slider and to a text that is being written.
+void press_arrow(ScreenHost& host, gui_input::FocusDirection direction) {
+  using enum gui_input::FocusDirection;
   Panel& panel = top(host).panel;
-  i32 list = panel.focus;
-  for (i32 i = 1; !focused(panel, ControlType::list) && panel_at(panel, i); ++i) {  // the only one there is to mean
-    if (panel_at(panel, i)->name == "DPLAY" || panel_at(panel, i)->name == "DESCLIST") list = i;
-  }
-  if (panel_step_list(panel, list, down)) list_changed(host);
+  const bool sideways = direction == left || direction == right;
+  if (Control* bar = focused(panel, ControlType::scroll_bar); bar && sideways)
+    return scroll_step(slider_bar(*bar), direction == right) ? notify_slider(host, panel.focus) : void();
+  if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty()) return;
+  if (focused(panel, ControlType::list) && !sideways && panel_step_list(panel, panel.focus, direction == down))
+    return list_changed(host);
+  panel_move_focus(panel, direction);
 }
 
 void press_quick_key(ScreenHost& host, i32 key) {
@@ -166,6 +154,7 @@ void press_quick_key(ScreenHost& host, i32 key) {
 }
 
 void key_event(ScreenHost& host, const ScreenInput& input) {
+  using enum gui_input::FocusDirection;
   Panel& panel = top(host).panel;
   Control* box = focused(panel, ControlType::text_box);
   if (box && services::pastes(input.key, input.modifiers)) return paste(*box);
@@ -187,10 +176,15 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
                                                             : box->text.size() - 1);
       return;
     case SDLK_TAB:
-      return focus_next_field(panel, input.modifiers & SDL_KMOD_SHIFT);
+      return panel_move_focus(panel, input.modifiers & SDL_KMOD_SHIFT ? previous : next);
     case SDLK_UP:
+      return press_arrow(host, up);
     case SDLK_DOWN:
-      return step_list(host, static_cast<SDL_Keycode>(input.key) == SDLK_DOWN);
+      return press_arrow(host, down);
+    case SDLK_LEFT:
+      return press_arrow(host, left);
+    case SDLK_RIGHT:
+      return press_arrow(host, right);
     default:
       if (!box && !(input.modifiers & (SDL_KMOD_CTRL | SDL_KMOD_ALT | SDL_KMOD_GUI))) press_quick_key(host, input.key);
   }

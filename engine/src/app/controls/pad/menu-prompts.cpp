@@ -14,6 +14,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
+#include "ui/multiplayer/screen-host.h"
 
 namespace zq::app {
 namespace {
@@ -25,7 +26,8 @@ constexpr f32 menu_height = 480, line_height = 15;  // in which the letters are 
 bool shows_prompts(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
   return screen != Screen::match && screen != Screen::loading && pad_used(runtime) &&
-         !frame_owned_by_package(runtime) && touch_state(runtime).hud.pad.badges;
+         (!frame_owned_by_package(runtime) || ui::frontend_multiplayer::multiplayer_showing()) &&
+         touch_state(runtime).hud.pad.badges;
 }
 
 PadHint prompts(Runtime& runtime) {

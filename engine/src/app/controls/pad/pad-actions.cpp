@@ -29,6 +29,7 @@
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
+#include "ui/multiplayer/screen-input.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::pad_access {
@@ -332,6 +333,10 @@ bool confirms_by_click(Runtime& runtime) {
     return settings->hovered != ui::engine_settings::control::none;
   }
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return dialog->live && dialog->live->panel.hovered >= 0;
+  namespace multiplayer = ui::frontend_multiplayer;
+  if (multiplayer::multiplayer_showing())
+    return multiplayer::control_at(multiplayer::multiplayer_host(), trunc_i32(runtime.state.pointer_x),
+                                   trunc_i32(runtime.state.pointer_y)) >= 0;
   return runtime.match ? hud_page(runtime).hovered.has_value() : frontend_view(runtime).hovered_gadget.has_value();
 }
 

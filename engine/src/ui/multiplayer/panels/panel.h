@@ -1,11 +1,13 @@
 // Panels of the multiplayer screens: the gadgets of a layout as controls that screens find by name.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "formats/gui-layout.h"
+#include "ui/gadgets/layout-input.h"
 #include "ui/gadgets/lists/scroll-bars.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -100,6 +102,11 @@ class Press {
 i32 panel_clone(Panel& panel, i32 index, char last_character, i32 down);
 i32 panel_add_entry(Panel& panel, i32 index, i32 y, std::string_view text, std::string_view name);
 void control_make_label(Control& control);
+
+// --- The focus of the keys ---
+
+void panel_move_focus(Panel& panel, gui_input::FocusDirection direction);
+std::optional<Rect32> panel_focus_place(const Panel& panel);  // nothing while no control can have it
 
 // --- Lists ---
 

@@ -267,8 +267,8 @@ LobbyAction carry_out_press(Lobby& lobby, Panel& panel) {
 LobbyAction lobby_handle_event(Lobby& lobby, Panel& panel) {
   if (panel.pressed < 0) return LobbyAction::none;
   const LobbyAction action = carry_out_press(lobby, panel);
-  panel.pressed = -1;
-  panel_set_focus(panel, "MESSAGE");
+  // After a click the chat has the keyboard. Who presses with keys goes on from there.
+  if (std::exchange(panel.pressed, -1) != panel.focus) panel_set_focus(panel, "MESSAGE");
   mark_room_changed(lobby);
   lobby_flush(lobby);
   return action;

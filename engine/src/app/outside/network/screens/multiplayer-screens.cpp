@@ -140,6 +140,7 @@ void draw(const ScreenContext& context, void*) {
   lay_ground(host.ground, games_own ? std::filesystem::path{} : runtime.options.visuals_dir, picture,
              presentation_output_size(runtime));
   host.names_keys = menus_name_keys(runtime);
+  host.frames_focus = pad_used(runtime);
   multiplayer_draw(host, *context.frame);
 }
 
