@@ -6,6 +6,7 @@
 
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
+#include "app/controls/pad/pad-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -122,21 +123,26 @@ TEST_F(ArrowKeys, LeadThroughAllPanels) {
 // On the way on which somebody without a keyboard opens a game.
 TEST_F(ArrowKeys, LeadThroughTheMultiplayerScreens) {
   register_multiplayer_screens(runtime->screens);
-  load(*runtime, multiplayer_screen);
   multiplayer::ScreenHost& host = multiplayer::multiplayer_host();
-  host.names_keys = false;
+  const auto net = host.lobby.net;
+  multiplayer::multiplayer_bind_net({});
+  pad_state(*runtime).forced_used = true;
+  load(*runtime, multiplayer_screen);
   for (const auto& [name, enters, controls] : {std::tuple{"connection", "DPLAY", 4u},
+                                               {"address", "ADDRESS", 3u},
                                                {"games", "STARTNEW", 5u},
                                                {"new game", "OK", 5u},
-                                               {"battle room", "MAP", 30u},
+                                               {"battle room", "MAP", 27u},
                                                {"maps", "LOAD", 3u},
-                                               {"battle room with a map", "RESTRICTIONS", 30u},
+                                               {"battle room with a map", "RESTRICTIONS", 27u},
                                                {"restrictions", "OK", 10u}}) {
     expect_no_trap(name, controls);
+    if (name == std::string{"connection"}) multiplayer::panel_select_list_row(host.main.panel, "DPLAY", 1);
     set_focus(multiplayer::panel_find(multiplayer::multiplayer_top_panel(), enters));
     press(SDLK_RETURN);
     EXPECT_EQ(host.message, "") << name;
   }
   EXPECT_EQ(name_of(focus()), "RESTRICTIONS") << "the way back does not end where it began";
   multiplayer::multiplayer_reset();
+  multiplayer::multiplayer_bind_net(net);
 }

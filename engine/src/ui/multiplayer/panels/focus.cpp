@@ -1,7 +1,6 @@
 // Where keys lead on a panel, and what has the frame that a player with a gamepad goes by.
 #include <algorithm>
 
-#include "ui/gadgets/gadget-kinds.h"
 #include "ui/multiplayer/panels/panel.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -13,7 +12,7 @@ Rect32 place_of(const Control& control) {
 
 bool takes_focus(const Panel& panel, i32 index) {
   const Control& control = panel.controls[static_cast<std::size_t>(index)];
-  if (!control.active || control.grayed || (control.attribs & gui_layout::attrib::no_focus)) return false;
+  if (!control.active || control.grayed) return false;
   switch (control.kind) {
     case ControlType::button:
     case ControlType::text_box:
