@@ -229,7 +229,9 @@ std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime& r
   using namespace ui::engine_settings::geometry;
   if (dialog->question_row != ui::engine_settings::no_question) return {{{on_frame(question_box)}, {}}};
   constexpr SourceRect heading{7, 0, 466, 28}, list{7, 30, 132, 256}, page{152, 30, 324, 260};
-  return {{{on_frame(list), on_frame(page), on_frame(restore_button), on_frame(cancel_button), on_frame(ok_button)},
+  namespace control = ui::engine_settings::control;
+  const auto button = [&](i32 which) { return on_frame(ui::engine_settings::footer_button(which)); };
+  return {{{on_frame(list), on_frame(page), button(control::restore), button(control::cancel), button(control::ok)},
            on_frame(heading)}};
 }
 

@@ -58,6 +58,7 @@ void show_drawer_page(Runtime& runtime, i32 page) {
 }
 
 void toggle_drawer(Runtime& runtime) {
+  if (hud_of(runtime).sheet != Sheet::drawer && !hud_of(runtime).has_selection) return;  // it would be empty
   if (!toggle_sheet(runtime, Sheet::drawer)) return;
   TouchState& touch = touch_state(runtime);
   const u16 unit = pointer_state(runtime).primary_unit;

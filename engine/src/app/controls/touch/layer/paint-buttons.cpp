@@ -51,6 +51,7 @@ bool is_lit(const HudState& hud, const ControlRect& control) {
 bool is_dimmed(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::info: case Control::more_action: return !hud.has_selection;
+    case Control::build: return !hud.has_selection && hud.sheet != Sheet::drawer;
     case Control::rail_order: return !rail_slot(hud, control.item).available;
     case Control::page_previous: return hud.drawer_page == 0;
     case Control::page_next: return hud.drawer_page + 1 >= hud.build_pages;

@@ -47,6 +47,7 @@ struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
   i32 captions = 14;                             // the room for what is written above the first gadgets
+  i32 above_lists = 0;                           // more of it, for names that have two lines
   i32 before_labels = 0;                         // the names of what they tell
   bool parted_sideways = false;                  // as a whole it would be too small there, too
   std::string_view written_label = {};           // whose text is none of the layout's
@@ -55,7 +56,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
     {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
     {.screen = Screen::load_game, .before_labels = 97},
-    {.screen = multiplayer_screen, .heading_height = 50, .parted_sideways = true},
+    {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
 
 const Drawn& drawn_on(Screen screen) {
@@ -88,7 +89,7 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
   const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
   if (!label || common.name == screen.written_label) return common.width;
-  if (label->text.empty()) return 0;
+  if (label->text.empty() || common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
   if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
   const i32 written = ui::frontend_renderer::measure_fnt_game_text({letters.font, label->text}) * letters.percent / 100;
@@ -104,7 +105,9 @@ PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, 
     const i32 width = can_be_read(at) ? width_of(gadget, layout, letters, screen) : 0;
     if (width == 0) continue;
     const i32 before = at.id == kinds::label ? screen.before_labels : 0;
-    menu.gadgets.push_back({origin.x + at.xpos - before, origin.y + at.ypos, width + before, at.height});
+    const i32 above = at.id == kinds::list_box ? screen.above_lists : 0;
+    menu.gadgets.push_back(
+        {origin.x + at.xpos - before, origin.y + at.ypos - above, width + before, at.height + above});
     top = std::min(top, menu.gadgets.back().y);
   }
   constexpr i32 least_heading = 24;

@@ -62,6 +62,7 @@ void draw_in_wide_lists(Runtime& runtime, ui::gui_layout::Layout& layout) {
   constexpr i16 widest = 300;
   const auto window = window_for_fingers(runtime);
   if (!window || window->height <= window->width || !touch_phone_class(runtime)) return;
+  if (runtime.state.screen == Screen::new_campaign) return;  // its picture is drawn around the whole list
   for (auto& gadget : layout) {
     auto& list = gadget.common;
     if (list.id != ui::gui_layout::kinds::list_box || list.width <= widest) continue;
