@@ -141,9 +141,83 @@ TEST(UnitSpawn, RefusesWithoutAFault) {
   EXPECT_TRUE(bridge.create({.player = 0, .type = 1, .slot = 3}));
   EXPECT_TRUE(bridge.create({.player = 0, .type = 1}));
   EXPECT_FALSE(bridge.create({.player = 0, .type = 1}));
+  for (int i = 0; i < per_player; ++i) EXPECT_TRUE(bridge.create({.player = 3, .type = 1}));
+  EXPECT_FALSE(bridge.create({.player = 3, .type = 1})) << "the next slot is another player's";
   EXPECT_FALSE(pool.fault.set) << pool.fault.text;
   EXPECT_FALSE(bridge.create({.player = 10, .type = 1}));
   EXPECT_STREQ(pool.fault.text, "spawn player index");
+}
+
+TEST(UnitSpawn, SaysWhatDoesNotFit) {
+  Pool pool;
+  SpawnBridge bridge = pool.bridge();
+  zq::World& world = *pool.legacy.world;
+  const auto fault_of = [&](u8 player, u16 type) {
+    SpawnFault fault;
+    EXPECT_FALSE(create(world, pool.tables, {.player = player, .type = type}, bridge, &fault));
+    return fault;
+  };
+  EXPECT_EQ(fault_of(0, 4), SpawnFault::type_index);
+  EXPECT_EQ(initialize_numeric(world, world.units[1], {.type = 4}, bridge, {}), SpawnFault::type_index);
+  pool.tables.types = std::span(pool.legacy.types).first(3);
+  EXPECT_EQ(fault_of(0, 3), SpawnFault::type_index);
+  pool.tables.types = pool.legacy.types;
+  world.unit_def_count = 3;
+  EXPECT_EQ(fault_of(0, 3), SpawnFault::type_index);
+
+  const struct {
+    u32 first, last;
+    SpawnFault fault;
+  } ranges[] = {{0, 0, SpawnFault::none}, {0, 3, SpawnFault::slot_range}, {3, 0, SpawnFault::slot_range}};
+  for (const auto& range : ranges) {
+    world.players[5].first_slot = range.first;
+    world.players[5].last_slot = range.last;
+    EXPECT_EQ(fault_of(5, 1), range.fault) << range.first << " to " << range.last;
+  }
+}
+
+TEST(UnitSpawn, PanelsOfSeveralPagesBeginWithTheFirst) {
+  for (const u8 pages : {1, 2}) {
+    Pool pool;
+    SpawnBridge bridge = pool.bridge();
+    pool.legacy.definitions[1].gui_page_count = pages;
+    EXPECT_EQ(bridge.create({.type = 1})->legacy.state_flags >> 22 & 3, pages == 2 ? 3u : 0u);
+  }
+}
+
+TEST(LegacyViews, FollowThePlayersRanges) {
+  LegacyWorld world(8, 2);
+  const auto count_of = [&](LegacyViews& views, u32 player) { return views.tick.players[player].units.size(); };
+  world.range(9, 3, 5);
+  EXPECT_EQ(count_of(*world.views, 9), 5u);
+  EXPECT_EQ(&world.views->tick.players[9].units[0].legacy, &world.units[3]);
+  world.range(10, 3, 5);  // nobody
+  EXPECT_EQ(world.world->players[10].first_slot, 0u);
+
+  LegacyViews shorter(*world.world, world.types, std::span(world.assets).first(6), {}, world.queues);
+  EXPECT_EQ(count_of(shorter, 9), 0u);
+  world.range(9, 3, 3);
+  shorter.bind_player_ranges();
+  EXPECT_EQ(count_of(shorter, 9), 3u);
+  world.range(9, 7, 1);
+  shorter.bind_player_ranges();
+  EXPECT_EQ(count_of(shorter, 9), 0u);
+  world.range(9, 3, 0);
+  EXPECT_EQ(world.world->players[9].last_slot, 0u);
+  EXPECT_EQ(count_of(*world.views, 9), 0u);
+}
+
+TEST(PlotHeight, IsThatOfThePlotUnderAPlace) {
+  std::vector<zq::MapPlot> plots(11);  // of 4 x 3: the last one is missing
+  for (u8 i = 0; i < 11; ++i) plots[i].min_height = plots[i].max_height = i;
+  const struct {
+    i32 x, z, height;
+  } cases[] = {{0, 0, 0},     {63, 0, 3},   {64, 0, -1},   {16, 47, 9},  {16, 48, -1}, {-15, 16, 4},
+               {-16, 16, -1}, {16, -15, 1}, {16, -16, -1}, {63, 47, -1}, {47, 47, 10}};
+  for (const auto& c : cases) {
+    const std::array position{static_cast<u32>(c.x) << 16, 0u, static_cast<u32>(c.z) << 16};
+    EXPECT_EQ(average_plot_height(position, plots, 4, 3), c.height) << c.x << ", " << c.z;
+  }
 }
 
 TEST(UnitSpawn, LetsSlotsRestAfterADeath) {
@@ -192,6 +266,9 @@ TEST(UnitSpawn, PlacesCommandersOnTheirMarkers) {
   EXPECT_EQ(start.camera, std::pair(500 - 256, 600 - 208));
   EXPECT_EQ(pool.legacy.world->players[0].start_metal_storage, 3000);
   EXPECT_EQ(pool.legacy.world->players[0].start_energy_storage, 200);
+  pool.tables.player_count = 2;
+  EXPECT_FALSE(bridge.start_player(2, {}, markers, 2, 0, 512, 416, start).first);
+  EXPECT_STREQ(pool.fault.text, "spawn player index");
 }
 
 // --- Kinds of unit ---

@@ -118,6 +118,38 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   EXPECT_EQ(load_feature_catalog(texts).value->size(), 5u);
 }
 
+TEST(FeatureCatalogue, DoesWithoutArtAndEndsWhenItIsFull) {
+  const FeatureDocuments texts = documents({"[rock] { filename=rocks; seqname=rock; }"});
+  const FeatureDefHost nobody;
+  for (const FeatureDefHost* host : {static_cast<const FeatureDefHost*>(nullptr), &nobody}) {
+    FeatureDefTable table;
+    ASSERT_TRUE(load_feature_def(table, texts, "rock", host));
+    EXPECT_EQ(table[0].gaf_archive, 0u);
+  }
+  FeatureDefTable full(65'534);
+  EXPECT_TRUE(load_feature_def(full, texts, "rock", nullptr));
+  EXPECT_FALSE(load_feature_def(full, texts, "rock", nullptr));
+  EXPECT_EQ(full.size(), 65'535u);
+}
+
+TEST(FeaturePlaces, CoveredPlotsBelongToTheFeatureAboveThem) {
+  std::vector<CollisionPlot> plots(6);  // 3 x 2
+  plots[1].feature = feature_word::last_feature;
+  plots[2].feature = plots[5].feature = feature_word::covered;
+  plots[2].dx = plots[5].dx = plots[5].dy = 1;
+  const u16 expected[] = {feature_word::none, feature_word::last_feature, feature_word::last_feature,
+                          feature_word::none, feature_word::none,         feature_word::last_feature,
+                          feature_word::none};
+  for (u32 i = 0; i < std::size(expected); ++i) {
+    EXPECT_EQ(feature_word_at(plots, i, 3), expected[i]) << i;
+    if (i == 6) break;
+    const i32 column = static_cast<i32>(i % 3), row = static_cast<i32>(i / 3);
+    EXPECT_EQ(feature_at_position(column << 20, row << 20, plots, 3, 2, {}), expected[i]) << i;
+  }
+  const auto slope = [](i32 x, i32 z) { return (x >> 16) + (z >> 16); };
+  EXPECT_EQ(feature_center(2, 3, 1, 4, slope), (FixedVec3{40 << 16, 120 << 16, 80 << 16}));
+}
+
 TEST(PreparedMaps, LaterFeaturesTakeThePlaceOfEarlierOnes) {
   constexpr u16 none = feature_word::none, covered = feature_word::covered;
   const std::vector<FeatureTerrain> soft = {terrain(2, 1), terrain(2, 1)};

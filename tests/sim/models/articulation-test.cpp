@@ -1,6 +1,8 @@
 // Articulation: models whose pieces are bodies, and units that drive such a body.
 #include <gtest/gtest.h>
 
+#include <functional>
+
 #include "sim/models/model-runtime.h"
 #include "sim/orders/routes/drive-controller.h"
 
@@ -303,6 +305,90 @@ TEST_F(DrivenBodies, KeepsItsStateInSavedGames) {
   profile.mass = 7;
   ASSERT_TRUE(other.bind(*world, controller.body, body, profile));
   EXPECT_FALSE(other.restore_state(saved));
+}
+
+TEST_F(DrivenBodies, TakeBackOnlyAStateThatCanBe) {
+  using unit_movement::DriveState;
+  drive(20, 65536);
+  const DriveState before = controller.state;
+  const i64 now = static_cast<i64>(world->tick()), strongest = profile.brake_force, torque = profile.max_torque;
+  const struct {
+    const char* what;
+    std::function<void(DriveState&)> change;
+    bool sound;
+  } cases[] = {
+      {"as it was", [](DriveState&) {}, true},
+      {"the strongest push", [&](DriveState& s) { s.force_x = strongest, s.force_z = 0; }, true},
+      {"a stronger one", [&](DriveState& s) { s.force_x = -strongest - 1, s.force_z = 0; }, false},
+      {"strongest to two sides", [&](DriveState& s) { s.force_x = s.force_z = strongest; }, false},
+      {"the strongest turn", [&](DriveState& s) { s.torque = -torque; }, true},
+      {"a stronger turn", [&](DriveState& s) { s.torque = torque + 1; }, false},
+      {"a stronger turn back", [&](DriveState& s) { s.torque = -torque - 1; }, false},
+      {"a push upwards", [](DriveState& s) { s.force_y = 1; }, false},
+      {"prepared this tick", [&](DriveState& s) { s.pending = 1, s.prepare_tick = now; }, true},
+      {"prepared without a pose", [&](DriveState& s) { s.pending = 1, s.prepare_tick = now, s.pose_valid = 0; }, false},
+      {"prepared before", [&](DriveState& s) { s.pending = 1, s.prepare_tick = now - 1; }, false},
+      {"prepared later", [&](DriveState& s) { s.prepare_tick = now + 1; }, false},
+      {"a pose of later", [&](DriveState& s) { s.pose_tick = now + 1; }, false},
+      {"no flag", [](DriveState& s) { s.pose_valid = 2; }, false},
+      {"no flag", [](DriveState& s) { s.pending = 2; }, false},
+      {"no flag", [](DriveState& s) { s.braking = 2; }, false},
+      {"backwards", [](DriveState& s) { s.requested_speed = -1; }, false},
+  };
+  for (const auto& c : cases) {
+    controller.state = before;
+    c.change(controller.state);
+    const std::vector<u8> saved = controller.save_state();
+    EXPECT_EQ(controller.restore_state(saved), c.sound) << c.what;
+  }
+}
+
+TEST_F(DrivenBodies, AreBoundWithinTheirLimits) {
+  using unit_movement::DriveProfile;
+  constexpr i64 force = one * 1000000000, gain = 1000000000, offset = i64{1} << 31;
+  const struct {
+    i64 DriveProfile::*field;
+    i64 least, most;
+  } limits[] = {{&DriveProfile::drive_force, 0, force},     {&DriveProfile::torque_rate, 0, force},
+                {&DriveProfile::velocity_gain, 0, gain},    {&DriveProfile::mass, 0, gain},
+                {&DriveProfile::offset_x, -offset, offset}, {&DriveProfile::offset_z, -offset, offset}};
+  const auto binds = [&](const BodyProfile& with_body, const DriveProfile& with, u32 handle) {
+    return unit_movement::DriveController{}.bind(*world, handle, with_body, with);
+  };
+  for (const auto& limit : limits) {
+    for (const auto& [value, taken] :
+         {std::pair{limit.least, true}, {limit.most, true}, {limit.least - 1, false}, {limit.most + 1, false}}) {
+      DriveProfile with = profile;
+      with.*limit.field = value;
+      EXPECT_EQ(binds(body, with, controller.body), taken) << &limit - limits << ": " << value;
+    }
+  }
+  BodyProfile no_scale = body, no_mass = body;
+  no_scale.scale = 0;
+  no_mass.mass = 0;
+  EXPECT_FALSE(binds(no_scale, profile, controller.body));
+  EXPECT_FALSE(binds(no_mass, profile, controller.body));
+  EXPECT_FALSE(binds(body, profile, no_handle));
+}
+
+TEST_F(DrivenBodies, MayHaveTheirMiddleBesideTheUnit) {
+  profile.offset_x = one;
+  profile.offset_y = 2 * one;
+  profile.offset_z = 3 * one;
+  ASSERT_TRUE(controller.bind(*world, controller.body, body, profile));
+  unit.x = 8 * 65536;
+  unit.z = 16 * 65536;
+  ASSERT_TRUE(controller.reset(unit, movement, false));
+  const Vector at = world->body_state(controller.body).position;
+  EXPECT_EQ(at, (Vector{world_to_metres(unit.x, scale) + one, world_to_metres(unit.y, scale) + 2 * one,
+                        world_to_metres(unit.z, scale) + 3 * one}));
+  ASSERT_TRUE(controller.publish_restored(unit, movement, ground));
+  EXPECT_EQ((std::array{unit.x, unit.y, unit.z}), (std::array{8 * 65536, 4 * 65536, 16 * 65536}));
+
+  // Without a step prepared there is nothing to publish, in the same tick alone.
+  EXPECT_TRUE(controller.publish(unit, movement, 1, true, ground));
+  ASSERT_TRUE(world->step_tick());
+  EXPECT_FALSE(controller.publish(unit, movement, 1, true, ground));
 }
 
 }  // namespace

@@ -2,9 +2,14 @@
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/orders/air/air.h"
+#include "sim/orders/units/mirrored-movement.h"
 #include "sim/paying-match.h"
 
 namespace zq::sim::match_runtime {
@@ -41,6 +46,7 @@ struct Air : test::PayingMatch {
     return setup;
   }
   explicit Air(u8 idle_builder = kinds::standby) : PayingMatch(airy(idle_builder)) {}
+  explicit Air(test::MatchSetup setup) : PayingMatch(std::move(setup)) {}
   i32 above_ground(u16 index) { return (unit(index).y >> 16) - 20; }
   bool flies(u16 index) { return (unit(index).state_flags & unit_state::layer_mask) == unit_state::in_air; }
 };
@@ -113,6 +119,28 @@ TEST(AirMissions, FlyingBuildersBuildRepairAndReclaim) {
   EXPECT_TRUE(match.run_until([&] { return match.unit(factory).type_index == 0; }, 6000)) << match.unit(factory).health;
 }
 
+TEST(AirMissions, FlyingBuildersTakeAWreckApartInItsTime) {
+  test::MatchSetup setup = Air::airy(kinds::standby);
+  FeatureDef wreck;
+  wreck.footprint_x = wreck.footprint_z = 2;
+  wreck.flags = feature_flag_reclaimable;
+  wreck.metal = 62;
+  wreck.energy = 20;
+  setup.features = {wreck};
+  setup.kinds[type_tank].definition.corpse = 0;
+  Air match(std::move(setup));
+  kill_unit(*match, match.add(0, type_tank, 400, 400), DeathKind::left_wreck);
+  const u16 builder = match.add(0, type_builder, 300, 300);
+  match.tick(10);
+  ASSERT_NE(feature_word_under(*match, at(400, 400)), feature_word::none);
+  issue_feature_reclaim(*match, builder, at(400, 400), false);
+  const auto now = [&] { return static_cast<u32>(match->world.game_tick); };
+  ASSERT_TRUE(match.run_until([&] { return match.unit(builder).exposed_until == now() + 300; }, 900));
+  const u32 begun = now();
+  ASSERT_TRUE(match.run_until([&] { return feature_word_under(*match, at(400, 400)) == feature_word::none; }, 900));
+  EXPECT_EQ(now() - begun, 72u) << "half of what it is worth, and a second";
+}
+
 TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   Air match{kinds::vtol_standby};
   const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
@@ -137,6 +165,52 @@ TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
   issue_patrol(*match, plane, at(300, 800), false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == UnitRef::to(pad); }, 900));
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).health == 150; }, 900)) << match.unit(plane).health;
+}
+
+TEST(AirMissions, AircraftLookForAPadBelowThreeQuartersOfTheirHealth) {
+  for (const auto& [health, lands] : {std::pair{111, false}, {110, true}}) {
+    Air match;
+    const u16 pad = match.add(0, type_factory, 500, 500), plane = match.add(0, type_aircraft, 200, 200);
+    match.tick(10);
+    match->set_activation(match->slots[pad], 1, true);
+    match.unit(plane).health = static_cast<i16>(health);
+    issue_patrol(*match, plane, at(300, 800), false);
+    EXPECT_EQ(match.run_until([&] { return match.unit(plane).carried_by != no_unit; }, 600), lands) << health;
+  }
+}
+
+TEST(AirMissions, OnlyTheDamagedAreRepairedAndOnlyByBuilders) {
+  const struct {
+    i16 health;
+    bool builds, repaired;
+  } cases[] = {{150, true, false}, {90, false, false}, {90, true, true}};
+  for (const auto& c : cases) {
+    Air match;
+    if (!c.builds) match->state.unit_defs[type_factory].unit_flags &= ~unit_flag_builder;
+    const u16 pad = match.add(0, type_factory, 500, 500), plane = match.add(0, type_aircraft, 300, 300);
+    match.tick(10);
+    match->set_activation(match->slots[pad], 1, true);
+    match.unit(plane).health = c.health;
+    issue_order(*match, plane, kinds::vtol_landing, false, pad, nullptr, 0, 0);
+    ASSERT_TRUE(match.run_until([&] { return match.unit(plane).carried_by != no_unit; }, 900)) << c.health;
+    EXPECT_EQ(match.order_of(plane) == kinds::self_repair, c.repaired) << c.health << (c.builds ? " builds" : "");
+  }
+}
+
+TEST(AirMissions, OnlyAircraftOfOtherMachinesAreToldWhereToFly) {
+  Air match;
+  const u16 plane = match.add(0, type_aircraft, 200, 200), tank = match.add(0, type_tank, 300, 300);
+  const air::AirGoal goal = air::air_goal_at_point(nullptr, &match.unit(plane), at(500, 500));
+  const auto is_told = [&](u16 unit) {
+    set_mirrored_air_goal(*match, unit, &goal);
+    return match->movement->air_drivers[unit].goal == &match->movement->air_goals[unit];
+  };
+  EXPECT_FALSE(is_told(tank));
+  EXPECT_FALSE(is_told(plane));
+  match->movement->air_drivers[plane].local = 0;
+  EXPECT_TRUE(is_told(plane));
+  set_mirrored_air_goal(*match, plane, nullptr);
+  EXPECT_FALSE(match->movement->air_drivers[plane].goal);
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
+#include "sim/open-map.h"
 #include "sim/orders/map/spatial-state.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/ground-search.h"
@@ -19,6 +20,10 @@
 namespace zq::sim {
 namespace {
 
+using test::open_map;
+using test::OpenMap;
+using test::QuietListener;
+using test::stand;
 using testing::ElementsAre;
 
 // --- Kinematics ---
@@ -58,6 +63,14 @@ TEST(Kinematics, LimitsSpeedBySlopeAndWater) {
     movement.type_flags = c.type_flags;
     movement.max_speed = 1000;
     EXPECT_EQ(unit_movement::speed_limit(unit, movement, 20), c.percent * 10) << c.pitch << " at " << c.height;
+  }
+}
+
+TEST(Kinematics, WalkersStandBelowAThousandthOfTheirSpeed) {
+  for (const auto& [speed, scale] : {std::pair{64, 0}, {65, 65}, {whole / 2, whole / 2}, {whole, whole}, {-whole, 0}}) {
+    unit_movement::Movement movement;
+    movement.velocity.z = -speed;  // north
+    EXPECT_EQ(unit_movement::travel_gait_scale(movement, 0, whole), scale);
   }
 }
 
@@ -125,13 +138,34 @@ TEST(GroundFit, LeansWithTheSlope) {
   EXPECT_FALSE(unit_movement::fit_ground(terrain, quad, edge, {}, {}));
 }
 
+// A map that lies about its size is none.
+TEST(GroundFit, NeedsASoundMap) {
+  const struct {
+    u32 width, height, attributes, sea_level;
+    bool sound;
+  } cases[] = {{2, 2, 4, 255, true},      {4096, 2, 8192, 0, true}, {2, 4096, 8192, 0, true},
+               {1, 4, 4, 0, false},       {4, 1, 4, 0, false},      {4097, 2, 8194, 0, false},
+               {2, 4097, 8194, 0, false}, {4, 4, 15, 0, false},     {4, 4, 16, 256, false}};
+  for (const auto& c : cases) {
+    formats::tnt::Map map;
+    map.width = c.width;
+    map.height = c.height;
+    map.attributes.resize(c.attributes);
+    map.sea_level = c.sea_level;
+    EXPECT_EQ(unit_movement::terrain_grid_valid(map), c.sound) << c.width << " x " << c.height;
+    EXPECT_EQ(unit_movement::Terrain(&map).map, c.sound ? &map : nullptr) << c.width << " x " << c.height;
+  }
+  EXPECT_EQ(unit_movement::Terrain(nullptr).sea_level(), 0u);
+}
+
 TEST(Sea, TellsDepthsApart) {
   const struct {
     i32 height, before;
     bool revised;
     i32 depth;
-  } cases[] = {{21, 0, false, 4}, {20, 0, false, 2}, {20, 0, true, 1}, {17, 0, false, 1},
-               {15, 2, false, 2}, {15, 1, true, 2},  {9, 1, false, 3}, {9, 1, true, 3}};
+    i32 waterline = 0;
+  } cases[] = {{21, 0, false, 4}, {20, 0, false, 2}, {20, 0, true, 1}, {17, 0, false, 1},   {15, 2, false, 2},
+               {15, 1, true, 2},  {9, 1, false, 3},  {9, 1, true, 3},  {15, 1, true, 2, 5}, {15, 1, true, 1, 6}};
   for (const auto& c : cases) {
     zq::Unit unit;
     unit.state_flags = unit_state::on_ground;
@@ -139,6 +173,7 @@ TEST(Sea, TellsDepthsApart) {
     unit.sea_occupy = c.before;
     UnitDef def;
     def.model_height = 10 * whole;
+    def.waterline = static_cast<decltype(def.waterline)>(c.waterline);
     int told = 0;
     world_environment::SeaOccupyHost host{&told, [](void* user, zq::Unit&, i32) { ++*static_cast<int*>(user); },
                                           c.revised};
@@ -190,13 +225,6 @@ TEST(Goals, TellWhereAStraightWayEnters) {
 
 // --- A map with units on it ---
 
-struct QuietListener final : spatial_state::Host {
-  void refresh_plot_height_range(spatial_state::PlotPair, spatial_state::PlotPair) override {}
-  void notify_footprint_changed(spatial_state::PlotPair, spatial_state::PlotPair) override { ++changes; }
-  void notify_object_footprint_removed(spatial_state::Unit&, u32) override { ++removals; }
-  int changes = 0, removals = 0;
-};
-
 struct Sampler final : ground_orders::MovementMapSampler {
   explicit Sampler(const spatial_state::World& map) : world(map) {
     limits.footprint_width = limits.footprint_depth = 2;
@@ -210,97 +238,6 @@ struct Sampler final : ground_orders::MovementMapSampler {
   const spatial_state::World& world;
   spatial_state::CellClassifier limits;
 };
-
-struct OpenMap : spatial_state::World {
-  std::vector<zq::Unit> records;
-};
-
-OpenMap open_map(u32 side, u32 units = 8) {
-  OpenMap world;
-  world.width = world.height = side;
-  world.plots.resize(side * side);
-  for (auto& plot : world.plots) plot.height_high = plot.height_low = 50;
-  world.units.resize(units);
-  world.records.resize(units);
-  for (u32 i = 0; i < units; ++i) {
-    world.units[i].record = &world.records[i];
-    world.records[i].index = static_cast<u16>(i);
-  }
-  spatial_state::build_buckets(world);
-  return world;
-}
-
-spatial_state::Unit& stand(spatial_state::World& world, u16 index, i16 x, i16 z, i16 size, bool mobile = true) {
-  spatial_state::Unit& unit = world.units[index];
-  zq::Unit& record = *unit.record;
-  record.footprint_x = x;
-  record.footprint_z = z;
-  record.footprint_width = record.footprint_depth = size;
-  record.x = (x * 16 + size * 8) * whole;
-  record.z = (z * 16 + size * 8) * whole;
-  record.state_flags = unit_state::on_ground;
-  unit.mobile = mobile;
-  unit.bmcode = 1;
-  unit.max_slope = unit.max_water_slope = 255;
-  unit.max_water_depth = 10000;
-  unit.min_water_depth = -10000;
-  return unit;
-}
-
-TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
-  OpenMap world = open_map(32);
-  QuietListener listener;
-  spatial_state::Unit &first = stand(world, 1, 4, 4, 2), &second = stand(world, 2, 5, 4, 2);
-  using spatial_state::Error;
-  ASSERT_EQ(spatial_state::register_unit(first, world, listener), Error::none);
-  ASSERT_EQ(spatial_state::register_unit(second, world, listener), Error::none);
-  const auto owner = [&](u32 x, u32 z) { return world.plots[z * 32 + x].ground_occupant; };
-  EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(1, 1, 2));
-  EXPECT_TRUE(second.record->state_flags & spatial_state::pending);
-  EXPECT_FALSE(spatial_state::can_occupy(second, 2, {4, 5}, 1, world).allowed);
-
-  ASSERT_EQ(spatial_state::remove_unit(first, world, listener), Error::none);
-  EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(0, 2, 2));
-  EXPECT_EQ(spatial_state::unit_bucket(world, second).head, 2);
-  EXPECT_EQ(listener.removals, 1);
-}
-
-TEST(SpatialState, BuildingsWithoutAYardMapTakeAllTheirPlots) {
-  OpenMap world = open_map(32);
-  QuietListener listener;
-  spatial_state::Unit& store = stand(world, 1, 8, 8, 3, false);
-  store.record->state_flags |= spatial_state::has_yard;
-  ASSERT_EQ(spatial_state::register_unit(store, world, listener), spatial_state::Error::none);
-  EXPECT_EQ(listener.changes, 1) << "ways lead around it";
-  const auto taken = [&] {
-    return std::ranges::count_if(world.plots, [](const auto& plot) { return plot.ground_occupant == 1; });
-  };
-  EXPECT_EQ(taken(), 9);
-  EXPECT_EQ(spatial_state::footprint_build_height(3, 3, {}, 0, 8, 8, world), 50) << "not at the sea's";
-  ASSERT_EQ(spatial_state::remove_unit(store, world, listener), spatial_state::Error::none);
-  EXPECT_EQ(taken(), 0);
-}
-
-TEST(SpatialState, OpensYardsOnlyWhenNobodyStandsInThem) {
-  OpenMap world = open_map(32);
-  QuietListener listener;
-  spatial_state::Unit& factory = stand(world, 1, 8, 8, 3, false);
-  using namespace data::unit_definitions;
-  std::vector<u8> yard(9, yard_solid | yard_occupied_open | yard_occupied_closed);
-  yard[4] = yard_occupied_closed;
-  factory.yard = yard;
-  factory.record->state_flags |= spatial_state::has_yard;
-  ASSERT_EQ(spatial_state::register_unit(factory, world, listener), spatial_state::Error::none);
-  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant, 1);
-  EXPECT_TRUE(spatial_state::change_yard(factory, true, world, listener));
-  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant, 0);
-  EXPECT_EQ(world.plots[8 * 32 + 9].ground_occupant, 1);
-
-  ASSERT_EQ(spatial_state::register_unit(stand(world, 2, 9, 9, 1), world, listener), spatial_state::Error::none);
-  EXPECT_FALSE(spatial_state::change_yard(factory, false, world, listener));
-  ASSERT_EQ(spatial_state::remove_unit(world.units[2], world, listener), spatial_state::Error::none);
-  EXPECT_TRUE(spatial_state::change_yard(factory, false, world, listener));
-}
 
 // Rebuilding slides over the map; refreshing tests each place by itself.
 TEST(MovementMap, RebuildsAsItRefreshes) {
@@ -325,6 +262,17 @@ TEST(MovementMap, RebuildsAsItRefreshes) {
     }
     EXPECT_TRUE(seen[0] && seen[1] && seen[3]);
   }
+}
+
+TEST(MovementMap, KeepsNothingBeyondItsEdges) {
+  const OpenMap world = open_map(32);
+  const Sampler sampler(world);
+  ground_orders::MovementMap map(32, 32, 2, 2, sampler);
+  map.store(32, 0, 3);
+  map.store(0, 32, 3);
+  EXPECT_THAT(map.cells, testing::Each(0u));
+  map.store(31, 31, 3);
+  EXPECT_EQ(map.cell(31, 31), 3);
 }
 
 TEST(MovementMap, CountsUnitsThatStandAsObstacles) {
@@ -482,6 +430,108 @@ TEST(SearchHeap, GivesTheCheapestFirst) {
   }
 }
 
+TEST(SearchHeap, LosesOnlyWhatIsTakenOut) {
+  ground_orders::SearchHeap heap;
+  heap.insert({0, 0, 5, 0});
+  const u32 cheapest = heap.insert({0, 0, 1, 0});
+  heap.insert({0, 0, 9, 0});
+  for (int twice = 0; twice < 2; ++twice) {
+    heap.remove_slot(cheapest);
+    EXPECT_EQ(heap.peek().score, 5);
+    EXPECT_EQ(heap.heap.size(), 2u);
+  }
+}
+
+TEST(RouteSearch, ReadsAWayBackFromItsDirections) {
+  constexpr u32 side = 4, start = 0 | 1 << 16, found = 2 | 1 << 16;
+  using ground_orders::Waypoint;
+  const auto code_of = [](i32 x, i32 z) {
+    u8 code = 0;
+    while (ground_orders::search_direction_x[code] != x || ground_orders::search_direction_z[code] != z) ++code;
+    return code;
+  };
+  const auto way = [&](u32 from, i32 x, i32 z) {
+    const std::vector<u8> directions(side * side, code_of(x, z));
+    return ground_orders::reconstruct_search_path(side, side, from, found, 2, 2, directions);
+  };
+  EXPECT_THAT(way(start, 1, 0), ElementsAre(Waypoint{16, 32}, Waypoint{48, 32}));
+  EXPECT_THAT(way(found, 1, 0), testing::SizeIs(testing::Ge(1u)));
+  for (const auto& [x, z] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+    EXPECT_TRUE(way(3 | 3 << 16, x, z).empty()) << "it leads off the map";
+  }
+}
+
+// --- Whose search is next ---
+
+struct Turns {
+  unit_spawn::LegacyWorld legacy{4, 2};
+  ground_orders::SearchScheduler scheduler;
+  ground_orders::Navigation navigation;
+  ground_orders::SearchUnitAccess access;
+  int prepared = 0, finished = 0;
+
+  Turns() {
+    legacy.world->players[0].active = legacy.world->players[0].controller = 1;
+    legacy.units[1].type_index = legacy.units[1].has_movement = 1;
+    navigation.nav_flags = ground_orders::search_wanted;
+    access.user = this;
+    access.navigation_of = [](void* user, simulation_state::Unit&) { return &static_cast<Turns*>(user)->navigation; };
+    access.prepare = [](void* user, simulation_state::Unit&, ground_orders::SearchBegin&,
+                        ground_orders::MovementMap*&) {
+      ++static_cast<Turns*>(user)->prepared;
+      return true;
+    };
+    access.finish = [](void* user, simulation_state::Unit&, ground_orders::OccupancyRectangle&, u32&) {
+      ++static_cast<Turns*>(user)->finished;
+    };
+  }
+  u32 scan(u32 tick) {
+    return ground_orders::scan_player_jobs(scheduler, legacy.views->tick.players, 1, 1, tick, {}, access);
+  }
+};
+
+TEST(SearchSchedule, PreparesWhoHasAGoal) {
+  Turns turns;
+  EXPECT_EQ(turns.scan(1000), 0u) << "a player without units";
+  turns.legacy.range(0, 1, 2);
+  EXPECT_GT(turns.scan(1000), 0u);
+  EXPECT_EQ(turns.prepared, 0) << "a unit without a goal";
+  ground_orders::Goal goal;
+  turns.navigation.goal = &goal;
+  turns.scan(2000);
+  EXPECT_EQ(turns.prepared, 1);
+  EXPECT_FALSE(turns.scheduler.controller.unit) << "there is no map for it";
+  turns.access.prepare = nullptr;
+  EXPECT_GT(turns.scan(3000), 0u);
+}
+
+TEST(SearchSchedule, OneSearchRunsAtATime) {
+  Turns turns;
+  const OpenMap world = open_map(32);
+  const Sampler sampler(world);
+  ground_orders::MovementMap map(32, 32, 2, 2, sampler);
+  ground_orders::Goal goal;
+  const ground_orders::SearchRecord whole_record{&turns.legacy.views->units[1], &turns.navigation, &goal, &map};
+  ground_orders::SearchController& controller = turns.scheduler.controller;
+  ground_orders::SearchBegin begin;
+  for (int missing = 0; missing < 4; ++missing) {
+    ground_orders::SearchRecord record = whole_record;
+    if (missing == 0) record.unit = nullptr;
+    if (missing == 1) record.navigation = nullptr;
+    if (missing == 2) record.goal = nullptr;
+    if (missing == 3) record.map = nullptr;
+    EXPECT_FALSE(controller.begin(record)) << missing;
+    EXPECT_EQ(turns.scheduler.worker.begin(record, begin, {}), 2u) << missing;
+  }
+  release_job(turns.scheduler, turns.access);
+  EXPECT_EQ(turns.finished, 0);
+  EXPECT_TRUE(controller.begin(whole_record));
+  EXPECT_FALSE(controller.begin(whole_record));
+  release_job(turns.scheduler, turns.access);
+  EXPECT_EQ(turns.finished, 1);
+  EXPECT_TRUE(controller.begin(whole_record));
+}
+
 // --- Driving ---
 
 struct OpenGround final : ground_orders::Host, unit_movement::Host {
@@ -565,6 +615,17 @@ TEST(Driving, AsksForANewWayWhenBlocked) {
   EXPECT_EQ(drive.legacy.units[1].footprint_x, 24);
   EXPECT_TRUE(ground_orders::search_ready(drive.runtime->navigation, 1000));
   EXPECT_FALSE(ground_orders::search_ready(drive.runtime->navigation, 1059));
+}
+
+TEST(Driving, AWayIsDroppedPointByPoint) {
+  ground_orders::Navigation navigation;
+  zq::Unit body;
+  ground_orders::Goal goal = ground_orders::make_goal(nullptr, body, {}, 4);
+  navigation.goal = &goal;
+  navigation.point_count = 3;
+  for (const auto& [count, left] : {std::pair{0, 0}, {4, 0}, {2, 1}, {1, 0}}) {
+    EXPECT_EQ(ground_orders::advance_path(navigation, static_cast<u32>(count)), static_cast<u32>(left)) << count;
+  }
 }
 
 TEST(GroundRuntime, KeepsItsMobility) {

@@ -8,12 +8,15 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/paying-match.h"
 
@@ -127,6 +130,64 @@ TEST(Missions, BuildersRepairWhatIsDamaged) {
   match.tick(10);
   issue_repair(*match, builder, tank, false);
   EXPECT_TRUE(match.run_until([&] { return match.unit(tank).health == 300; }, 2000)) << match.unit(tank).health;
+}
+
+// Its owner's machine is told how much of the work was done elsewhere.
+TEST(Missions, HelpForAFrameOfAnotherMachineIsTold) {
+  Missions match;
+  const u16 builder = match.add(0, test::type_builder, 200, 200);
+  const u16 frame = match.add(1, test::type_tank, 240, 200, false);
+  match->world.players[1].controller = controller::remote;
+  configure_player_alliances(*match, 0, {1, 1});
+  f32 told = 0;
+  match->listeners->replication_hooks.user = &told;
+  match->listeners->replication_hooks.build_helped = [](void* user, u16, u16, f32 progress) {
+    *static_cast<f32*>(user) += progress;
+  };
+  issue_order(*match, builder, kinds::help_build, false, frame, nullptr, 0, 0);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(frame).build_remaining == 0; }, 2000));
+  EXPECT_NEAR(told, 1 + 1.0 / 1024, 1e-4) << "a little more than all, so that rounding leaves nothing";
+}
+
+TEST(Missions, WeaponsAreThreeAtMost) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200), prey = match.add(1, test::type_builder, 700, 500);
+  ASSERT_TRUE(issue_attack_command(*match, tank, prey, false));
+  TickHost host(*match);
+  TickHost::AttackAdapter guns(host, match->slots[tank], *runtime_order(*match, match->unit_views[tank].queue.primary));
+  guns.assign_target(match->unit_views[prey], 2);
+  guns.assign_ground(at(300, 300), 2);
+  EXPECT_FALSE(match->fault.set) << match->fault.text;
+  guns.assign_target(match->unit_views[prey], 3);
+  EXPECT_STREQ(match->fault.text, "attack weapon index outside slots");
+  match->fault.clear();
+  guns.assign_ground(at(300, 300), 3);
+  EXPECT_STREQ(match->fault.text, "ground weapon index outside slots");
+  match->fault.clear();
+}
+
+TEST(Missions, WhoStandsOrHasJustSetOutAsksNobodyForWay) {
+  Missions match;
+  const u16 factory = match.add(0, test::type_factory, 600, 600), tank = match.add(0, test::type_tank, 200, 200);
+  match.add(0, test::type_tank, 232, 200);
+  match.tick(10);
+  EXPECT_FALSE(make_way(*match, factory));
+  EXPECT_FALSE(make_way(*match, tank));
+  issue_ground_move(*match, tank, at(500, 200), false);
+  EXPECT_FALSE(make_way(*match, tank));
+}
+
+TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {
+  Missions match;
+  TickHost host(*match);
+  constexpr u32 observer = 249, other = 5;
+  EXPECT_TRUE(host.is_key_down(observer));
+  bool held = false;
+  match->listeners->key_hook = {&held, [](void* user, u32) { return *static_cast<bool*>(user); }};
+  EXPECT_FALSE(host.is_key_down(observer));
+  EXPECT_TRUE(host.is_key_down(other));
+  held = true;
+  EXPECT_TRUE(host.is_key_down(observer));
 }
 
 TEST(Missions, TanksChaseAndDestroy) {

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
@@ -75,6 +76,30 @@ TEST(Selection, OnlyWhatIsOnTheScreenIsListed) {
   selection::collect_visible_units(match->world, match.lists, match.hooks);
   EXPECT_EQ(match->world.view.visible_count, 1);
   EXPECT_TRUE(selection::unit_listed(match->world, match.lists, shown));
+}
+
+TEST(Selection, WhoStandsDeepInAHollowIsSeenFurtherDown) {
+  Screen match;
+  const u16 tank = match.ready(type_tank, 100, 200);
+  UnitDef& def = match->state.unit_defs[type_tank];
+  def.box_min_y = -20 * whole;
+  const i32 feet = 200 + (def.box_max_z >> 16);
+  for (const auto& [camera, shown] : {std::pair{feet, 1}, {feet + 1, 0}}) {
+    match->world.view.camera_z = camera;
+    selection::collect_visible_units(match->world, match.lists, match.hooks);
+    EXPECT_EQ(match->world.view.visible_count, shown) << camera;
+  }
+  EXPECT_FALSE(selection::unit_listed(match->world, match.lists, tank));
+}
+
+// The list is as long as the caller made it; the others are counted.
+TEST(Selection, AFullListTakesNobodyMore) {
+  Screen match;
+  for (i32 i = 0; i < 3; ++i) match.ready(type_tank, 100 + 50 * i, 100);
+  match.lists.units = std::span(match.visible).first(2);
+  selection::collect_visible_units(match->world, match.lists, match.hooks);
+  EXPECT_EQ(match->world.view.visible_count, 3);
+  EXPECT_THAT(match.visible, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0));
 }
 
 TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
@@ -183,6 +208,8 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
   const u16 builder = match.ready(type_builder, 300, 100), factory = match.ready(type_factory, 500, 200);
   const u16 enemy = match.ready(type_tank, 400, 400, 1), hurt = match.ready(type_tank, 100, 300);
   match.unit(hurt).health = 50;
+  const u16 dying = match.ready(type_tank, 200, 300);
+  match.unit(dying).state_flags &= ~unit_state::in_play;
   const struct {
     OrderCommand command;
     u16 unit, target;
@@ -194,6 +221,8 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
       {OrderCommand::patrol, builder, 0, kinds::repair_patrol},
       {OrderCommand::move, builder, hurt, kinds::repair_unit},
       {OrderCommand::move, tank, hurt, kinds::follow_ground},
+      {OrderCommand::move, builder, tank, kinds::follow_ground},
+      {OrderCommand::move, builder, dying, kinds::none},
       {OrderCommand::click, tank, enemy, kinds::attack_chase},
       {OrderCommand::click, tank, hurt, kinds::none},
       {OrderCommand::click, builder, enemy, kinds::reclaim_unit},
@@ -223,6 +252,48 @@ TEST(GameplayInput, WithNothingSelectedThePointerShowsWhoCanBe) {
   EXPECT_EQ(cursor_over(frame), OrderCursor::normal);
   EXPECT_EQ(cursor_over(0), OrderCursor::normal);
   EXPECT_EQ(cursor_over(own, OrderCommand::attack), OrderCursor::normal);
+}
+
+TEST(GameplayInput, TransportsTakeWhatTheyHaveRoomFor) {
+  Clicks match;
+  const u16 transport = match.ready(type_builder, 100, 100), aboard = match.ready(type_tank, 200, 100);
+  const u16 next = match.ready(type_tank, 300, 100);
+  UnitDef &carrier = match->state.unit_defs[type_builder], &tank = match->state.unit_defs[type_tank];
+  carrier.ability_flags |= unit_ability_load;
+  carrier.transport_size = 2;
+  tank.min_water_depth = -1;
+  const auto loads = [&] {
+    return gameplay_input::can_load_unit(match->world, match.unit(transport), match.unit(next));
+  };
+  EXPECT_FALSE(loads());
+  carrier.transport_capacity = 1;
+  EXPECT_TRUE(loads());
+  match.unit(transport).first_carried = UnitRef::to(aboard);
+  EXPECT_FALSE(loads()) << "it is full";
+  carrier.transport_capacity = 2;
+  EXPECT_TRUE(loads());
+  tank.ability_flags |= unit_ability_not_transportable;
+  EXPECT_FALSE(loads());
+}
+
+TEST(GameplayInput, FeaturesLieOnTheMapAlone) {
+  Game game;
+  std::vector<MapPlot> plots(12);  // 4 x 3, a feature on each
+  std::vector<FeatureDef> features(1);
+  for (MapPlot& plot : plots) plot.feature = 0;
+  game.width_cells = 4;
+  game.height_cells = 3;
+  game.feature_defs = features.data();
+  game.feature_def_count = 1;
+  const auto lies_at = [&](i32 column, i32 row) {
+    return gameplay_input::feature_at_position(game, {column << 20, 0, row << 20}) != nullptr;
+  };
+  EXPECT_FALSE(lies_at(1, 1)) << "a world without a map";
+  game.plots = plots.data();
+  for (const auto& [column, row, lies] :
+       {std::tuple{0, 0, true}, {3, 2, true}, {-1, 1, false}, {4, 1, false}, {1, -1, false}, {1, 3, false}}) {
+    EXPECT_EQ(lies_at(column, row), lies) << column << ", " << row;
+  }
 }
 
 TEST(GameplayInput, TheBigGunWantsItsWholePrice) {
@@ -278,6 +349,20 @@ TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
   EXPECT_EQ(flat.y >> 16, 20);
   EXPECT_EQ(flat.z >> 16, 210);  // seen half its height further up
   EXPECT_EQ(at(-50).z >> 16, at(0).z >> 16);
+  const auto in_window = [&](i32 width, i32 height) {
+    return gameplay_input::terrain_intersection(match->land->terrain, 0, 0, width, height).y >> 16;
+  };
+  EXPECT_EQ(in_window(1, 1), 20);
+  EXPECT_EQ(in_window(0, 1), 0);
+  EXPECT_EQ(in_window(1, 0), 0);
+}
+
+TEST(GameplayInput, WhatHasNoModelIsNeverHit) {
+  const formats::objects3d::Model nothing;
+  EXPECT_FALSE(gameplay_input::hits_root_bounds({}, {}, {}));
+  gameplay_input::PickUnit empty;
+  empty.model = &nothing;
+  EXPECT_FALSE(gameplay_input::hits_root_bounds(empty, {}, {}));
 }
 
 TEST(GameplayInput, ArmedCommandsTakeTheFirstRightPress) {

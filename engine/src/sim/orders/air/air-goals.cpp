@@ -19,9 +19,7 @@ constexpr i32 ceiling = 511 * whole;
 constexpr f64 point_reach = 0.5, seek_reach = 48;  // world units
 
 const UnitDef* definition_of(const AirHost& host, const zq::Unit* unit) {
-  if (!unit || !host.world || !host.world->unit_defs) return nullptr;
-  const u32 place = unit->def_index - 1;
-  return place < host.world->unit_def_count ? &host.world->unit_defs[place] : nullptr;
+  return unit && host.world ? zq::definition_of(*host.world, *unit) : nullptr;
 }
 
 i32 sea_level(const AirHost& host) { return host.world ? static_cast<u8>(host.world->sea_level) : 0; }
@@ -38,7 +36,7 @@ FixedVec3 place_of(const AirGoal& goal) { return {goal.point_x, goal.point_y, go
 i32 weapon_range(const AirHost& host, const zq::Unit* owner) {
   constexpr i32 otherwise = 100;
   const u32 weapon = owner ? owner->weapons[0].weapon_type - 1 : 256;
-  const i32 range = weapon < 256 && host.world && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
+  const i32 range = weapon < 256 && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
   return (range != 0 ? range : otherwise) * whole;
 }
 
@@ -56,9 +54,9 @@ void move_seek_point(AirGoal& goal, const AirHost& host) {
 bool follow_target(AirGoal& goal, const AirHost& host) {
   if (!goal.target_unit) return false;
   const zq::Unit& target = *goal.target_unit;
-  if (host.off_map && host.match && host.off_map(*host.match, target)) return false;
+  if (host.off_map && host.off_map(*host.match, target)) return false;
   FixedVec3 point{target.x, target.y, target.z};
-  if (host.target_position && host.match) point = host.target_position(*host.match, target, goal.piece);
+  if (host.target_position) point = host.target_position(*host.match, target, goal.piece);
   if (goal.goal_flags & hold_off) {
     const auto way = static_cast<u16>(target.heading + (goal.goal_flags & bearing_set ? goal.bearing : 0));
     point.x += unit_movement::sine_scaled(way, goal.offset);
@@ -134,8 +132,7 @@ void air_goal_set_altitude(AirGoal& goal, const AirHost& host, i16 altitude) {
   goal.goal_flags |= fixed_altitude;
   goal.altitude = altitude;
   if (!(goal.goal_flags & ground_height)) return;
-  const i32 ground =
-      host.terrain_height && host.match ? host.terrain_height(*host.match, goal.point_x, goal.point_z) : -1;
+  const i32 ground = host.terrain_height ? host.terrain_height(*host.match, goal.point_x, goal.point_z) : -1;
   goal.point_y = std::min((altitude + std::max(sea_level(host), ground)) * whole, ceiling);
 }
 
@@ -221,16 +218,14 @@ i32 air_cruise_height(const AirHost& host, const zq::Unit& unit) {
   const UnitDef* const def = definition_of(host, &unit);
   if (!def) return 0;
   const bool over_sea = def->unit_flags & unit_flag_cruise_above_sea;
-  const i32 below = over_sea                           ? sea_level(host)
-                    : host.bucket_height && host.match ? host.bucket_height(*host.match, unit)
-                                                       : 0;
+  const i32 below = over_sea ? sea_level(host) : host.bucket_height ? host.bucket_height(*host.match, unit) : 0;
   return (def->cruise_alt + below) * whole;
 }
 
 // Not called by the engine.
 i32 air_surface_height(const AirHost& host, i32 x, i32 z) {
   const i32 sea = sea_level(host);
-  return host.terrain_height && host.match ? std::max(sea, host.terrain_height(*host.match, x, z)) : sea;
+  return host.terrain_height ? std::max(sea, host.terrain_height(*host.match, x, z)) : sea;
 }
 
 }  // namespace zq::sim::air

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
@@ -37,7 +38,8 @@ i32 first_plot(i32 middle, i16 plots) { return (middle - plots * half_plot + hal
 
 const unit_spawn::Type* loaded_type(Match& match, i32 type) {
   const u32 place = static_cast<u16>(type);
-  if (place != 0 && place < match.inputs.types.size()) return &match.inputs.types[place];
+  const unit_spawn::Type* const loaded = base::find_at(match.inputs.types, place);
+  if (loaded && place != 0) return loaded;
   match.fault.raise("construction type is not loaded");
   return nullptr;
 }

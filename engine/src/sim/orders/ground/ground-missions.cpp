@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -90,7 +91,7 @@ constexpr auto steps = [] {
 // --- Orders on their way into a queue ---
 
 bool TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  const Step step = order.kind < steps.size() ? steps[order.kind] : nullptr;
+  const Step step = base::at_or(steps, order.kind, nullptr);
   if (!step) return false;
   GroundMissions missions(*this, slot, order, wake);
   result = (missions.*step)();
@@ -126,8 +127,8 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
   struct Cache final : combat_state::IntelligenceHost {
     explicit Cache(Match& m) : match(m) {}
     bool unit_active(u32 unit) override {
-      if (unit == 0 || unit >= match.slots.size()) return false;
-      return (match.state.units[unit].state_flags & (unit_state::in_play | unit_state::dying)) == unit_state::in_play;
+      const zq::Unit* const record = base::find_at(match.state.units, unit);
+      return record && lives(*record);
     }
     const combat_state::TargetUnit* resolve(u32 unit) override {
       const zq::Unit& record = match.state.units[unit];
@@ -144,18 +145,13 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
   } cache(host.match);
 
   std::vector<UnitView*> result;
-  const u8 player = slot.legacy.player_id;
-  if (player >= player_count) return result;
-  const detection::Sightings& known = host.match.knowledge->sightings[player];
+  const detection::Sightings* const known = base::find_at(host.match.knowledge->sightings, slot.legacy.player_id);
+  if (!known) return result;
   auto& units = host.match.arms->nearby_scratch;
   units.clear();
-  combat_state::gather_sightings(known.sighted_units(), known.contact_units(), known.targeting_facility, centre,
+  combat_state::gather_sightings(known->sighted_units(), known->contact_units(), known->targeting_facility, centre,
                                  static_cast<u32>(radius), cache, units);
-  for (const auto& unit : units) {
-    if (unit.index > 0 && unit.index < host.match.unit_views.size()) {
-      result.push_back(&host.match.unit_views[unit.index]);
-    }
-  }
+  for (const auto& unit : units) result.push_back(&host.match.unit_views[unit.index]);
   return result;
 }
 
@@ -207,10 +203,10 @@ FixedVec3 TickHost::GroundMissions::work_point(const ground::FeatureSite& site) 
 }
 
 auto TickHost::GroundMissions::record_at(u32 plot) -> const feature_runtime::PlacedFeature* {
-  const zq::World& world = host.match.world;
-  if (plot >= host.match.state.plot_records.size() || !(world.plots[plot].flags & feature_runtime::has_record))
-    return nullptr;
-  return feature_runtime::feature_record(world, world.plots[plot].feature_slot);
+  const zq::MapPlot& under = host.match.world.plots[plot];
+  return under.flags & feature_runtime::has_record
+             ? feature_runtime::feature_record(host.match.world, under.feature_slot)
+             : nullptr;
 }
 
 void TickHost::GroundMissions::copy_wreck_orientation(zq::Unit& unit, u32 plot) {

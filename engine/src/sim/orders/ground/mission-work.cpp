@@ -11,6 +11,7 @@
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-state.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
@@ -98,7 +99,7 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     if (unit.last_attacker_player == player && unit.death_cause == reclaim_damage) return;
     found.push_back(&other.unit);
   };
-  if (slot.legacy.player_id < player_count) for_each_unit_in_radius(host.match, place(), radius, visit, &search);
+  for_each_unit_in_radius(host.match, place(), radius, visit, &search);
   return std::move(search.found);
 }
 
@@ -107,16 +108,13 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
 bool TickHost::Mission::low(f32 stored, f32 storage) { return f64{stored} < 0.2 * storage; }
 
 auto TickHost::Mission::feature_site(const FixedVec3& position) -> ground::FeatureSite {
-  const zq::World& world = host.match.world;
   ground::FeatureSite site;
   site.definition_number = feature_word_under(host.match, position, &site.plot_x, &site.plot_z);
-  if (site.definition_number > feature_word::last_feature) return site;
-  site.valid = true;
-  if (site.definition_number < world.feature_def_count) {
-    site.definition = &world.feature_defs[site.definition_number];
-    site.footprint_x = static_cast<u16>(site.definition->footprint_x);
-    site.footprint_z = static_cast<u16>(site.definition->footprint_z);
-  }
+  site.valid = site.definition_number != feature_word::none;
+  site.definition = feature_runtime::definition_of(host.match.world, site.definition_number);
+  if (!site.definition) return site;
+  site.footprint_x = static_cast<u16>(site.definition->footprint_x);
+  site.footprint_z = static_cast<u16>(site.definition->footprint_z);
   return site;
 }
 
@@ -126,7 +124,6 @@ auto TickHost::Mission::choose_reclaim_features(const FixedVec3& centre, i32 siz
   const i32 half = size / 2;
   for (i64 z = i64{centre.z} - half; size >= -1 && z <= i64{centre.z} + half; z += step) {
     for (i64 x = i64{centre.x} - half; x <= i64{centre.x} + half; x += step) {
-      if (x < 0 || z < 0) continue;
       const FixedVec3 point{static_cast<i32>(x), 0, static_cast<i32>(z)};
       const ground::FeatureSite site = feature_site(point);
       constexpr u16 worth_it = feature_flag_reclaimable | feature_flag_auto_reclaimable;

@@ -160,9 +160,10 @@ bool TickHost::GroundMissions::crowded() {
   constexpr i32 lane = 2;  // plots, so that others can pass
   const zq::Unit& unit = slot.legacy;
   const spatial_state::World& map = host.match.land->spatial_world;
-  for (i32 z = unit.footprint_z - lane; z < unit.footprint_z + unit.footprint_depth + lane; ++z) {
-    for (i32 x = unit.footprint_x - lane; x < unit.footprint_x + unit.footprint_width + lane; ++x) {
-      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
+  const i32 right = std::min<i32>(unit.footprint_x + unit.footprint_width + lane, static_cast<i32>(map.width));
+  const i32 bottom = std::min<i32>(unit.footprint_z + unit.footprint_depth + lane, static_cast<i32>(map.height));
+  for (i32 z = std::max(unit.footprint_z - lane, 0); z < bottom; ++z) {
+    for (i32 x = std::max(unit.footprint_x - lane, 0); x < right; ++x) {
       const u16 other = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
       if (other != 0 && other != unit.index) return true;
     }

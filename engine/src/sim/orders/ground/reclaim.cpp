@@ -189,7 +189,6 @@ u32 TickHost::GroundMissions::resurrect() {
     if (kind != 0) push_order_front(*create_order(kind, unit, nullptr));
     return step_done;
   }
-  if (order.phase > 6) return step_give_up;
   const ground::FeatureSite site = feature_site(runtime.position);
   if (const u32 result = check_site(site, "Resurrection failed")) return result;
   switch (order.phase) {
@@ -209,8 +208,10 @@ u32 TickHost::GroundMissions::resurrect() {
       slot.legacy.exposed_until = now() + feature_work_visible_ticks;
       sleep(1);
       return step_keep;
-    default:
+    case 5:
       return raise_wreck(site);
+    default:
+      return step_give_up;
   }
 }
 

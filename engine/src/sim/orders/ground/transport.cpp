@@ -1,4 +1,5 @@
 // Ground missions: transport, switches and self-destruction.
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/land/effects.h"
@@ -169,7 +170,7 @@ u32 TickHost::GroundMissions::unload() {
     case 0: {
       if (!can_transport()) return step_give_up;
       const u16 first = slot.legacy.first_carried.index();
-      host.retarget(runtime, first != 0 && first < host.match.slots.size() ? &host.match.unit_views[first] : nullptr);
+      host.retarget(runtime, first != 0 ? base::find_at(host.match.unit_views, first) : nullptr);
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;
       announce("Unloading");

@@ -1,4 +1,5 @@
 // Features by their place on the map.
+#include "base/look-up.h"
 #include "sim/orders/map/map-runtime.h"
 
 namespace zq::sim::map_runtime {
@@ -19,7 +20,7 @@ u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 
   const auto plot_at = [&]() -> const CollisionPlot* {
     if (column < 0 || row < 0 || static_cast<u32>(column) >= width || static_cast<u32>(row) >= height) return nullptr;
     const std::size_t index = std::size_t{static_cast<u32>(row)} * width + static_cast<u32>(column);
-    return index < plots.size() ? &plots[index] : nullptr;
+    return base::find_at(plots, index);
   };
   const CollisionPlot* plot = plot_at();
   if (plot && plot->feature == feature_word::covered) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/look-up.h"
 #include "formats/pictures/gaf.h"
 #include "formats/tnt.h"
 
@@ -55,7 +56,7 @@ class FeatureLayout {
   }
 
  private:
-  const FeatureTerrain* known(u16 feature) const { return feature < terrains_.size() ? &terrains_[feature] : nullptr; }
+  const FeatureTerrain* known(u16 feature) const { return base::find_at(terrains_, feature); }
 
   std::size_t anchor_of(std::size_t index) const {
     return index - std::size_t{plots_[index].dy} * map_.width - plots_[index].dx;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -131,8 +132,9 @@ Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
   note_change(plot, world);
   u16& occupant = second_layer ? plot.air_occupant : plot.ground_occupant;
   if (occupant != 0) {
-    if (occupant >= world.units.size()) return Error::unit;
-    zq::Unit& holder = *world.units[occupant].record;
+    const Unit* const held_by = base::find_at(world.units, occupant);
+    if (!held_by) return Error::unit;
+    zq::Unit& holder = *held_by->record;
     if (!moved_elsewhere(holder, world)) {
       holder.state_flags |= overlapped;
       unit.record->state_flags |= pending;
@@ -149,7 +151,7 @@ Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
 
 Bucket* recorded_bucket(const Unit& unit, World& world) {
   if (!unit.bucket_on_grid) return &world.off_grid;
-  return unit.bucket < world.buckets.size() ? &world.buckets[unit.bucket] : nullptr;
+  return base::find_at(world.buckets, unit.bucket);
 }
 
 void bucket_push_front(Bucket& bucket, Unit& unit) {
@@ -165,8 +167,9 @@ Error bucket_unlink(Bucket& bucket, Unit& unit, World& world) {
       unit.next = 0;
       return Error::none;
     }
-    if (*link == 0 || *link >= world.units.size()) return Error::chain;
-    link = &world.units[*link].next;
+    Unit* const other = *link != 0 ? base::find_at(world.units, *link) : nullptr;
+    if (!other) return Error::chain;
+    link = &other->next;
   }
   return Error::chain;
 }
@@ -478,9 +481,8 @@ u8 classify(const CellClassifier& classifier, const Plot& plot, const World& wor
   if (plot.blocking) return closed;
   if (plot.ground_occupant != 0) {
     // Who has just moved will move on; who stands is an obstacle.
-    if (plot.ground_occupant >= world.units.size()) return closed;
-    const Unit& occupant = world.units[plot.ground_occupant];
-    if (!occupant.mobile || occupant.footprint_stamp < classifier.stamp_threshold) return closed;
+    const Unit* const occupant = base::find_at(world.units, plot.ground_occupant);
+    if (!occupant || !occupant->mobile || occupant->footprint_stamp < classifier.stamp_threshold) return closed;
   }
   const i32 sea = world.sea_level;
   if (!depth_allows(plot, sea, classifier.max_water_depth, classifier.min_water_depth)) return closed;

@@ -74,7 +74,7 @@ i64 braking_speed(const DriveController& drive, const Unit& unit, i64 distance) 
 i64 turning_stop_speed(const DriveController& drive, i64 error) {
   const DriveProfile& profile = drive.profile;
   const BodyProfile& body = drive.body_profile;
-  if (error == 0 || profile.max_torque == 0 || body.mass <= 0) return 0;
+  if (profile.max_torque == 0) return 0;
   const f64 inertia = static_cast<f64>(std::max<i64>(share(driven_mass(drive), body.inertia[1], body.mass), 1));
   const i64 torque = error < 0 ? -drive.state.torque : drive.state.torque;
   const f64 most = static_cast<f64>(profile.max_torque) / fixed_one / inertia;
@@ -316,8 +316,6 @@ bool DriveController::publish_restored(Unit& unit, Movement& movement, Host& hos
   const i16 pitch_before = unit.pitch;
   take_angles(unit, at);
   if (unit.pitch != pitch_before) unit.state_flags |= unit_state::moved;
-  const u16 heading = unit.heading;
-  const i16 pitch = unit.pitch;
   const FixedVec3 place = unit_position(*this, at);
   const u8 layer = movement.flags & unit_state::layer_mask;
   if (!stands_at(unit, place) || (unit.state_flags & unit_state::layer_mask) != layer) {
@@ -325,7 +323,7 @@ bool DriveController::publish_restored(Unit& unit, Movement& movement, Host& hos
   }
   movement.velocity = world_velocity(at, body_profile.scale);
   movement.speed = level_speed(at, body_profile.scale);
-  return stands_at(unit, place) && unit.heading == heading && unit.pitch == pitch;
+  return true;
 }
 
 std::vector<u8> DriveController::save_state() const {
@@ -362,11 +360,10 @@ bool DriveController::restore_state(std::span<const u8> bytes) {
 
   const auto now = static_cast<i64>(world->tick());
   const i64 strongest = std::max(profile.drive_force, profile.brake_force);
-  const auto bounded = [](i64 value, i64 most) { return value >= -most && value <= most; };
   const bool sound = s.pose_valid <= 1 && s.pending <= 1 && s.braking <= 1 && s.requested_speed >= 0 &&
                      s.force_y == 0 && s.prepare_tick <= now && s.pose_tick <= now &&
-                     (!s.pending || (s.pose_valid && s.prepare_tick == now)) && bounded(s.torque, profile.max_torque) &&
-                     bounded(s.force_x, strongest) && bounded(s.force_z, strongest) &&
+                     (!s.pending || (s.pose_valid && s.prepare_tick == now)) &&
+                     s.torque == std::clamp(s.torque, -profile.max_torque, profile.max_torque) &&
                      length(s.force_x, s.force_z) <= strongest;
   if (sound) state = s;
   return sound;

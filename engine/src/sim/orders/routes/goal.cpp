@@ -137,11 +137,10 @@ std::optional<i32> goal_entry_distance(const Goal& goal, const Unit& unit, const
     part = next(part);
     if (part >= whole_way) return std::nullopt;
   } while (!inside(part));
-  if (step > 0) {  // a little further in, so that rounding can't stop the unit outside
-    const i64 whole = std::max<i64>(static_cast<i64>(length), 1);
-    part += std::min((next(part) - part) / 2, (step * whole_way + whole - 1) / whole);
-    if (!inside(part)) return std::nullopt;
-  }
+  // A little further in, so that rounding can't stop the unit outside.
+  const i64 whole = std::max<i64>(static_cast<i64>(length), 1);
+  part += std::min((next(part) - part) / 2, (step * whole_way + whole - 1) / whole);
+  if (!inside(part)) return std::nullopt;
   const f64 distance = length * static_cast<f64>(part) / static_cast<f64>(whole_way);
   return static_cast<i32>(std::clamp(distance, 0.0, 2147483647.0));
 }

@@ -1,6 +1,7 @@
 // Search heap: the cells that a route search may go on from, the cheapest on top.
 #include <utility>
 
+#include "base/look-up.h"
 #include "sim/orders/routes/ground-search.h"
 
 namespace zq::sim::ground_orders {
@@ -117,7 +118,7 @@ i32 SearchHeap::position(u32 slot) const {
 }
 
 auto SearchHeap::node(u32 slot) -> Node& {
-  if (slot < nodes.size()) return nodes[slot];
+  if (Node* const known = base::find_at(nodes, slot)) return *known;
   scratch = {};
   return scratch;
 }

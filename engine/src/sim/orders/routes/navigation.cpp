@@ -94,8 +94,8 @@ u64 squared_distance(const FixedVec3& point, const zq::Unit& unit) {
 // A point of the leg towards p1, not too far ahead of the unit.
 FixedVec3 aim_point(const FixedVec3& here, const FixedVec3& p0, const FixedVec3& p1) {
   const i64 ahead = level_distance(here, p1), leg = level_distance(p0, p1);
-  if (ahead <= look_ahead || leg < one_unit) return p1;
-  const i64 back = std::min(ahead - look_ahead, leg);
+  if (leg < one_unit) return p1;
+  const i64 back = std::clamp<i64>(ahead - look_ahead, 0, leg);
   const i64 dx = (i64{p1.x} - p0.x) * one_unit / leg, dz = (i64{p1.z} - p0.z) * one_unit / leg;
   return {p1.x - static_cast<i32>(dx * back >> 16), 0, p1.z - static_cast<i32>(dz * back >> 16)};
 }
@@ -381,7 +381,7 @@ u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host
     order.wake_tick = tick + host.random(30) + 30;
     return simulation_state::step_keep;
   }
-  if (order.phase != 0 || !view.record.has_movement) return simulation_state::step_give_up;
+  if (order.phase != 0) return simulation_state::step_give_up;
   using weapon_state::has_weapon, weapon_state::picks_targets;
   for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
     u8& flags = view.record.weapons[weapon].weapon_flags;

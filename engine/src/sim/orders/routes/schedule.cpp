@@ -1,6 +1,7 @@
 // Schedule of searches: whose unit finds its route next, and for how long.
 #include <utility>
 
+#include "base/look-up.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-search.h"
 
@@ -63,8 +64,8 @@ struct Scan {
       const u8 p = jobs.current_player;
       if (jobs.credit[p] <= 0) continue;
       ++jobs.picks[p];
-      const bool has_unit = p < players.size() && jobs.unit_cursor[p] < players[p].units.size();
-      return has_unit ? &players[p] : nullptr;
+      simulation_state::Player* const player = base::find_at(players, p);
+      return player && jobs.unit_cursor[p] < player->units.size() ? player : nullptr;
     }
     return nullptr;
   }
@@ -84,7 +85,7 @@ struct Scan {
     begin.footprint_stamp = nullptr;
     begin.mapped_width = begin.mapped_height = 0;
     MovementMap* map = nullptr;
-    if (!navigation->goal || !access.prepare || !access.prepare(access.user, unit, begin, map) || !map) {
+    if (!navigation->goal || !access.prepare || !access.prepare(access.user, unit, begin, map)) {
       return start_cost;
     }
     begin.tick = tick;

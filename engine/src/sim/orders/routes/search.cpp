@@ -4,6 +4,7 @@
 #include <cstdlib>
 #include <utility>
 
+#include "base/look-up.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-search.h"
 
@@ -133,15 +134,14 @@ void SearchWorker::mark_goal(i32 x, i32 z) {
 u8 SearchWorker::classify(i32 x, i32 z) const {
   constexpr u8 closed = 0, unmapped = 2;
   const MovementMap& map = *record.map;
-  if (static_cast<u32>(x) >= map.width || static_cast<u32>(z) >= map.height) return closed;
-  const i32 column = (map.footprint_width >> 2) + (x >> 1), row = (map.footprint_depth >> 2) + (z >> 1);
-  const u32 columns = mapped_width >> 1, rows = mapped_height >> 1;
-  if (static_cast<u32>(column) >= columns || static_cast<u32>(row) >= rows) return closed;
-  const std::size_t place = static_cast<std::size_t>(row) * columns + static_cast<std::size_t>(column);
-  if (place >= mapped_words.size()) return closed;
   // Nobody drives at a cliff again and again that he can't see. Only how bad the ground is has to be seen.
   const u8 ground = map.cell(x, z);
-  return ground == closed || mapped_words[place] >> player & 1 ? ground : unmapped;
+  if (ground == closed) return closed;
+  const i32 column = (map.footprint_width >> 2) + (x >> 1), row = (map.footprint_depth >> 2) + (z >> 1);
+  const u16* const mapped_by =
+      base::find_at(mapped_words, static_cast<u32>(row) * (mapped_width >> 1) + static_cast<u32>(column));
+  if (!mapped_by) return closed;
+  return *mapped_by >> player & 1 ? ground : unmapped;
 }
 
 i32 SearchWorker::heuristic(i32 x, i32 z) const {

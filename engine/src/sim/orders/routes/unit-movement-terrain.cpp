@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
@@ -62,15 +63,13 @@ u32 surface_height(const Terrain& terrain, i32 x, i32 z) {
 GroundQuad ground_quad(const formats::objects3d::Model& model) {
   if (model.objects.empty()) return std::nullopt;
   const auto& root = model.objects.front();
-  if (root.selection_primitive < 0 || static_cast<std::size_t>(root.selection_primitive) >= root.primitives.size()) {
-    return std::nullopt;
-  }
-  const auto& plate = root.primitives[static_cast<std::size_t>(root.selection_primitive)].vertices;
+  const auto* const plate = base::find_at(root.primitives, static_cast<std::size_t>(root.selection_primitive));
   std::array<QuadCorner, 4> quad;
-  if (plate.size() < quad.size()) return std::nullopt;
+  if (!plate || plate->vertices.size() < quad.size()) return std::nullopt;
   for (std::size_t i = 0; i < quad.size(); ++i) {
-    if (plate[i] >= root.vertices.size()) return std::nullopt;
-    quad[i] = {-root.vertices[plate[i]].x, -root.vertices[plate[i]].z};
+    const auto* const corner = base::find_at(root.vertices, plate->vertices[i]);
+    if (!corner) return std::nullopt;
+    quad[i] = {-corner->x, -corner->z};
   }
   return quad;
 }

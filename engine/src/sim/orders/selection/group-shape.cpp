@@ -11,13 +11,6 @@ namespace zq::sim::gameplay_input {
 
 namespace {
 
-i32 square_root_of(u64 value) {
-  auto root = static_cast<u64>(std::sqrt(static_cast<f64>(value)));
-  while (root * root > value) --root;
-  while ((root + 1) * (root + 1) <= value) ++root;
-  return static_cast<i32>(root);
-}
-
 // How far the offsets from the centre shrink, 16.16: a group of n units fits into a circle of 3000 n square units.
 i32 group_scale(const GroupCentre& centre, i32 x, i32 z) {
   const auto reach = [](i32 middle, i32 low, i32 high) -> u64 {
@@ -26,7 +19,7 @@ i32 group_scale(const GroupCentre& centre, i32 x, i32 z) {
   };
   const u64 extent = reach(x, centre.min_x, centre.max_x) + reach(z, centre.min_z, centre.max_z);
   const u64 room = 3000 * static_cast<u64>(centre.count);
-  return extent <= room ? whole : square_root_of((room << 32) / extent);
+  return static_cast<i32>(std::sqrt(static_cast<f64>((room << 32) / std::max(extent, room))));
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Selection: one unit after another, and the keys for whole classes of units.
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -115,10 +116,9 @@ Unit* next_selected_unit(World& world, Unit* current, bool backward) {
   const i32 start = known ? current->index : first;
   for (i32 step = 1; step <= count; ++step) {
     const i32 offset = backward ? start - first - step + count : start - first + step;
-    const auto index = static_cast<u32>(first + offset % count);
-    if (index != 0 && index < world.unit_count && (world.units[index].state_flags & unit_state::selected)) {
-      return &world.units[index];
-    }
+    Unit* const unit =
+        base::find_at(std::span(world.units, world.unit_count), static_cast<u32>(first + offset % count));
+    if (unit && (unit->state_flags & unit_state::selected)) return unit;
   }
   return nullptr;
 }
@@ -168,11 +168,8 @@ void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry&
   };
   bool constructors = false, factories = false;
   const std::span defs(world.unit_defs, world.unit_def_count);
-  const auto known = [&](const UnitDef& def) {
-    return def.type_id < type_count && def.type_id / 32u < sets.factories.size();
-  };
   for (const UnitDef& def : defs) {
-    if (!known(def)) continue;
+    if (def.type_id >= type_count) continue;
     if (in_category("CTRL_W", def) && !(def.unit_flags & unit_flag_can_fly)) add_type(sets.mobile_combat, def.type_id);
     if (in_category("CTRL_B", def)) {
       add_type(sets.constructors, def.type_id);
@@ -184,7 +181,7 @@ void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry&
     }
   }
   for (const UnitDef& def : defs) {
-    if (!known(def)) continue;
+    if (def.type_id >= type_count) continue;
     if (!constructors && is_builder(def, true)) add_type(sets.constructors, def.type_id);
     if (!factories && is_builder(def, false)) add_type(sets.factories, def.type_id);
   }

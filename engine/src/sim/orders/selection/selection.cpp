@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "base/look-up.h"
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
@@ -99,7 +100,7 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     const bool seen = own || (world.viewing_player < player_count && hooks.unit_visible &&
                               hooks.unit_visible(hooks.user, world, world.players[world.viewing_player], unit));
     if (!seen) continue;
-    if (static_cast<std::size_t>(count) < lists.units.size()) lists.units[static_cast<std::size_t>(count)] = unit.index;
+    if (u16* const entry = base::find_at(lists.units, static_cast<std::size_t>(count))) *entry = unit.index;
     ++count;
   }
   world.view.visible_count = count;
@@ -204,9 +205,9 @@ bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, c
 }
 
 void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
-  if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count) return;
-  Unit& unit = world.units[world.view.hover_unit];
-  if (unit.player_id != world.local_player || !selectable(world, unit)) return;
+  Unit* const hovered = base::find_at(pool(world), world.view.hover_unit);
+  if (!hovered || hovered->player_id != world.local_player || !selectable(world, *hovered)) return;
+  Unit& unit = *hovered;
   if (toggle) {
     unit.state_flags ^= unit_state::selected;
     if (unit.state_flags & unit_state::selected) announce(hooks, unit);
@@ -257,7 +258,6 @@ u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hoo
 // --- The commander ---
 
 void find_commander(World& world, bool select, const Hooks& hooks) {
-  if (world.viewing_player >= player_count) return;
   const std::string_view name = scenario::commander_of(world, world.viewing_player);
   for (Unit& unit : viewed_units(world)) {
     const UnitDef* const def = selectable(world, unit) ? definition_of(world, unit) : nullptr;

@@ -4,6 +4,7 @@
 #include <iterator>
 #include <vector>
 
+#include "base/look-up.h"
 #include "data/mission-types.h"
 #include "data/order-command.h"
 
@@ -77,7 +78,7 @@ UnitOrder unit_order_of(u8 kind) {
 
 u8 unit_order_kind(UnitOrder order) {
   const auto place = static_cast<std::size_t>(order);
-  return place < numbered_orders().size() ? numbered_orders()[place] : kinds::none;
+  return base::at_or(numbered_orders(), place, kinds::none);
 }
 
 // Not called by the engine.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 
 namespace zq::sim::unit_spawn {
@@ -66,7 +67,7 @@ void LegacyViews::bind_player_ranges() {
 
 Slot& LegacyViews::slot(const zq::Unit& unit) {
   const auto place = static_cast<std::size_t>(&unit - legacy.units);
-  return slots[place < slots.size() ? place : 0];
+  return base::at_or_first(slots, place);
 }
 
 LegacyWorld::LegacyWorld(u32 unit_count, u32 definition_count)

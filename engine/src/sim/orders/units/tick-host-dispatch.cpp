@@ -42,11 +42,7 @@ struct OwnMissions {
 
   Match& match() { return host.match; }
   u32 now() { return static_cast<u32>(match().world.game_tick); }
-  const zq::UnitDef* definition() {
-    const zq::World& world = match().world;
-    const u32 place = slot.legacy.def_index - 1;
-    return place < world.unit_def_count ? &world.unit_defs[place] : nullptr;
-  }
+  const zq::UnitDef* definition() { return definition_of(match().world, slot.legacy); }
 
   u32 be_paralysed(ground_orders::GroundRuntime* ground);
   u32 get_repaired();

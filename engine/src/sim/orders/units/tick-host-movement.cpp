@@ -2,6 +2,7 @@
 #include <array>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -28,10 +29,6 @@ using ground_orders::GroundRuntime;
 constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
 constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
 
-const zq::UnitDef* valid_def(const zq::World& world, const zq::Unit& unit) {
-  return unit.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit.def_index - 1] : nullptr;
-}
-
 i32 gravity_of(const zq::World& world) { return world.gravity != 0 ? world.gravity : default_gravity; }
 
 void update_sea_occupy(Match& match, zq::Unit& unit) {
@@ -56,7 +53,7 @@ u16 TickHost::carrier_of(const zq::Unit& unit) { return unit.carried_by.index();
 
 void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
-  Slot& carrier = match.slots[carrier_index < match.slots.size() ? carrier_index : 0];
+  Slot& carrier = base::at_or_first(match.slots, carrier_index);
   const i8 piece = unit.carried_piece;
   FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
                                : FixedVec3{carrier.legacy.x, carrier.legacy.y, carrier.legacy.z};
@@ -99,7 +96,7 @@ void TickHost::movement_tick(zq::Unit& unit) {
   if (flies) {
     const air::AirHost air = air_host();
     air::air_driver_update(driver, air, runtime->motion.flags & layer_bits);
-    if (const zq::UnitDef* const def = valid_def(match.world, unit)) {
+    if (const zq::UnitDef* const def = definition_of(match.world, unit)) {
       i16 roll = 0;
       air::air_flight_step(runtime->unit, runtime->motion, runtime->flight_words,
                            air::air_driver_steering_target(driver), *def, gravity_of(match.world),
@@ -218,13 +215,12 @@ auto TickHost::air_host() -> air::AirHost {
   host.world = &match.world;
   host.bucket_height = [](Match& m, const zq::Unit& unit) {
     spatial_state::World& map = m.land->spatial_world;
-    return unit.index < map.units.size() ? spatial_state::unit_bucket(map, map.units[unit.index]).neighbourhood_height
-                                         : map.off_grid.neighbourhood_height;
+    const spatial_state::Unit* const spatial = base::find_at(map.units, unit.index);
+    return (spatial ? spatial_state::unit_bucket(map, *spatial) : map.off_grid).neighbourhood_height;
   };
   host.off_map = [](Match& m, const zq::Unit& unit) {
-    if (unit.index >= m.land->spatial_world.units.size()) return false;
-    const spatial_state::Unit& spatial = m.land->spatial_world.units[unit.index];
-    return spatial.in_bucket && !spatial.bucket_on_grid;
+    const spatial_state::Unit* const spatial = base::find_at(m.land->spatial_world.units, unit.index);
+    return spatial && spatial->in_bucket && !spatial->bucket_on_grid;
   };
   host.target_position = [](Match& m, const zq::Unit& unit, i16 piece) {
     const bool has_piece = piece >= 0 && unit.index < m.slots.size() && m.instance(unit.index);
@@ -266,7 +262,7 @@ void set_movement_layer(Match& match, unit_spawn::Slot& slot, GroundRuntime& run
   if ((runtime.motion.flags & layer_bits) == layer) return;
   if (layer == ground_layer) {
     stand_still(runtime.motion);
-    const zq::UnitDef* const def = valid_def(match.world, slot.legacy);
+    const zq::UnitDef* const def = definition_of(match.world, slot.legacy);
     i16 roll = 0;
     air::air_attitude(runtime.unit, runtime.flight_words, {}, def ? def->bankscale : 0, def ? def->pitchscale : 0,
                       gravity_of(match.world), &roll);

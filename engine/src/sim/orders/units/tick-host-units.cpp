@@ -1,5 +1,6 @@
 // Tick host: looking units up, and the small services of a tick.
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "formats/objects3d.h"
@@ -36,14 +37,9 @@ zq::UnitDef& match_unit_def(Match& match, const zq::Unit& unit) {
 
 // --- Lookups ---
 
-auto TickHost::slot(const UnitView& unit) -> Slot& {
-  const u16 index = unit.legacy.index;
-  return match.slots[index < match.slots.size() ? index : 0];
-}
+auto TickHost::slot(const UnitView& unit) -> Slot& { return base::at_or_first(match.slots, unit.legacy.index); }
 
-auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& {
-  return match.unit_views[unit.index < match.unit_views.size() ? unit.index : 0];
-}
+auto TickHost::unit_view(const zq::Unit& unit) -> UnitView& { return base::at_or_first(match.unit_views, unit.index); }
 
 auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
   if (const auto& runtime = match.movement->ground_runtimes.at(unit.legacy.index)) return *runtime;
@@ -54,7 +50,7 @@ auto TickHost::ground(const UnitView& unit) -> ground_orders::GroundRuntime& {
 }
 
 auto TickHost::movement_slot(const zq::Unit& unit) -> Slot& {
-  if (unit.index < match.slots.size()) return match.slots[unit.index];
+  if (Slot* const found = base::find_at(match.slots, unit.index)) return *found;
   match.fault.raise("movement unit outside pool");
   return match.slots[0];
 }
@@ -67,8 +63,8 @@ auto TickHost::owned(Order& order) -> RuntimeOrder& {
 
 // Not called by the engine.
 u32 TickHost::unit_abilities(const zq::Unit& unit) const {
-  const zq::World& world = match.world;
-  return unit.def_index - 1 < world.unit_def_count ? world.unit_defs[unit.def_index - 1].ability_flags : 0;
+  const zq::UnitDef* const def = definition_of(match.world, unit);
+  return def ? def->ability_flags : 0;
 }
 
 auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime) -> ground_orders::UnitView {

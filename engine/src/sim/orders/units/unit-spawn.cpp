@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/economy/unit-limits.h"
@@ -74,12 +75,9 @@ bool init_unit_pool(zq::World& world, u16 n) {
 }
 
 zq::Unit* world_player_units(zq::World& world, const zq::Player& player, u32& count) {
-  count = 0;
-  if (player.first_slot == 0 || player.first_slot > player.last_slot || player.last_slot > world.unit_count) {
-    return nullptr;
-  }
-  count = player.last_slot - player.first_slot + 1;
-  return world.units + (player.first_slot - 1);
+  const std::span<zq::Unit> units = player_units(world, player);
+  count = static_cast<u32>(units.size());
+  return units.data();
 }
 
 void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
@@ -89,9 +87,8 @@ void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
   const u32 owner = unit.owner_ref - 1;
   if (owner >= player_count) return;
   const u32 place = static_cast<u32>(unit.index) - world.players[owner].first_unit;
-  if (place >= world.units_per_player) return;
-  const std::size_t entry = std::size_t{owner} * world.units_per_player + place;
-  if (entry < reuse.size()) reuse[entry] = tables.rules.reuse_delay + world.game_tick;
+  i32* const rests_until = base::find_at(reuse, std::size_t{owner} * world.units_per_player + place);
+  if (rests_until) *rests_until = tables.rules.reuse_delay + world.game_tick;
 }
 
 // --- One spawn ---
@@ -103,9 +100,7 @@ i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((positio
 
 // Slots rest for a while after a death, so that late news of the old unit can't reach the new one.
 bool slot_rests(const zq::World& world, const SpawnRules& rules, u32 player, u32 place) {
-  if (rules.reuse_ticks.empty() || place >= world.units_per_player) return false;
-  const std::size_t entry = std::size_t{player} * world.units_per_player + place;
-  return entry < rules.reuse_ticks.size() && world.game_tick < rules.reuse_ticks[entry];
+  return world.game_tick < base::at_or(rules.reuse_ticks, std::size_t{player} * world.units_per_player + place, 0);
 }
 
 zq::Unit* choose_slot(zq::World& world, const Tables& tables, const Request& request, zq::Unit* first, u32 count) {
@@ -358,8 +353,8 @@ i32 average_plot_height(const std::array<u32, 3>& position, std::span<const zq::
   if (x < -15 || z < -15) return -1;
   const i32 column = x / 16, row = z / 16;
   if (column >= width || row >= height) return -1;
-  const std::size_t place = static_cast<std::size_t>(row) * static_cast<std::size_t>(width) + column;
-  return place < plots.size() ? (plots[place].max_height + plots[place].min_height) / 2 : -1;
+  const zq::MapPlot* const plot = base::find_at(plots, static_cast<std::size_t>(row * width + column));
+  return plot ? (plot->max_height + plot->min_height) / 2 : -1;
 }
 
 namespace {
@@ -377,7 +372,9 @@ bool player_pay_metal(zq::Player& player, f32& paid, f32 amount) { return pay(pl
 
 bool player_pay_resources(zq::Player& player, f32& paid_energy, f32& paid_metal, f32 energy, f32 metal) {
   if (!(energy <= player.energy) || !(metal <= player.metal)) return false;
-  return pay(player.energy, paid_energy, energy) && pay(player.metal, paid_metal, metal);
+  pay(player.energy, paid_energy, energy);
+  pay(player.metal, paid_metal, metal);
+  return true;
 }
 
 }  // namespace zq::sim::unit_spawn
