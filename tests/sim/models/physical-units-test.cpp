@@ -188,7 +188,7 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
       {12, word(12) + 1, envelope},
       {16, 0, "physical state envelope length or unit count refused"},
       {16, 2, binding},
-      {16, 1000, envelope},
+      {16, 1000, binding},
       {unit, 0, binding},
       {unit, tank + 1u, binding},
       {unit, 60000, binding},

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match-listeners.h"
@@ -45,15 +46,14 @@ const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {
   return no_fields;
 }
 
-simulation_state::Unit& view_of(const Match& match, u16 unit) {
-  return match.unit_views[unit < match.unit_views.size() ? unit : 0];
+simulation_state::Unit& view_of(const Match& match, u16 unit) { return base::at_or_first(match.unit_views, unit); }
+
+ScriptInstance* script_of(const Match& match, u16 unit) {
+  const UnitInstance* const instance = match.instance(unit);
+  return instance ? instance->script.get() : nullptr;
 }
 
 const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition) {
-  if (type >= match.state.unit_defs.size()) {
-    match.fault.raise("unit type outside the runtime table");
-    return definition;
-  }
   UnitDef& record = match.state.unit_defs[type];
   UnitDef replacement = definition;
   std::copy(std::begin(record.category_masks), std::end(record.category_masks), replacement.category_masks);
@@ -67,14 +67,12 @@ namespace {
 void report_created(Match& match, unit_spawn::Slot* slot, bool completed) {
   if (!slot) return;
   const u16 unit = slot->index;
-  if (slot->legacy.build_remaining == 0 && supported_physical_type(match, slot->legacy.type_index))
-    bind_modern_unit(match, unit);
+  bind_modern_unit(match, unit);
   match.spawn->runtime(*slot).finish_reported = false;
   if (match.listeners->event_hooks.unit_created)
     match.listeners->event_hooks.unit_created(match.listeners->event_hooks.user, match.world, unit);
   const u16 type = slot->legacy.type_index;
-  if (completed && type < match.state.unit_defs.size() && match.state.unit_defs[type].bmcode == 0)
-    report_finished(match, unit, unit);
+  if (completed && match.state.unit_defs[type].bmcode == 0) report_finished(match, unit, unit);
 }
 
 }  // namespace
@@ -104,9 +102,7 @@ void report_finished(Match& match, u16 unit, u16 builder) {
 
 // --- Scripts ---
 
-UnitInstance* Match::instance(u16 unit) const {
-  return spawn->runtimes[unit < spawn->runtimes.size() ? unit : 0].instance.get();
-}
+UnitInstance* Match::instance(u16 unit) const { return base::at_or_first(spawn->runtimes, unit).instance.get(); }
 
 void share_script_start(Match& match, u16 unit, i32 script) {
   if (match.listeners->replication_hooks.script_started) {
@@ -117,10 +113,9 @@ void share_script_start(Match& match, u16 unit, i32 script) {
 void share_named_script_start(Match& match, u16 unit, std::string_view name, u8 count,
                               const std::array<i32, 4>& arguments) {
   if (!match.listeners->replication_hooks.script_started) return;
-  const UnitInstance* runtime = match.instance(unit);
-  const i32 script = runtime && runtime->script ? runtime->script->find(name) : -1;
-  match.listeners->replication_hooks.script_started(match.listeners->replication_hooks.user, unit, script, count,
-                                                    arguments);
+  const ScriptInstance* const script = script_of(match, unit);
+  match.listeners->replication_hooks.script_started(match.listeners->replication_hooks.user, unit,
+                                                    script ? script->find(name) : -1, count, arguments);
 }
 
 // --- Rules ---

@@ -16,9 +16,11 @@ struct Unit;
 namespace zq::sim::match_runtime {
 
 class Match;
+class ScriptInstance;
 
 // Numbers beyond the pool, as other machines and scripts may give them, stand for no unit.
 simulation_state::Unit& view_of(const Match& match, u16 unit);
+ScriptInstance* script_of(const Match& match, u16 unit);  // none: the unit plays without one
 
 const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition);
 void report_finished(Match& match, u16 unit, u16 builder);

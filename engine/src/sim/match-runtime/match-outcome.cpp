@@ -126,7 +126,7 @@ void configure_player_alliances(Match& match, u8 player, const AllianceRow& row)
 }
 
 void follow_player_alliances(Match& match, u8 player) {
-  if (player >= player_count || !match.contest->alliances[player].resolved) return;
+  if (!match.contest->alliances[player].resolved) return;
   AllianceRow& row = match.contest->alliances[player].row;
   for (u8 other = 0; other < player_count; ++other) {
     if (other != player) row[other] = match.world.players[player].allies[other];
@@ -137,8 +137,7 @@ void follow_player_alliances(Match& match, u8 player) {
 }
 
 void share_mapped_area(Match& match, u8 from, u8 to) {
-  if (from < player_count && to < player_count)
-    visibility_state::share_mapped_cells(match.knowledge->sight_grid, from, to);
+  visibility_state::share_mapped_cells(match.knowledge->sight_grid, from, to);
 }
 
 void configure_outcomes(Match& match, u8 player, const AllianceRow& row, bool defeat_applies, bool campaign,

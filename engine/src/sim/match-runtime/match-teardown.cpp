@@ -14,6 +14,7 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
@@ -45,23 +46,12 @@ constexpr i32 smoke_interval = 15, smoke_ticks = 900;
 constexpr u32 smoke_layer = 9;
 constexpr i32 sinking_speed = -11468;  // 16.16 world units in a tick
 
-// What sight needs to know of a unit; none when its type or owner is not known.
-struct Observer {
-  const UnitDef* def = nullptr;
-  const zq::Player* owner = nullptr;
-  explicit operator bool() const { return def && owner; }
-};
-Observer observer(const Match& match, const zq::Unit& unit) {
-  const bool owned = unit.player_id < player_count;
-  return {definition_of(match.world, unit), owned ? &match.world.players[unit.player_id] : nullptr};
-}
-
 void remember(Match& match, const zq::Unit& unit) {
-  const Observer seen = observer(match, unit);
-  if (!seen || seen.owner->player_id != match.world.viewing_player) return;
-  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z},
-                                   seen.def->sight_distance, static_cast<u8>(seen.def->model_height >> 16),
-                                   remembered_ticks, static_cast<u32>(match.world.game_tick), sight_context(match));
+  if (match.world.players[unit.player_id].player_id != match.world.viewing_player) return;
+  const UnitDef& def = match_unit_def(match, unit);
+  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z}, def.sight_distance,
+                                   static_cast<u8>(def.model_height >> 16), remembered_ticks,
+                                   static_cast<u32>(match.world.game_tick), sight_context(match));
 }
 
 void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
@@ -92,7 +82,7 @@ void free_record(Match& match, unit_spawn::Slot& slot) {
   unit.type_index = 0;
   unit.health = 0;
   unit_spawn::record_slot_death(match.world, match.state.tables, unit);
-  slot.unit.definition = match.inputs.types.data();
+  unit.def_index = 1;
   slot.script = slot.model = slot.movement = 0;
 }
 
@@ -178,47 +168,44 @@ void release_air_driver(Match& match, u16 unit) {
 void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_spawn::Slot* killer) {
   zq::Unit& unit = slot.legacy;
   const u8 by = unit.last_attacker_player;
-  if (unit.player_id < player_count) {
-    DeathCount count{match,
-                     unit,
-                     killer,
-                     by < player_count ? &match.world.players[by] : nullptr,
-                     unit.build_remaining == 0,
-                     side_commander(match.world, unit)};
-    zq::Player& owner = count.owner();
-    switch (kind) {
-      case DeathKind::weapon:
-      case DeathKind::lost_with_carrier:
-        count_up(owner.losses);
-        if (by != no_player) {
-          count.attacker_step();
-        } else if (count.commander) {
-          count_up(owner.commander_losses);
-        }
-        count.killer_step();
-        break;
-      case DeathKind::self_destruction:
-        if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
-          if (count.commander) count_up(owner.losses);
-          return;
-        }
-        count_up(owner.losses);
-        if (count.commander) count_up(owner.commander_losses);
-        count.board_step();
-        break;
-      case DeathKind::reclaimed:
-        if (by == no_player || by == unit.player_id) break;
-        count_up(owner.losses);
+  DeathCount count{match,
+                   unit,
+                   killer,
+                   by < player_count ? &match.world.players[by] : nullptr,
+                   unit.build_remaining == 0,
+                   side_commander(match.world, unit)};
+  zq::Player& owner = count.owner();
+  switch (kind) {
+    case DeathKind::weapon:
+    case DeathKind::lost_with_carrier:
+      count_up(owner.losses);
+      if (by != no_player) {
         count.attacker_step();
-        count.killer_step();
-        break;
-      default:
-        break;
-    }
+      } else if (count.commander) {
+        count_up(owner.commander_losses);
+      }
+      count.killer_step();
+      break;
+    case DeathKind::self_destruction:
+      if (allied(match, match.world.local_player, owner.player_id)) {  // what a player gives up is no loss
+        if (count.commander) count_up(owner.losses);
+        return;
+      }
+      count_up(owner.losses);
+      if (count.commander) count_up(owner.commander_losses);
+      count.board_step();
+      break;
+    case DeathKind::reclaimed:
+      if (by == no_player || by == unit.player_id) break;
+      count_up(owner.losses);
+      count.attacker_step();
+      count.killer_step();
+      break;
+    default:
+      break;
   }
-  const UnitDef* def = definition_of(match.world, unit);
-  if (kind == DeathKind::reclaimed && killer && def) {
-    credit_metal(match, killer->legacy, def->build_cost_metal * (1 - unit.build_remaining));
+  if (kind == DeathKind::reclaimed && killer) {
+    credit_metal(match, killer->legacy, match_unit_def(match, unit).build_cost_metal * (1 - unit.build_remaining));
   }
 }
 
@@ -256,9 +243,9 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   unit_spawn::Slot* killer = attacker != 0 && attacker < match.slots.size() ? &match.slots[attacker] : nullptr;
   if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
   end_passengers(match, slot, outcome.kind, killer);
-  const UnitInstance* posed = match.instance(index);
-  if (settled_elsewhere && outcome.severity > 0 && posed && posed->script) {
-    posed->script->call("Killed", std::array<i32, 1>{outcome.severity}, true);
+  ScriptInstance* const script = script_of(match, index);
+  if (settled_elsewhere && outcome.severity > 0 && script) {
+    script->call("Killed", std::array<i32, 1>{outcome.severity}, true);
   }
   record_death_statistics(match, slot, outcome.kind, killer);
   match.assign_squad(slot, -1);
@@ -266,9 +253,9 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   weapon_execution::cancel_burst_spawners(match.world, index + 1u);
 
   if (!leave_map(match, slot)) return;
-  if (const Observer seen = observer(match, unit);
-      seen && (match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
-    visibility_state::clear_unit_sight(unit, *seen.def, *seen.owner, sight_context(match));
+  if (match.world.sight_rules & visibility_state::sight_flag::line_of_sight) {
+    visibility_state::clear_unit_sight(unit, match_unit_def(match, unit), match.world.players[unit.player_id],
+                                       sight_context(match));
   }
   release_target_observers(match, slot.unit);
   if (unit.build_remaining == 0 && outcome.severity > 0) {

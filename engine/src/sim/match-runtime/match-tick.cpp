@@ -209,7 +209,7 @@ bool Match::prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, gr
   const u16 unit = slot.index;
   const GroundRuntime* runtime = movement->ground_runtimes[unit].get();
   MovementClassMap* class_map = runtime ? movement_class_map(*this, runtime->movement_class) : nullptr;
-  if (!class_map || !class_map->map) return false;
+  if (!class_map) return false;
   begin.changes.clear();
   const bool prepared = class_map->map->is_prepared(static_cast<u32>(world.game_tick));
   for (std::size_t other = 1; other < slots.size() && !prepared; ++other) {

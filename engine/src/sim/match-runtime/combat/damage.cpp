@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -10,13 +11,13 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
@@ -43,14 +44,14 @@ bool simulated_here(const zq::Player& player) {
 constexpr u32 number(DeathKind kind) { return static_cast<u32>(kind); }
 
 void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
-  const UnitInstance* instance = match.instance(slot.index);
-  if (!instance || !instance->script) return;
+  ScriptInstance* const script = script_of(match, slot.index);
+  if (!script) return;
   const u16 angle = static_cast<u16>(direction << 8);
   const std::array<i32, 2> blow{unit_movement::cosine_scaled(angle, push), unit_movement::sine_scaled(angle, push)};
-  instance->script->call("HitByWeapon", blow, false);
+  script->call("HitByWeapon", blow, false);
   const i32 full = static_cast<i32>(match.inputs.types[slot.legacy.type_index].max_damage);
   const i32 left = full != 0 ? std::clamp(slot.legacy.health * 100 / full, 0, 100) : 0;
-  instance->script->call("TakeDamage", std::array<i32, 1>{left}, false);
+  script->call("TakeDamage", std::array<i32, 1>{left}, false);
 }
 
 // --- How a unit strikes back ---
@@ -59,7 +60,8 @@ Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 bool category_contains(void* user, u32 category, u16 type) {
   const auto& masks = match_of(user).state.category_masks;
-  return category - 1 < masks.size() && masks[category - 1]->contains(type);
+  const auto* const mask = base::find_at(masks, category - 1);
+  return mask && (*mask)->contains(type);
 }
 
 weapon_execution::CurrentOrder current_order(void* user, const zq::Unit& unit) {
@@ -204,7 +206,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
     if (late) scenario_unit_captured(match, old);
     return;
   }
-  if (!simulated_here(taker) || old.legacy.type_index == 0) return;
+  if (!simulated_here(taker)) return;
 
   const zq::Unit& unit = old.legacy;
   // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.

@@ -17,7 +17,7 @@
 #include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/rule-memory.h"
-#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/units/script-instance.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
@@ -56,10 +56,10 @@ bool settle_outcome(Match& match, unit_spawn::Slot& slot, KillOutcome& outcome) 
   }
   const i32 severity = (-100 * unit.health / full + unit.health_percent_before) / 2;
   outcome.severity = static_cast<i8>(std::clamp(severity, 1, 100));
-  const UnitInstance* instance = match.instance(slot.index);
-  if (!instance || !instance->script) return true;
+  ScriptInstance* const script = script_of(match, slot.index);
+  if (!script) return true;
   std::array<i32, 4> answer{outcome.severity, 0, 0, 0};
-  instance->script->query("Killed", answer);
+  script->query("Killed", answer);
   outcome.severity = static_cast<i8>(answer[0]);
   outcome.corpse_level = static_cast<u8>(answer[1] & 15);
   return true;
@@ -190,15 +190,10 @@ void TickHost::apply_scaled_damage(zq::Unit& unit, i32 amount, u32 kind) {
 
 bool TickHost::nano_repair(Slot& builder, UnitView& target) {
   Slot& repaired = match.slots[target.legacy.index];
-  const auto* tools = match.fields(builder).definition;
-  if (!tools || !match.fields(repaired).definition || builder.legacy.type_index == 0 || target.legacy.type_index == 0) {
-    match.fault.raise("natural repair is missing a definition");
-    return false;
-  }
   const unit_health::UnitType own = health_type(match, builder), other = health_type(match, repaired);
   unit_health::Unit repairer = health_unit(builder, &own), unit = health_unit(repaired, &other);
   HealthHost host(match, target.legacy);
-  const f32 work = static_cast<f32>(static_cast<i16>(tools->worker_time) / 30);
+  const f32 work = static_cast<f32>(static_cast<i16>(match.fields(builder).definition->worker_time) / 30);
   const bool applied = unit_health::recover_health(repairer, unit, work, host).applied;
   host.store();
   target.legacy.health = unit.health;
@@ -267,7 +262,6 @@ void TickHost::kill_unit(zq::Unit& unit, u8 kind) {
 
 // Units of other machines go at once: their own machine has ended them too.
 void TickHost::destroy_player_units(u8 player) {
-  if (player >= player_count) return match.fault.raise("player index outside the ten players");
   const u8 kind = number(DeathKind::self_destruction);
   if (match.world.players[player].units_owned == 0) return;
   for (zq::Unit& unit : player_units(match.world, match.world.players[player])) {
@@ -290,8 +284,8 @@ void kill_unit(Match& match, u16 unit, DeathKind kind) {
 void apply_kill(Match& match, u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   if (unit >= match.slots.size() || !in_play(match.state.units[unit])) return;
   unit_spawn::Slot& slot = match.slots[unit];
-  slot.legacy.last_attacker = UnitRef::to(attacker < match.slots.size() ? attacker : 0);
-  slot.legacy.last_attacker_player = attacker_player < player_count ? attacker_player : no_player;
+  slot.legacy.last_attacker = UnitRef::to(view_of(match, attacker).legacy.index);
+  slot.legacy.last_attacker_player = std::min(attacker_player, no_player);
   TickHost host(match);
   match.note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));
   teardown_dead_unit(match, slot, outcome, true);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
@@ -64,15 +65,6 @@ std::span<const u16> near_ones(const Arms::Vicinity& vicinity, std::span<const u
   return {out.data(), count};
 }
 
-bool alliances_known(Match& match, const zq::Unit& unit, const zq::Unit& other) {
-  if (unit.player_id < player_count && other.player_id < player_count &&
-      match.contest->alliances[unit.player_id].resolved) {
-    return true;
-  }
-  match.fault.raise("target search requires resolved player alliances");
-  return false;
-}
-
 }  // namespace
 
 u16 TargetHost::place(u32 unit) {
@@ -81,10 +73,7 @@ u16 TargetHost::place(u32 unit) {
   return 0;
 }
 
-bool TargetHost::unit_active(u32 unit) {
-  constexpr u32 alive = unit_state::in_play | unit_state::dying;
-  return unit < match.slots.size() && (match.state.units[unit].state_flags & alive) == unit_state::in_play;
-}
+bool TargetHost::unit_active(u32 unit) { return lives(base::at_or_first(match.state.units, unit)); }
 
 const TargetUnit* TargetHost::resolve(u32 unit) {
   const u16 index = place(unit);
@@ -119,10 +108,6 @@ u32 TargetHost::search_radius(const combat_state::TargetSource& source,
 }
 
 std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3& position, u32 radius) {
-  if (player >= player_count) {
-    match.fault.raise("target partition outside player sightings");
-    return {};
-  }
   const detection::Sightings& known = match.knowledge->sightings[player];
   note_places(match);
   Arms::Vicinity& vicinity = match.arms->vicinity;
@@ -166,11 +151,7 @@ u8 TargetHost::resolve_order(OrderCommand command, const combat_state::AttackSou
                              const FixedVec3*) {
   const unit_spawn::Slot& unit = match.slots[place(source.unit)];
   std::optional<CommandTarget> aim;
-  if (target) {
-    const zq::Unit& other = match.state.units[place(target->index)];
-    aim = command_target(match, unit, other);
-    aim->allied = alliances_known(match, unit.legacy, other) && aim->allied;
-  }
+  if (target) aim = command_target(match, unit, match.state.units[place(target->index)]);
   const auto name = resolve_combat_command(command, command_source(match, unit), aim ? &*aim : nullptr,
                                            static_cast<u8>(match.world.sea_level));
   if (!name || name->empty()) return 0;
@@ -197,9 +178,6 @@ void TargetHost::strategic_refresh(u8 player) {
   std::vector<combat_state::StrategicType> types(type_count);
   for (std::size_t i = 1; i < type_count; ++i) {
     const auto& fields = match.inputs.type_fields[i];
-    if (!fields.definition || !fields.metadata) {
-      return match.fault.raise("strategic type requires resolved definition metadata");
-    }
     const auto& definition = *fields.definition;
     combat_state::StrategicType& type = types[i];
     type = {.unit_flags = match.inputs.types[i].unit_flags,

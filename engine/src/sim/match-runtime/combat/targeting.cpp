@@ -33,12 +33,6 @@ constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has i
 
 u32 fire_order(const zq::Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
 
-u16 place_of(const Match& match, const simulation_state::Unit& view) {
-  const auto* first = match.unit_views.data();
-  const bool inside = &view >= first && &view < first + match.unit_views.size();
-  return inside ? static_cast<u16>(&view - first) : u16{0};
-}
-
 combat_state::AttackSource attack_source(Match& match, u16 unit) {
   const zq::Unit& record = match.state.units[unit];
   return {.unit = unit,
@@ -125,8 +119,7 @@ simulation_state::Unit* search_automatic_target(Match& match, simulation_state::
     match.fault.raise(text);
     return nullptr;
   };
-  const u16 place = place_of(match, unit);
-  if (place == 0) return refuse("target source outside pool");
+  const u16 place = unit.legacy.index;
   const auto* masks = match.fields(match.slots[place]).target_masks;
   if (!masks) return refuse("automatic targeting requires resolved category masks");
   TargetHost host(match);
@@ -146,7 +139,7 @@ simulation_state::Unit* search_automatic_target(Match& match, simulation_state::
     source.slot_flags[i] = static_cast<u8>(weapon->flags);
   }
   const u32 target = combat_state::select_automatic_target(source, request, host);
-  return target != 0 && target < match.unit_views.size() ? &match.unit_views[target] : nullptr;
+  return target != 0 ? &match.unit_views[target] : nullptr;
 }
 
 }  // namespace
@@ -164,10 +157,7 @@ bool weapon_can_reach(Match& match, u16 source, u16 target, u32 weapon) {
 // --- Attack orders ---
 
 bool issue_automatic_attack(Match& match, simulation_state::Unit& unit, simulation_state::Unit& target) {
-  const u16 source = place_of(match, unit), aim = place_of(match, target);
-  if (source != 0 && aim != 0) return issue_attack(match, source, aim, false);
-  match.fault.raise("attack identities outside match pool");
-  return false;
+  return issue_attack(match, unit.legacy.index, target.legacy.index, false);
 }
 
 bool issue_attack(Match& match, u16 unit, u16 target, bool forced) {
@@ -237,9 +227,7 @@ void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
 }  // namespace
 
 void sweep_weapon_targets(Match& match, u8 player, bool admit_all) {
-  if (player >= player_count) return;
   const std::span<zq::Unit> units = player_units(match.world, match.world.players[player]);
-  if (units.empty()) return;
   const u16 first = units.front().index, last = units.back().index;
   u16& cursor = match.arms->sweep_cursors[player];
   for (u32 visits = match.world.units_per_player / sweep_period + 1; visits > 0; --visits) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -34,7 +35,7 @@ struct VisibleCommands {
 
   static void add(void* user, const QueuedCommandView& command) {
     auto& commands = *static_cast<VisibleCommands*>(user);
-    if (commands.count < std::size(commands.first)) commands.first[commands.count] = command;
+    if (QueuedCommandView* const place = base::find_at(commands.first, commands.count)) *place = command;
     ++commands.count;
   }
 };

@@ -5,6 +5,8 @@
 #include <cstdio>
 #include <iterator>
 
+#include "base/look-up.h"
+
 namespace zq::sim::trace {
 
 namespace {
@@ -77,10 +79,7 @@ u32 weapon_value(const UnitWeapon& weapon, u32 part) {
   }
 }
 
-const UnitSide& side_of(std::span<const UnitSide> sides, u32 slot) {
-  static constexpr UnitSide none;
-  return slot < sides.size() ? sides[slot] : none;
-}
+UnitSide side_of(std::span<const UnitSide> sides, u32 slot) { return base::at_or(sides, slot, {}); }
 
 template <std::size_t size>
 void put(std::array<u8, size>& out, std::size_t offset, u64 value, std::size_t bytes = 4) {
@@ -98,14 +97,12 @@ u64 fold_bytes(u64 hash, u64 value, u32 bytes) {
 
 const char* section_name(Section section) {
   constexpr const char* names[] = {"total", "units", "weapons", "orders", "projectiles", "players", "random"};
-  const u32 place = static_cast<u32>(section);
-  return place < section_count ? names[place] : "unknown";
+  return base::at_or(names, static_cast<u32>(section), "unknown");
 }
 
 // Not called by the engine.
 const char* unit_field_name(UnitField field) {
-  const u32 place = static_cast<u32>(field);
-  return place < unit_field_count ? field_rows[place].name : "unknown";
+  return base::at_or(field_rows, static_cast<u32>(field), {"unknown", Print::number}).name;
 }
 
 Section unit_field_section(UnitField field) {
@@ -286,7 +283,7 @@ u32 format_unit(const World& world, u32 slot, std::span<const UnitSide> sides, u
   u32 length = 0;
   // What no longer fits is still counted.
   const auto place = [&] { return length < capacity ? buffer + length : nullptr; };
-  const auto room = [&] { return length < capacity ? capacity - length : 0; };
+  const auto room = [&] { return capacity - std::min(length, capacity); };
   const auto add = [&](int written) { length += static_cast<u32>(std::max(written, 0)); };
   add(std::snprintf(place(), room(), "tick=%u slot=%u", tick, slot));
   for (u32 i = 0; slot < world.unit_count && i < unit_field_count; ++i) {

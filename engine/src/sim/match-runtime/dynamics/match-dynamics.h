@@ -26,7 +26,6 @@ struct PhysicalTypeProfile {
 struct PhysicalBinding {
   u32 root_body = rigid_dynamics::no_handle;  // none: the slot has no body
   i32 type = 0;
-  i32 spawn_serial = 0;  // another one means another unit in the slot
   i32 start_countdown = 0;
   u8 travelling = 0;
   u32 support_body = rigid_dynamics::no_handle, support_joint = rigid_dynamics::no_handle;
@@ -59,7 +58,7 @@ bool configure_modern_dynamics(Match& match, const rigid_dynamics::WorldConfig& 
 bool supported_physical_type(const Match& match, u16 type);
 bool physical_support_available(const Match& match, u16 unit);
 u64 modern_configuration_fingerprint(const Match& match);
-bool bind_modern_unit(Match& match, u16 unit);
+bool bind_modern_unit(Match& match, u16 unit);  // when it is to have a body; false when that fails
 void unbind_modern_unit(Match& match, u16 unit);
 void reset_modern_unit(Match& match, u16 unit);
 bool modern_unit_bound(const Match& match, u16 unit);

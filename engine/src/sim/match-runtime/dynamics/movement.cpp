@@ -58,13 +58,9 @@ bool TickHost::publish_modern_movement(zq::Unit& unit) {
 }
 
 bool TickHost::publish_restored_movement(zq::Unit& unit) {
-  ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(unit.index).get();
-  if (!runtime || !runtime->dynamics_bound()) return true;
-  if (!runtime->publish_restored(*this)) {
-    match.fault.raise("restored ground pose publication rejected physical state");
-    return false;
-  }
-  return true;
+  if (match.movement->ground_runtimes[unit.index]->publish_restored(*this)) return true;
+  match.fault.raise("restored ground pose publication rejected physical state");
+  return false;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -237,11 +237,7 @@ bool configure_modern_dynamics(Match& match, const WorldConfig& given, ModernDyn
   match.dynamics = std::move(made);
 
   for (u32 unit = 1; unit < match.slots.size(); ++unit) {
-    const auto index = static_cast<u16>(unit);
-    if (physical_support_available(match, index) && stands_finished(match.slots[unit].legacy) &&
-        !bind_modern_unit(match, index)) {
-      return false;
-    }
+    if (!bind_modern_unit(match, static_cast<u16>(unit))) return false;
   }
   return true;
 }

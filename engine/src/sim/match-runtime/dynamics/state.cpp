@@ -2,6 +2,7 @@
 #include <cstring>
 
 #include "base/little-endian.h"
+#include "base/look-up.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -182,9 +183,9 @@ const char* read_unit(Reader& in, const Match& match, u32 previous_slot, SavedUn
   }
   unit.drive = in.range();
   const auto articulation = in.range();
-  const bool known = !in.failed() && slot > previous_slot && slot < match.dynamics->bindings.size() &&
-                     modern_unit_bound(match, static_cast<u16>(slot)) &&
-                     match.dynamics->bindings[slot].type == static_cast<i32>(type);
+  const PhysicalBinding* const live = base::find_at(match.dynamics->bindings, slot);
+  const bool known = !in.failed() && slot > previous_slot && live && live->root_body != no_handle &&
+                     live->type == static_cast<i32>(type);
   if (!known || travelling > 1 || static_cast<u32>(unit.start_countdown) > longest_boost ||
       (!travelling && unit.start_countdown != 0) || !decode_articulation_state(articulation, unit.articulation)) {
     return "physical state live binding topology refused";
@@ -331,8 +332,7 @@ bool restore_modern_dynamics(Match& match, std::span<const u8> bytes) {
   const u64 low = in.word(), fingerprint = u64{in.word()} << 32 | low;
   const u32 count = in.word();
   const auto snapshot = in.range();
-  if (!same_version || in.failed() || fingerprint != modern_configuration_fingerprint(match) ||
-      count >= match.slots.size()) {
+  if (!same_version || in.failed() || fingerprint != modern_configuration_fingerprint(match)) {
     return refuse("physical state envelope identity refused");
   }
   std::vector<SavedUnit> units;

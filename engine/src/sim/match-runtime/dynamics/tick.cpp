@@ -7,7 +7,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
-#include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -25,13 +24,11 @@ namespace {
 
 constexpr i64 one = 65536, gravity = 642908;  // 9.81
 constexpr i32 start_boost_ticks = 90;
+constexpr i64 support_stiffness = 200;  // for each kilogram
 
 bool supported_mode(const Match& match) { return match.dynamics->mode == ModernDynamicsMode::supported; }
 
-Instance* model_of(const Match& match, u16 unit) {
-  UnitInstance* instance = match.instance(unit);
-  return instance ? &instance->model : nullptr;
-}
+Instance& model_of(const Match& match, u16 unit) { return match.instance(unit)->model; }
 
 i64 ground_height(Match& match, const zq::Unit& unit) {
   return world_to_metres(match.sample_terrain_height(unit.x, unit.z) << 16,
@@ -69,7 +66,7 @@ bool lift_out_of_ground(Match& match, zq::Unit& unit, const Instance& model) {
   World& world = *match.dynamics->world;
   const std::optional<i64> depth = depth_in_ground(match, model);
   if (!depth) return false;
-  if (*depth < 1) return true;
+  if (*depth == 0) return true;
   const auto lift = [&](u32 body) {
     BodyState state = world.body_state(body);
     state.position[1] += *depth;
@@ -94,8 +91,7 @@ BodyState support_state(Match& match, const zq::Unit& unit) {
 }
 
 // As high as its highest foot wants it, and as the sprung joint sags.
-i64 wanted_support_height(Match& match, const Instance& model, const PhysicalBinding& binding, const BodyState& root,
-                          i64 ground) {
+i64 wanted_support_height(Match& match, const Instance& model, const BodyState& root, i64 ground) {
   const World& world = *match.dynamics->world;
   const WorldScale scale = model.articulation_profile.scale;
   const auto [z, y, x] = model_angles(root.rotation);
@@ -111,11 +107,7 @@ i64 wanted_support_height(Match& match, const Instance& model, const PhysicalBin
     highest = std::max(lift, highest.value_or(lift));
   }
   if (!highest) return ground;
-  i64 sag = 0;
-  if (const auto joint = world.joint_profile(binding.support_joint); joint && joint->axes[1].motor_stiffness > 0) {
-    const i64 mass = match.dynamics->type_profiles[static_cast<u32>(binding.type)].mass;
-    sag = saturated(-i128{mass} * world.config().gravity[1] / joint->axes[1].motor_stiffness);
-  }
+  const i64 sag = -world.config().gravity[1] / support_stiffness;
   return std::clamp(*highest + sag, ground - one, ground + one);
 }
 
@@ -127,7 +119,7 @@ bool move_support(Match& match, const Instance& model, const PhysicalBinding& bi
   const i32 height =
       match.sample_terrain_height(metres_to_world(root.position[0], scale), metres_to_world(root.position[2], scale));
   if (height < 0) return false;
-  const i64 target = wanted_support_height(match, model, binding, root, world_to_metres(height << 16, scale));
+  const i64 target = wanted_support_height(match, model, root, world_to_metres(height << 16, scale));
   const i64 climb = std::clamp(target - support.position[1], -fastest_climb, fastest_climb);
   return world.move_kinematic(binding.support_body, {root.position[0], support.position[1] + climb, root.position[2]},
                               model_rotation(0, model_angles(root.rotation)[1], 0));
@@ -136,7 +128,7 @@ bool move_support(Match& match, const Instance& model, const PhysicalBinding& bi
 // --- How fast a walking script runs ---
 
 i64 share_of(i128 part, i128 whole) {
-  return part <= 0 || whole <= 0 ? 0 : static_cast<i64>(std::min<i128>(part * one / whole, one));
+  return whole == 0 ? 0 : static_cast<i64>(std::clamp<i128>(part * one / whole, 0, one));
 }
 
 bool foot_on_ground(const Match& match, const Instance& model) {
@@ -174,13 +166,6 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
   const bool wants_to_move = drive.requested_speed != 0 || drive.requested_turn != 0;
   if (wants_to_move && binding.start_countdown > 0 && foot_on_ground(match, model)) scale = std::max(scale, one / 4);
   return scale;
-}
-
-bool same_unit(Match& match, const zq::Unit& unit, const PhysicalBinding& binding) {
-  return unit.type_index == binding.type && unit.carried_by == no_unit &&
-         (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground &&
-         physical_support_available(match, unit.index) &&
-         static_cast<i32>(match.spawn->runtime(unit).generation) == binding.spawn_serial;
 }
 
 void set_gait_scripts(UnitInstance& instance, bool releases) {
@@ -229,7 +214,7 @@ JointProfile support_joint_profile(u32 support, u32 root, i64 mass, const Articu
     a.motor_damping = damping;
     a.motor_limit = limit;
   };
-  spring(1, one / 4, 200 * mass, 30 * mass, 3 * gravity * mass);
+  spring(1, one / 4, support_stiffness * mass, 30 * mass, 3 * gravity * mass);
   const i64 weight = saturated(i128{mass} * std::max(one / 2, profile.root.offset[1]) * gravity / one);
   for (const u32 axis : {3u, 5u}) {
     const i64 inertia = profile.root.inertia[axis - 3];
@@ -243,20 +228,12 @@ bool bind_modern_unit(Match& match, u16 unit) {
     match.fault.raise(text, detail);
     return false;
   };
-  if (!match.dynamics || unit == 0 || unit >= match.slots.size()) {
-    return refuse("physical unit binding requires a configured world and live slot");
-  }
   zq::Unit& record = match.slots[unit].legacy;
-  if (!supported_physical_type(match, record.type_index)) return refuse("unit type has no authored physical profile");
-  if (!physical_support_available(match, unit)) return true;
+  GroundRuntime* const runtime = match.movement->ground_runtimes[unit].get();
+  if (!runtime || !stands_finished(record) || !physical_support_available(match, unit)) return true;
   PhysicalBinding& binding = match.dynamics->bindings[unit];
-  if (binding.root_body != no_handle) return binding.type == record.type_index;
-  GroundRuntime* runtime = match.movement->ground_runtimes[unit].get();
-  UnitInstance* unit_instance = match.instance(unit);
-  if (!runtime || !unit_instance || !stands_finished(record)) {
-    return refuse("physical unit binding requires a finished uncarried ground model");
-  }
-  Instance& model = unit_instance->model;
+  UnitInstance& instance = *match.instance(unit);
+  Instance& model = instance.model;
   World& bodies = *match.dynamics->world;
   const PhysicalTypeProfile& type = match.dynamics->type_profiles[record.type_index];
   ArticulationProfile profile = type.profile;
@@ -285,7 +262,6 @@ bool bind_modern_unit(Match& match, u16 unit) {
   binding = {};
   binding.root_body = root;
   binding.type = record.type_index;
-  binding.spawn_serial = static_cast<i32>(match.spawn->runtime(record).generation);
   if (supported_mode(match)) {
     BodyState support = support_state(match, record);
     const Vector place = bodies.body_state(root).position;
@@ -299,15 +275,15 @@ bool bind_modern_unit(Match& match, u16 unit) {
       return refuse("supported articulation reference creation failed");
     }
   }
-  set_gait_scripts(*unit_instance, supported_mode(match));
+  set_gait_scripts(instance, supported_mode(match));
   return true;
 }
 
 void unbind_modern_unit(Match& match, u16 unit) {
   if (!modern_unit_bound(match, unit)) return;
   PhysicalBinding& binding = match.dynamics->bindings[unit];
-  if (Instance* model = model_of(match, unit)) model->unbind_articulation();
-  if (GroundRuntime* runtime = match.movement->ground_runtimes.at(unit).get()) runtime->unbind_dynamics();
+  model_of(match, unit).unbind_articulation();
+  match.movement->ground_runtimes[unit]->unbind_dynamics();
   match.dynamics->world->remove_body(binding.root_body);
   if (binding.support_body != no_handle) match.dynamics->world->remove_body(binding.support_body);
   binding = {};
@@ -315,14 +291,9 @@ void unbind_modern_unit(Match& match, u16 unit) {
 
 void reset_modern_unit(Match& match, u16 unit) {
   if (!modern_unit_bound(match, unit)) return;
-  GroundRuntime* runtime = match.movement->ground_runtimes.at(unit).get();
-  Instance* model = model_of(match, unit);
-  if (!runtime || !model) return;
   const zq::Unit& record = match.slots[unit].legacy;
-  if (record.carried_by != no_unit || (record.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
-    return unbind_modern_unit(match, unit);
-  }
-  if (!runtime->reset_dynamics(false) || !model->reset_articulation()) {
+  if (!stands_finished(record)) return unbind_modern_unit(match, unit);
+  if (!match.movement->ground_runtimes[unit]->reset_dynamics(false) || !model_of(match, unit).reset_articulation()) {
     return match.fault.raise("physical unit discontinuity reset failed");
   }
   if (!supported_mode(match)) return;
@@ -349,28 +320,25 @@ bool complete_physical_tick(Match& match, TickHost& host) {
     const auto unit = static_cast<u16>(i);
     zq::Unit& record = match.slots[i].legacy;
     PhysicalBinding& binding = match.dynamics->bindings[i];
-    if (binding.root_body != no_handle && !same_unit(match, record, binding)) unbind_modern_unit(match, unit);
-    if (binding.root_body == no_handle) {
-      if (!physical_support_available(match, unit) || !stands_finished(record)) continue;
-      if (!bind_modern_unit(match, unit)) return false;
-    }
-    Instance* model = model_of(match, unit);
-    GroundRuntime* runtime = match.movement->ground_runtimes[i].get();
-    if (!model || !runtime) return false;
-    if (!runtime->prepare_motion(sea, supported ? 1024 : 32768)) {
+    if (!stands_finished(record) || !physical_support_available(match, unit)) unbind_modern_unit(match, unit);
+    if (binding.root_body == no_handle && !bind_modern_unit(match, unit)) return false;
+    if (binding.root_body == no_handle) continue;
+    Instance& model = model_of(match, unit);
+    GroundRuntime& runtime = *match.movement->ground_runtimes[i];
+    if (!runtime.prepare_motion(sea, supported ? 1024 : 32768)) {
       return refuse("physical root drive preparation failed");
     }
-    const unit_movement::DriveState& drive = runtime->drive_controller.state;
+    const unit_movement::DriveState& drive = runtime.drive_controller.state;
     const bool travelling = drive.requested_speed != 0 || drive.requested_turn != 0;
     if (!travelling) binding.start_countdown = 0;
     if (travelling && !binding.travelling) binding.start_countdown = start_boost_ticks;
     binding.travelling = travelling;
-    model->set_gait_scale(gait_scale(match, *model, *runtime, binding));
-    if (!supported && !model->prepare_balance(travelling)) {
+    model.set_gait_scale(gait_scale(match, model, runtime, binding));
+    if (!supported && !model.prepare_balance(travelling)) {
       return refuse("physical support balance preparation failed");
     }
-    if (!model->prepare_articulation()) return refuse("physical joint target preparation failed");
-    if (supported && !move_support(match, *model, binding)) {
+    if (!model.prepare_articulation()) return refuse("physical joint target preparation failed");
+    if (supported && !move_support(match, model, binding)) {
       return refuse("supported articulation ground reference failed");
     }
     moving.push_back(unit);
@@ -385,11 +353,11 @@ bool complete_physical_tick(Match& match, TickHost& host) {
     if (!host.publish_modern_movement(record)) return false;
     record.roll = model_angles(match.dynamics->world->body_state(binding.root_body).rotation)[0];
     if (binding.start_countdown > 0) --binding.start_countdown;
-    Instance& model = *model_of(match, unit);
+    Instance& model = model_of(match, unit);
     model.set_gait_scale(gait_scale(match, model, *match.movement->ground_runtimes[unit], binding));
   }
   for (const u16 unit : moving) {
-    if (!model_of(match, unit)->publish_articulation()) return refuse("physical piece pose publication failed");
+    if (!model_of(match, unit).publish_articulation()) return refuse("physical piece pose publication failed");
   }
   return true;
 }
@@ -402,17 +370,17 @@ bool modern_unit_bound(const Match& match, u16 unit) {
 
 // Not called by the engine.
 std::optional<ModernUnitObservation> modern_unit_observation(const Match& match, u16 unit) {
-  const Instance* model = modern_unit_bound(match, unit) ? model_of(match, unit) : nullptr;
-  if (!model) return {};
+  if (!modern_unit_bound(match, unit)) return {};
+  const Instance& model = model_of(match, unit);
   const World& bodies = *match.dynamics->world;
   const PhysicalBinding& binding = match.dynamics->bindings[unit];
   ModernUnitObservation seen;
   seen.root = bodies.body_state(binding.root_body);
-  seen.mass = model->articulation_profile.root.mass;
-  for (u32 piece = 0; piece < model->bindings.size(); ++piece) {
-    const u32 body = model->bindings[piece].body;
+  seen.mass = model.articulation_profile.root.mass;
+  for (u32 piece = 0; piece < model.bindings.size(); ++piece) {
+    const u32 body = model.bindings[piece].body;
     if (body == no_handle) continue;
-    const ArticulationPieceProfile& profile = model->articulation_profile.pieces[model->pieces[piece].object];
+    const ArticulationPieceProfile& profile = model.articulation_profile.pieces[model.pieces[piece].object];
     const bool touches = bodies.had_ground_contact(body);
     ++seen.pieces;
     seen.mass += profile.body.mass;
@@ -429,11 +397,10 @@ bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponD
   const bool kicks =
       base::same_letters(weapon.name, "emg") && !(weapon.flags & (weapon_flag_beam_weapon | weapon_flag_dropped));
   if (!modern_unit_bound(match, unit) || !kicks) return true;
-  Instance* model = model_of(match, unit);
-  if (!model) return false;
-  const WorldScale scale = model->articulation_profile.scale;
+  Instance& model = model_of(match, unit);
+  const WorldScale scale = model.articulation_profile.scale;
   const auto impulse = [scale](i32 speed) { return -2 * world_velocity_to_si(speed, scale); };
-  return model->apply_piece_impulse_at(
+  return model.apply_piece_impulse_at(
       piece, {impulse(velocity.x), impulse(velocity.y), impulse(velocity.z)},
       {world_to_metres(position.x, scale), world_to_metres(position.y, scale), world_to_metres(position.z, scale)});
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -64,15 +65,9 @@ bool restore_reuse(void* match, std::span<const u8> bytes) {
   return true;
 }
 
-const RuntimeDefinitionMetadata& limits_of(const OfflineInputs& inputs, u16 type) {
-  static const RuntimeDefinitionMetadata none;
-  const bool known = type < inputs.type_fields.size() && inputs.type_fields[type].metadata;
-  return known ? *inputs.type_fields[type].metadata : none;
-}
-
-i32 waterline_of(const OfflineInputs& inputs, u16 type) {
-  const bool known = type < inputs.type_fields.size() && inputs.type_fields[type].definition;
-  return known ? inputs.type_fields[type].definition->waterline : 0;
+// None for a number that stands for no unit, as a saved order may bring it.
+const simulation_state::UnitType* buildable(const Match& match, u16 type) {
+  return type != 0 ? base::find_at(match.inputs.types, type) : nullptr;
 }
 
 }  // namespace
@@ -114,8 +109,7 @@ void keep_unit_rules(Match& match) {
 // --- Facings ---
 
 u8 build_facings(const Match& match, u16 type) {
-  const bool turns =
-      type < match.rule_memory->unit_rules.yard_offsets.size() && match.rule_memory->unit_rules.yard_offsets[type] != 0;
+  const bool turns = base::at_or(match.rule_memory->unit_rules.yard_offsets, type, 0) != 0;
   return turns ? static_cast<u8>(1 | (match.rules_view().unit_type(type).build_facings & 0x0E)) : u8{1};
 }
 
@@ -199,9 +193,10 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     if (options.obstacle) *options.obstacle = obstacle;
     return 0;
   };
-  if (type == 0 || type >= match.inputs.types.size()) return 0;
+  const simulation_state::UnitType* const record = buildable(match, type);
+  if (!record) return 0;
   const u8 facing = build_facing(match, type, options.facing);
-  const Footprint size = turned(match.inputs.types[type], facing);
+  const Footprint size = turned(*record, facing);
   const i32 map_width = static_cast<i32>(match.land->spatial_world.width),
             map_height = static_cast<i32>(match.land->spatial_world.height);
   if (column < 1 || row < 1 || column + size.width >= map_width || row + size.depth >= map_height) {
@@ -227,7 +222,8 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     return unit != ignored_unit;
   };
 
-  const RuntimeDefinitionMetadata& limits = limits_of(match.inputs, type);
+  const RuntimeTypeFields& fields = match.inputs.type_fields[type];
+  const RuntimeDefinitionMetadata& limits = *fields.metadata;
   const std::span<const u8> yard = build_yard(match, type, facing);
   SiteGround ground;
   std::size_t place = 0;
@@ -251,7 +247,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
   if (ground.needs_vent && !ground.has_vent) return refuse(SiteObstacle::no_vent);
 
   const i32 sea = match.land->spatial_world.sea_level;
-  i32 height = sea - waterline_of(match.inputs, type), top = 0;
+  i32 height = sea - fields.definition->waterline, top = 0;
   if (ground.highest >= ground.lowest) {
     if (ground.highest - ground.lowest > limits.max_slope) return refuse(SiteObstacle::slope);
     height = ground.lowest;
@@ -270,11 +266,12 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
 }
 
 u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing) {
-  if (type == 0 || type >= match.inputs.types.size()) return 0;
-  const Footprint size = turned(match.inputs.types[type], build_facing(match, type, facing));
+  const simulation_state::UnitType* const record = buildable(match, type);
+  if (!record) return 0;
+  const Footprint size = turned(*record, build_facing(match, type, facing));
   return spatial_state::footprint_build_height(
       static_cast<i16>(size.width), static_cast<i16>(size.depth), build_yard(match, type, facing),
-      static_cast<i8>(waterline_of(match.inputs, type)), column, row, match.land->spatial_world);
+      static_cast<i8>(match.inputs.type_fields[type].definition->waterline), column, row, match.land->spatial_world);
 }
 
 bool land_allows(const spatial_state::Plot& plot, const RuntimeDefinitionMetadata& limits, i32 sea_level) {
@@ -286,18 +283,17 @@ bool land_allows(const spatial_state::Plot& plot, const RuntimeDefinitionMetadat
 
 bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 mode, u8 facing) {
   constexpr u8 anywhere = 2, where_it_stands = 1;
-  if (type == 0 || type >= match.inputs.types.size() || column < 0 || row < 0) return mode == anywhere;
-  const simulation_state::UnitType& record = match.inputs.types[type];
-  const Footprint size = turned(record, build_facing(match, type, facing));
+  const simulation_state::UnitType* const record = buildable(match, type);
+  if (!record || column < 0 || row < 0) return mode == anywhere;
+  const Footprint size = turned(*record, build_facing(match, type, facing));
   if (column + size.width >= static_cast<i32>(match.land->spatial_world.width) ||
       row + size.depth >= static_cast<i32>(match.land->spatial_world.height)) {
     return mode == anywhere;
   }
-  if (record.bmcode == 0)
-    return building_site(match, type, column, row, 0, no_player_yields, {.facing = facing}) >= 0x100;
+  if (record->bmcode == 0) return building_site(match, type, column, row, 0, no_player_yields, {.facing = facing}) != 0;
   if (mode != where_it_stands) return true;
 
-  const RuntimeDefinitionMetadata& limits = limits_of(match.inputs, type);
+  const RuntimeDefinitionMetadata& limits = *match.inputs.type_fields[type].metadata;
   const i32 sea = match.land->spatial_world.sea_level;
   const auto fits = [&](const spatial_state::Plot& plot) {
     return plot.blocking == 0 && (plot.ground_occupant == 0 || plot.ground_occupant == ignored_unit) &&

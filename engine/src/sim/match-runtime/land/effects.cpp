@@ -220,7 +220,7 @@ void spawn_light_puff(Match& match, const FixedVec3& position) {
 
 void projectile_trail_effects(Match& match, Projectile& shot, i32 height_before) {
   const WeaponDef* const weapon = weapon_execution::projectile_weapon(match.world, shot);
-  if (!weapon || !match.inputs.weapons) return;
+  if (!weapon) return;
   if ((weapon->flags & weapon_flag_smoke_trail) && match.world.game_tick < shot.expiry_tick &&
       match.world.game_tick > shot.launch_tick) {
     spawn_light_puff(match, shot.position);

@@ -48,11 +48,10 @@ void credit_reclaim(void* user, zq::Unit& unit, f32 energy, f32 metal) {
 }
 
 void burn_weapon_blast(Match& match, i32 weapon, const FixedVec3& position) {
-  if (weapon < 1 || weapon > 256) return;
   Projectile blast{.weapon = weapon, .position = position, .origin = position};
   blast.owner = no_owner;
-  detonate_area(match, blast, match.inputs.weapons->definition(static_cast<u8>(weapon - 1)),
-                match.world.weapon_defs[weapon - 1]);
+  const WeaponDef* const def = weapon_execution::projectile_weapon(match.world, blast);
+  if (def) detonate_area(match, blast, match.inputs.weapons->definition(static_cast<u8>(weapon - 1)), *def);
 }
 
 }  // namespace
@@ -118,7 +117,7 @@ void paint_feature_metal(Match& match) {
         for (i32 x = column; x < right; ++x) {
           const auto place = static_cast<std::size_t>(z * width + x);
           match.world.plots[place].metal = match.land->spatial_world.plots[place].plot_metal = metal;
-          if (place < match.land->plot_metal.size()) match.land->plot_metal[place] = metal;
+          match.land->plot_metal[place] = metal;
         }
       }
     }
@@ -184,15 +183,13 @@ void project_feature_plots(Match& match, i32 column, i32 row, i32 columns, i32 r
       plot.plot_flags = static_cast<u8>((plot.plot_flags & ~shared_flags) | (cell.flags & shared_flags));
       plot.feature = cell.feature;
       plot.dx = plot.dy = 0;
-      const FeatureDef* def = nullptr;
+      const MapPlot* const anchor = feature_anchor(match.world, cell);
+      const FeatureDef* const def = anchor ? feature_runtime::definition_of(match.world, anchor->feature) : nullptr;
       if (cell.feature == feature_word::covered) {
         plot.dx = static_cast<u8>(cell.feature_slot >> 8);
         plot.dy = static_cast<u8>(cell.feature_slot);
-        const i32 first = place - plot.dy * match.world.width_cells - plot.dx;
-        def = first >= 0 ? feature_runtime::definition_of(match.world, match.world.plots[first].feature) : nullptr;
         plot.blocking = def && (def->flags & feature_flag_blocking);
       } else {
-        def = feature_runtime::definition_of(match.world, cell.feature);
         plot.blocking = def ? (def->flags & feature_flag_blocking) != 0 : cell.feature != feature_word::none;
       }
       plot.feature_height = def ? def->height : u8{0};
@@ -207,7 +204,7 @@ void project_feature_plots(Match& match, i32 column, i32 row, i32 columns, i32 r
 void adopt_plot_metal(Match& match) {
   for (std::size_t i = 0; i < match.land->spatial_world.plots.size(); ++i) {
     match.land->spatial_world.plots[i].plot_metal = match.world.plots[i].metal;
-    if (i < match.land->plot_metal.size()) match.land->plot_metal[i] = match.world.plots[i].metal;
+    match.land->plot_metal[i] = match.world.plots[i].metal;
   }
 }
 
@@ -264,7 +261,7 @@ void launch_meteor(Match& match, i32 weapon, const FixedVec3& position, const Fi
     match.listeners->event_hooks.shot_placed(match.listeners->event_hooks.user, match.world, *meteor, ShotSource::free,
                                              nullptr, 0);
   }
-  if (weapon < 1 || weapon > 256) return;
+  if (!weapon_execution::projectile_weapon(match.world, *meteor)) return;
   const auto id = static_cast<u8>(weapon - 1);
   play_sound_at(match, match.inputs.weapons->definition(id).assets[combat_state::start_sound].c_str(), position);
   if (share) share_shot(match, {.position = position, .target = velocity, .weapon = id});

@@ -127,7 +127,6 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
 bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris,
                                      effect_particles::ShatterPiece& piece) {
   const auto* state = find_piece(match_->slots[debris.unit], debris.piece);
-  if (!state || !debris.model) return false;
   if (!loaded_primitives(*match_, *debris.model, state->object, primitives_, piece.excluded)) return false;
   points_.clear();
   for (const auto& point : state->vertices) points_.push_back(vector(point));

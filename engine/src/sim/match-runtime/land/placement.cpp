@@ -40,7 +40,6 @@ spatial_state::Unit& project_spatial(Match& match, unit_spawn::Slot& slot) {
   }
   place.mobile = match.movement->ground_runtimes[unit.index] != nullptr;
   place.yard = unit_yard(match, slot);
-  if (unit.type_index >= match.inputs.types.size()) return place;
   place.bmcode = match.inputs.types[unit.type_index].bmcode;
   if (const auto* limits = match.inputs.type_fields[unit.type_index].metadata) {
     place.max_slope = limits->max_slope;
@@ -68,8 +67,7 @@ void Match::register_occupancy(Slot& slot) {
 }
 
 void refresh_restored_footprint(Match& match, zq::Unit& unit) {
-  spatial_state::Unit& record =
-      begin_spatial_change(match, match.slots[unit.index < match.slots.size() ? unit.index : 0]);
+  spatial_state::Unit& record = begin_spatial_change(match, match.slots[unit.index]);
   const auto error =
       spatial_state::refresh_footprint_occupancy(record, match.land->spatial_world, match.land->map_listeners);
   if (error != spatial_state::Error::none) match.fault.raise("restored footprint refresh rejected spatial state");
@@ -104,17 +102,15 @@ void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 la
 void begin_commander_placement(Match& match) {
   match.commander_placement = Match::CommanderPlacement::none;
   if (match.world.local_player >= player_count) return;
-  const std::span<zq::Unit> units = player_units(match.world, match.world.players[match.world.local_player]);
-  if (!units.empty() && (units[0].state_flags & unit_state::in_play))
+  if (player_units(match.world, match.world.players[match.world.local_player])[0].state_flags & unit_state::in_play)
     match.commander_placement = Match::CommanderPlacement::placing;
 }
 
 bool place_commander(Match& match, i32 x, i32 z) {
   if (match.commander_placement != Match::CommanderPlacement::placing) return false;
   if (x < 0 || z < 0 || x >= match.world.scroll_width || z >= match.world.scroll_height) return false;
-  const std::span<zq::Unit> units = player_units(match.world, match.world.players[match.world.local_player]);
-  if (units.empty() || units[0].type_index == 0) return false;
-  const zq::Unit& commander = units[0];
+  const zq::Unit& commander = player_units(match.world, match.world.players[match.world.local_player])[0];
+  if (commander.type_index == 0) return false;
   place_unit(match, match.slots[commander.index], x * 65536 + (commander.x & 0xFFFF), commander.y,
              z * 65536 + (commander.z & 0xFFFF), static_cast<u8>(commander.state_flags & unit_state::layer_mask));
   return true;
@@ -144,9 +140,7 @@ const formats::objects3d::UnitTypeBounds* bounds_for(Match& match, const simulat
 }
 
 u32 loaded_child_count(Match& match, const zq::Unit& unit) {
-  const bool inside = unit.index < match.state.units.size();
-  if (!inside) match.fault.raise("unit slot outside the match pool");
-  return unit_spawn::attached_child_count(match.world, match.state.units[inside ? unit.index : 0]);
+  return unit_spawn::attached_child_count(match.world, unit);
 }
 
 std::vector<NanoLaser> nano_lasers(Match& match) {

@@ -93,15 +93,15 @@ bool unit_visible(Match& match, u8 player, const zq::Unit& unit) {
     match.fault.raise("visibility owner outside player table");
     return false;
   }
-  if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play)) return false;
+  if (!(unit.state_flags & unit_state::in_play)) return false;
   if (match.rules_view()->intel_allied_los_sharing.on ? owner_allies(match, unit, player) : unit.player_id == player)
     return true;
   if (unit.activation & cloaked) return false;
-  if (unit.type_index >= match.land->type_bounds.size() || !match.land->type_bounds[unit.type_index]) {
+  const auto& box = match.land->type_bounds[unit.type_index];
+  if (!box) {
     match.fault.raise("visibility query requires resolved unit bounds");
     return false;
   }
-  const auto& box = match.land->type_bounds[unit.type_index];
   FixedVec3 corner{unit.x + box->minimum.x, unit.y + box->maximum.y, unit.z + box->minimum.z};
   if (!(unit.state_flags & unit_state::on_sonar) && corner.y < match.world.sea_level * 65536) return false;
 

@@ -7,11 +7,12 @@
 
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/rule-memory.h"
-#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/match-runtime/units/script-instance.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -101,10 +102,10 @@ void refresh_wind(Match& match) {
 // A generator turns into the wind and spins with it.
 void TickHost::update_wind_generator(zq::Unit& unit) {
   if (!match.weather->wind_summary.changed || match_unit_def(match, unit).wind_generator <= 0) return;
-  UnitInstance* instance = match.instance(unit.index);
-  if (!instance || !instance->script) return match.fault.raise("wind generator has no script");
-  instance->script->call("SetDirection", std::array<i32, 1>{match.weather->wind.heading}, false);
-  instance->script->call("SetSpeed", std::array<i32, 1>{match.weather->wind.speed * 16}, false);
+  ScriptInstance* const script = script_of(match, unit.index);
+  if (!script) return match.fault.raise("wind generator has no script");
+  script->call("SetDirection", std::array<i32, 1>{match.weather->wind.heading}, false);
+  script->call("SetSpeed", std::array<i32, 1>{match.weather->wind.speed * 16}, false);
 }
 
 }  // namespace zq::sim::match_runtime

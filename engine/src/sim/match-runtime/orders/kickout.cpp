@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -60,10 +61,7 @@ class Kickout {
  private:
   using Record = RuleMemory::KickoutRecord;
 
-  Record* record() {
-    return slot_.index < match_.rule_memory->kickout_records.size() ? &match_.rule_memory->kickout_records[slot_.index]
-                                                                    : nullptr;
-  }
+  Record* record() { return base::find_at(match_.rule_memory->kickout_records, slot_.index); }
   u8 mobile_build_kind() {
     const bool flies = match_unit_def(match_, slot_.legacy).unit_flags & unit_flag_can_fly;
     return flies ? kinds::vtol_mobile_build : kinds::mobile_build;
@@ -234,10 +232,9 @@ void Kickout::send_off(const FixedVec3& point) {
   }
 
   Record* const sent = record();
-  const RuntimeOrder* const now = runtime_order(match_, slot_.unit.queue.primary);
-  if (!sent || !now) return;
-  *sent = {1, static_cast<i16>(now->position.x >> 16), static_cast<i16>(now->position.z >> 16),
-           static_cast<i16>(now->position.y >> 16)};
+  if (!sent) return;
+  const FixedVec3& goal = runtime_order(match_, slot_.unit.queue.primary)->position;
+  *sent = {1, static_cast<i16>(goal.x >> 16), static_cast<i16>(goal.z >> 16), static_cast<i16>(goal.y >> 16)};
 }
 
 }  // namespace
@@ -274,9 +271,10 @@ void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {
 }
 
 bool send_ahead_of_orders(Match& match, u16 unit, const FixedVec3& point) {
-  if (unit == 0 || unit >= match.slots.size() || !match.movement->ground_runtimes.at(unit)) return false;
-  if (match.slots[unit].legacy.owner_ref != match.world.local_player + 1u) return false;
-  TickHost(match).send_ahead(match.slots[unit], point);
+  unit_spawn::Slot& slot = base::at_or_first(match.slots, unit);
+  if (!match.movement->ground_runtimes[slot.index]) return false;
+  if (slot.legacy.owner_ref != match.world.local_player + 1u) return false;
+  TickHost(match).send_ahead(slot, point);
   return true;
 }
 

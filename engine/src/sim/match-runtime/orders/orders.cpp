@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
@@ -45,9 +46,8 @@ void set_point(RuntimeOrder& order, const FixedVec3* point) {
 // --- The match owns its orders ---
 
 RuntimeOrder* runtime_order(Match& match, simulation_state::Order* order) {
-  if (!order || order->owned_place - 1 >= match.order_book->owned_orders.size()) return nullptr;
-  RuntimeOrder* owned = match.order_book->owned_orders[order->owned_place - 1].get();
-  return owned == order ? owned : nullptr;
+  const auto* const place = order ? base::find_at(match.order_book->owned_orders, order->owned_place - 1) : nullptr;
+  return place && place->get() == order ? place->get() : nullptr;
 }
 
 const RuntimeOrder* runtime_order(const Match& match, const simulation_state::Order* order) {

@@ -137,9 +137,8 @@ void issue_or_cancel_order(Match& match, u16 unit, u8 kind, bool queued, u16 tar
 // --- Views ---
 
 void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visitor, void* user) {
-  if (!visitor || unit >= match.unit_views.size()) return;
   const FixedVec3 nowhere;
-  walk_queue<const Order>(match.unit_views[unit].queue.primary, [&](const Order& order) {
+  walk_queue<const Order>(view_of(match, unit).queue.primary, [&](const Order& order) {
     const RuntimeOrder* owned = runtime_order(match, &order);
     if (!owned || (owned->order_flags & order_flag::transient)) return true;
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
@@ -155,8 +154,7 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
 }
 
 u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderRecordView> out) {
-  if (unit >= match.unit_views.size()) return 0;
-  const simulation_state::OrderQueue& queue = match.unit_views[unit].queue;
+  const simulation_state::OrderQueue& queue = view_of(match, unit).queue;
   u32 count = 0;
   walk_queue<const Order>(secondary ? queue.secondary : queue.primary, [&](const Order& order) {
     if (count == out.size()) return false;
@@ -198,11 +196,10 @@ u8 primary_order_command_flags(const Match& match, u16 unit) {
 // --- Small questions ---
 
 const data::unit_definitions::UnitDefinition* unit_definition(const Match& match, u16 type) {
-  return type < match.inputs.type_fields.size() ? match.inputs.type_fields[type].definition : nullptr;
+  return match.inputs.type_fields[type].definition;
 }
 
 std::span<const u16> squad_members(const Match& match, u8 player, u32 squad) {
-  if (player >= player_count) return {};
   const auto found = match.order_book->squads[player].find(static_cast<i32>(squad));
   return found == match.order_book->squads[player].end() ? std::span<const u16>() : std::span<const u16>(found->second);
 }

@@ -188,8 +188,7 @@ air::AirGoal air_goal(const SavedGoal& saved, RuntimeOrder& order, Match& match)
 }  // namespace
 
 void visit_saved_orders(const Match& match, u16 unit, SavedOrderVisitor visitor, void* user) {
-  if (!visitor || unit >= match.unit_views.size()) return;
-  const simulation_state::OrderQueue& queue = match.unit_views[unit].queue;
+  const simulation_state::OrderQueue& queue = view_of(match, unit).queue;
   for (const simulation_state::Order* head : {queue.primary, queue.secondary}) {
     walk_queue(head, [&](const simulation_state::Order& order) {
       if (const RuntimeOrder* owned = runtime_order(match, &order)) {

@@ -40,9 +40,7 @@ void observe_link(const zq::Unit& unit, const char* label, u16 carrier, i8 piece
 }
 
 // What a script or another machine may name: a unit that is in play.
-bool valid_passenger(const Match& match, u16 unit) {
-  return unit < match.slots.size() && (match.state.units[unit].state_flags & in_play);
-}
+bool valid_passenger(const Match& match, u16 unit) { return view_of(match, unit).legacy.state_flags & in_play; }
 
 const simulation_state::Order* self_destruct_order(const simulation_state::Unit& unit) {
   const simulation_state::Order* found = nullptr;

@@ -8,6 +8,7 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -34,8 +35,7 @@ void begin_share_gift(Match& match) {
 }
 
 void share_gift_unit(Match& match, u16 unit, u8 player) {
-  const bool waits = match.rule_memory->structure_gifts && player < player_count && unit < match.state.units.size() &&
-                     match_unit_def(match, match.state.units[unit]).bmcode == 0;
+  const bool waits = match.rule_memory->structure_gifts && match_unit_def(match, match.state.units[unit]).bmcode == 0;
   if (!waits) return transfer_unit(match, unit, player, nullptr);
   if (match.rule_memory->structure_gifts->sharing.size() >= StructureGiftState::gift_capacity) return;
   const zq::Unit& record = match.state.units[unit];
@@ -47,11 +47,11 @@ namespace {
 u32 give_structure_batch(Match& match, std::span<const StructureGift> gifts) {
   u32 given = 0;
   for (const StructureGift& gift : gifts) {
-    if (gift.unit >= match.state.units.size() || gift.receiver >= player_count) continue;
-    const zq::Unit& unit = match.state.units[gift.unit];
+    const zq::Unit& unit = view_of(match, gift.unit).legacy;
     const bool unchanged = unit.type_index == gift.type && unit.player_id == gift.owner;
     if (!unchanged || !lives(unit)) continue;
-    if (!simulation_state::takes_part(match.world.players[gift.receiver])) continue;
+    // Saved games may name anybody; the record behind the ten players takes no part.
+    if (!simulation_state::takes_part(match.world.players[std::min(gift.receiver, no_player)])) continue;
     transfer_unit(match, gift.unit, gift.receiver, nullptr);
     ++given;
   }

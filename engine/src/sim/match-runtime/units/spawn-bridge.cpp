@@ -40,8 +40,6 @@ SpawnBridge::SpawnBridge(zq::World& world, unit_spawn::Tables& tables, unit_spaw
 
 // Scripts and models unbind from the world as they go, the youngest first.
 SpawnBridge::~SpawnBridge() {
-  while (!pending_.empty()) pending_.pop_back();
-  fallback_.instance.reset();
   while (!runtimes.empty()) runtimes.pop_back();
 }
 
@@ -72,15 +70,7 @@ std::pair<bool, zq::Unit*> SpawnBridge::start_player(u8 player, const unit_spawn
   return result;
 }
 
-SlotRuntime& SpawnBridge::runtime(const unit_spawn::Slot& slot) {
-  const u16 index = slot.index;
-  if (index < runtimes.size() && index < views_.slots.size() && &views_.slots[index] == &slot) return runtimes[index];
-  fault_.raise("spawn runtime slot does not belong to pool");
-  fallback_ = {};
-  return fallback_;
-}
-
-SlotRuntime& SpawnBridge::runtime(const zq::Unit& unit) { return runtime(views_.slot(unit)); }
+SlotRuntime& SpawnBridge::runtime(const unit_spawn::Slot& slot) { return runtimes[slot.index]; }
 
 void SpawnBridge::tick_script(unit_spawn::Slot& slot, i32 elapsed) {
   if (auto& instance = runtime(slot).instance) {
@@ -91,15 +81,6 @@ void SpawnBridge::tick_script(unit_spawn::Slot& slot, i32 elapsed) {
 }
 
 // --- What the handles of a spawn stand for ---
-
-SpawnBridge::PendingScript* SpawnBridge::pending(u64 script) {
-  // Nearly always the youngest is meant.
-  const auto found =
-      std::find_if(pending_.rbegin(), pending_.rend(), [&](auto& p) { return handle(p.get()) == script; });
-  if (found != pending_.rend()) return found->get();
-  fault_.raise("script handle is not owned by match");
-  return nullptr;
-}
 
 const unit_spawn::LoadedType* SpawnBridge::asset_model(const formats::objects3d::Model* model) {
   for (const auto& type : loaded_types_) {
@@ -139,19 +120,11 @@ u32 SpawnBridge::random_bounded(u32 bound) { return random_.bounded(bound); }
 
 void SpawnBridge::init_weapon_target(zq::Unit& unit, u32 weapon) {
   current_ = &views_.slot(unit);
-  if (weapon > 2) {
-    fault_.raise("weapon slot outside the unit");
-    return;
-  }
   unit.weapons[weapon].target_unit = 0;
   unit.weapons[weapon].target_z = no_weapon_target;
 }
 
 void SpawnBridge::reset_weapon_targets(zq::Unit& unit, u32 weapon) {
-  if (weapon > 3) {
-    fault_.raise("weapon slot outside the unit");
-    return;
-  }
   for (u32 w = weapon == 3 ? 0 : weapon; w < 3; ++w) {
     u8& flags = unit.weapons[w].weapon_flags;
     if ((flags & (has_weapon | picks_targets)) == has_weapon) {
@@ -163,10 +136,6 @@ void SpawnBridge::reset_weapon_targets(zq::Unit& unit, u32 weapon) {
 }
 
 void SpawnBridge::init_unit_economy(zq::Unit& unit, u8 player_id) {
-  if (player_id >= player_count) {
-    fault_.raise("unit economy owner outside ten players");
-    return;
-  }
   unit.economy = {};
   unit.economy.owner = player_id + 1u;
 }
@@ -189,46 +158,15 @@ void SpawnBridge::model_owner(zq::Unit& unit) {
   }
 }
 
-u64 SpawnBridge::allocate_script() { return handle(pending_.emplace_back(std::make_unique<PendingScript>()).get()); }
-
-void SpawnBridge::load_script_state(u64 script, const formats::cob::CobProgram* program) {
-  if (PendingScript* const waiting = pending(script)) waiting->program = asset_script(program);
-}
+// A unit's model brings its script along, so that only its "Create" is left to call.
+u64 SpawnBridge::allocate_script() { return handle(current_); }
+void SpawnBridge::load_script_state(u64, const formats::cob::CobProgram*) {}
+void SpawnBridge::bind_script_model(u64, u64) {}
+void SpawnBridge::call_script_create(u64) { runtime(*current_).instance->create(); }
 
 u64 SpawnBridge::create_scripted_model(const formats::objects3d::Model* model, const formats::cob::CobProgram* program,
                                        zq::Unit& unit) {
   return asset_model(model) ? install(views_.slot(unit), model, asset_script(program)) : 0;
-}
-
-void SpawnBridge::bind_script_model(u64 script, u64 model) {
-  PendingScript* const waiting = pending(script);
-  if (!waiting) return;
-  const auto is_meant = [&](const SlotRuntime& r) { return r.instance && handle(r.instance.get()) == model; };
-  SlotRuntime* found = current_ && is_meant(runtime(*current_)) ? &runtime(*current_) : nullptr;
-  if (!found) {
-    const auto place = std::find_if(runtimes.begin(), runtimes.end(), is_meant);
-    if (place == runtimes.end()) {
-      fault_.raise("model runtime handle is not owned by match");
-      return;
-    }
-    found = &*place;
-  }
-  const auto& running = found->instance->script;
-  if (waiting->program && running && running->program == waiting->program) {
-    waiting->bound = found->instance.get();
-  } else {
-    fault_.raise("model and VM COB mismatch");
-  }
-}
-
-void SpawnBridge::call_script_create(u64 script) {
-  PendingScript* const waiting = pending(script);
-  if (!waiting) return;
-  if (waiting->bound) {
-    waiting->bound->create();
-  } else {
-    fault_.raise("Create before model binding");
-  }
 }
 
 void SpawnBridge::model_reset(zq::Unit& unit) { runtime(unit).reset_word = 0; }

@@ -25,11 +25,6 @@ struct SlotRuntime {
 
 class SpawnBridge final : public unit_spawn::Host {
  public:
-  struct PendingScript {
-    std::shared_ptr<const formats::cob::CobProgram> program;
-    UnitInstance* bound = nullptr;
-  };
-
   SpawnBridge(zq::World& world, unit_spawn::Tables& tables, unit_spawn::LegacyViews& views,
               std::span<const unit_spawn::LoadedType> loaded_types, UnitValueHost& values, Effects& effects,
               SpawnSubsystems& subsystems, SharedRandom& random, i32 tick_rate, MatchFault& fault);
@@ -41,9 +36,8 @@ class SpawnBridge final : public unit_spawn::Host {
                                           u8 camera_player, i32 view_width, i32 view_height,
                                           unit_spawn::StartHost& start_host);
   SlotRuntime& runtime(const unit_spawn::Slot& slot);
-  SlotRuntime& runtime(const zq::Unit& unit);
+  SlotRuntime& runtime(const zq::Unit& unit) { return runtimes[unit.index]; }
   void tick_script(unit_spawn::Slot& slot, i32 elapsed);
-  PendingScript* pending(u64 script);
   const unit_spawn::LoadedType* asset_model(const formats::objects3d::Model* model);
   std::shared_ptr<const formats::cob::CobProgram> asset_script(const formats::cob::CobProgram* program);
   void note(unit_spawn::SpawnFault fault);
@@ -91,9 +85,7 @@ class SpawnBridge final : public unit_spawn::Host {
   SharedRandom& random_;
   i32 tick_rate_;
   MatchFault& fault_;
-  unit_spawn::Slot* current_ = nullptr;
-  SlotRuntime fallback_;
-  std::vector<std::unique_ptr<PendingScript>> pending_;
+  unit_spawn::Slot* current_ = nullptr;  // comes to life
 };
 
 }  // namespace zq::sim::match_runtime

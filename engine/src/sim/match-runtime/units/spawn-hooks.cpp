@@ -7,6 +7,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -29,8 +30,7 @@ struct Activation final : unit_activation::Host {
   Activation(Match& owner, unit_spawn::Slot& switched) : match(owner), slot(switched) {}
 
   void script(std::string_view name) override {
-    UnitInstance* instance = match.instance(slot.index);
-    if (instance && instance->script) instance->script->call_no_arguments(name, false);
+    if (ScriptInstance* const script = script_of(match, slot.index)) script->call_no_arguments(name, false);
   }
   void sound(unit_activation::Sound event) override { match.services.activation_sound(slot, event); }
   void notify_attachments(u32 bits) override {
@@ -65,9 +65,7 @@ struct SpeedScript final : visibility_state::SpeedHost {
       : match(owner), slot(extractor), speed(result) {}
   void set_speed(i32 value) override {
     slot.legacy.metal_extraction = speed.metal_extraction;
-    UnitInstance* instance = match.instance(slot.index);
-    if (!instance || !instance->script) return match.fault.raise("SetSpeed has no script");
-    instance->script->call("SetSpeed", std::array<i32, 1>{value}, false);
+    script_of(match, slot.index)->call("SetSpeed", std::array<i32, 1>{value}, false);
   }
 
   Match& match;
@@ -86,7 +84,6 @@ void observe_state(u16 unit, const char* label, const std::array<u32, 4>& words)
 // --- Weapons ---
 
 void Match::stop_weapon(Slot& slot, u32 weapon) {
-  if (weapon >= combat_state::weapon_slot_count) return fault.raise("weapon slot outside the unit");
   unit_health::clear_weapon_target(slot.legacy, weapon, weapon_target_hooks());
 }
 
@@ -95,9 +92,8 @@ void Match::release_tracked_weapons(Slot& slot, u32 weapon) {
 }
 
 void Match::target_cleared(zq::Unit& unit, u32 weapon) {
-  UnitInstance* runtime = instance(unit.index);
-  if (!runtime || !runtime->script) return;
-  runtime->script->call("TargetCleared", std::array<i32, 1>{static_cast<i32>(weapon)}, false);
+  ScriptInstance* const script = script_of(*this, unit.index);
+  if (script) script->call("TargetCleared", std::array<i32, 1>{static_cast<i32>(weapon)}, false);
 }
 
 unit_health::ParalysisHooks Match::weapon_target_hooks() {
@@ -144,9 +140,7 @@ void Match::initialize_extraction_rate(Slot& slot, SlotRuntime&) {
 
 void Match::assign_squad(Slot& slot, i32 squad) {
   constexpr i32 none = -1;
-  const simulation_state::Player* owner = slot.unit.owner;
-  if (!owner || owner->legacy.player_id >= player_count) return fault.raise("unit group owner");
-  auto& groups = order_book->squads[owner->legacy.player_id];
+  auto& groups = order_book->squads[slot.legacy.player_id];
   if (slot.legacy.squad != none) {
     std::vector<u16>& members = groups[slot.legacy.squad];
     const auto place = std::find(members.begin(), members.end(), slot.index);
@@ -164,20 +158,16 @@ void Match::assign_squad(Slot& slot, i32 squad) {
 ground_orders::GroundRuntime* Match::create_movement(Slot& slot) {
   const RuntimeTypeFields& type_fields = fields(slot);
   const u64 movement_class = type_fields.movement_class;
-  // Aircraft have none.
-  const bool unresolved =
-      movement_class == 0 && type_fields.definition && !type_fields.definition->movement_class_name.empty();
-  const std::optional<u32> type = type_entry(inputs.types, slot.unit);
-  if (unresolved || !type) {
-    fault.raise(type ? "movement class pointer has not been resolved"
-                     : "Ground movement requires a bound unit and type");
+  if (movement_class == 0 && !type_fields.definition->movement_class_name.empty()) {  // aircraft name none
+    fault.raise("movement class pointer has not been resolved");
     return nullptr;
   }
+  const u16 type = slot.legacy.type_index;
   auto& runtime = movement->ground_runtimes[slot.index];
-  runtime = std::make_unique<ground_orders::GroundRuntime>(slot, state.unit_defs[*type], movement_class);
+  runtime = std::make_unique<ground_orders::GroundRuntime>(slot, state.unit_defs[type], movement_class);
   air::AirDriver& driver = movement->air_drivers[slot.index] = {};
   movement->air_goals[slot.index] = {};
-  if (inputs.types[*type].unit_flags & unit_flag_can_fly) {
+  if (inputs.types[type].unit_flags & unit_flag_can_fly) {
     const auto start = runtime->mirrored ? air::air_driver_init_mirrored : air::air_driver_init_local;
     start(driver, slot.legacy);
   }
@@ -202,10 +192,6 @@ void Match::fit_spawn_height(Slot& slot) {
     unit.y = surface * 65536;
     return;
   }
-  ground_orders::GroundRuntime* runtime = movement->ground_runtimes[slot.index].get();
-  const UnitInstance* posed = instance(slot.index);
-  if (!runtime) return fault.raise("ground fit has no movement object");
-  if (!posed || !posed->model.model) return fault.raise("ground fit has no model object");
   unit_movement::GroundClock clock{.now = static_cast<u32>(world.game_tick), .corners = {}};
   if (hovers) {
     if (!inputs.clock) return fault.raise("floating ground fit requires platform clock");
@@ -213,7 +199,7 @@ void Match::fit_spawn_height(Slot& slot) {
       corner = unit_movement::scaled_bob_tick(inputs.clock(), static_cast<u32>(inputs.tick_rate));
     }
   }
-  runtime->fit_height(land->terrain, *posed->model.model, clock);
+  movement->ground_runtimes[slot.index]->fit_height(land->terrain, *instance(slot.index)->model.model, clock);
 }
 
 // --- Those who must know ---

@@ -98,10 +98,7 @@ UnitInstance::~UnitInstance() {
 
 namespace {
 
-std::string type_name(const UnitInstance& unit) {
-  const u16 type = unit.slot.legacy.type_index;
-  return type < unit.world.unit_def_count ? unit.world.unit_defs[type].unit_name : "a unit";
-}
+std::string type_name(const UnitInstance& unit) { return unit.world.unit_defs[unit.slot.legacy.type_index].unit_name; }
 
 // A script doesn't know whose it is, so its faults are given the name here.
 template <class Run>
@@ -133,10 +130,6 @@ void UnitInstance::tick(i32 elapsed) {
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {
   static constexpr const char* queries[] = {"QueryPrimary", "QuerySecondary", "QueryTertiary"};
-  if (weapon > 2) {
-    note("weapon query slot outside 0..2", {});
-    return -1;
-  }
   if (!script) {
     note("weapon query requires COB instance", {});
     return -1;
@@ -150,8 +143,8 @@ FixedVec3 UnitInstance::query_weapon_world(u8 weapon) { return piece_world(query
 
 FixedVec3 UnitInstance::aim_from_world(u8 weapon) {
   static constexpr const char* queries[] = {"AimFromPrimary", "AimFromSecondary", "AimFromTertiary"};
-  if (weapon > 2 || !script) {
-    note(weapon > 2 ? "weapon aim slot outside 0..2" : "weapon aim requires COB instance", {});
+  if (!script) {
+    note("weapon aim requires COB instance", {});
     return piece_world(-1);
   }
   std::array<i32, 4> values{-1};
@@ -181,7 +174,6 @@ FixedVec3 UnitInstance::piece_world(i32 piece) {
 
 FixedVec3 UnitInstance::piece_box_center(u32 piece) {
   const FixedVec3 base = position(slot);
-  if (piece >= model.pieces.size()) return base;
   const auto box = model.piece_box(piece, rotation_words(), {});  // always contains the unit's own origin
   return {base.x + (box.min_x + box.max_x) / 2, base.y + (box.min_y + box.max_y) / 2,
           base.z + (box.min_z + box.max_z) / 2};
