@@ -207,6 +207,46 @@ TEST(Match, ADefeatedHostStaysSoThatTheOthersCanGoOn) {
   }
 }
 
+TEST(Match, WhoWatchesHearsWhetherOthersNeedHisMachine) {
+  for (const bool others : {false, true}) {
+    test::MatchSetup setup = idle(test::flat_setup());
+    setup.players = 3;
+    test::MatchFixture match(setup);
+    match->world.players[1].controller = controller::computer;
+    match->world.players[2].active = others;
+    WatchNotice heard = WatchNotice::ask;
+    match->listeners->watcher_hook = {
+        &heard, [](void* user, WatchNotice notice) { *static_cast<WatchNotice*>(user) = notice; }};
+    become_watcher(*match, match->world.setups[0]);
+    EXPECT_EQ(heard, others ? WatchNotice::computers_need_this_machine : WatchNotice::quiet);
+  }
+}
+
+TEST(Match, FramesOnlyHealWhereTheRulesLetThem) {
+  for (const bool skips : {false, true}) {
+    test::MatchSetup setup = idle(test::flat_setup());
+    setup.kinds[test::type_tank].definition.heal_time = 100;
+    setup.rules.repair_healtime_self_heal = {.on = true, .skip_under_construction = skips};
+    test::MatchFixture match(setup);
+    const u16 tank = match.add(0, test::type_tank, 100, 100), frame = match.add(0, test::type_tank, 300, 100);
+    match.unit(tank).health = match.unit(frame).health = 100;
+    match.unit(frame).build_remaining = 0.5f;
+    match.tick(60);
+    EXPECT_GT(match.unit(tank).health, 100);
+    EXPECT_EQ(match.unit(frame).health > 100, !skips);
+  }
+}
+
+TEST(Match, AMovementClassThatNobodyKnowsIsToldByName) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.kinds[test::type_tank].definition.movement_class_name = "HOVERSH9";
+  setup.kinds[test::type_tank].definition.movement_class = 0;
+  test::MatchFixture match(setup);
+  match->create({.player = 0, .type = test::type_tank, .x = 100 << 16, .z = 100 << 16});
+  EXPECT_STREQ(match->fault.text, "movement class pointer has not been resolved");
+  match->fault.clear();
+}
+
 TEST(Match, ATraceHoldsEveryTick) {
   const test::TemporaryFolder folder;
   const std::string digests = folder.path() / "digests", units = folder.path() / "units";

@@ -99,6 +99,16 @@ TEST(UnitPool, GivesEachPlayerItsRange) {
   EXPECT_FALSE(init_unit_pool(*pool.legacy.world, per_player + 1));
 }
 
+TEST(UnitPool, HasNoUnitsBeyondItsEnds) {
+  const Pool pool;
+  const struct { u32 first, last, count; } cases[] = {{0, 5, 0}, {5, 4, 0}, {5, 5, 1}, {1, 31, 31}, {1, 32, 0}};
+  for (const auto& c : cases) {
+    zq::Player player;
+    player.first_slot = c.first, player.last_slot = c.last;
+    EXPECT_EQ(player_units(*pool.legacy.world, player).size(), c.count) << c.first << " to " << c.last;
+  }
+}
+
 TEST(UnitSpawn, TakesItsStepsInOrder) {
   Pool pool;
   SpawnBridge bridge = pool.bridge();

@@ -54,6 +54,17 @@ TEST(Death, LeavesWhatItsCauseLeaves) {
   }
 }
 
+TEST(Death, WhoReclaimsAFrameGetsWhatWentIntoIt) {
+  for (const f32 unbuilt : {0.0f, 0.75f}) {
+    MatchFixture match;
+    const u16 builder = match.add(0, type_builder, 400, 400), unit = match.add(0, type_tank, 500, 400);
+    match.unit(unit).build_remaining = unbuilt;
+    match.unit(unit).last_attacker = UnitRef::to(builder);
+    kill_unit(*match, unit, DeathKind::reclaimed);
+    EXPECT_EQ(match.unit(builder).economy.metal.produced, 50 * (1 - unbuilt));
+  }
+}
+
 TEST(Death, ScriptsSayHowTheirUnitFallsApart) {
   MatchSetup setup = flat_setup();
   ScriptAssembler script;

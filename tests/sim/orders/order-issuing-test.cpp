@@ -90,6 +90,8 @@ TEST_F(OrderIssuing, AFactoryFinishesWhatItBuildsBeforeItListens) {
 }
 
 TEST_F(OrderIssuing, FactoriesCountWhatTheyBuild) {
+  queue_factory_build(*match, factory, test::type_tank, 0);
+  EXPECT_EQ(queue(factory), "");
   const struct { i32 delta, count; } steps[] = {{5, 5}, {3, 8}, {-6, 2}, {-5, 0}, {2, 2}};
   for (const auto& step : steps) {
     queue_factory_build(*match, factory, test::type_tank, step.delta);
@@ -100,6 +102,8 @@ TEST_F(OrderIssuing, FactoriesCountWhatTheyBuild) {
   queue_factory_build(*match, factory, test::type_tank, -2);
   EXPECT_EQ(queued_build_count(*match, factory, test::type_tank), 1) << "taken from the last first";
   EXPECT_EQ(queued_build_count(*match, factory, test::type_builder), 1);
+  issue_order(*match, factory, queued_move, true, 0, nullptr, test::type_tank, 5);
+  EXPECT_EQ(queued_build_count(*match, factory, test::type_tank), 1) << "other orders have numbers, too";
 }
 
 TEST_F(OrderIssuing, TheSameOrderAgainTakesItBack) {
@@ -112,6 +116,34 @@ TEST_F(OrderIssuing, TheSameOrderAgainTakesItBack) {
   EXPECT_EQ(queue(tank), "Move_Ground@100 Move_Ground@117 ");
   give(near);
   EXPECT_EQ(queue(tank), "Move_Ground@117 ");
+}
+
+TEST_F(OrderIssuing, APlotIsAimEnoughToTakeAnOrderBack) {
+  const FixedVec3 click = at(100, 100);
+  const struct {
+    i32 x, z;
+    bool taken;
+  } cases[] = {{92, 107, true},   {107, 92, true},  {91, 100, false},
+               {108, 100, false}, {100, 91, false}, {100, 108, false}};
+  for (const auto& c : cases) {
+    issue_ground_move(*match, tank, at(c.x, c.z), false);
+    EXPECT_EQ(cancel_queued_order(*match, tank, move_ground, 0, &click, true), c.taken) << c.x << ", " << c.z;
+  }
+}
+
+TEST_F(OrderIssuing, OnlyWhoIsArmedAttacksThePlaceThatItIsShown) {
+  const FixedVec3 there = at(500, 500);
+  EXPECT_STREQ(give_order(*match, tank, attack_chase, {.ground = &there}, false), "Attack ground");
+  EXPECT_EQ(queue(tank), "Suppress@500 ");
+  EXPECT_EQ(give_order(*match, builder, attack_chase, {.ground = &there}, false), nullptr);
+  EXPECT_EQ(give_order(*match, tank, attack_chase, {}, false), nullptr);
+}
+
+TEST_F(OrderIssuing, NobodyIsAnAllyOfWhoDoesNotPlay) {
+  EXPECT_TRUE(allied(*match, 0, 0));
+  EXPECT_FALSE(allied(*match, 0, 1));
+  EXPECT_FALSE(allied(*match, 0, no_player));
+  EXPECT_FALSE(allied(*match, no_player, 0));
 }
 
 TEST_F(OrderIssuing, RefusedOrdersReachNobody) {

@@ -4,6 +4,7 @@
 #include <functional>
 #include <map>
 #include <string>
+#include <vector>
 
 #include "data/legacy-defs.h"
 #include "sim/orders/units/legacy-views.h"
@@ -36,13 +37,15 @@ struct ScriptedHost final : Host {
   bool complete_shared_physics() override { return false; }
   bool physical_height(zq::Unit&) override { return false; }
   void local_player_ticked(zq::Player&) override {}
-  bool is_key_down(u32) override { return true; }
-  void select_next_viewpoint_unit() override {}
+  bool is_key_down(u32) override { return key_held; }
+  void select_next_viewpoint_unit() override { ++views; }
   void follow_next_selected(bool) override {}
 
   std::map<u8, std::function<u32(Order&)>> answers;
   std::string steps;  // small letters ran, capitals were destroyed
   u32 last_events = 0;
+  bool key_held = true;
+  int views = 0;
 };
 
 u32 wait(Order& order) {
@@ -144,6 +147,24 @@ TEST_F(OrderQueues, ReplacingKeepsWhatSurvivesIt) {
   EXPECT_EQ(queued(), "b");
   EXPECT_FALSE(orders[0].class_flags & class_flag::keeps_weapon_targets);
   EXPECT_TRUE(orders[2].class_flags & class_flag::keeps_weapon_targets);
+}
+
+TEST_F(OrderQueues, OnlyABrokenChainIsTooLong) {
+  std::vector<Order> many(100001);
+  for (const std::size_t count : {many.size() - 1, many.size()}) {
+    for (std::size_t i = 0; i < count; ++i) many[i].next = i + 1 < count ? &many[i + 1] : nullptr;
+    queue.primary = many.data();
+    EXPECT_EQ(clear_orders(queue, unit, true, host), count < many.size() ? StepFault::none : StepFault::budget);
+  }
+}
+
+TEST_F(OrderQueues, TheObserversCameraMovesOnEveryThreeSeconds) {
+  legacy.world->view_mode = 2;
+  update_units(world, legacy.queues, host);
+  EXPECT_EQ(host.views, 0) << "not while its key is held";
+  host.key_held = false;
+  for (int tick = 0; tick < 181; ++tick) update_units(world, legacy.queues, host);
+  EXPECT_EQ(host.views, 3);
 }
 
 TEST_F(OrderQueues, SecondaryOrdersRunBesideEachOther) {

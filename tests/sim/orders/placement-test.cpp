@@ -47,6 +47,10 @@ TEST(Carrying, PassengersLeaveInAnyOrder) {
   EXPECT_EQ(match->unit_views[first].queue.primary->kind, data::mission_types::be_carried);
 
   EXPECT_FALSE(carry_link_accepted(*match, carrier, first)) << "who carries can't be carried";
+  const u16 free = match.add(0, test::type_tank, 500, 500);
+  EXPECT_FALSE(carry_link_accepted(*match, free, free)) << "nobody carries itself";
+  EXPECT_FALSE(carry_link_accepted(*match, free, 65535)) << "a number that another machine may name";
+  EXPECT_TRUE(carry_link_accepted(*match, free, carrier));
   EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_tank, 400, 400), first));
   EXPECT_FALSE(carry_link_accepted(*match, match.add(0, test::type_factory, 600, 600), carrier)) << "buildings stay";
 
@@ -111,8 +115,10 @@ TEST(Placement, TheCommanderIsPutOnTheMapOnly) {
   EXPECT_FALSE(place_commander(*match, 300, 300)) << "not yet asked for";
   begin_commander_placement(*match);
   EXPECT_FALSE(place_commander(*match, match->world.scroll_width, 300));
+  match.unit(commander).x += 0x4000, match.unit(commander).z += 0x4000;
   EXPECT_TRUE(place_commander(*match, 304, 300));
-  EXPECT_EQ(match.unit(commander).x >> 16, 304);
+  EXPECT_EQ(match.unit(commander).x, 304 * 65536 + 0x4000);
+  EXPECT_EQ(match.unit(commander).z, 300 * 65536 + 0x4000);
   finish_commander_placement(*match);
   EXPECT_FALSE(place_commander(*match, 400, 300));
 }
@@ -146,6 +152,29 @@ TEST(BuildSites, TheGroundDecides) {
   building_site(*match, test::type_factory, 8, 8, 0, 0, {.own_unit_stands = &stands});
   EXPECT_TRUE(stands);
   EXPECT_NE(own, 0);
+}
+
+TEST(BuildSites, SomeBuildingsAskForMoreThanFreeGround) {
+  const struct {
+    char yard;
+    bool vent, rock;
+    SiteObstacle obstacle;
+  } cases[] = {{'G', false, false, SiteObstacle::no_vent},
+               {'G', true, false, SiteObstacle::none},
+               {'f', false, false, SiteObstacle::none},
+               {'f', false, true, SiteObstacle::feature},
+               {'o', false, true, SiteObstacle::none}};
+  for (const auto& c : cases) {
+    test::MatchSetup setup = test::flat_setup();
+    setup.kinds[test::type_factory].metadata.yard_map.assign(36, data::unit_definitions::yard_byte(c.yard));
+    test::MatchFixture match(std::move(setup));
+    spatial_state::Plot& plot = match->land->spatial_world.plots[std::size_t{22} * 64 + 21];  // neither first nor last
+    plot.geothermal = c.vent;
+    plot.indestructible = c.rock;
+    SiteObstacle obstacle = SiteObstacle::none;
+    building_site(*match, test::type_factory, 20, 20, 0, 255, {.obstacle = &obstacle});
+    EXPECT_EQ(obstacle, c.obstacle) << c.yard << c.vent << c.rock;
+  }
 }
 
 TEST(BuildSites, AFactoryNeedsAWayOutForWhatItBuilds) {
