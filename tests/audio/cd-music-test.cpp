@@ -50,7 +50,7 @@ TEST_F(CdMusic, PlayModesDecideWhatComesNext) {
     PlayMode mode;
     i32 random;
     std::vector<i32> tracks;  // heard one after the other from track 15 on
-  } cases[] = {{PlayMode::in_order, 0, {16, 0}},
+  } cases[] = {{PlayMode::in_order, 0, {16, 1, 2}},
                {PlayMode::random, 18, {3, 3}},
                {PlayMode::repeat_one, 0, {7, 7}},
                {PlayMode::stop, 0, {0, 0}}};
@@ -64,10 +64,16 @@ TEST_F(CdMusic, PlayModesDecideWhatComesNext) {
       EXPECT_EQ(host.music_track(), track) << static_cast<u32>(c.mode);
     }
   }
-  cd_set_play_mode(mixer, PlayMode::in_order);
-  cd_play_track(mixer, 16);
-  host.finish_track();
-  EXPECT_EQ(cd_current_track(mixer), 1) << "the disc is over";
+}
+
+TEST_F(CdMusic, TheDeviceGoesOnToNoTrackByItself) {
+  for (i32 track = 1; track <= 16; ++track) {
+    cd_play_track(mixer, track);
+    EXPECT_EQ(host.end, host.track + 1) << track;
+    cd_set_paused(mixer, true);
+    cd_set_paused(mixer, false);
+    EXPECT_EQ(host.end, host.track + 1) << track;
+  }
 }
 
 TEST_F(CdMusic, TracksOfTheWantedKindAreChosenByChance) {
@@ -175,7 +181,6 @@ TEST_F(CdMusic, TheMenuHasNoMusicOfItsKind) {
 
 TEST_F(CdMusic, PausesAndSelects) {
   cd_play_track(mixer, 4);
-  EXPECT_EQ(host.end, 6) << "one track at a time";
   EXPECT_TRUE(cd_set_paused(mixer, true));
   cd_advance(mixer);
   EXPECT_TRUE(host.paused);
@@ -185,7 +190,6 @@ TEST_F(CdMusic, PausesAndSelects) {
   EXPECT_EQ(cd_select_track(mixer, 20), 4);
   EXPECT_EQ(cd_select_track(mixer, 16), 16);
   EXPECT_EQ(host.music_track(), 16);
-  EXPECT_EQ(host.end, 0);
   cd_set_enabled(mixer, false);
   EXPECT_EQ(host.music_track(), 0);
   EXPECT_TRUE(cd_play_track(mixer, 3));

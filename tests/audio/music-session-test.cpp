@@ -60,6 +60,19 @@ TEST_F(MusicSessionTest, BattlesChangeTheMood) {
   EXPECT_EQ(wanted(), calm_music);
 }
 
+TEST_F(MusicSessionTest, AVictoryHasItsTracks) {
+  const i32 before = host.music_track();
+  music_session_outcome(session, true);
+  host.wait(30);
+  EXPECT_EQ(host.music_track(), before) << "none is kept for it";
+  cd_set_track_type(host.mixer, 3, victory_music);
+  music_session_outcome(session, false);
+  EXPECT_EQ(wanted(), calm_music);
+  music_session_outcome(session, true);
+  host.wait(30);
+  EXPECT_EQ(host.music_track(), 3);
+}
+
 TEST_F(MusicSessionTest, OnlyTheLocalPlayersFightsCount) {
   pass_periods(10);
   for (int i = 0; i < 100; ++i) {
@@ -92,18 +105,17 @@ TEST_F(MusicSessionTest, ThePanelStepsThroughTheDisc) {
   EXPECT_EQ(host.music_track(), 16);
   music_panel_step(session, false);
   EXPECT_EQ(host.music_track(), 15) << "while it plays, steps are heard";
-  EXPECT_TRUE(music_panel_follow(session, 3));
-  EXPECT_FALSE(music_panel_follow(session, 15));
 
   music_panel_set_mode(session, 2, 0);  // repeat one
-  EXPECT_EQ(session.panel_track, 1) << "the track that repeats";
+  EXPECT_EQ(cd_playlist_track(host.mixer), 15) << "the track that was shown";
   music_panel_select_track(session, 99);
   EXPECT_EQ(cd_playlist_track(host.mixer), 16);
   music_panel_set_track_type(session, 2);
   EXPECT_EQ(cd_track_type(host.mixer, 16), 2);
   music_panel_stop(session);
   EXPECT_EQ(host.music_track(), 0);
-  EXPECT_EQ(session.panel_track, 1);
+  music_panel_play(session);
+  EXPECT_EQ(host.music_track(), 16) << "the one that was stopped";
 
   music_panel_set_enabled(session, false);
   EXPECT_FALSE(game.cd_music_on());
@@ -114,6 +126,27 @@ TEST_F(MusicSessionTest, ThePanelStepsThroughTheDisc) {
   EXPECT_EQ(game.play_mode, 4);
   EXPECT_EQ(host.line(), 32'768);
   EXPECT_GE(host.music_track(), 8);
+}
+
+TEST_F(MusicSessionTest, ThePanelShowsWhatPlays) {
+  music_panel_set_mode(session, 0, 0);  // in order
+  music_panel_select_track(session, 16);
+  host.finish_track();
+  music_panel_follow(session);
+  EXPECT_EQ(session.panel_track, 1);
+  music_panel_stop(session);
+  music_panel_select_track(session, 5);
+  music_panel_follow(session);
+  EXPECT_EQ(session.panel_track, 5) << "chosen for the next play";
+}
+
+TEST_F(MusicSessionTest, StoppedMusicIsSilentBehindThePanel) {
+  music_panel_stop(session);
+  music_panel_leave(session);
+  EXPECT_EQ(host.music_track(), 0);
+  music_panel_play(session);
+  music_panel_leave(session);
+  EXPECT_NE(host.music_track(), 0);
 }
 
 TEST_F(MusicSessionTest, AnEmptyDiscIsHarmless) {

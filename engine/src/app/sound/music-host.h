@@ -21,6 +21,7 @@ audio::MusicHost* music_host(Runtime&);
 
 void music_main_menu(Runtime&);
 void music_begin_match(Runtime&);
+void music_outcome(Runtime&, bool won);
 void music_end_game(Runtime&);    // a finished match stays in view
 void announce_victory(Runtime&);  // each frame of a victory: heard once in ten seconds
 

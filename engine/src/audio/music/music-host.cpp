@@ -162,6 +162,7 @@ void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMu
   panel_open = panel_open || settings_open_;
   if (!panel_open && panel_open_) music_panel_leave(session);
   panel_open_ = panel_open;
+  if (settings_open_) music_panel_follow(session);
 
   if (!in_match_ || !match) return;
   const bool silent = match->paused && !settings_open_;  // there the player judges its volume
@@ -234,6 +235,7 @@ void MusicHost::finish_settings(bool accepted) {
 }
 
 void fill_settings_music(const MusicHost& host, MusicRows& rows) {
+  rows.tracks = cd_track_count(host.mixer);
   rows.track = std::max(host.session.panel_track, 1);
   rows.kind = cd_track_type(host.mixer, host.session.panel_track);
 }

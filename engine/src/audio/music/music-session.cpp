@@ -40,10 +40,19 @@ void music_session_main_menu(MusicSession& session) { cd_set_music_kind(session.
 
 void music_session_begin_match(MusicSession& session) {
   session.mood = {};
+  session.stopped_by_player = false;
   session.game.application_mode = match_application_mode;
   session.game.in_match = true;
   cd_set_music_kind(session.mixer, calm_music);
   if (!cd_is_playing(session.mixer)) cd_advance(session.mixer);
+}
+
+void music_session_outcome(MusicSession& session, bool won) {
+  const CdState& cd = session.mixer.cd;
+  const i32 kind = won ? victory_music : defeat_music;
+  bool kept = false;
+  for (i32 track = 1; track <= cd.track_count; ++track) kept |= cd_track_type(session.mixer, track) == kind;
+  if (kept && cd.play_mode == PlayMode::by_kind) cd_set_music_kind(session.mixer, kind);
 }
 
 void music_session_end_match(MusicSession& session) {

@@ -26,13 +26,15 @@ struct MusicSession {
   AudioSettings settings{};
   DiscCache cache{};
   MusicMood mood{};
-  i32 panel_track = 0;  // shown on the music panel; 0: none
+  i32 panel_track = 0;             // shown on the music panel; 0: none
+  bool stopped_by_player = false;  // on the panel, until a track is played there or a match begins
 };
 
 bool music_session_start(MusicSession& session);  // false when the device cannot be opened
 void music_session_shutdown(MusicSession& session);
 void music_session_main_menu(MusicSession& session);
 void music_session_begin_match(MusicSession& session);
+void music_session_outcome(MusicSession& session, bool won);  // for tracks that the player keeps for it
 void music_session_end_match(MusicSession& session);
 bool music_session_tick(MusicSession& session, u32 tick);
 
@@ -58,6 +60,6 @@ void music_panel_play(MusicSession& session);
 void music_panel_stop(MusicSession& session);
 void music_panel_step(MusicSession& session, bool forward);
 void music_panel_restore(MusicSession& session);
-bool music_panel_follow(MusicSession& session, i32 track);  // true when another track plays now
+void music_panel_follow(MusicSession& session);  // shows the track that plays
 
 }  // namespace zq::audio

@@ -150,6 +150,16 @@ void refresh_music(Runtime& runtime, Dialog& dialog) {
   engine_settings_state(runtime).settings.game_options = dialog.draft.game_options;
 }
 
+// The music goes on to its next track by itself, and to cancel the dialog doesn't undo that.
+bool follow_music(Runtime& runtime, Dialog& dialog) {
+  ui::engine_settings::GameOptions now = dialog.draft.game_options;
+  take_playing_music(runtime, now);
+  if (now == dialog.draft.game_options) return false;
+  take_playing_music(runtime, dialog.initial.game_options);
+  refresh_music(runtime, dialog);
+  return true;
+}
+
 // The menu below the dialog was read in the language before.
 void translate_open_menu(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
@@ -357,7 +367,8 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
   const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime));
   const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime));
-  return set_acceleration_status(*dialog, status) || touch || pad || rows;
+  const bool track = engine && follow_music(runtime, *dialog);
+  return set_acceleration_status(*dialog, status) || touch || pad || rows || track;
 }
 
 DialogAction settings_dialog_input(Runtime& runtime, const ScreenInput& input, i32 x, i32 y, f64 scale) {

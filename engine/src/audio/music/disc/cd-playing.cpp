@@ -29,9 +29,6 @@ i32 schedule(Mixer& mixer, u32 period, void (*callback)(void*)) {
   return timers.schedule ? timers.schedule(timers.user, period, callback, &mixer) : no_timer;
 }
 
-// Device tracks count the data track. Play ends before `until`, or at the end of the disc for 0.
-i32 track_after(const CdState& cd, i32 device_track) { return device_track < cd.track_count ? device_track + 1 : 0; }
-
 // Which of the tracks of the wanted kind comes next is left to chance. 0 when there is none.
 i32 choose_by_kind(const Mixer& mixer) {
   const CdState& cd = mixer.cd;
@@ -55,9 +52,8 @@ void advance_by_kind(Mixer& mixer) {
 }
 
 void advance_in_order(Mixer& mixer) {
-  CdState& cd = mixer.cd;
-  cd_play_track(mixer, std::max(cd.track, 0) + 1);
-  if (cd.track > cd.track_count) cd.track = 1;  // the device has refused it: the disc is over
+  const CdState& cd = mixer.cd;
+  cd_play_track(mixer, cd.track < cd.track_count ? std::max(cd.track, 0) + 1 : 1);
 }
 
 void advance_by_mode(Mixer& mixer) {
@@ -72,7 +68,7 @@ void advance_by_mode(Mixer& mixer) {
 }
 
 bool plays_by_kind(const CdState& cd) {
-  return cd.music_kind == 2 || cd.music_kind == 3 || cd.play_mode == PlayMode::by_kind;
+  return cd.music_kind == victory_music || cd.music_kind == defeat_music || cd.play_mode == PlayMode::by_kind;
 }
 
 }  // namespace
@@ -91,7 +87,7 @@ bool cd_play_track(Mixer& mixer, i32 track) {
   cd.track = track;
   restore_volume(mixer);
   const i32 from = cd.first_track_offset + track;
-  return mixer.music.play && mixer.music.play(mixer.music.user, from, track_after(cd, from));
+  return mixer.music.play && mixer.music.play(mixer.music.user, from, from + 1);
 }
 
 void cd_advance(Mixer& mixer) {
@@ -138,7 +134,7 @@ bool cd_set_paused(Mixer& mixer, bool paused) {
   i32 track = 0;
   if (music.current_track) music.current_track(music.user, &track);
   cd.state = CdPlayState::playing;
-  return music.resume && music.resume(music.user, track_after(cd, track));
+  return music.resume && music.resume(music.user, track + 1);
 }
 
 void cd_set_enabled(Mixer& mixer, bool enabled) {

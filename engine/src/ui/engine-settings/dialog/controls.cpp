@@ -125,6 +125,7 @@ bool is_key(Setting setting) { return setting >= Setting::snap_override_key && s
 Scale scale_now(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling) {
   Scale scale = scale_of(setting);
   if (setting == Setting::unit_limit) scale.most = std::max<i32>(unit_limit_ceiling, scale.least);
+  if (setting == Setting::music_track) scale.most = std::clamp(settings.game_options.music_tracks, 1, scale.most);
   if (is_snap_radius(setting)) scale.most = std::clamp(snap_limit(settings, setting), 1, scale.most);
   return scale;
 }
