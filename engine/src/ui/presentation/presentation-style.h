@@ -32,9 +32,9 @@ i32 presentation_pixel_size(i32 length, OutputSize output);
 i32 presentation_unit(OutputSize output);  // how thick lines, bars and rings are
 i32 presentation_centred_baseline(const SourceRect& rect, i32 size);
 
-// The picture over all of the output, cut equally where it is longer. Throws std::runtime_error for sizes out of
-// bounds.
-Surface presentation_plate(const PresentationPicture& picture, OutputSize output);
+// The picture over all of the output, cut equally where it is longer; `cut_above` is the share of what is too high that
+// goes at the top. Throws std::runtime_error for sizes out of bounds.
+Surface presentation_plate(const PresentationPicture& picture, OutputSize output, f64 cut_above = 0.5);
 
 // --- From here on everything is in pixels of the output ---
 

@@ -187,8 +187,12 @@ void report_window_size(SDL_Window* window, ScreenSize desktop, bool in_game_mod
 
 void take_screen_size(SDL_Window* window, ScreenSize size, bool full_screen) {
   SDL_DisplayMode mode{};
-  if (SDL_GetClosestFullscreenDisplayMode(SDL_GetDisplayForWindow(window), size.width, size.height, 0, false, &mode) &&
-      !SDL_SetWindowFullscreenMode(window, &mode)) {
+  const bool found =
+      SDL_GetClosestFullscreenDisplayMode(SDL_GetDisplayForWindow(window), size.width, size.height, 0, false, &mode);
+  // Full screen would be as large as without a choice: the window stays one, of the chosen size.
+  const ScreenSize desktop = desktop_size();
+  if (found && size != desktop && ScreenSize{side(mode.w), side(mode.h)} == desktop) return;
+  if (found && !SDL_SetWindowFullscreenMode(window, &mode)) {
     std::fprintf(stderr, "zaqmire: the %dx%d display mode was refused: %s\n", size.width, size.height, SDL_GetError());
   }
   if (full_screen && !SDL_SetWindowFullscreen(window, true))

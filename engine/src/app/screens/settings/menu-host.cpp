@@ -42,10 +42,19 @@ constexpr u32 behind_dialog_weight = 159;
 
 EngineSettingsMenuState& host(const ScreenContext& context) { return context.runtime->settings_menu_host.make(); }
 
+// The frame is stretched over the whole window, which may be four times as wide as high.
+i32 width_on_wide_screen(Runtime& runtime) {
+  constexpr f64 bearable = 1.5;
+  const auto output = presentation_output_size(runtime);
+  const f64 stretch = output.width / 640.0 / (output.height / 480.0);
+  return stretch > bearable ? trunc_i32(button_size / stretch) : button_size;
+}
+
 // In the corner at the top where something else stands in the lower one.
 SourceRect button_rect(Runtime& runtime) {
-  const bool taken = runtime.state.main_menu_overlay || presentation_menu_shown(runtime);
-  return {596, taken ? 12 : 436, button_size, button_size};
+  const bool stretched = presentation_menu_shown(runtime);
+  const bool taken = runtime.state.main_menu_overlay || stretched;
+  return {596, taken ? 12 : 436, stretched ? width_on_wide_screen(runtime) : button_size, button_size};
 }
 
 bool menu_allows(const Runtime& runtime) {
@@ -146,8 +155,8 @@ void draw_button(const ScreenContext& context, void*) {
                                                               : ButtonLook::hovered;
   const Placement placement{rect.x, rect.y, 1, {}};
   const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
-  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime));
-  if (settings_button_focused(runtime)) focus_ring(brush, {0, 0, button_size, button_size});
+  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime), rect.width);
+  if (settings_button_focused(runtime)) focus_ring(brush, {0, 0, rect.width, button_size});
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {

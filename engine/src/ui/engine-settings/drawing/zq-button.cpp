@@ -14,17 +14,18 @@ void draw_letters(const TextBrush& brush, i32 size, const Colour& ink) {
 
 }  // namespace
 
-void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const RgbaPicture& icon) {
+void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const RgbaPicture& icon, i32 width) {
   const bool pressed = look == ButtonLook::pressed, hovered = look == ButtonLook::hovered;
-  const SourceRect square{0, 0, size, size};
+  if (width == 0) width = size;
+  const SourceRect square{0, 0, width, size};
   fill(brush, square, hovered ? colour::hover : pressed ? colour::band : colour::panel);
   draw_bevel(brush.surface, brush.placement, square, pressed ? colour::edge_dark : colour::edge_light,
              pressed ? colour::edge_light : colour::edge_dark);
   if (!picture_drawable(icon))
     return draw_letters(brush, size, look == ButtonLook::rest ? colour::accent : colour::accent_light);
-  if (hovered) outline(brush, {1, 1, size - 2, size - 2}, colour::accent);
-  const i32 shift = 3 + pressed;
-  draw_picture(brush.surface, brush.placement, {shift, shift, size - 6, size - 6}, icon);
+  if (hovered) outline(brush, {1, 1, width - 2, size - 2}, colour::accent);
+  const i32 shift = 3 + pressed, aside = 3 * width / size + pressed;
+  draw_picture(brush.surface, brush.placement, {aside, shift, width - 6 * width / size, size - 6}, icon);
 }
 
 // Not called by the engine.

@@ -151,7 +151,8 @@ std::unique_ptr<PresentationMenu> PresentationMenu::open(const std::filesystem::
 }
 
 void PresentationMenu::draw_background(OutputSize output) {
-  background_ = presentation_plate(plate_, output);
+  constexpr f64 cut_above = 0;  // where the game's title stands
+  background_ = presentation_plate(plate_, output, cut_above);
   const i32 width = static_cast<i32>(output.width), height = static_cast<i32>(output.height);
   for (i32 y = 0; y < height; ++y) {  // darker towards the top and the bottom
     const f64 at = f64{1.0 * y} / height;
