@@ -262,6 +262,13 @@ TEST(Sdl, ProcessesReadEndEarlyOrDoNotExist) {
   EXPECT_STREQ(SDL_GetError(), "No such file or directory");
 }
 
+TEST(Sdl, WithoutAProgramForThemNoAddressIsOpened) {
+  const std::string path = std::getenv("PATH");
+  setenv("PATH", "/nix", 1);
+  EXPECT_FALSE(SDL_OpenURL("file:///tmp"));
+  setenv("PATH", path.c_str(), 1);
+}
+
 TEST(Sdl, AVirtualPadReportsAllItsParts) {
   ASSERT_TRUE(SDL_Init(SDL_INIT_GAMEPAD | SDL_INIT_EVENTS));
   SDL_VirtualJoystickDesc description;

@@ -2,11 +2,13 @@
 #include <dlfcn.h>
 #include <pthread.h>
 #include <time.h>
+#include <unistd.h>
 
 #include <atomic>
 #include <chrono>
 #include <map>
 #include <mutex>
+#include <sstream>
 #include <thread>
 #include <variant>
 
@@ -45,6 +47,14 @@ bool start_with_new_defaults(SDL_InitFlags flags) {
   sdl2::SDL_QuitSubSystem(SDL_INIT_EVENTS);  // those who need events hold them themselves
   if (started && first_video) sdl2::SDL_StopTextInput();
   return started;
+}
+
+bool on_search_path(const std::string& program) {
+  const char* path = std::getenv("PATH");
+  std::istringstream folders{path ? path : ""};
+  for (std::string folder; std::getline(folders, folder, ':');)
+    if (access((folder + '/' + program).c_str(), X_OK) == 0) return true;
+  return false;
 }
 
 }  // namespace
@@ -109,7 +119,11 @@ const char* SDL_GetBasePath() {
   static char* path = sdl2::SDL_GetBasePath();  // kept to the end: the caller does not free it
   return path;
 }
-bool SDL_OpenURL(const char* url) { return layer::ok(sdl2::SDL_OpenURL(url)); }
+// SDL 2 says that it has opened it before it knows whether there is a program for that.
+bool SDL_OpenURL(const char* url) {
+  if (!on_search_path("xdg-open")) return layer::failed("xdg-open is missing");
+  return layer::ok(sdl2::SDL_OpenURL(url));
+}
 bool SDL_IsMainThread() {
   const pthread_t known = main_thread.load();
   return !known || pthread_equal(known, pthread_self());

@@ -68,7 +68,9 @@ std::vector<EntryRow> program_rows() {
       acts_alone(view("ui.selection-shortcuts",
                       "More keys and clicks that select units: Ctrl+B takes the next idle builder.",
                       {{"same-type-bitset-fix", flag(), "false", "true"}})),
-      view("ui.build-tools", "Rows and rings of buildings: hold X and click twice."),
+      view("ui.build-tools",
+           "Rows and rings of buildings: hold X and click where a row begins and ends, or once on a building for a "
+           "ring around it."),
       {"ui.click-snap",
        "Clicks find the metal or the wreck beside them.",
        {{"mex-default", cells, "0", "3", "cells"},

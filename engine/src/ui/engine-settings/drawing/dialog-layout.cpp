@@ -89,7 +89,8 @@ void Lister::list_mods() {
       add_small(roll_back_button(row), "ROLL BACK", locked ? control::none : roll_back_control(rows, i));
   }
   add_small(geometry::mods_folder_button, "OPEN MODS FOLDER", locked ? control::none : mods_folder_control(rows));
-  add_small(geometry::mods_note_first, "Lists the mods in the game folder's mods folder and");
+  if (dialog.folder_notice.empty())
+    add_small(geometry::mods_note_first, "Lists the mods in the game folder's mods folder and");
   add_small(geometry::mods_note_second, mods_folder_line(dialog));
 }
 

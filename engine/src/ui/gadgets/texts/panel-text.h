@@ -8,8 +8,8 @@
 
 namespace zq::ui::gui_input {
 
-// Breaks at a space or a hyphen, which the break replaces, with "\r\n"; "\n" in the text stays. A word that is wider
-// than a line has one to itself, and the last word of all is never moved. `font_record`: -1 for the current font.
+// Breaks with "\r\n", in place of a space or behind a hyphen; "\n" in the text stays. A word that is wider than a line
+// has one to itself, and the last word of all is never moved. `font_record`: -1 for the current font.
 std::string wrap_text(GadgetPanel& panel, std::string_view text, i32 width, i32 font_record);
 
 void alloc_blink_words(GadgetPanel& panel, i32 count);

@@ -29,7 +29,8 @@ void apply_settings(const Capture& capture, render::QualityPreset preset) {
   capture.state.motion_recorder = capture.runtime.native_view.make().watcher;
   scene.draw_observer = nullptr;
   scene.shadow_map_size = quality.shadow_map_size;
-  scene.cast_shadows = quality.shadow_map_size && capture.models.draws.shadow_level;
+  scene.cast_shadows =
+      quality.shadow_map_size && capture.models.draws.shadow_level && (options & model::display_shadows);
   scene.lighting = options & model::display_shaded;
   scene.brightness = output_layers(capture.runtime).gamma.factor;
   scene.sample_count = quality.sample_count;

@@ -81,9 +81,12 @@ struct CaptureFile {
 
   bool write() const {
     std::ofstream out{path, std::ios::binary};
+    const bool begun = out.is_open();
     out.write(reinterpret_cast<const char*>(writer.bytes.data()), static_cast<std::streamsize>(writer.bytes.size()));
     out.close();
     if (runtime.match) forget_capture_time(runtime);
+    std::error_code ignored;
+    if (begun && out.fail()) fs::remove(path, ignored);  // half a picture is none
     return !out.fail();
   }
 };
