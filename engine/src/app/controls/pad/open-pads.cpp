@@ -7,7 +7,10 @@
 #include <cstdio>
 
 #include "app/controls/pad/pad-buttons.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/hud/match-messages.h"
+#include "data/languages.h"
 
 namespace zq::app {
 namespace {
@@ -49,6 +52,18 @@ void play_pad_feel(Runtime& runtime, Feel feel) {
 }
 
 namespace pad_access {
+namespace {
+
+// Who goes on without one sees no more of its buttons.
+void tell_pads_gone(Runtime& runtime) {
+  constexpr u8 notice = 2;
+  if (!std::exchange(pad_state(runtime).input_seen, false)) return;
+  touch_state(runtime).hud.pad = {};
+  const auto text = data::languages::interface_text("The gamepad is disconnected. Connect it again to go on with it");
+  post_match_message(runtime, text, notice, 0, no_player);
+}
+
+}  // namespace
 
 OpenPad* find_pad(Runtime& runtime, u32 id) {
   auto& pads = pad_state(runtime).pads;
@@ -91,6 +106,7 @@ void close_pad(Runtime& runtime, u32 id) {
   state.sticks = {};
   state.triggers = {};
   forget_held(runtime, true);
+  if (std::ranges::all_of(state.pads, [](const OpenPad& other) { return other.id == 0; })) tell_pads_gone(runtime);
 }
 
 void read_traits(OpenPad& pad) {
