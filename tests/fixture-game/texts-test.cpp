@@ -91,7 +91,7 @@ TEST(TextsInGerman, AreThereForAllThatTheGameShows) {
 TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
   Game game;
   German german(game);
-  for (const char* same : {"OK", "[BLOCKED]"}) german.known.insert(same);
+  german.known.insert("OK");  // is the same
   const std::regex call(R"re(\b(?:translate|translate_ui|dialog_translate|host_translate|lobby_translate)\(([^;]*))re");
   const std::regex text(R"re("((?:[^"\\]|\\.)*)")re"), joined(R"re("\s*\n\s*")re");
   std::size_t calls = 0;

@@ -45,9 +45,15 @@ struct Row {
   Control missing{};
 };
 
+// No translation can be filed under a name with brackets.
+std::string blocked_text(const Lobby& lobby) {
+  const std::string text = lobby_translate(lobby, "BLOCKED");
+  return text == "BLOCKED" ? "[BLOCKED]" : text;
+}
+
 void show_empty_row(const Lobby& lobby, Row row, bool ready) {
   const bool blocked = slot_player(lobby, row.seat).controller == blocked_seat;
-  row["PLAYER"].text = lobby_translate(lobby, blocked ? "[BLOCKED]" : "UNUSED");
+  row["PLAYER"].text = blocked ? blocked_text(lobby) : lobby_translate(lobby, "UNUSED");
   row["PLAYER"].grayed = ready;
   for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"})
     row[name].active = false;
