@@ -344,7 +344,9 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
 void turn_build_ring_page(Runtime& runtime, bool forward) {
   const i32 pages = 1 + primary_unit_build_pages(runtime);  // the first has the standing orders
   const i32 next = (std::max(hud_page(runtime).build_page, 0) + (forward ? 1 : pages - 1)) % pages;
-  show_match_page_by_key(runtime, static_cast<u32>(next));
+  if (!hud_page(runtime).of_group) return show_match_page_by_key(runtime, static_cast<u32>(next));
+  // The panel beside the ring has no pages then.
+  next > 0 ? open_match_build_page(runtime, next) : show_match_orders_page(runtime);
 }
 
 void show_tip(Runtime& runtime, std::string_view text, Point at, u64 now_ns) {

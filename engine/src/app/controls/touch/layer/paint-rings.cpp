@@ -88,8 +88,10 @@ void paint_radial(const PaintContext& c) {
     return ring.paint_hint({{{}, radial.target}});
   }
   c.text_centred(c.caption_words(radial.target), 8.5f, ring.centre, hub_room, label_colour);
-  c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
-  c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
+  if (c.hud.pad.radial_aim) {  // else it would lie on the name
+    c.painter.fill_circle(c.spot(c.hud.pad.aim_at), c.pt(4), label_colour);
+    c.painter.outline_circle(c.spot(c.hud.pad.aim_at), c.pt(4), c.pt(1), ink_colour);
+  }
   ring.paint_hint(ring_hint(false, c.hud.pad));
 }
 
