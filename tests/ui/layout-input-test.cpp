@@ -60,6 +60,21 @@ TEST(LayoutInput, UpAndDownStayInTheirColumn) {
   }
 }
 
+TEST(LayoutInput, UpAndDownPassWhatStandsBesideThem) {
+  // 1 2 |4|   two tall pictures with their buttons, and a list that begins a little lower and ends above 5
+  // 3   |4|
+  //      5
+  const Layout layout{gadget(0, 0, 0, 640, 480),    gadget(1, 36, 80, 120, 118),  gadget(1, 164, 80, 120, 118),
+                      gadget(1, 164, 206, 120, 22), gadget(2, 304, 96, 280, 300), gadget(1, 484, 420, 120, 27)};
+  using enum FocusDirection;
+  const struct {
+    i32 start;
+    FocusDirection direction;
+    i32 next;
+  } cases[] = {{2, down, 3}, {3, up, 2}, {4, down, 5}, {5, up, 4}, {4, up, 4}, {5, down, 4}};
+  for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
+}
+
 TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
   // 1 2   3
   //       4    where 3 and 4 stand a little higher than the players' rows

@@ -17,6 +17,7 @@
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
@@ -157,9 +158,16 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
-  for (const PadButton button : {PadButton::start, PadButton::dpad_up, PadButton::south}) run.press(button);
+  const auto press = [&](std::initializer_list<PadButton> buttons) {
+    for (const PadButton button : buttons) run.press(button);
+  };
+  press({PadButton::start, PadButton::dpad_up, PadButton::south});
+  ASSERT_TRUE(engine_settings_dialog(run.runtime)) << "the small button at the foot";
+  press({PadButton::east, PadButton::dpad_up, PadButton::south});
   ASSERT_TRUE(match_menu_shown(run.runtime));
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
+  press({PadButton::start});
+  EXPECT_FALSE(match_menu_shown(run.runtime)) << "the button that opened it";
 }
 
 TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {

@@ -68,7 +68,10 @@ struct ArrowKeys : testing::Test, QuietProgram {
       open.pop_back();
       for (const SDL_Keycode key : keys) {
         set_focus(next);
-        press(key);
+        // A list, or rows that scroll, keep an arrow until their end.
+        constexpr i32 most_rows = 100;
+        const bool vertical = key == SDLK_UP || key == SDLK_DOWN;
+        for (i32 row = 0; row == 0 || (vertical && row < most_rows && focus() == next); ++row) press(key);
         if (all.insert(focus()).second) open.push_back(focus());
       }
     }

@@ -259,6 +259,15 @@ TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewName) {
     EXPECT_FALSE(save_dialog_open(*runtime)) << name;
   }
   EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
+
+  open_save_dialog(*runtime);
+  draw();
+  for (const SDL_Keycode key : {SDLK_UP, SDLK_RETURN}) press_check_key(*runtime, key);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question) << "an older game";
+  press("CHOICE2");
+  for (const SDL_Keycode key : {SDLK_DOWN, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) press_check_key(*runtime, key);
+  EXPECT_FALSE(save_dialog_open(*runtime)) << "Cancel";
+  EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
 }
 
 TEST_F(SavedGames, APanelWithoutAListSaysThatThereIsNothing) {

@@ -147,18 +147,24 @@ Area covered_by(const Gadget& gadget) {
   return area.grown(rim);
 }
 
-// While a list or a text box has the focus, the rings show which button Enter presses.
+// While a text box has the focus, the rings show which button Enter presses.
 Area ringed_area() {
   const auto& layout = top().resources.layout;
-  const auto button_area = [&](i32 index) {
-    const Gadget* gadget = index > 0 ? &layout[static_cast<std::size_t>(index)] : nullptr;
-    return gadget && std::holds_alternative<ui::gui_layout::ButtonFields>(gadget->fields) ? area_on_frame(*gadget)
-                                                                                          : Area{};
+  const auto area = [&](i32 index) {
+    if (index < 1) return Area{};
+    const Gadget& gadget = layout[static_cast<std::size_t>(index)];
+    Area ringed = area_on_frame(gadget);
+    if (std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields)) {
+      ringed.height = gadget_at(top().live->panel, index).height;  // ends with its last whole row
+    } else if (!std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields)) {
+      return Area{};
+    }
+    return ringed;
   };
   const i32 focus = top().live->panel.owner->focus;
-  const Area focused = button_area(focus);
+  const Area focused = area(focus);
   if (focused.width || focus < 1) return focused;
-  return button_area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
+  return area(dialog_find(top(), std::get<ui::gui_layout::PanelFields>(top().root().fields).crdefault));
 }
 
 // All are of the palette. The edges of outline fonts are blended, so it is looked at in the game's own letters.

@@ -34,11 +34,12 @@ bool can_be_pressed(const Dialog& dialog, i32 index) {
 }
 
 // Its ring tells what Enter presses. Buttons with states only change theirs, by Space.
-bool plain_button_focused(const Dialog& dialog) {
+bool enter_presses_focus(const Dialog& dialog) {
   namespace attrib = gui_layout::attrib;
   if (!can_be_pressed(dialog, dialog.focus)) return false;
   const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(dialog.focus)];
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
+  if (gadget.common.id == gui_layout::kinds::hot_surface) return true;
   return button && button->stages == 0 &&
          !(gadget.common.attribs & (attrib::toggle | attrib::radio | attrib::art_cycle));
 }
@@ -118,7 +119,7 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   if (typing ? !leaves : key == tab || key == space || moves) {
     return activate(context, dialog, send_panel_key(dialog, key, shift));
   }
-  if (key == enter && !typing && plain_button_focused(dialog)) return activate(context, dialog, dialog.focus);
+  if (key == enter && !typing && enter_presses_focus(dialog)) return activate(context, dialog, dialog.focus);
   const auto* panel = std::get_if<gui_layout::PanelFields>(&dialog.root().fields);
   const bool escapes = input.key == escape;
   const std::string usual = !panel ? "" : escapes ? panel->escdefault : key == enter ? panel->crdefault : "";
@@ -146,11 +147,9 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
   if (echo_of_quick_key(input)) return 1;
   Dialog* dialog = dialog_top();
   if (!dialog) return 0;
-  if (dialog->on_typing && (input.kind == ScreenInputKind::key_down || input.kind == ScreenInputKind::text)) {
-    const auto on_typing = dialog->on_typing;  // which may close the dialog
-    on_typing(input);
-    return 1;
-  }
+  const bool typed = input.kind == ScreenInputKind::key_down || input.kind == ScreenInputKind::text;
+  if (typed && dialog->on_typing && dialog->on_typing(input)) return 1;
+  if (dialog->live) dialog->focus = dialog->live->panel.owner->focus;  // the program may have moved it
   switch (input.kind) {
     case ScreenInputKind::key_down:
       press_key(context, *dialog, input);

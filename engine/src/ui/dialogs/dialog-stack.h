@@ -42,8 +42,8 @@ struct Dialog {
   std::function<void(NoticeChoice choice)> on_notice;
   std::function<void(const std::string& gadget)> on_button;    // or on the list or text box that was activated
   std::function<void(gui_input::GadgetPanel& panel)> on_open;  // fills lists and text boxes, which open empty
-  // Takes every key and text in the place of the gadgets, which then have no quick keys.
-  std::function<void(const app::ScreenInput& input)> on_typing;
+  // Offered every key and text before the gadgets, which then have no quick keys. Answers whether it took it.
+  std::function<bool(const app::ScreenInput& input)> on_typing;
   bool in_column = false;  // of a match, whose scale it has
   bool held = false;       // the left button is down
   i32 clicks = 0;          // of its last press: 2 for the second of a double click

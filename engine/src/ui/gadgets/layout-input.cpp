@@ -18,7 +18,7 @@ constexpr u32 keeps_its_stage =
     attrib::release_toggle | attrib::radio | attrib::toggle | attrib::art_cycle | attrib::arrows;
 constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
 constexpr i64 all_lines = 25'000'000;
-constexpr i64 round_trip = 1'000;  // more than a panel is high
+constexpr i64 round_trip = 10'000;  // more than a panel is high and wide
 
 bool takes_focus(const Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
@@ -45,11 +45,18 @@ i64 way_by_lines(const Rect32& from, const Rect32& to, bool forward) {
   return ahead > 0 ? ahead : ahead + all_lines;
 }
 
-// To what stands above or below. Going aside counts, so that a column is followed to its end.
+bool mostly_beside(const Rect32& from, const Rect32& to) {
+  const i32 shared = std::min(from.bottom, to.bottom) - std::max(from.top, to.top);
+  return 2 * shared > std::min(from.bottom - from.top, to.bottom - to.top);
+}
+
+// To what stands above or below. Going aside counts, so that a column is followed to its end. What is only a little
+// higher or lower than a tall neighbour comes last.
 i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
   const i64 ahead = down ? to.top - from.top : from.top - to.top;
   const i64 aside = std::max({0, to.left - from.right, from.left - to.right});
-  return (ahead > 0 ? ahead : ahead + round_trip) + aside;
+  const i64 rounds = (ahead <= 0) + 2 * mostly_beside(from, to);
+  return ahead + rounds * round_trip + aside;
 }
 
 // To what stands beside it, though perhaps not at the same height, and from the last of them to the first. Where it
@@ -104,7 +111,9 @@ i32 nearest_focus(const Layout& layout, i32 start, FocusDirection direction) {
   const std::size_t count = std::min(layout.size(), most_gadgets);
   for (std::size_t i = 0; i < count; ++i) {
     const gui_layout::CommonFields& at = layout[i].common;
-    stops[i] = {{at.xpos, at.ypos, at.xpos + at.width - 1, at.ypos + at.height - 1}, takes_focus(layout[i])};
+    stops[i] = {{at.xpos, at.ypos, at.xpos + at.width - 1, at.ypos + at.height - 1},
+                takes_focus(layout[i]),
+                at.id == kinds::list_box};
   }
   return nearest_focus(std::span{stops}.first(count), start, direction);
 }
@@ -121,7 +130,9 @@ i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection di
     nearest = far;
     found = static_cast<i32>(i);
   }
-  return found;
+  const bool vertical = direction == FocusDirection::up || direction == FocusDirection::down;
+  const bool round = vertical && nearest >= round_trip / 2;
+  return from.list && round ? start : found;
 }
 
 }  // namespace zq::ui::gui_input

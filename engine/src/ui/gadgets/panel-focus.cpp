@@ -12,7 +12,8 @@ constexpr i32 focused_text_colour = 30;
 
 FocusStop stop_of(const GadgetRecord& gadget) {
   FocusStop stop{{gadget.x, gadget.y, gadget.x + gadget.width - 1, gadget.y + gadget.height - 1},
-                 gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus)};
+                 gadget.active && !(gadget.attribs & gui_layout::attrib::no_focus),
+                 gadget.kind == kinds::list_box};
   switch (gadget.kind) {
     case kinds::button:
       stop.takes_focus &= !(gadget.button.grayed & 1);
@@ -23,8 +24,10 @@ FocusStop stop_of(const GadgetRecord& gadget) {
     case kinds::scroll_bar:
       stop.takes_focus &= !gadget.scroll_bar.disabled && gadget.width >= gadget.height;
       break;
-    case kinds::text_box:
     case kinds::hot_surface:
+      stop.takes_focus &= (gadget.hot_surface.hot & 1) != 0;
+      break;
+    case kinds::text_box:
       break;
     default:
       stop.takes_focus = false;
@@ -71,7 +74,7 @@ void mark_text_box_focus(GadgetPanel& panel, i32 index) {
   GadgetRecord& gadget = gadget_at(panel, index);
   if (gadget.kind == kinds::text_box) {
     gadget.colour = focused_text_colour;
-  } else if (gadget.kind != kinds::list_box && gadget.kind != kinds::label) {
+  } else if (gadget.kind != kinds::label) {
     draw_gadget(panel, GadgetDraw::focus_outline, index);
   }
 }

@@ -138,6 +138,7 @@ void press_arrow(ScreenHost& host, gui_input::FocusDirection direction) {
   if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty()) return;
   if (focused(panel, ControlType::list) && !sideways && panel_step_list(panel, panel.focus, direction == down))
     return list_changed(host);
+  if (host.side == SidePanel::restrictions) return restrict_move_focus(host.lobby, host.restrictions, panel, direction);
   panel_move_focus(panel, direction);
 }
 

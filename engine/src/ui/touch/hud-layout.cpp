@@ -96,7 +96,8 @@ void arrange_gamepad(FrameBuilder& b) {
 
   constexpr Control chips[] = {Control::queue, Control::add, Control::force};
   const i32 count = b.hud.pad.force_shown ? 3 : 2, step = b.pt(88) + b.pt(6), y = bottom(b.frame.hint) + b.pt(4);
-  for (i32 i = 0; i < count; ++i) b.add(chips[i], {centred(count * step - b.pt(6)) + i * step, y, b.pt(88), b.pt(30)});
+  for (i32 i = 0; i < count && !b.hud.menu_open; ++i)
+    b.add(chips[i], {centred(count * step - b.pt(6)) + i * step, y, b.pt(88), b.pt(30)});
 
   const Rect row{field.x + b.pt(12), bottom(field) - b.pt(8) - b.pt(40), field.width - 2 * b.pt(12), b.pt(40)};
   const bool groups = b.add_group_chips(row, 52, 4) != row.x;

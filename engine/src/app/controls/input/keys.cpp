@@ -19,6 +19,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
@@ -43,18 +44,11 @@ void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   record_typed_key(runtime, static_cast<u8>(typed >= 'a' && typed <= 'z' ? typed - 'a' + 'A' : typed));
 }
 
-// Arrows up and down belong to a list that has the focus.
 bool move_focus(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const i32 focus = frontend_focus(runtime);
-  const auto& layout = frontend_view(runtime).resources.layout;
-  const bool sideways = key.key == SDLK_LEFT || key.key == SDLK_RIGHT;
-  const bool free =
-      focus < 0 || sideways || layout[static_cast<std::size_t>(focus)].common.id != ui::gui_layout::kinds::list_box;
   FocusDirection direction;
   if (key.key == SDLK_TAB) {
     direction = (key.mod & SDL_KMOD_SHIFT) ? FocusDirection::previous : FocusDirection::next;
-  } else if (!free) {
-    return false;
   } else if (key.key == SDLK_LEFT) {
     direction = FocusDirection::left;
   } else if (key.key == SDLK_RIGHT) {
@@ -105,13 +99,14 @@ bool campaign_lists_open(const Runtime& runtime) {
   return runtime.state.screen == Screen::new_campaign || runtime.state.screen == Screen::any_mission;
 }
 
-// The arrows up and down belong to the list of a screen that has one, until the focus is on a button.
+// The arrows up and down belong to the list of a screen that has one, until its end or until the focus is on a button.
 bool step_list(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool down = key.key == SDLK_DOWN;
   const i32 focus = frontend_focus(runtime);
   if ((!down && key.key != SDLK_UP) || !frontend_has_keyboard(runtime)) return false;
   if (focus >= 0 && pressable_button(frontend_view(runtime).resources.layout[static_cast<std::size_t>(focus)]))
     return false;
+  if (focus >= 0 && frontend_list_ends(runtime, static_cast<std::size_t>(focus), down)) return false;
   if (campaign_lists_open(runtime)) {
     step_campaign_list(runtime, down);
   } else if (runtime.state.screen == Screen::load_game) {

@@ -15,6 +15,7 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -179,7 +180,7 @@ bool space_confirms(Runtime& runtime) {
     return settings->focused != ui::engine_settings::control::none;
   }
   const auto* dialog = ui::frontend_dialogs::dialog_top();
-  if (!dialog && !frontend_has_keyboard(runtime)) return false;
+  if (dialog ? dialog->on_typing != nullptr : !frontend_has_keyboard(runtime)) return false;
   const auto& layout = dialog ? dialog->resources.layout : frontend_view(runtime).resources.layout;
   const i32 focus = dialog ? dialog->focus : frontend_focus(runtime);
   return focus >= 0 && focus < std::ssize(layout) &&
@@ -296,6 +297,9 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   }
   if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (turn_menu_page(runtime, action)) return;
+  const bool leaves_match_menu =
+      action == Action::menu_enter && match_menu_shown(runtime) && !engine_settings_dialog(runtime);
+  if (leaves_match_menu) action = Action::game_menu;  // by the button that opened it
   if (in_match(runtime)) act_in_match(runtime, button, action);
   menu_step(runtime, action);
   if (repeats(action)) {  // the time that the step took does not count

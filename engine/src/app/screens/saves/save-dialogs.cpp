@@ -232,6 +232,7 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   std::error_code ignored;  // what cannot be removed stays in the list
   std::filesystem::remove(game->file.path, ignored);
   fill_list(runtime, panel, row);
+  focus_gadget_by_name(panel, name_box);  // Enter is to save, not to remove the next
 }
 
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
@@ -248,19 +249,30 @@ void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
   }
 }
 
+// Enter on an older game replaces it, though a new name was offered.
+void take_name_of_focused_game(Runtime& runtime, GadgetPanel& panel) {
+  const bool in_list = panel.owner->focus == ui::gui_layout::find_gadget(panel.owner->records, list);
+  if (in_list && offered_game(runtime, chosen_row(panel))) savegame_fill_preview(runtime, panel);
+}
+
 // Wherever the player has clicked, what is typed goes to the end of the name, or takes the place of one that the list
-// offered.
-void type_name(Runtime& runtime, const ScreenInput& input) {
+// offered. The other keys go from gadget to gadget and press them.
+bool type_name(Runtime& runtime, const ScreenInput& input) {
   const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
-  if (key == SDLK_ESCAPE) return savegame_on_save_click(runtime, "CANCEL");
-  if (key == SDLK_RETURN || key == SDLK_KP_ENTER) return savegame_on_save_click(runtime, "LOAD");
+  constexpr SDL_Keycode of_gadgets[] = {SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE, SDLK_TAB,
+                                        SDLK_UP,     SDLK_DOWN,     SDLK_LEFT,   SDLK_RIGHT};
   GadgetPanel* panel = live_panel();
+  if (std::ranges::find(of_gadgets, key) != std::end(of_gadgets)) {
+    const bool enter = key == SDLK_RETURN || key == SDLK_KP_ENTER;
+    if (enter && panel) take_name_of_focused_game(runtime, *panel);
+    return false;
+  }
   const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
-  if (box < 0) return;
+  if (box < 0) return true;
   if (key != SDLK_UNKNOWN && ui::services::pastes(input.key, input.modifiers)) {
     set_focus(*panel, box);
     edit_keystroke(*panel, box, ui::gui_input::paste_key);
-    return;
+    return true;
   }
   const auto& record = gadget_at(*panel, box);
   const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
@@ -278,6 +290,7 @@ void type_name(Runtime& runtime, const ScreenInput& input) {
   while (std::ssize(name) > limit) drop_last();
   set_text_box_text(*panel, box, name);
   set_focus(*panel, box);
+  return true;
 }
 
 }  // namespace
@@ -314,7 +327,7 @@ void open_save_dialog(Runtime& runtime) {
     if (plays_without_keys(runtime)) offer_new_name(runtime, panel);
     focus_gadget_by_name(panel, name_box);
   };
-  dialog->on_typing = [&runtime](const ScreenInput& input) { type_name(runtime, input); };
+  dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };
   start_text_input(runtime, {});
 }
 

@@ -35,7 +35,7 @@ bool takes_focus(const Panel& panel, i32 index) {
 void panel_move_focus(Panel& panel, gui_input::FocusDirection direction) {
   std::vector<gui_input::FocusStop> stops(1);  // the panel itself
   for (i32 index = 1; const Control* control = panel_at(panel, index); ++index)
-    stops.push_back({place_of(*control), takes_focus(panel, index)});
+    stops.push_back({place_of(*control), takes_focus(panel, index), control->kind == ControlType::list});
   const i32 focus = gui_input::nearest_focus(stops, std::max(panel.focus, 0), direction);
   if (focus > 0) panel.focus = focus;
 }

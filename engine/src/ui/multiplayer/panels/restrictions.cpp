@@ -134,6 +134,21 @@ void restrict_follow_list(Lobby& lobby, RestrictPanel& state, Panel& panel) {
   restrict_update_totals(lobby, state, panel);
 }
 
+void restrict_move_focus(Lobby& lobby, RestrictPanel& state, Panel& panel, gui_input::FocusDirection direction) {
+  const bool down = direction == gui_input::FocusDirection::down, up = direction == gui_input::FocusDirection::up;
+  const i32 list = panel_find(panel, "DESCLIST"),
+            edge = panel_find(panel, numbered("SLIDER", up ? 0 : restrict_rows - 1));
+  const bool scrolled =
+      (up || down) && panel.focus == edge && panel_scroll_list(panel, list, down ? lines_per_entry : -lines_per_entry);
+  if (!scrolled) panel_move_focus(panel, direction);
+  for (i32 row = 0; row < restrict_rows; ++row) {
+    if (list < 0 || panel.focus != panel_find(panel, numbered("SLIDER", row))) continue;
+    Control& units = *panel_at(panel, list);
+    units.selected_row = static_cast<i16>(units.top_row + row * lines_per_entry);
+  }
+  restrict_follow_list(lobby, state, panel);
+}
+
 void restrict_tick(Lobby& lobby, RestrictPanel& state, Panel& panel) {
   if (lobby_clock_passed(lobby_now(lobby), state.picture_clock)) {
     state.picture_clock = lobby_now(lobby) + picture_ticks - 1;
