@@ -19,6 +19,7 @@
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/touch/touch-check.h"
@@ -355,6 +356,17 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   run.tap(frame_point({dialog.root().common.xpos + at.x, dialog.root().common.ypos + at.y}) *
           static_cast<f32>(match_dialog_scale(runtime)));
   EXPECT_FALSE(match_menu_shown(runtime));
+}
+
+TEST_P(FingersInAMatch, MissTheMenuBelowTheSettings) {
+  request_engine_settings(runtime);
+  run.step(16, 3);
+  for (i32 y = 0; y < runtime.layout.canvas_height; y += 10) {
+    const u64 finger = run.put_down(frame_point({runtime.layout.canvas_width / 2, y}));
+    const ClaimedFinger& claimed = touch_state(runtime).fingers.front();
+    EXPECT_EQ(claimed.press_point, claimed.landing_point) << y;
+    run.lift(finger, SDL_EVENT_FINGER_CANCELED);
+  }
 }
 
 TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {

@@ -265,7 +265,7 @@ void open_engine_options(Runtime& runtime) {
                                        game_files_import_offered(game_files_hooks())}});
   dialog.steam_input = pad_steam_input(runtime);
   if (pad_used(runtime)) dialog.focused = page_control(dialog.page);  // where the D-pad begins
-  leave_out(dialog, settings_without_effect(runtime));
+  leave_out(dialog, settings_without_effect(runtime, status));
   fill_game_files_rows(runtime.options, dialog);
   dialog.player_folder = path_to_utf8(user_folder(runtime));
   dialog.steam_deck_rate = static_cast<u32>(state.handheld_refresh);
@@ -366,7 +366,7 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   const bool engine = dialog->kind == DialogKind::engine;
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
   const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime));
-  const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime));
+  const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime, status));
   const bool track = engine && follow_music(runtime, *dialog);
   return set_acceleration_status(*dialog, status) || touch || pad || rows || track;
 }

@@ -4,13 +4,15 @@
 
 #include <vector>
 
+#include "ui/engine-settings/dialog/dialog-records.h"
 #include "ui/engine-settings/dialog/setting-table.h"
 
 namespace zq::app {
 
 class Runtime;
 
-std::vector<ui::engine_settings::Setting> settings_without_effect(Runtime&);
+std::vector<ui::engine_settings::Setting> settings_without_effect(
+    Runtime&, const ui::engine_settings::AccelerationStatus& drawing);
 std::vector<ui::engine_settings::Setting> mod_options_without_effect(Runtime&);
 
 }  // namespace zq::app

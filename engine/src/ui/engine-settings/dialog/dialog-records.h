@@ -35,6 +35,7 @@ struct AccelerationStatus {
   u8 awaited = 0;          // 2: the full tier
   u8 full_samples = 1;     // a pixel, in the full tier
   u8 full_reach = 0;       // the most that it reaches in this window; 0 when it doesn't draw
+  bool in_3d = false;      // and no tier counts
 
   bool operator==(const AccelerationStatus&) const = default;
 };

@@ -283,7 +283,11 @@ constexpr PlacedRow rows[] = {
     {Setting::stop_music, {"Stop music", button, nullptr, 1, {"Until a track is played again."}}},
     {Setting::next_track, {"Next music track", button, nullptr, 1, {"Plays the track after this one."}}},
     {Setting::keyboard_controls,
-     {"Keyboard controls", button, nullptr, 1, {"Puts the game's commands on other keys."}}},
+     {"Keyboard controls",
+      button,
+      nullptr,
+      2,
+      {"Puts the game's commands on other keys.", "Restore defaults leaves them there."}}},
 };
 static_assert(std::size(rows) == static_cast<std::size_t>(Setting::count));
 static_assert(base::rows_in_order(rows, &PlacedRow::setting));

@@ -78,7 +78,8 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
 
 FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
   const ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
-  if (!dialog) return point;
+  // The settings lie over the menu, and find for themselves what a finger means.
+  if (!dialog || engine_settings_dialog(runtime)) return point;
   const auto& host = ui::frontend_dialogs::dialog_host();
   const f32 scale = host.layer_scale ? static_cast<f32>(host.layer_scale(host.user, *dialog)) : 1;
   const auto& panel = dialog->root().common;
