@@ -165,6 +165,7 @@ TEST(UnitSpawn, SaysWhatDoesNotFit) {
   const auto fault_of = [&](u8 player, u16 type) {
     SpawnFault fault;
     EXPECT_FALSE(create(world, pool.tables, {.player = player, .type = type}, bridge, &fault));
+    EXPECT_EQ(world.units[1].type_index, 0) << "the slot stays free";
     return fault;
   };
   EXPECT_EQ(fault_of(0, 4), SpawnFault::type_index);
@@ -218,12 +219,12 @@ TEST(LegacyViews, FollowThePlayersRanges) {
 }
 
 TEST(PlotHeight, IsThatOfThePlotUnderAPlace) {
-  std::vector<zq::MapPlot> plots(11);  // of 4 x 3: the last one is missing
-  for (u8 i = 0; i < 11; ++i) plots[i].min_height = plots[i].max_height = i;
+  std::vector<zq::MapPlot> plots(16);  // of 4 x 3, and more
+  for (u8 i = 0; i < 16; ++i) plots[i].min_height = plots[i].max_height = i;
   const struct {
     i32 x, z, height;
   } cases[] = {{0, 0, 0},     {63, 0, 3},   {64, 0, -1},   {16, 47, 9},  {16, 48, -1}, {-15, 16, 4},
-               {-16, 16, -1}, {16, -15, 1}, {16, -16, -1}, {63, 47, -1}, {47, 47, 10}};
+               {-16, 16, -1}, {16, -15, 1}, {16, -16, -1}, {63, 47, 11}, {47, 47, 10}};
   for (const auto& c : cases) {
     const std::array position{static_cast<u32>(c.x) << 16, 0u, static_cast<u32>(c.z) << 16};
     EXPECT_EQ(average_plot_height(position, plots, 4, 3), c.height) << c.x << ", " << c.z;

@@ -60,6 +60,9 @@ TEST_F(Sky, MovingPointsTurnAsFastAsTheAircraft) {
     air_goal_position(goal, host, point);
     EXPECT_NEAR(course(goal), heading, 2);
   }
+  goal.seek_heading = 250;
+  air_goal_position(goal, host, point);
+  EXPECT_NEAR(course(goal), 250, 2) << "back, and no further";
   goal.seek_heading = course(goal);
   EXPECT_TRUE(air_goal_arrived(goal, host, plane)) << "far away, but on its new course";
   air_goal_position(goal, host, point);

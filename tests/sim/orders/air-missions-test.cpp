@@ -5,6 +5,7 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
@@ -191,9 +192,14 @@ TEST(AirMissions, OnlyTheDamagedAreRepairedAndOnlyByBuilders) {
     match.tick(10);
     match->set_activation(match->slots[pad], 1, true);
     match.unit(plane).health = c.health;
+    bool told = false;
+    match->listeners->announcement_hook = {&told, [](void* user, unit_spawn::Slot&, u32, const char* caption) {
+                                             *static_cast<bool*>(user) |= caption == std::string_view("Unit repaired");
+                                           }};
     issue_order(*match, plane, kinds::vtol_landing, false, pad, nullptr, 0, 0);
     ASSERT_TRUE(match.run_until([&] { return match.unit(plane).carried_by != no_unit; }, 900)) << c.health;
-    EXPECT_EQ(match.order_of(plane) == kinds::self_repair, c.repaired) << c.health << (c.builds ? " builds" : "");
+    match.run_until([&] { return told; }, 900);
+    EXPECT_EQ(told, c.repaired) << c.health << (c.builds ? " builds" : "");
   }
 }
 

@@ -267,12 +267,12 @@ TEST(MovementMap, RebuildsAsItRefreshes) {
 TEST(MovementMap, KeepsNothingBeyondItsEdges) {
   const OpenMap world = open_map(32);
   const Sampler sampler(world);
-  ground_orders::MovementMap map(32, 32, 2, 2, sampler);
+  ground_orders::MovementMap map(32, 31, 2, 2, sampler);
   map.store(32, 0, 3);
-  map.store(0, 32, 3);
+  map.store(0, 31, 3);
   EXPECT_THAT(map.cells, testing::Each(0u));
-  map.store(31, 31, 3);
-  EXPECT_EQ(map.cell(31, 31), 3);
+  map.store(31, 30, 3);
+  EXPECT_EQ(map.cell(31, 30), 3);
 }
 
 TEST(MovementMap, CountsUnitsThatStandAsObstacles) {
@@ -615,6 +615,16 @@ TEST(Driving, AsksForANewWayWhenBlocked) {
   EXPECT_EQ(drive.legacy.units[1].footprint_x, 24);
   EXPECT_TRUE(ground_orders::search_ready(drive.runtime->navigation, 1000));
   EXPECT_FALSE(ground_orders::search_ready(drive.runtime->navigation, 1059));
+}
+
+TEST(Driving, UnitsOfOtherMachinesNeedTwoPointsForAWay) {
+  const Drive drive;
+  ground_orders::MirroredNavigation told;
+  told.points = {{{320, 320}, {600, 320}, {600, 320}}};
+  for (told.count = 0; told.count < 4; ++told.count) {
+    const auto intent = steering_intent(drive.legacy.units[1], drive.runtime->motion, told, whole / 8);
+    EXPECT_EQ(intent.valid, told.count > 1) << told.count;
+  }
 }
 
 TEST(Driving, AWayIsDroppedPointByPoint) {

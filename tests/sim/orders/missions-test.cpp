@@ -224,6 +224,18 @@ TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
   EXPECT_EQ(match.unit(tank).carried_by, UnitRef::to(transport));
 }
 
+// Scripts of mods name pieces as they like.
+TEST(Missions, WhoIsCarriedOnNoPieceKeepsItsHeading) {
+  Missions match;
+  const u16 transport = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 300, 200);
+  match.tick(10);
+  match.unit(tank).heading = 1234;
+  script_attach_unit(*match, transport, tank, 1, 0);
+  match.tick(5);
+  EXPECT_EQ(match.unit(tank).heading, 1234);
+  EXPECT_EQ(match.unit(tank).carried_by, UnitRef::to(transport));
+}
+
 TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   test::MatchSetup setup = test::flat_setup();
   FeatureDef wreck;

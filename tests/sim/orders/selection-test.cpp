@@ -274,6 +274,8 @@ TEST(GameplayInput, TransportsTakeWhatTheyHaveRoomFor) {
   EXPECT_TRUE(loads());
   tank.ability_flags |= unit_ability_not_transportable;
   EXPECT_FALSE(loads());
+  match.unit(transport).def_index = 0;
+  EXPECT_FALSE(loads()) << "it has just been removed";
 }
 
 TEST(GameplayInput, FeaturesLieOnTheMapAlone) {
