@@ -4,6 +4,7 @@
 
 #include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/computer-players/ai.h"
 
@@ -80,6 +81,18 @@ TEST_F(ComputerPlayersTest, PoorPlayersBuildNothing) {
   player.energy = 1000;
   players().players[1].knowledge.limit[test::type_tank] = 0;
   EXPECT_EQ(computer_build_score(players(), host, 1, test::type_tank), 0) << "no more of these";
+}
+
+TEST_F(ComputerPlayersTest, ThereIsNoMetalBeyondTheMap) {
+  for (auto& plot : match->land->spatial_world.plots) plot.plot_metal = 9;
+  const ComputerHost host = match_computer_host(*match);
+  const struct {
+    i32 column, row;
+    u8 metal;
+  } cases[] = {{0, 0, 9}, {63, 63, 9}, {-1, 5, 0}, {64, 5, 0}, {5, -1, 0}, {5, 64, 0}};
+  for (const auto& c : cases) {
+    EXPECT_EQ(host.host_cell_metal(host.user, c.column, c.row), c.metal) << c.column << " " << c.row;
+  }
 }
 
 TEST_F(ComputerPlayersTest, UnitsFindTheirSquads) {

@@ -210,6 +210,12 @@ TEST(Strategy, TypesAreWorthWhatTheyDo) {
   context.wind_limit = 2000;
   strategic_refresh(state, types, context);
   EXPECT_EQ(state.scores[2].attack, 0);
+  // Ships count three times as much, from the shallowest on.
+  for (const auto& [depth, attack] : {std::pair{-1, 21}, {0, 63}}) {
+    tank.special = static_cast<i16>(depth);
+    strategic_refresh(state, std::array{StrategicType{}, tank}, context);
+    EXPECT_EQ(state.scores[1].attack, attack) << depth;
+  }
 }
 
 }  // namespace

@@ -1,6 +1,7 @@
 // Strategy: what computer players think each type of unit is worth.
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -71,7 +72,7 @@ void strategic_refresh(StrategicRefreshState& state, std::span<const StrategicTy
   for (std::size_t i = 1; i < types.size(); ++i) {
     const StrategicType& type = types[i];
     const f32 rate = rate_of(type, context);
-    const i32 type_class = classify_type(type, context), owned = i < state.counts.size() ? state.counts[i] : 0;
+    const i32 type_class = classify_type(type, context), owned = base::at_or(state.counts, i, 0);
     state.classes[i] = static_cast<i8>(type_class);
     state.scores[i] = {.attack = attack_score(type, context, rate, type_class, owned),
                        .economy = score((type.extracts_metal != 0 ? 100 : 0) - type.build_cost_metal * 0.02 +

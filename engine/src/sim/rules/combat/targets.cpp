@@ -25,9 +25,7 @@ class Lots {
   bool empty() const { return left_ == 0; }
 
   const TargetUnit& draw(TargetSearchHost& host) {
-    const u32 bound = static_cast<u32>(left_);
-    const u32 drawn = host.random_bounded(bound);
-    const u32 place = drawn < bound ? drawn : 0;
+    const u32 place = host.random_bounded(static_cast<u32>(left_));
     const u32 found = at(place);
     --left_;
     // The last candidate moves into the place of the drawn one.

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -112,11 +113,10 @@ void begin_player(ComputerPlayers& players, const ComputerHost& host, u8 p) {
 i32 truncate_to_int32(f64 value) { return trunc_i32(value); }
 
 const ComputerType* computer_type(const ComputerPlayers& players, u16 type) {
-  return type != 0 && type < players.types.size() ? &players.types[type] : nullptr;
+  return type != 0 ? base::find_at(players.types, type) : nullptr;
 }
 
 bool computer_players_initialize(ComputerPlayers& players, const ComputerHost& host) {
-  if (!host.world || players.types.empty()) return false;
   read_build_lists(players);
   for (u8 p = 0; p < player_count; ++p) {
     players.players[p] = {};
@@ -145,7 +145,8 @@ void reset_computer_profiles(ComputerPlayers& players, const ComputerHost& host)
 // --- What a player owns ---
 
 ComputerKnowledge* computer_player_knowledge(ComputerPlayers& players, u8 player) {
-  return player < player_count && players.players[player].active ? &players.players[player].knowledge : nullptr;
+  ComputerPlayer& found = players.players[player];
+  return found.active ? &found.knowledge : nullptr;
 }
 
 void computer_knowledge_clear(ComputerKnowledge& known) {
@@ -155,9 +156,10 @@ void computer_knowledge_clear(ComputerKnowledge& known) {
 
 void computer_knowledge_count(const ComputerPlayers& players, ComputerKnowledge& known, const Unit& unit,
                               KnowledgeTally& tally) {
-  if (unit.type_index == 0 || unit.type_index >= known.owned.size()) return;
+  const ComputerType* const type = computer_type(players, unit.type_index);
+  if (!type) return;
   ++known.owned[unit.type_index];
-  if (players.types[unit.type_index].builder) ++known.builders;
+  if (type->builder) ++known.builders;
   const f64 weight = known.threat[unit.type_index];
   tally.x = static_cast<f32>(tally.x + weight * (unit.x / 65536.0));
   tally.y = static_cast<f32>(tally.y + weight * (unit.y / 65536.0));
@@ -176,12 +178,10 @@ void computer_knowledge_settle(ComputerKnowledge& known, const KnowledgeTally& t
 i32 computer_sighted_weight(const ComputerPlayers& players, const ComputerKnowledge& known,
                             const detection::Sightings* sightings, const World& world, const FixedVec3& point,
                             i32 radius) {
-  if (!sightings || players.types.empty()) return 0;
   i32 weight = 0;
   for (const u16 place : sightings->sighted_units()) {
-    if (place == 0 || place >= world.unit_count) continue;
     const Unit& unit = world.units[place];
-    if (unit.type_index == 0 || unit.type_index >= known.threat.size()) continue;
+    if (!computer_type(players, unit.type_index)) continue;
     const i32 distance = detection::squared_distance_high(point, {unit.x, unit.y, unit.z});
     if (radius * radius >= distance) weight += known.threat[unit.type_index];
   }
@@ -201,12 +201,10 @@ i32 need(f32 stored, f32 storage, i32 wanted, f64 share, f32 produced, f32 reque
 }  // namespace
 
 i32 computer_build_score(const ComputerPlayers& players, const ComputerHost& host, u8 p, u16 type) {
-  const ComputerType* wanted = computer_type(players, type);
-  if (p >= player_count || !players.players[p].active || !wanted) return 0;
   const Player& player = host.world->players[p];
   const ComputerKnowledge& known = players.players[p].knowledge;
   if (player.energy < 50 || player.metal < 25) return 0;
-  if (players.no_downloadable_types && (wanted->unit_flags & unit_flag_downloadable)) return 0;
+  if (players.no_downloadable_types && (players.types[type].unit_flags & unit_flag_downloadable)) return 0;
   if (known.limit[type] != -1 && known.owned[type] >= known.limit[type]) return 0;
 
   i32 energy = need(player.energy, player.energy_storage, 1000, 0.125, player.energy_produced, player.energy_requested);

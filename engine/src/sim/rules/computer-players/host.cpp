@@ -1,6 +1,7 @@
 // Computer players and their match: what they may ask of it, and when it lets them play.
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
@@ -57,9 +58,7 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
 }
 
 const combat_state::StrategicScores* strengths(void* user, u8 player, u16 type) {
-  const Match& match = match_of(user);
-  const auto& scores = match.arms->strategic_refresh[player < player_count ? player : 0].scores;
-  return player < player_count && type < scores.size() ? &scores[type] : nullptr;
+  return base::find_at(match_of(user).arms->strategic_refresh[player].scores, type);
 }
 
 // As if the player's pointer gave the command.
@@ -175,7 +174,7 @@ ComputerHost match_computer_host(Match& match) {
     return point_visible(match_of(user), player, position);
   };
   host.host_sightings = [](void* user, u8 player) -> const detection::Sightings* {
-    return player < player_count ? &match_of(user).knowledge->sightings[player] : nullptr;
+    return &match_of(user).knowledge->sightings[player];
   };
   host.host_weapon_reaches = [](void* user, u16 unit, const FixedVec3& position) {
     Match& match = match_of(user);
@@ -225,7 +224,7 @@ void prepare_match_computer_players(Match& match) {
 }
 
 void tick_match_computer_orders(Match& match, u8 player) {
-  if (!match.computer_players || !match.computer_players->initialized || player >= player_count) return;
+  if (!match.computer_players || !match.computer_players->initialized) return;
   ComputerPlayers& players = match_computer_players(match);
   const ComputerHost host = match_computer_host(match);
   if (!players.players[player].active) {
@@ -237,7 +236,7 @@ void tick_match_computer_orders(Match& match, u8 player) {
 }
 
 void hold_capturer_builds(Match& match, u8 player, u32 until_tick) {
-  if (!match.computer_players || player >= player_count) return;
+  if (!match.computer_players) return;
   ComputerPlayer& record = match.computer_players->players[player];
   if (record.active) record.hold_builds_until = until_tick;
 }

@@ -457,7 +457,6 @@ void Turn::run_bombardment(ComputerTask& task) {
 }  // namespace
 
 void computer_player_tick_orders(ComputerPlayers& players, const ComputerHost& host, u8 p) {
-  if (p >= player_count || !players.players[p].active || !host.world) return;
   ComputerPlayer& player = players.players[p];
   Turn turn(players, host, player);
   if (--player.sort_countdown <= 0) {

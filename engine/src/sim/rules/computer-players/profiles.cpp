@@ -1,8 +1,8 @@
 // Profiles of computer players: which types they like to build, and how many of each.
-#include <cmath>
 #include <string>
 
 #include "base/ascii.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "formats/tdf.h"
@@ -37,15 +37,14 @@ std::vector<std::string_view> words_of(std::string_view line) {
 }
 
 std::string text_of(const std::vector<std::string_view>& words, std::size_t place) {
-  return place < words.size() ? std::string(words[place]) : std::string();
+  return std::string(base::at_or(words, place, {}));
 }
 
 bool plan_applies(const ComputerPlayers& players, const ComputerHost& host, std::span<const std::string_view> names) {
   constexpr std::string_view keywords[] = {"easy", "medium", "hard"};
-  const u32 difficulty = static_cast<u32>(host.difficulty);
-  const auto& order = players.rules->ai_difficulty_names.names;
-  const std::string_view current =
-      difficulty < std::size(order) && order[difficulty] < std::size(keywords) ? keywords[order[difficulty]] : "";
+  const u8 level =
+      base::at_or(players.rules->ai_difficulty_names.names, static_cast<u32>(host.difficulty), std::size(keywords));
+  const std::string_view current = base::at_or(keywords, level, "");
   for (const std::string_view name : names) {
     if (same_letters(name, "any") || (!current.empty() && same_letters(name, current))) return true;
   }
@@ -80,9 +79,7 @@ class Pattern {
 };
 
 u8 weighted(u8 weight, f32 factor) {
-  const f64 result = weight * static_cast<f64>(factor);
-  if (!(std::fabs(result) < 2147483648.0)) return 0;
-  return static_cast<u8>(std::clamp(static_cast<i32>(result), 0, 100));
+  return static_cast<u8>(std::clamp(trunc_i32(weight * static_cast<f64>(factor), 0), 0, 100));
 }
 
 // --- Scripts ---

@@ -3,6 +3,7 @@
 #include <cstring>
 #include <iterator>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -41,14 +42,13 @@ void write_match_computer_report(Match& match, u8 player, const char* map_file, 
 
 void computer_write_report(ComputerPlayers& players, const ComputerHost& host, u8 p, const char* map_file,
                            const char* profile_file, std::FILE* file) {
-  if (!file || !host.world || p >= player_count || !players.players[p].active) return;
+  if (!players.players[p].active) return;
   constexpr const char* controllers[] = {"INVALID", "HUMAN", "AI"};
   constexpr const char* levels[] = {"EASY", "MEDIUM", "HARD"};
   const Player& player = host.world->players[p];
   const i32 tick = host.world->game_tick;
-  const auto& order = players.rules->ai_difficulty_names.names;
-  const u32 difficulty = static_cast<u32>(host.difficulty);
-  const bool named = difficulty < std::size(order) && order[difficulty] < std::size(levels);
+  const u8 level =
+      base::at_or(players.rules->ai_difficulty_names.names, static_cast<u32>(host.difficulty), std::size(levels));
   const auto or_null = [](const char* text) { return text ? text : "(null)"; };
 
   std::fprintf(file, "Match clock: %02d:%02d:%02d\r\n", tick / 108000, tick % 108000 / 1800, tick % 1800 / 30);
@@ -56,7 +56,7 @@ void computer_write_report(ComputerPlayers& players, const ComputerHost& host, u
   std::fprintf(file, "Played by: %s\r\n", controllers[player.controller <= 2 ? player.controller : 0]);
   std::fprintf(file, "Map file: '%s'\r\n", or_null(map_file));
   std::fprintf(file, "AI settings file: '%s'\r\n", or_null(profile_file));
-  std::fprintf(file, "Challenge level: '%s'\r\n", named ? levels[order[difficulty]] : "(null)");
+  std::fprintf(file, "Challenge level: '%s'\r\n", base::at_or(levels, level, "(null)"));
   std::fprintf(file, "%s\r\n", std::string(48, '=').c_str());
   std::fputs(
       "Columns: build limit - priority : metal value : energy value = weight percent before economy adjustment - "

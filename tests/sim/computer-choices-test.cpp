@@ -1,0 +1,184 @@
+// What computer players choose when a number is exactly at a limit. The test answers all that they may ask.
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "sim/combat-world.h"
+#include "sim/rules/computer-players/ai.h"
+#include "sim/rules/sight/detection.h"
+
+namespace zq::sim::ai {
+namespace {
+
+constexpr u16 worker = 1, idler = 2;  // types; units are of the first
+
+struct Spot {
+  i32 column, row;
+  u8 metal;
+  bool free = true;
+};
+
+struct ComputerChoices : testing::Test {
+  ComputerChoices() {
+    host.user = this;
+    host.world = &combat.world;
+    host.host_random = [](void* user, u32 bound) { return of(user).random.draw(bound); };
+    host.host_squad_size = [](void* user, u8, u32 squad) {
+      return static_cast<u32>(squad == 1 ? of(user).squad.size() : 0);
+    };
+    host.host_squad_member = [](void* user, u8, u32, u32 i) { return of(user).squad[i]; };
+    host.host_primary_order = [](void*, u16, u8&, u8&) { return false; };
+    host.host_point_visible = [](void*, u8, const FixedVec3&) { return true; };
+    host.host_sightings = [](void* user, u8) -> const detection::Sightings* { return &of(user).sightings; };
+    host.host_cell_metal = [](void* user, i32 column, i32 row) {
+      const Spot* const spot = of(user).spot_at(column, row);
+      return spot ? spot->metal : u8{0};
+    };
+    host.host_building_site = [](void* user, u16, i32 column, i32 row) {
+      const Spot* const spot = of(user).spot_at(column, row);
+      return spot && spot->free;
+    };
+    host.host_site_clear = [](void*, u16, i32, i32) { return true; };
+    host.host_order_move = [](void* user, u16 unit, const FixedVec3& position, bool) {
+      of(user).sent_to = position;
+      return of(user).told.push_back(unit), true;
+    };
+    host.host_order_patrol = [](void*, u16, const FixedVec3&, bool) { return true; };
+    host.host_order_attack_point = [](void* user, u16 unit, const FixedVec3&) {
+      return of(user).told.push_back(unit), true;
+    };
+    host.host_set_active = [](void* user, u16 unit, bool) { of(user).told.push_back(unit); };
+
+    players.types.resize(3);
+    players.types[worker].footprint_x = players.types[worker].footprint_z = 3;
+    player.active = true;
+    player.knowledge.threat = {0, 40, 40};
+  }
+  static ComputerChoices& of(void* user) { return *static_cast<ComputerChoices*>(user); }
+  const Spot* spot_at(i32 column, i32 row) const {
+    const auto found =
+        std::ranges::find_if(spots, [&](const Spot& spot) { return spot.column == column && spot.row == row; });
+    return found == spots.end() ? nullptr : &*found;
+  }
+
+  // One turn with this task alone. Answers which units were told something.
+  std::vector<u16> play(TaskKind kind) {
+    told.clear();
+    player.tasks[0].kind = kind;
+    player.tasks[0].squad = 1;
+    player.tasks[0].next_due = 0;
+    player.sort_countdown = 30;
+    computer_player_tick_orders(players, host, 0);
+    return told;
+  }
+
+  test::CombatWorld combat;
+  test::ScriptedRandom random;
+  ComputerHost host;
+  ComputerPlayers players;
+  ComputerPlayer& player = players.players[0];
+  std::vector<Spot> spots;
+  std::vector<u16> squad{1}, told;
+  FixedVec3 sent_to;
+  std::array<u16, 1> seen{3};
+  detection::Sightings sightings{.sighted = seen.data(), .sighted_count = 1};
+};
+
+// From the corner of the map, where the base is.
+TEST_F(ComputerChoices, ExtractorsTakeTheRichestSpotAmongThoseAboutAsNear) {
+  players.types[worker].extracts_metal = 1;
+  const struct {
+    std::vector<Spot> spots;
+    i32 chosen;  // -1 for none
+  } cases[] = {
+      {{}, -1},
+      {{{0, 0, 5, false}}, -1},
+      {{{0, 0, 5}, {4, 12, 6}}, 1},
+      {{{0, 0, 5}, {4, 13, 6}}, 0},
+      {{{0, 0, 5}, {4, 12, 5}}, 0},
+      {{{16, 0, 5}}, 0},
+      {{{17, 0, 5}}, -1},
+  };
+  for (const auto& c : cases) {
+    spots = c.spots;
+    player.metal_spots.clear();
+    for (const Spot& spot : spots)
+      player.metal_spots.push_back({static_cast<i16>(spot.column), static_cast<i16>(spot.row)});
+    player.search_radius = 4;  // reaches spots 16 plots away
+    const FixedVec3 corner = player.knowledge.base = {16 * whole, 0, 16 * whole};
+    random = {{1}};
+    FixedVec3 position;
+    const bool found = computer_place_build(players, host, player, corner, worker, position);
+    ASSERT_EQ(found, c.chosen >= 0) << &c - cases;
+    if (!found) continue;
+    EXPECT_EQ(position.x / fixed_plot - 1, spots[static_cast<std::size_t>(c.chosen)].column) << &c - cases;
+    EXPECT_EQ(position.z / fixed_plot - 1, spots[static_cast<std::size_t>(c.chosen)].row) << &c - cases;
+  }
+}
+
+TEST_F(ComputerChoices, ShipyardsStandFartherApartThanWhatIsBuiltOnLand) {
+  player.grid_a.spacing_x = player.grid_a.spacing_z = 20;
+  player.grid_b.spacing_x = player.grid_b.spacing_z = 30;
+  for (const auto& [depth, spacing] : {std::pair{-1, 20u}, {0, 30u}, {1, 30u}}) {
+    players.types[worker].min_water_depth = static_cast<i16>(depth);
+    player.search_radius = 100;
+    random = {};
+    FixedVec3 position;
+    EXPECT_TRUE(computer_place_build(players, host, player, {}, worker, position));
+    ASSERT_EQ(random.bounds.size(), 4u);
+    EXPECT_EQ(random.bounds[2], spacing - 3) << depth;
+  }
+}
+
+TEST_F(ComputerChoices, WhatIsSeenAtTheEndOfTheRangeCounts) {
+  const auto weight = [&](i32 radius) {
+    return computer_sighted_weight(players, player.knowledge, &sightings, combat.world, {}, radius);
+  };
+  EXPECT_EQ(weight(300), 40);  // the unit stands 300 away
+  EXPECT_EQ(weight(299), 0);
+}
+
+TEST_F(ComputerChoices, MetalMakersRunOnEnergyToSpare) {
+  players.types[worker].makes_metal = 1;
+  combat.unit(1).state_flags |= unit_state::structure;
+  Player& owner = combat.world.players[0];
+  owner.energy = 1000;
+  owner.energy_requested = 50;
+  for (const auto& [produced, runs] : {std::pair{50, false}, {51, true}}) {
+    owner.energy_produced = static_cast<f32>(produced);
+    random = {{1}};
+    EXPECT_EQ(!play(TaskKind::factories).empty(), runs) << produced;
+  }
+}
+
+TEST_F(ComputerChoices, GunsFireWhereMoreEnemiesAreAndTheUnarmedStayOutOfIt) {
+  players.types[worker].ability_flags = unit_ability_attack;
+  combat.unit(2).type_index = idler;
+  combat.unit(1).has_movement = combat.unit(2).has_movement = true;
+  squad = {1, 2};
+  player.tasks[0].probe_point = {300 * whole, 0, 0};
+  player.tasks[0].best_weight = 40;
+  const FixedVec3& best = player.tasks[0].best_point;
+  random = {{0, 1, 7, 7}};  // when to look again; the way stays; chances of the new place and of the old one
+  EXPECT_EQ(play(TaskKind::bombardment), std::vector<u16>{1});
+  EXPECT_EQ(best.x, 0);
+  random = {{0, 1, 7, 6}};
+  play(TaskKind::bombardment);
+  EXPECT_EQ(best.x, 300 * whole);
+}
+
+TEST_F(ComputerChoices, ACommanderCrossesItsBaseUnlessItIsFarAway) {
+  players.types[worker].ability_flags = unit_ability_capture;
+  player.knowledge.builders = 5;
+  const i32 at = combat.unit(1).x;
+  player.knowledge.base.x = at + 640 * whole;
+  EXPECT_EQ(play(TaskKind::builders), std::vector<u16>{1});
+  EXPECT_EQ(sent_to.x, at + 1280 * whole);
+  player.knowledge.base.x = at + 641 * whole;
+  play(TaskKind::builders);
+  EXPECT_NE(sent_to.x, at + 1282 * whole);
+}
+
+}  // namespace
+}  // namespace zq::sim::ai
