@@ -55,6 +55,7 @@ struct ReachCase {
   i32 distance, height;  // of the target's foot
   u32 state, type_flags;
   bool reaches;
+  u8 surface_fire = 0, not_to_air = 0;
 };
 
 TEST(Ballistics, WeaponsReachWhatTheyCanEngage) {
@@ -69,9 +70,16 @@ TEST(Ballistics, WeaponsReachWhatTheyCanEngage) {
       {"torpedo on land", weapon_flag_water_weapon, 100, 60, ground, 0, false},
       {"torpedo on a ship", weapon_flag_water_weapon, 100, 51, ground, unit_flag_floater, true},
       {"torpedo on a submarine", weapon_flag_water_weapon, 100, 20, ground, 0, true},
+      {"torpedo that leaves the water", weapon_flag_water_weapon, 100, 60, ground, 0, true, 1, 1},
+      {"the same on an aircraft", weapon_flag_water_weapon, 100, 60, air, 0, false, 1, 1},
+      {"one for aircraft, too", weapon_flag_water_weapon, 100, 60, air, 0, true, 1, 0},
   };
   for (const ReachCase& c : cases) {
-    const WeaponReachParameters weapon{.flags = c.flags, .range = 200, .ballistics = mortar};
+    const WeaponReachParameters weapon{.flags = c.flags,
+                                       .range = 200,
+                                       .ballistics = mortar,
+                                       .not_to_air = c.not_to_air,
+                                       .surface_fire = c.surface_fire};
     const ReachUnitGeometry source{{0, 60 * whole, 0}, 10, ground, 0};
     const ReachUnitGeometry target{{c.distance * whole, c.height * whole, 0}, 10, c.state, c.type_flags};
     EXPECT_EQ(weapon_can_reach(weapon, source, target, sea), c.reaches) << c.what;

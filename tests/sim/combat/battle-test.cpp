@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/measures.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
@@ -130,6 +131,41 @@ TEST(Battle, EveryWeaponArrives) {
   }
 }
 
+TEST(Battle, AShotTakesTheLastEnergyAndMetal) {
+  WeaponDef costly = weapon("COSTLY", howitzer, weapon_flag_turret | weapon_flag_line_of_sight);
+  costly.energy_per_shot = 40;
+  costly.metal_per_shot = 30;
+  for (const auto& [energy, metal, fires] : {std::tuple{39, 30, false}, {40, 29, false}, {40, 30, true}}) {
+    MatchFixture match(armed_with(costly));
+    const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_factory, 450, 400);
+    ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
+    const auto hit = [&] {
+      match->world.players[0].energy = static_cast<f32>(energy);
+      match->world.players[0].metal = static_cast<f32>(metal);
+      return match.unit(target).health < 2000;
+    };
+    EXPECT_EQ(match.run_until(hit, 200), fires) << energy << " and " << metal;
+  }
+}
+
+TEST(Battle, AScriptThatRefusesToAimIsAskedAgain) {
+  MatchSetup setup = flat_setup();
+  ScriptAssembler refusing;
+  refusing.program.pieces = {"base", "turret"};
+  refusing.function("AimPrimary").answer(0);
+  setup.kinds[type_tank].script = std::make_shared<formats::cob::CobProgram>(std::move(refusing.program));
+  MatchFixture match(std::move(setup));
+  i32 asked = 0;
+  match->listeners->replication_hooks.user = &asked;
+  match->listeners->replication_hooks.script_started = [](void* user, u16, i32, u8, const std::array<i32, 4>&) {
+    ++*static_cast<i32*>(user);
+  };
+  const u16 shooter = match.add(0, type_tank, 300, 400), target = match.add(1, type_factory, 400, 400);
+  ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
+  match.tick(60);
+  EXPECT_GT(asked, 8);
+}
+
 TEST(Battle, FastShotsLeapOverNothing) {
   WeaponDef bolt = weapon("BOLT", missile, weapon_flag_turret | weapon_flag_line_of_sight);
   bolt.velocity = 60 * 65536;
@@ -221,6 +257,23 @@ TEST(Battle, ExplosionsHurtFriendsToo) {
   EXPECT_EQ(match.unit(bomber).work_flags & (3 << 13), 1 << 14);  // hurt others
 }
 
+// Such weapons bring rain and the like.
+TEST(Battle, WhatFallsFromTheSkyWithoutDamageTouchesNothing) {
+  WeaponDef rain = weapon("RAIN", howitzer, weapon_flag_meteor);
+  for (const i16 damage : {0, 50}) {
+    rain.default_damage = damage;
+    MatchSetup setup = armed_with(rain);
+    MatchFixture match(std::move(setup));
+    match->weapon_type_rules.resize(howitzer + 1);
+    match->weapon_type_rules[howitzer].no_map_alert = 1;
+    const u16 below = match.add(0, type_builder, 400, 400);
+    Projectile drop{.weapon = howitzer + 1, .position = {400 * 65536, 20 * 65536, 400 * 65536}};
+    drop.owner = no_player;
+    detonate(*match, drop, nullptr);
+    EXPECT_EQ(match.unit(below).health, 400 - damage);
+  }
+}
+
 TEST(Battle, IsTheSameEveryTime) {
   std::vector<u64> first;
   for (i32 run = 0; run < 2; ++run) {
@@ -287,6 +340,31 @@ TEST(OtherMachines, MayTellNonsense) {
   EXPECT_NE(match.unit(unit).type_index, 0);
   apply_kill(*match, unit, {.kind = DeathKind::weapon, .severity = 50}, 65535, 77);
   EXPECT_EQ(match.unit(unit).type_index, 0);
+}
+
+TEST(OtherMachines, LetTheirMeteorsFallHere) {
+  MatchFixture match(armed_with(weapon("METEOR", howitzer, weapon_flag_meteor)));
+  apply_shot(*match, {.position = {5, 6, 7}, .target = {0, -9, 0}, .weapon = howitzer});
+  ASSERT_EQ(match->world.projectile_count, 1);
+  EXPECT_EQ(match->world.projectiles[0].weapon, howitzer + 1);
+  EXPECT_EQ(match->world.projectiles[0].velocity.y, -9);
+}
+
+TEST(OtherMachines, SendShotsOfUnitsWhoseScriptIsMissing) {
+  MatchSetup setup = armed_with(weapon("ARROW", missile, weapon_flag_line_of_sight));
+  setup.kinds[type_tank].script = nullptr;
+  MatchFixture match(std::move(setup));
+  const auto* const shooter = match->create(
+      {.player = 0, .type = type_tank, .x = 300 * whole, .y = 20 * whole, .z = 400 * whole, .finished = 1});
+  ASSERT_TRUE(shooter);
+  EXPECT_STREQ(match->fault.text, "TANK: weapon query requires COB instance");  // the player is told, and goes on
+  match->fault.clear();
+  apply_shot(*match, {.position = {300 * whole, 30 * whole, 400 * whole},
+                      .target = {500 * whole, 30 * whole, 400 * whole},
+                      .weapon = missile,
+                      .unit = shooter->index});
+  EXPECT_EQ(match->world.projectile_count, 1);
+  EXPECT_FALSE(match->fault.set);
 }
 
 TEST(OtherMachines, HonourNobodyForAKillByAUnitThatIsNotThere) {

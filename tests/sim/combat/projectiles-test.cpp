@@ -13,6 +13,7 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   CombatWorld combat;
   World& world = combat.world;
   for (i32 i = 0; i < 6; ++i) ASSERT_TRUE(spawn_free_projectile(world, 2, {i, 0, 0}, {}));
+  world.projectiles[3].intercept = 6;  // the last
   world.projectiles[4].intercept = 3;  // the third
   world.projectiles[5].intercept = 2;  // the second
   world.view.followed_projectile = 4;
@@ -21,6 +22,7 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   compact_projectiles(world);
   ASSERT_EQ(world.projectile_count, 4);
   EXPECT_EQ(world.projectiles[0].position.x, 2);
+  EXPECT_EQ(world.projectiles[1].intercept, 4);
   EXPECT_EQ(world.projectiles[2].intercept, 1);
   EXPECT_EQ(world.projectiles[3].intercept, 0);  // its quarry is gone
   EXPECT_EQ(world.projectiles[3].number, 5);     // where it was
@@ -88,8 +90,11 @@ TEST(Projectiles, GuidedShotsAimAtWhatTheyChase) {
   shot.intercept = 1;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), quarry->position);
   combat.weapon.flags = weapon_flag_cruise;
-  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 700 * whole, 0}));
-  shot.position.x = 4000 * whole;
+  shot.origin.y = 3 * whole + 5;
+  EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 700 * whole + 5, 0}));
+  shot.position.x = (5000 - 1025) * whole;
+  EXPECT_EQ(projectile_aim_point(world, shot, surface).y, 700 * whole + 5);
+  shot.position.x += whole;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 33 * whole - whole / 4, 0}));
 }
 

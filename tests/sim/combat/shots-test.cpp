@@ -68,6 +68,9 @@ TEST(Shots, StrayWithWoundsAndLessWithExperience) {
   ScriptedRandom random;
   const Angles exact{5, 6};
   EXPECT_EQ(apply_accuracy_spread(combat.unit(1), &combat.def, combat.weapon, exact, random.source(), {}), exact);
+  combat.weapon.accuracy = 100;
+  combat.def.max_damage = 0;  // nothing can wound it
+  EXPECT_EQ(apply_accuracy_spread(combat.unit(1), &combat.def, combat.weapon, exact, random.source(), {}), exact);
   EXPECT_TRUE(random.bounds.empty());
 }
 
@@ -98,6 +101,27 @@ TEST(Shots, FlyTowardTheirTarget) {
   weapon.start_velocity = 0;
   weapon.acceleration = 2 * whole;
   EXPECT_EQ(launch_line_projectile(weapon, here, east, 1000).expiry_tick, 1042u);
+  weapon.flags = 0;  // and others don't, whatever their definition says
+  EXPECT_EQ(launch_line_projectile(weapon, here, east, 1000).expiry_tick, 1040u);
+}
+
+TEST(Shots, OfHowitzersStartAsTheTurretIsLaidWhereTheMuzzleFindsNoWay) {
+  CombatWorld combat;
+  combat.weapon.flags = weapon_flag_turret | weapon_flag_ballistic;
+  const Angles laid{eastward, 1000};
+  combat.unit(1).weapons[0].aim_heading = static_cast<i16>(laid.heading);
+  combat.unit(1).weapons[0].aim_pitch = static_cast<i16>(laid.pitch);
+  const struct {
+    const char* what;
+    i32 target;  // on the x axis; the muzzle is at 100
+    bool as_laid;
+  } cases[] = {{"in reach", 300, false}, {"out of reach", 5000, true}, {"below the barrel", 90, true}};
+  for (const auto& c : cases) {
+    ScriptedRandom random;
+    const ShotPlan plan = plan_weapon_shot(combat.weapon, combat.unit(1), &combat.def, 0, here,
+                                           {c.target * whole, 20 * whole, 0}, 0, combat.world, random.source(), {});
+    EXPECT_EQ(plan.aim == laid, c.as_laid) << c.what;
+  }
 }
 
 TEST(Shots, LeadTheirTargetOnceTheirShooterIsAVeteran) {

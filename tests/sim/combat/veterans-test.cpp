@@ -56,6 +56,21 @@ TEST(Veterans, ThresholdsOfTheirTypeComeFirst) {
     EXPECT_EQ(veteran_capture_level(rules, 1, c.kills), c.capture) << c.kills;
     EXPECT_EQ(veteran_leads(rules, 1, c.kills), c.leads) << c.kills;
   }
+  // One threshold goes on in steps of itself, none is never reached.
+  const struct {
+    i32 count, first;
+    u16 kills;
+    i32 capture;
+    bool leads;
+  } few[] = {{1, 10, 10, 1, false}, {1, 10, 25, 2, true}, {1, 0, 3, 1, true}, {0, 0, 3, 0, false}};
+  for (const auto& c : few) {
+    types[1].veterancy_threshold_count = static_cast<u8>(c.count);
+    types[1].veterancy_thresholds[0] = static_cast<u16>(c.first);
+    EXPECT_EQ(veteran_capture_level(rules, 1, c.kills), c.capture) << c.count << " " << c.first << " " << c.kills;
+    EXPECT_EQ(veteran_leads(rules, 1, c.kills), c.leads) << c.count << " " << c.first << " " << c.kills;
+  }
+  mod.veterancy_model.accuracy_rate_default = 0;
+  EXPECT_EQ(veteran_accuracy_divisor(rules, 0, 50), 0);
   EXPECT_EQ(veterancy_level(rules, 0, 15), 3);  // 5, 10, 15 of all types
   EXPECT_EQ(veteran_damage_dealt_percent(rules, 0, 100), 130);
 }

@@ -75,6 +75,8 @@ TEST(WeaponTick, NothingFiresWithoutAllThatAShotNeeds) {
       {"far", weapon_flag_turret, [](Range& r) { r.host.reach = false; }, Outcome::out_of_reach, 1 << 12, false},
       {"poor", weapon_flag_turret, [](Range& r) { r.host.rich = false; }, Outcome::cannot_pay, 0, false},
       {"sky full", weapon_flag_turret, [](Range& r) { r.host.free_record = false; }, Outcome::not_fired, 0, false},
+      {"a weapon of nothing", weapon_flag_turret, [](Range& r) { r.unit.slots[1].weapon->has_weapon = false; },
+       Outcome::waiting, 0, true},
       {"no rounds", weapon_flag_vlaunch | weapon_flag_stockpile, [](Range&) {}, Outcome::waiting, 0, true},
   };
   for (const auto& c : cases) {

@@ -31,27 +31,14 @@ constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the un
 
 // The plot of the match under a projectile, with the feature that reaches onto it.
 ContactPlot contact_plot_of(Match& match, const spatial_state::Plot& plot) {
-  ContactPlot result{
-      .unit_a = plot.ground_occupant, .unit_b = plot.air_occupant, .top = plot.height_high, .bottom = plot.height_low};
-  const spatial_state::World& map = match.land->spatial_world;
-  const i64 place = &plot - map.plots.data();
-  if (match.world.feature_def_count != 0) {
-    const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
-    result.has_feature = feature != nullptr;
-    result.feature_height = feature ? feature->height : u8{0};
-    return result;
-  }
-  // A match without definitions knows its features from the collision plots alone.
-  const spatial_state::Plot* anchor = &plot;
-  if (plot.feature == feature_word::covered) {
-    const i64 width = map.width, column = place % width - plot.dx, row = place / width - plot.dy;
-    if (column < 0 || row < 0) return result;
-    anchor = &map.plots[static_cast<std::size_t>(row * width + column)];
-  }
-  if (anchor->feature > feature_word::last_feature) return result;
-  result.has_feature = true;
-  result.feature_height = anchor->feature_height;
-  return result;
+  const auto place = &plot - match.land->spatial_world.plots.data();
+  const FeatureDef* const feature = plot_feature_def(match.world, match.world.plots[place]);
+  return {.unit_a = plot.ground_occupant,
+          .unit_b = plot.air_occupant,
+          .top = plot.height_high,
+          .bottom = plot.height_low,
+          .has_feature = feature != nullptr,
+          .feature_height = feature ? feature->height : u8{0}};
 }
 
 // A meteor falls on every machine of a shared match, and each takes care of what is its own.
@@ -139,7 +126,8 @@ void Blast::strike_feature(const MapPlot& plot) {
   zq::World& world = match.world;
   if (world.session.judged_elsewhere && falls_everywhere(world, shot)) return;
   const MapPlot* anchor = feature_anchor(world, plot);
-  if (!anchor || anchor->feature > feature_word::last_feature || anchor->feature >= world.feature_def_count) return;
+  const FeatureDef* const feature = anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
+  if (!feature) return;
   const u32 place = static_cast<u32>(anchor - world.plots);
   const i32 column = static_cast<i32>(place) % world.width_cells, row = static_cast<i32>(place) / world.width_cells;
 
@@ -149,7 +137,7 @@ void Blast::strike_feature(const MapPlot& plot) {
     if (!record) return;
     centre = record->position;
   } else {
-    centre = feature_runtime::feature_center(world, column, row, world.feature_defs[anchor->feature]);
+    centre = feature_runtime::feature_center(world, column, row, *feature);
   }
   const bool reached = struck(*anchor) || static_cast<i16>(point_distance(shot.position, centre)) < radius;
   if (!reached || !note_blast_feature(visits, place)) return;

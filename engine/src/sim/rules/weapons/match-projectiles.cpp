@@ -302,7 +302,7 @@ u16 muzzle_piece(Match& match, u16 unit, const combat_state::WeaponDefinition* d
   UnitInstance* posed = match.instance(unit);
   const auto& bound = match.arms->unit_weapons[unit].bound;
   const auto place = std::find(std::begin(bound), std::end(bound), definition) - std::begin(bound);
-  if (!posed || !posed->script || place >= weapon_slot_count) return 0;
+  if (!posed->script) return 0;
   return static_cast<u16>(posed->query_weapon_piece(static_cast<u8>(place)));
 }
 
@@ -318,7 +318,7 @@ void place_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32
 
 void run_fire_scripts(Match& match, unit_spawn::Slot& shooter, u32 weapon, u16 heading, const FixedVec3& source) {
   const UnitInstance* posed = match.instance(shooter.index);
-  if (posed && posed->script) {
+  if (posed->script) {
     posed->script->call_no_arguments(fire_scripts[weapon], false);
     const u16 away = static_cast<u16>(heading - shooter.legacy.heading);
     const std::array<i32, 2> push{-unit_movement::cosine_scaled(away, rocking),

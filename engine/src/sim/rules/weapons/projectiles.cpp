@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -50,7 +51,7 @@ i32 projectile_number(const World& world, const Projectile& projectile) {
 
 const WeaponDef* projectile_weapon(const World& world, const Projectile& projectile) {
   const u32 weapon = static_cast<u32>(projectile.weapon) - 1;
-  return weapon < 256 ? &world.weapon_defs[weapon] : nullptr;
+  return base::find_at(std::span(world.weapon_defs, 256), weapon);
 }
 
 Projectile* allocate_projectile(World& world) {
@@ -109,10 +110,7 @@ void compact_projectiles(World& world) {
   for (i32 i = 0; i < count; ++i) {
     Projectile& record = world.projectiles[i];
     if (new_number[i + 1] == 0) continue;
-    if (record.intercept != 0) {
-      record.intercept =
-          static_cast<u32>(record.intercept) <= static_cast<u32>(count) ? new_number[record.intercept] : 0;
-    }
+    record.intercept = base::at_or(new_number, static_cast<u32>(record.intercept), 0);
     const i32 place = new_number[i + 1] - 1;
     record.number = static_cast<u16>(i);
     if (place != i) world.projectiles[place] = record;

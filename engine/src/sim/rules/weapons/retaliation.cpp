@@ -28,7 +28,7 @@ bool in_category(const RetaliationHooks& hooks, const UnitDef& def, u32 place, u
 bool able_to_strike_back(const Unit& unit, const UnitDef& def, const Player& owner, const Unit& attacker) {
   if (owner.controller != controller::human && owner.controller != controller::computer) return false;
   if (!(def.unit_flags & (unit_flag_has_weapons | unit_flag_kamikaze)) || unit.build_remaining != 0) return false;
-  return attacker.player_id >= player_count || !owner.allies[attacker.player_id];
+  return !owner.allies[attacker.player_id];
 }
 
 // A better target than the attacker is one that the weapon reaches and is meant for.

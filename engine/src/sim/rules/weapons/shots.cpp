@@ -158,7 +158,6 @@ std::optional<ProjectileLaunch> launch_turret_projectile(const WeaponDef& weapon
 ShotPlan plan_weapon_shot(const WeaponDef& weapon, const Unit& shooter, const UnitDef* def, u32 slot,
                           const FixedVec3& source, const FixedVec3& target, i32 speed, const World& world,
                           const RandomSource& random, const Rules& rules) {
-  if (slot >= combat_state::weapon_slot_count) return {};
   switch (select_fire_mode(weapon.flags, rules->weapons_vlaunch_before_turret.on)) {
     case FireMode::line:
       return plan_line_shot(weapon, shooter, source, target, static_cast<u32>(world.game_tick));
@@ -192,7 +191,6 @@ ShotPlan plan_line_shot(const WeaponDef& weapon, const Unit& shooter, const Fixe
 
 ShotPlan plan_vertical_launch_shot(const WeaponDef& weapon, const Unit& shooter, u32 slot, const FixedVec3& source,
                                    const FixedVec3& target, const World& world) {
-  if (slot >= combat_state::weapon_slot_count) return {};
   const UnitWeapon& record = shooter.weapons[slot];
   if (record.aim_ready == 0) return {.aim = record_aim(record)};
   ShotPlan plan{.aim = bearing_toward(source, target)};

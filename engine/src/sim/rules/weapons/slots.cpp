@@ -3,6 +3,7 @@
 #include <span>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
@@ -20,8 +21,7 @@ using namespace base::game_math;
 constexpr i32 lowest_ground_z = -32767;  // one more would mean that the target is a unit
 
 const WeaponDef* slot_weapon(const World& world, const Unit& unit, u32 slot) {
-  if (slot >= combat_state::weapon_slot_count || unit.weapons[slot].weapon_type - 1 >= 256) return nullptr;
-  return &world.weapon_defs[unit.weapons[slot].weapon_type - 1];
+  return base::find_at(std::span(world.weapon_defs, 256), unit.weapons[slot].weapon_type - 1);
 }
 
 i16 whole_height(const UnitDef& def) { return static_cast<i16>(def.model_height >> 16); }
@@ -43,14 +43,10 @@ ballistics::ReachUnitGeometry geometry_of(const Unit& unit, const UnitDef& def) 
 }  // namespace
 
 // Not called by the engine.
-i32 weapon_muzzle_offset(const Unit& unit, u32 slot) {
-  return slot < combat_state::weapon_slot_count ? unit.weapons[slot].muzzle_offset : 0;
-}
+i32 weapon_muzzle_offset(const Unit& unit, u32 slot) { return unit.weapons[slot].muzzle_offset; }
 
 // Not called by the engine.
-void set_weapon_muzzle_offset(Unit& unit, u32 slot, i32 offset) {
-  if (slot < combat_state::weapon_slot_count) unit.weapons[slot].muzzle_offset = offset;
-}
+void set_weapon_muzzle_offset(Unit& unit, u32 slot, i32 offset) { unit.weapons[slot].muzzle_offset = offset; }
 
 void arm_weapon_slot(UnitWeapon& record, const combat_state::WeaponSlot& slot,
                      const combat_state::WeaponDefinition* definition) {
@@ -66,20 +62,19 @@ void record_aim_result(UnitWeapon& record, i32 result) {
 }
 
 Unit* slot_target_unit(const World& world, const Unit& unit, u32 slot) {
-  if (slot >= combat_state::weapon_slot_count || unit.weapons[slot].target_z != no_weapon_target) return nullptr;
-  const u16 target = static_cast<u16>(unit.weapons[slot].target_unit);
-  return target != 0 && target < world.unit_count ? &world.units[target] : nullptr;
+  const UnitWeapon* const record = base::find_at(unit.weapons, slot);
+  if (!record || record->target_z != no_weapon_target) return nullptr;
+  const u16 target = static_cast<u16>(record->target_unit);
+  return target != 0 ? base::find_at(std::span(world.units, world.unit_count), target) : nullptr;
 }
 
 void aim_slot_at_unit(Unit& unit, const Unit& target, u32 slot) {
-  if (slot >= combat_state::weapon_slot_count) return;
   unit.weapons[slot].target_unit = static_cast<i16>(target.index);
   unit.weapons[slot].target_z = no_weapon_target;
   unit.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);
 }
 
 void aim_slot_at_point(Unit& unit, const FixedVec3& point, u32 slot) {
-  if (slot >= combat_state::weapon_slot_count) return;
   unit.weapons[slot].target_unit = static_cast<i16>(point.x >> 16);
   unit.weapons[slot].target_z = static_cast<i16>(std::max(point.z >> 16, lowest_ground_z));
   unit.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);

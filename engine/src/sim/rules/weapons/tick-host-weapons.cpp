@@ -60,7 +60,7 @@ class WeaponTickHost final : public weapon_execution::Host {
         slot_(owner.slots[shooter.index]),
         unit_(shooter),
         weapons_(owner.arms->unit_weapons[shooter.index]),
-        instance_(owner.instance(shooter.index)),
+        instance_(*owner.instance(shooter.index)),
         runtime_(owner.movement->ground_runtimes[shooter.index].get()) {
     rules = owner.rules_view();
   }
@@ -111,12 +111,11 @@ class WeaponTickHost final : public weapon_execution::Host {
   bool aim_ready(u32 weapon) override { return unit_.weapons[weapon].aim_ready != 0; }
   bool aim_lost(u32 weapon) override {
     const bool due = (static_cast<u32>(match_.world.game_tick) + unit_.index) % aim_retry_period == 0;
-    return due && !aim_ready(weapon) && instance_ && instance_->script && !aims_still(*instance_->script, weapon);
+    return due && !aim_ready(weapon) && instance_.script && !aims_still(*instance_.script, weapon);
   }
 
   bool can_reach(u32 weapon, const FixedVec3& source, const Target& target) override {
     const WeaponDefinition* definition = weapons_.bound[weapon];
-    if (!definition) return false;
     const bool flies = (match_.state.units[target.unit].state_flags & unit_state::layer_mask) == unit_state::in_air;
     if (flies && !ballistics::flyer_in_range(definition->range, source, target.position)) return false;
     const auto& own = rules.weapon(definition->id);
@@ -147,15 +146,10 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   void stockpile_consumed(u32) override {}
 
-  bool can_pay_shot_cost(f32 energy, f32 metal) override {
-    const zq::Player* owner = payer();
-    return owner && owner->energy >= energy && owner->metal >= metal;
-  }
+  bool can_pay_shot_cost(f32 energy, f32 metal) override { return owner().energy >= energy && owner().metal >= metal; }
   void pay_shot_cost(f32 energy, f32 metal) override {
-    if (zq::Player* owner = payer()) {
-      EconomyRecord& account = unit_.economy;
-      unit_spawn::player_pay_resources(*owner, account.energy.requested, account.metal.requested, energy, metal);
-    }
+    EconomyRecord& account = unit_.economy;
+    unit_spawn::player_pay_resources(owner(), account.energy.requested, account.metal.requested, energy, metal);
   }
 
  private:
@@ -191,11 +185,10 @@ class WeaponTickHost final : public weapon_execution::Host {
   }
 
   ballistics::TurretAim desired_aim(u32 weapon, const Target& target) const {
-    const WeaponDefinition* definition = weapons_.bound[weapon];
-    if (!definition || !instance_) return {};
+    const WeaponDefinition& definition = *weapons_.bound[weapon];
     const u16 heading = runtime_ ? runtime_->unit.heading : unit_.heading;
-    return ballistics::turret_aim(definition->flags, ballistics_of(*definition),
-                                  {.aim_from = instance_->aim_from_world(static_cast<u8>(weapon)),
+    return ballistics::turret_aim(definition.flags, ballistics_of(definition),
+                                  {.aim_from = instance_.aim_from_world(static_cast<u8>(weapon)),
                                    .target = target.position,
                                    .heading = static_cast<i16>(heading)});
   }
@@ -203,48 +196,41 @@ class WeaponTickHost final : public weapon_execution::Host {
   void start_aim_script(u32 weapon, i16 heading, i16 pitch) {
     UnitWeapon& record = unit_.weapons[weapon];
     record.aim_ready = 0;
-    if (instance_ && instance_->script) {
+    if (instance_.script) {
       const auto finished = [&record](i32 result) { weapon_execution::record_aim_result(record, result); };
-      instance_->script->call(aim_scripts[weapon], std::array<i32, 2>{heading, pitch}, false, finished, weapon + 1);
+      instance_.script->call(aim_scripts[weapon], std::array<i32, 2>{heading, pitch}, false, finished, weapon + 1);
     }
     share_named_script_start(match_, unit_.index, aim_scripts[weapon], 2, {heading, pitch, 0, 0});
   }
 
-  // Who pays: player 0 for a unit without an owner.
-  zq::Player* payer() const {
-    const u32 player = unit_.owner_ref != 0 ? unit_.owner_ref - 1 : 0;
-    if (player < player_count) return &match_.world.players[player];
-    match_.fault.raise("player index outside the ten players");
-    return nullptr;
-  }
+  zq::Player& owner() const { return match_.world.players[unit_.owner_ref - 1]; }
 
   Match& match_;
   unit_spawn::Slot& slot_;
   zq::Unit& unit_;
   UnitWeapons& weapons_;
-  UnitInstance* instance_;
+  UnitInstance& instance_;
   ground_orders::GroundRuntime* runtime_;
 };
 
 bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
   const WeaponDefinition* definition = weapons_.bound[weapon];
-  if (!definition || !weapon_execution::may_begin_shot(match_.world)) return false;
+  if (!weapon_execution::may_begin_shot(match_.world)) return false;
   u16 piece = 0;
   FixedVec3 source = source_position();
-  if (instance_ && instance_->script) {
-    const i32 muzzle = instance_->query_weapon_piece(static_cast<u8>(weapon));
+  if (instance_.script) {
+    const i32 muzzle = instance_.query_weapon_piece(static_cast<u8>(weapon));
     piece = static_cast<u16>(muzzle);
-    source = instance_->piece_world(muzzle);
+    source = instance_.piece_world(muzzle);
   }
 
   UnitWeapon& record = unit_.weapons[weapon];
   zq::World& world = match_.world;
-  const UnitDef* def = unit_.def_index - 1 < world.unit_def_count ? &world.unit_defs[unit_.def_index - 1] : nullptr;
   const weapon_execution::RandomSource random{
       &match_.random, [](void* source, u32 bound) { return static_cast<SharedRandom*>(source)->bounded(bound); }};
   const weapon_execution::ShotPlan plan =
-      weapon_execution::plan_weapon_shot(record_of(*definition), unit_, def, weapon, source, target.position,
-                                         runtime_ ? runtime_->motion.speed : 0, world, random, rules);
+      weapon_execution::plan_weapon_shot(record_of(*definition), unit_, definition_of(world, unit_), weapon, source,
+                                         target.position, runtime_ ? runtime_->motion.speed : 0, world, random, rules);
   record.aim_heading = static_cast<i16>(plan.aim.heading);
   record.aim_pitch = static_cast<i16>(plan.aim.pitch);
   Projectile* shot = plan.ok ? weapon_execution::allocate_projectile(world) : nullptr;

@@ -122,7 +122,7 @@ struct BurstFire {
 };
 BurstFire burst_fire_step(u16 shots_left, u32 interval, u32 last_shot_tick, u32 now);
 
-// --- The three slots of a unit. Other slots are ignored or answer none ---
+// --- The three slots of a unit ---
 
 i32 weapon_muzzle_offset(const Unit& unit, u32 slot);
 void set_weapon_muzzle_offset(Unit& unit, u32 slot, i32 offset);
