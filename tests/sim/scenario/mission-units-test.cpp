@@ -44,6 +44,7 @@ struct Missions : test::PayingMatch {
 
 TEST(MissionUnits, StandOnTheGroundAtTheirPlace) {
   std::vector<MapPlot> plots(30 * 30);
+  for (MapPlot& plot : plots) plot.height = 90;
   plots[18 * 30 + 25].height = 70;  // beneath x 400, z 300
   UnitDef def{};
   std::strcpy(def.unit_name, "TANK");
@@ -59,8 +60,16 @@ TEST(MissionUnits, StandOnTheGroundAtTheirPlace) {
     *static_cast<FixedVec3*>(user) = position;
     return nullptr;
   };
-  create_map_unit(world, unit_of("TANK", "", 400), 0, 0, hooks);
-  EXPECT_EQ(place.y, 70 << 16);
+  const struct {
+    i32 x, z, height;
+  } cases[] = {{400, 300, 70}, {0, 0, 90},    {479, 479, 90}, {-1, 300, 20},
+               {480, 300, 20}, {400, -1, 20}, {400, 480, 20}};
+  for (const auto& c : cases) {
+    MissionUnit unit = unit_of("TANK", "", c.x);
+    unit.z = c.z * 65536;
+    create_map_unit(world, unit, 0, 0, hooks);
+    EXPECT_EQ(place.y, c.height << 16) << c.x << " " << c.z;
+  }
 }
 
 TEST(MissionUnits, ScriptedEndsTakeWhoIsThere) {
@@ -120,6 +129,7 @@ TEST(MissionUnits, WhoShareANameAreFoundOneAfterTheOther) {
   EXPECT_EQ(find_script_unit(all, "tank", &made[1]), &made[3]);
   EXPECT_EQ(find_script_unit(all, "tank", &made[3]), nullptr);
   EXPECT_EQ(find_script_unit(all, "tank", &made[4]), nullptr);
+  EXPECT_EQ(find_script_unit({units.data(), created, 3}, "tank", &made[1]), nullptr);
 }
 
 TEST(MissionUnits, TypesToAttackMayBeginLikeNumbers) {

@@ -9,6 +9,7 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/paying-match.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::scenario {
 namespace {
@@ -63,6 +64,9 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
                         {"TANK,\t010 more", none, 8},
                         {"TANK,-2147483648", none, INT32_MIN},
                         {"FX2,2", none, 2},
+                        {"T_9,2", none, 2},
+                        {"TANK,0778", none, 63},
+                        {"TANK,12a", none, 12},
                         {"3,TANK", needs_unit_type, 0},
                         {"", needs_unit_type, 0},
                         {"TANK", missing_comma, 0},
@@ -87,6 +91,9 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
   EXPECT_STREQ(circle.victory[0]->unit_type, "");
   EXPECT_EQ(circle.victory[0]->radius, 50 << 16);
   EXPECT_EQ(circle.defeat[0]->line, 10);
+  const Controller edge = registered({{"AnyUnitPassesX", "-1"}, {"AnyUnitPassesZ", "0"}});
+  EXPECT_EQ(edge.defeat_count, 1);
+  EXPECT_EQ(edge.defeat[0]->kind, Kind::any_unit_passes_z);
 }
 
 TEST(Scenario, KindsHaveTheirNames) {
@@ -110,6 +117,69 @@ TEST(Scenario, OutcomesTakeSixEvaluations) {
   EXPECT_EQ(decide(false, true, true, false), Outcome::defeat);
   EXPECT_EQ(decide(true, true, true, false), Outcome::victory);
   EXPECT_EQ(decide(false, false, true, true), Outcome::respawn);
+}
+
+TEST(Scenario, APlayerStaysAsLongAsAUnitObeysIt) {
+  constexpr u8 selectable = unit_state::selectable, air_base = unit_state::air_base >> 24;
+  const struct {
+    const char* what;
+    UnitStatus unit;
+    bool stays;
+  } cases[] = {
+      {"a unit", {.type = 1, .state = selectable}, true},
+      {"none", {.type = 0, .state = selectable}, false},
+      {"one that obeys nobody", {.type = 1}, false},
+      {"a building site", {.type = 1, .state = selectable, .build_remaining = 0.1f}, false},
+      {"a gift under way", {.type = 1, .state = selectable, .action_timer = 1}, false},
+      {"a passenger", {.type = 1, .state = selectable, .has_carrier = true}, false},
+      {"an aircraft on its pad",
+       {.type = 1, .state = selectable, .has_carrier = true, .carrier_state = air_base},
+       true},
+  };
+  World world;
+  for (const auto& c : cases) {
+    Condition condition{.kind = Kind::all_units_killed};
+    OutcomeView view;
+    view.units = {c.unit};
+    EXPECT_EQ(evaluate_condition(condition, {world, view, 0, {}}), !c.stays) << c.what;
+  }
+}
+
+// Player 0 asks whether the match is won.
+TEST(Scenario, OnlyWhoIsAlliedWithAllThatAreLeftSharesAVictory) {
+  const struct {
+    const char* what;
+    std::vector<std::pair<u8, u8>> friends;
+    std::vector<u8> fallen, watching;
+    bool won;
+  } cases[] = {
+      {"two allies", {{0, 1}}, {2}, {}, true},
+      {"one ally and a watcher", {{0, 1}}, {}, {2}, true},
+      {"an enemy is left", {{0, 1}}, {}, {}, false},
+      {"all are allies", {{0, 1}, {0, 2}, {1, 2}}, {}, {}, true},
+      {"one's allies are enemies", {{0, 1}, {0, 2}}, {}, {}, false},
+  };
+  for (const auto& c : cases) {
+    World world;
+    for (u8 p = 0; p < 3; ++p) {
+      Player& player = world.players[p];
+      player.active = player.controller = 1;
+      player.player_id = p;
+      player.units_owned = player.units_created = 5;
+      player.setup_index = p + 1u;
+      player.allies[p] = 1;
+      world.setups[p].flags2 = setup_flag::allied_victory;
+    }
+    for (const auto& [a, b] : c.friends) {
+      world.players[a].allies[b] = world.players[b].allies[a] = 1;
+      world.players[a].allied_by[b] = world.players[b].allied_by[a] = 1;
+    }
+    for (const u8 p : c.fallen) world.players[p].units_owned = 0;
+    for (const u8 p : c.watching) world.setups[p].options = setup_flag::watcher;
+    Controller controller;
+    controller.enabled = 1;
+    EXPECT_EQ(victory_check(controller, GameKind::multiplayer, {world, {}, 0, {}}), c.won) << c.what;
+  }
 }
 
 // --- In a match ---

@@ -178,12 +178,11 @@ DefinitionError read_condition(const Descriptor& entry, DefinitionHost& host, Co
   return build_from_text(condition, used);
 }
 
-DefinitionError append(Controller& controller, const Condition& condition, bool defeat) {
+// There are fewer kinds than slots, and a header states each kind once.
+void append(Controller& controller, const Condition& condition, bool defeat) {
   auto& slots = defeat ? controller.defeat : controller.victory;
   i32& count = defeat ? controller.defeat_count : controller.victory_count;
-  if (count >= Controller::slots) return DefinitionError::too_many;
   slots[count++] = condition;
-  return DefinitionError::none;
 }
 
 }  // namespace
@@ -202,9 +201,9 @@ DefinitionError register_conditions(Controller& controller, DefinitionHost& host
   for (const Descriptor& entry : descriptors) {
     Condition condition;
     bool wanted = false;
-    DefinitionError error = read_condition(entry, host, condition, wanted);
-    if (error == DefinitionError::none && wanted) error = append(controller, condition, entry.defeat);
+    const DefinitionError error = read_condition(entry, host, condition, wanted);
     if (error != DefinitionError::none) return error;
+    if (wanted) append(controller, condition, entry.defeat);
   }
   if (controller.victory_count == 0) append(controller, {.kind = Kind::destroy_all_units}, false);
   if (controller.defeat_count == 0) append(controller, {.kind = Kind::all_units_killed}, true);
@@ -227,7 +226,6 @@ const char* definition_error_text(DefinitionError error) {
   constexpr const char* texts[] = {
       "no error",
       "scenario unit type exceeds the 32-byte name field",
-      "scenario handler array capacity exceeded",
       "scenario condition requires alphabetic unit type",
       "scenario condition missing comma",
       "scenario condition missing integer",
@@ -235,8 +233,7 @@ const char* definition_error_text(DefinitionError error) {
       "embedded NUL in scenario definition",
       "unsupported campaign objective rules version",
   };
-  const auto place = static_cast<std::size_t>(error);
-  return place < std::size(texts) ? texts[place] : "unknown scenario definition error";
+  return texts[static_cast<std::size_t>(error)];
 }
 
 }  // namespace zq::sim::scenario

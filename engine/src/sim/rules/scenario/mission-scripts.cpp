@@ -97,25 +97,20 @@ class Script {
   }
   FixedVec3 place() const { return {static_cast<i32>(point_.x * 65536), 0, static_cast<i32>(point_.z * 65536)}; }
 
-  u16 type_of(const std::string& name) const {
-    return hooks_.type_id ? hooks_.type_id(hooks_.user, name.c_str()) : u16{0};
-  }
-  u8 named(const char* name) const { return hooks_.kind_for_name ? hooks_.kind_for_name(hooks_.user, name) : u8{0}; }
+  u16 type_of(const std::string& name) const { return hooks_.type_id(hooks_.user, name.c_str()); }
+  u8 named(const char* name) const { return hooks_.kind_for_name(hooks_.user, name); }
   u8 kind(OrderCategory category, Unit* target, const FixedVec3* point) const {
-    return hooks_.order_kind ? hooks_.order_kind(hooks_.user, category, unit_, target, point) : u8{0};
+    return hooks_.order_kind(hooks_.user, category, unit_, target, point);
   }
   void issue(u8 order, const Order& with) const {
-    if (hooks_.issue_order)
-      hooks_.issue_order(hooks_.user, order, true, unit_, with.target, with.point, with.a, with.b);
+    hooks_.issue_order(hooks_.user, order, true, unit_, with.target, with.point, with.a, with.b);
   }
   void go(OrderCategory category, i32 ticks = 0) {
     const FixedVec3 point = place();
     issue(kind(category, nullptr, &point), {.point = &point, .a = ticks});
     ordered_ = true;
   }
-  bool moves() const {
-    return hooks_.has_ground_runtime ? hooks_.has_ground_runtime(hooks_.user, unit_) : unit_.has_movement != 0;
-  }
+  bool moves() const { return hooks_.has_ground_runtime(hooks_.user, unit_); }
 
   Unit& unit_;
   const CreatedUnits& created_;
@@ -185,7 +180,7 @@ void Script::run(char letter, Arguments arguments) {
       }
       return;
     case 'i':
-      if (Unit* const carrier = find_script_unit(created_, arguments.name(), nullptr); carrier && hooks_.carry) {
+      if (Unit* const carrier = find_script_unit(created_, arguments.name(), nullptr)) {
         hooks_.carry(hooks_.user, unit_, *carrier, 255, 0);
       }
       return;

@@ -8,6 +8,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/legacy-defs.h"
@@ -22,7 +23,7 @@ constexpr u8 killed_by_script = 8;
 void report_player(const Hooks& hooks, const MissionUnit& unit) {
   char text[192];
   std::snprintf(text, sizeof text, "Player number %d invalid for unit %s", unit.player, unit.unit_name.c_str());
-  if (hooks.report) hooks.report(hooks.user, text);
+  hooks.report(hooks.user, text);
 }
 
 i16 health_of(const MissionUnit& unit, const UnitDef& type) {
@@ -30,16 +31,15 @@ i16 health_of(const MissionUnit& unit, const UnitDef& type) {
 }
 
 Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
-  const UnitDef* const def =
-      hooks.find_definition ? hooks.find_definition(hooks.user, from.unit_name.c_str()) : nullptr;
-  if (!def || !hooks.create_unit) return nullptr;
+  const UnitDef* const def = hooks.find_definition(hooks.user, from.unit_name.c_str());
+  if (!def) return nullptr;
   const u8 player = static_cast<u8>(from.player - 1);
-  if (!hooks.player_record || !hooks.player_record(hooks.user, player).player) {
+  if (!hooks.player_record(hooks.user, player).player) {
     report_player(hooks, from);
     return nullptr;
   }
   FixedVec3 position{from.x, from.y, from.z};
-  if (hooks.fit_position) hooks.fit_position(hooks.user, *def, position);
+  hooks.fit_position(hooks.user, *def, position);
   Unit* const unit = hooks.create_unit(hooks.user, player, def->type_id, position, true, 1, 0);
   if (!unit) return nullptr;
   unit->state_flags =
@@ -67,7 +67,7 @@ i32 last_start(std::span<const i32, player_count> positions, std::span<const u8,
 
 bool create_mission_units(World& world, std::span<const MissionUnit> units, const Hooks& hooks) {
   if (units.empty()) {
-    if (hooks.disable_scenario) hooks.disable_scenario(hooks.user);
+    hooks.disable_scenario(hooks.user);
     return true;
   }
   const std::unique_ptr<Unit*[]> created(new (std::nothrow) Unit*[units.size()]());
@@ -89,14 +89,14 @@ void run_map_unit_scripts(std::span<const MissionUnit> units, const CreatedUnits
 // --- Skirmishes ---
 
 Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot, const Hooks& hooks) {
-  if (unit.unit_name.empty() || !hooks.create_unit || !world.unit_defs) return nullptr;
+  if (unit.unit_name.empty()) return nullptr;
   const std::span defs(world.unit_defs, world.unit_def_count);
   const auto def =
       std::find_if(defs.begin(), defs.end(), [&](const UnitDef& d) { return unit.unit_name == d.unit_name; });
   if (def == defs.end()) return nullptr;
   FixedVec3 position{unit.x, unit.y, unit.z};
   const i32 column = unit.x >> 20, row = unit.z >> 20;
-  if (world.plots && column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells) {
+  if (column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells) {
     position.y = world.plots[row * world.width_cells + column].height * 65536;
   }
   Unit* const made =
@@ -110,7 +110,7 @@ u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neu
   constexpr i32 first_commander_slot = 90;
   const u8 owner = neutral ? neutral_owner : static_cast<u8>(player + 1);
   u32 count = 0;
-  for (std::size_t i = 0; i < units.size() && count < picks.size(); ++i) {
+  for (std::size_t i = 0; i < units.size(); ++i) {
     if (units[i].creation_countdown > 0 || units[i].player != owner) continue;
     const bool commander = std::any_of(sides.begin(), sides.end(),
                                        [&](const SideDef& side) { return units[i].unit_name == side.commander; });
@@ -122,7 +122,7 @@ u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neu
 
 u32 order_timed_map_units(std::span<const MissionUnit> units, std::span<i32> indices) {
   u32 count = 0;
-  for (std::size_t i = 0; i < units.size() && count < indices.size(); ++i) {
+  for (std::size_t i = 0; i < units.size(); ++i) {
     if (!units[i].unit_name.empty() && units[i].creation_countdown > 0) indices[count++] = static_cast<i32>(i);
   }
   std::stable_sort(indices.begin(), indices.begin() + count, [&](i32 a, i32 b) {
@@ -138,8 +138,7 @@ bool timed_map_unit_due(const MissionUnit& unit, u32 tick) {
 
 i32 timed_map_unit_player(const MissionUnit& unit, std::span<const i32, player_count> player_map, i32 player) {
   if (unit.player == neutral_owner) return player;
-  if (unit.player < 1 || unit.player > player_count) return -1;
-  const i32 mapped = player_map[unit.player - 1u];
+  const i32 mapped = base::at_or(player_map, unit.player - 1u, -1);
   return mapped >= static_cast<i32>(player_count) || mapped == player ? -1 : mapped;
 }
 
@@ -166,14 +165,13 @@ i32 move_computer_last(std::span<i32, player_count> start_positions, std::span<c
 // --- Scripted ends ---
 
 void kill_units_of_type(World& world, u16 type, const Hooks& hooks) {
-  if (type == 0 || !hooks.kill) return;
+  if (type == 0) return;
   for (Unit& unit : std::span(world.units, world.unit_count)) {
     if (unit.type_index == type) hooks.kill(hooks.user, unit, killed_by_script);
   }
 }
 
 void kill_all_units(World& world, const Hooks& hooks) {
-  if (!hooks.kill) return;
   for (Unit& unit : std::span(world.units, world.unit_count)) {
     if (unit.type_index != 0) hooks.kill(hooks.user, unit, killed_by_script);
   }

@@ -74,7 +74,7 @@ void run_map_unit_scripts(std::span<const MissionUnit> units, const CreatedUnits
 Unit* find_script_unit(const CreatedUnits& created, std::string_view name, const Unit* after);
 Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot, const Hooks& hooks);
 
-// Each answers how many places of `picks` or `indices` it filled.
+// Each answers how many places of `picks` or `indices` it filled; both have one for each unit.
 u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neutral, std::span<const SideDef> sides,
                          std::span<MapUnitPick> picks);
 u32 order_timed_map_units(std::span<const MissionUnit> units, std::span<i32> indices);

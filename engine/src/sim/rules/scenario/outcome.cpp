@@ -39,7 +39,7 @@ void meet(Condition& condition, const ConditionHost& host) {
   condition.satisfied = 1;
   if (condition.celebrated != 0) return;
   condition.celebrated = 1;
-  if (host.condition_met) host.condition_met(host.context);
+  host.condition_met(host.context);
 }
 
 // --- Events ---
@@ -57,9 +57,7 @@ bool at_most_one_left(Condition& condition, std::span<const Unit> units, Counts 
 void unit_destroyed(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host) {
   const bool enemy = unit.player_id == second_player;
   const auto same_type = [&](const Unit& other) { return other.type_index == static_cast<u16>(condition.type_index); };
-  const auto mobile = [&](const Unit& other) {
-    return host.unit_is_mobile && host.unit_is_mobile(host.context, other);
-  };
+  const auto mobile = [&](const Unit& other) { return host.unit_is_mobile(host.context, other); };
   switch (condition.kind) {
     case Kind::kill_enemy_commander:
       if (enemy && is_side_commander(world, unit)) meet(condition, host);
@@ -104,7 +102,6 @@ void unit_captured(Condition& condition, const World& world, const Unit& unit, c
 
 template <typename Visit>
 void each_condition(std::optional<Condition> (&slots)[Controller::slots], i32 count, Visit visit) {
-  if (count < 0 || count > Controller::slots) return;
   for (i32 i = 0; i < count && slots[i]; ++i) visit(*slots[i]);
 }
 
@@ -150,10 +147,8 @@ bool destroy_all_units_met(Condition& condition, const QueryContext& query) {
 
 // --- Campaigns ---
 
-bool in_force(const Controller& controller) { return controller.enabled && controller.registered; }
-
 bool campaign_victory(Controller& controller, const QueryContext& query) {
-  if (!in_force(controller)) return false;
+  if (!controller.registered) return false;
   bool all = true;
   for (i32 i = 0; i < controller.victory_count; ++i) {
     Condition& condition = *controller.victory[i];
@@ -169,7 +164,7 @@ bool campaign_victory(Controller& controller, const QueryContext& query) {
 }
 
 bool campaign_defeat(Controller& controller, const QueryContext& query) {
-  if (!in_force(controller)) return false;
+  if (!controller.registered) return false;
   for (i32 i = 0; i < controller.defeat_count; ++i) {
     if (evaluate_condition(*controller.defeat[i], query)) return true;
   }
@@ -179,7 +174,7 @@ bool campaign_defeat(Controller& controller, const QueryContext& query) {
 // --- Other games ---
 
 bool offline_victory(const Controller& controller, const OutcomeView& view) {
-  if (!in_force(controller)) return false;
+  if (!controller.registered) return false;
   for (u8 p = 0; p < player_count; ++p) {
     if (p != view.local && !view.allied[p] && view.unit_counts[p] != 0) return false;
   }
@@ -187,7 +182,7 @@ bool offline_victory(const Controller& controller, const OutcomeView& view) {
 }
 
 bool offline_defeat(const Controller& controller, const OutcomeView& view) {
-  return in_force(controller) && view.unit_counts[view.local] == 0;
+  return controller.registered && view.unit_counts[view.local] == 0;
 }
 
 bool allied_victory(const World& world, const Player& player) {
@@ -255,7 +250,7 @@ void dispatch(Controller& controller, Event event, World& world, Unit& unit, con
 bool condition_result(const Condition& condition) { return condition.satisfied != 0; }
 
 void move_unit_to_radius_unit(Condition& condition, const World& world, const Unit& unit, const ConditionHost& host) {
-  if (unit.player_id == first_player && present(unit) && of_wanted_type(condition, world, unit) &&
+  if (unit.player_id == first_player && of_wanted_type(condition, world, unit) &&
       simulation_state::unit_selectable(world, unit)) {
     meet(condition, host);
   }
@@ -272,7 +267,7 @@ bool evaluate_condition(Condition& condition, const QueryContext& query) {
         return unit.build_remaining == 0 && unit.type_index == static_cast<u16>(condition.type_index);
       });
     case Kind::move_unit_to_radius:
-      return query.host.move_unit_to_radius_met && query.host.move_unit_to_radius_met(query.host.context, condition);
+      return query.host.move_unit_to_radius_met(query.host.context, condition);
     case Kind::unit_type_passes_x:
       return any_unit(condition, world, first_player, &query.host, [&](const Unit& unit) {
         return on_line(unit.footprint_x, condition.line) && of_wanted_type(condition, world, unit);

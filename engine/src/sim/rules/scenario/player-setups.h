@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -22,8 +23,7 @@ constexpr u16 allied_victory = 0x02;
 
 // None for a player without one.
 inline const PlayerSetupInfo* setup_of(const World& world, const Player& player) {
-  const u32 place = player.setup_index - 1;
-  return place < std::size(world.setups) ? &world.setups[place] : nullptr;
+  return base::find_at(world.setups, player.setup_index - 1);
 }
 
 // The name of the unit with which the player's side begins; empty without a side.

@@ -51,10 +51,9 @@ bool has_int(const Bank& bank, const char* name) {
   return data::persist::bank_get_int(bank, name, 0) == data::persist::bank_get_int(bank, name, 1);
 }
 
-// False when a list of conditions has a gap or a wrong length.
+// False when a list of conditions has a gap.
 template <class List, class Act>
 bool each_condition(List& list, i32 count, const Act& act) {
-  if (count < 0 || count > Controller::slots) return false;
   for (i32 i = 0; i < count; ++i) {
     if (!list[i]) return false;
     act(*list[i]);

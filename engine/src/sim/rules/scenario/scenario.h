@@ -74,7 +74,6 @@ struct Descriptor {
 enum class DefinitionError : i32 {
   none,
   name_too_long,
-  too_many,
   needs_unit_type,
   missing_comma,
   missing_integer,
@@ -101,7 +100,6 @@ const char* definition_error_text(DefinitionError error);
 enum class GameKind : u8 { campaign = 1, skirmish = 2, multiplayer = 3 };
 enum class Event : i32 { unit_destroyed, unit_captured, other };
 
-// Missing functions are passed over.
 struct ConditionHost {
   void* context = nullptr;
   void (*condition_met)(void* context) = nullptr;
