@@ -14,9 +14,9 @@ enum Kind : u16 { tree, stump, ash, rock, wreck, heap, wall };
 constexpr i32 width = 20, height = 16;
 constexpr u32 fire = 1, felling = 2, digging = 3;  // sequences of two frames of three ticks
 
-// A flat field at height 10 with a handful of kinds.
+// A flat field at height 10 with a handful of kinds. In memory one more plot follows, which nobody may touch.
 struct Field {
-  Field() : world(std::make_unique<World>()), plots(width * height), defs(7), records(pool_size) {
+  Field() : world(std::make_unique<World>()), plots(width * height + 1), defs(7), records(pool_size) {
     for (MapPlot& plot : plots) plot.height = plot.max_height = plot.min_height = 10;
     for (FeatureDef& def : defs) def.footprint_x = def.footprint_z = 1;
     const auto sprite = [&](Kind kind, u16 flags, i16 damage) {
@@ -110,6 +110,81 @@ TEST(Features, NewOnesPushOutAllButWhatCannotBeDestroyed) {
   EXPECT_FALSE(field.place(wreck, 7, 7));
   EXPECT_EQ(field.on(7, 7), feature_word::none);
   EXPECT_FALSE(field.place(wreck, width - 1, 0));
+}
+
+TEST(Features, NothingLiesBeyondTheMap) {
+  Field field;
+  const u16 before = field.plots.back().feature;
+  for (const u16 feature : {u16{tree}, u16{wreck}, feature_word::outside}) {
+    place_feature(*field.world, field.host, Field::at(0, height), feature, nullptr, nullptr, 10);
+    EXPECT_EQ(field.plots.back().feature, before) << feature;
+  }
+}
+
+TEST(Features, ModelsHaveTheirMiddleWhereTheMapSaysAndSpritesTheirCorner) {
+  Field field;
+  const FeatureFinder finder{nullptr, [](void*, const char* name) { return *name == 'w' ? u16{wreck} : u16{tree}; }};
+  const FeaturePlacement placements[] = {{"wreck", 5, 7}, {"tree", 10, 7}, {"wreck", 0, 7}};
+  apply_feature_placements(*field.world, field.host, placements, finder);
+  EXPECT_EQ(field.on(4, 6), wreck);
+  EXPECT_EQ(field.on(10, 7), tree);
+  EXPECT_EQ(field.on(0, 6), feature_word::none);
+}
+
+TEST(Features, OnlyModelsHaveObjectsToGiveBack) {
+  Field field;
+  field.host.create_object = [](void*, const FeatureDef&, u32 plot) { return plot; };
+  field.host.release_object = [](void* user, u32 object) {
+    static_cast<Field*>(user)->changes.push_back({static_cast<i32>(object)});
+  };
+  field.place(wreck, 5, 5);
+  field.place(tree, 9, 9);
+  ignite_feature(*field.world, field.host, 9, 9, true);
+  release_feature_objects(*field.world, field.host);
+  EXPECT_THAT(field.changes, ElementsAre(std::array{static_cast<i32>(Field::at(5, 5)), 0, 0}));
+}
+
+TEST(Features, TreesGrowAroundThoseThatNobodyStandsUnder) {
+  const struct {
+    const char* what;
+    i32 x, z;
+    u16 occupant;
+    bool grows;
+  } cases[] = {{"free", 2, 2, 0, true}, {"under a unit", 2, 2, 7, false}, {"at the edge", 1, 5, 0, false}};
+  for (const auto& c : cases) {
+    Field field;
+    field.defs[tree].reproduce = 100;
+    field.defs[tree].reproduce_area = 4;  // two plots up and to the left without luck
+    field.place(tree, c.x, c.z);
+    field.plots[Field::at(c.x, c.z)].occupant = c.occupant;
+    field.world->reproduce_cursor = static_cast<i32>(Field::at(c.x, c.z)) + 1;
+    field.tick(1);
+    EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), c.grows ? 2 : 1) << c.what;
+  }
+  Field field;
+  field.defs[tree].reproduce = 100;
+  field.defs[tree].reproduce_area = 4;
+  field.plots.back().feature = tree;
+  field.world->reproduce_cursor = width * height + 1;  // as a saved game may say
+  field.tick(1);
+  EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), 1);
+}
+
+TEST(Features, WhatABlastTakesAwayDoesNothingMoreInThatTick) {
+  Field field;
+  field.defs[tree].burn_weapon = 1;
+  field.host.burn_weapon_blast = [](void* user, i32, const FixedVec3& place) {
+    Field& field = *static_cast<Field*>(user);
+    if (place.x >> 20 != 15) return;
+    field.place(rock, 5, 5);
+  };
+  field.place(tree, 5, 5);
+  field.place(tree, 15, 5);
+  field.hit(5, 5, 1, 1);
+  field.tick(4);
+  field.hit(15, 5, 1, 1);
+  field.tick(2);  // the one blows up when the other would have burnt down
+  EXPECT_EQ(field.on(5, 5), rock);
 }
 
 TEST(Features, OnlyModelsUseUpThePool) {
@@ -232,6 +307,37 @@ TEST(Features, WrecksFallAndSinkToTheGround) {
   const int wet = land(60, -1);
   EXPECT_LT(dry, 40);
   EXPECT_NEAR(wet, (50 << 16) / 11468, 3);
+}
+
+TEST(Features, WrecksMoveOnUntilTheyTouchGroundOrWater) {
+  const struct {
+    i32 height;  // after the first tick
+    FixedVec3 velocity;
+  } cases[] = {{10 << 16, {0, 0, 0}},
+               {(10 << 16) + 1, {0, -11468, 0}},
+               {(70 << 16) - 1, {0, -11468, 0}},
+               {70 << 16, {300, -1 - 8155, -200}}};
+  for (const auto& c : cases) {
+    Field field;
+    field.world->sea_level = 70;
+    const FixedVec3 start{5 << 20, c.height + 1, 5 << 20};
+    PlacedFeature& record = *place_feature(*field.world, field.host, Field::at(5, 5), wreck, &start, nullptr, 10);
+    record.velocity = {300, -1, -200};
+    field.tick(1);
+    EXPECT_EQ(record.position, (FixedVec3{start.x + 300, c.height, start.z - 200})) << c.height;
+    EXPECT_EQ(record.velocity, c.velocity) << c.height;
+  }
+}
+
+TEST(Features, VoidWaterTakesAllUpToTheSurface) {
+  Field field;
+  field.world->sea_level = 10;
+  field.plots[Field::at(5, 5)].min_height = 11;
+  void_hidden_edges(*field.world, true);
+  EXPECT_EQ(field.on(5, 5), feature_word::none);
+  EXPECT_EQ(field.on(6, 5), feature_word::blocked);
+  EXPECT_EQ(field.on(width - 3, height - 1), feature_word::blocked);
+  EXPECT_EQ(field.plots.back().feature, feature_word::none);
 }
 
 TEST(Features, WrecksAtTheEdgeLieOnTheGround) {

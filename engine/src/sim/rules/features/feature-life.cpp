@@ -54,7 +54,7 @@ void step_cursor(const FeatureHost& host, FeatureCursor& cursor) {
   ++cursor.frame;
   FeatureSequenceFrame frame;
   bool known = read_frame(host, cursor, frame);
-  if (!known || cursor.frame >= frame.frame_count) {
+  if (!known) {
     if (!cursor.loops) {
       cursor.sequence = 0;
       return;
@@ -307,12 +307,12 @@ void tick_features(World& world, const FeatureHost& host) {
   }
   for (u32 i = 0; i < count; ++i) {
     PlacedFeature& record = world.feature_records[places[i]];
-    const FeatureDef* const def = definition_of(world, record.def);
-    if (record.list != FeatureList::active || !def) continue;
-    if (!(def->flags & feature_flag_sprite)) {
+    if (record.list != FeatureList::active) continue;
+    const FeatureDef& def = world.feature_defs[record.def];
+    if (!(def.flags & feature_flag_sprite)) {
       fall(world, record, places[i]);
     } else if (record.flags & record_burning) {
-      burn(world, host, record, *def);
+      burn(world, host, record, def);
     } else {
       step_cursors(host, record);
       if (record.cursor.sequence == 0) replace_with_remnant(world, host, record.x, record.y, SequenceKind::dying);

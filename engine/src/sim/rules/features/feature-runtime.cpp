@@ -143,7 +143,7 @@ FixedVec3 feature_center(const World& world, i32 column, i32 row, const FeatureD
 PlacedFeature* place_feature(World& world, const FeatureHost& host, u32 plot, u16 feature, const FixedVec3* position,
                              const Angles* angles, u8 owner) {
   const auto width = static_cast<u32>(world.width_cells);
-  if (!world.plots || plot >= width * static_cast<u32>(world.height_cells)) return nullptr;
+  if (plot >= width * static_cast<u32>(world.height_cells)) return nullptr;
   if (feature == feature_word::outside) {
     world.plots[plot].feature = feature;
     return nullptr;
