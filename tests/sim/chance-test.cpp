@@ -1,10 +1,11 @@
-// What the rules draw by chance: the match's own source, and the wind.
+// What the rules draw by chance: the match's own source, and the wind. And what of it belongs to the future.
 #include <gtest/gtest.h>
 
 #include <random>
 
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/rules/environment/world-environment.h"
+#include "sim/rules/rule-state.h"
 
 namespace zq::sim {
 
@@ -45,6 +46,68 @@ TEST(Wind, TheSharedGeneratorIsTheUsualTwister) {
   seed_wind_generator(generator, 4711);
   std::mt19937 usual(4711);
   for (int i = 0; i < 1300; ++i) ASSERT_EQ(draw_wind_generator(generator), usual()) << i;
+}
+
+// As a saved game may bring it.
+TEST(Wind, AGeneratorIsTakenOverOnlyWhole) {
+  for (const auto& [index, seeded, valid] : {std::tuple{624u, 1u, true}, {625u, 1u, false}, {624u, 2u, false}}) {
+    EXPECT_EQ(world_environment::wind_generator_valid({.seeded = seeded, .index = index}), valid);
+  }
+}
+
+TEST(Wind, IsSharedByWhoeverPlaysFirst) {
+  const struct {
+    const char* what;
+    u32 active, setup_index, state;
+    i32 network_id;
+    u32 seed;
+  } cases[] = {{"a person", 1, 1, 1, 1, 1},
+               {"a person without a number", 1, 1, 1, 0, 77},
+               {"an empty seat", 0, 1, 1, 1, 5},
+               {"a seat without a setup", 1, 0, 1, 1, 5},
+               {"a computer", 1, 1, 2, 1, 5}};
+  for (const auto& c : cases) {
+    World world;
+    world.players[0].active = static_cast<u8>(c.active);
+    world.players[0].setup_index = c.setup_index;
+    world.players[0].network_id = c.network_id;
+    world.setups[0].state = static_cast<u8>(c.state);
+    world.players[1].active = 1;
+    world.players[1].setup_index = 2;
+    world.players[1].network_id = 5;
+    world.setups[1].state = 1;
+    EXPECT_EQ(world_environment::shared_wind_seed(world, 77), c.seed) << c.what;
+  }
+}
+
+TEST(Wind, ReachesTheWorldOnlyWhenItCouldBeDrawn) {
+  struct Draws final : world_environment::WindRandomHost {
+    u32 lcg_rand_15() override { return draw; }
+    u32 shared_random(u32) override { return 100; }
+    u32 draw = 0;
+  } draws;
+  for (const auto& [draw, speed] : {std::pair{32767u, 600}, {32768u, 0}}) {
+    World world;
+    world.min_wind_speed = 500;
+    world.game_tick = 10;
+    draws.draw = draw;
+    initialize_wind(world, draws);
+    EXPECT_EQ(world.wind_speed, speed);
+  }
+}
+
+TEST(RuleState, HoldsSixteenNames) {
+  match_runtime::RuleState registry;
+  const std::string too_long(24, 'a');
+  EXPECT_FALSE(add_rule_state(registry, {.name = ""}));
+  EXPECT_FALSE(add_rule_state(registry, {.name = too_long.c_str()}));
+  EXPECT_TRUE(add_rule_state(registry, {.name = too_long.c_str() + 1}));
+  EXPECT_FALSE(add_rule_state(registry, {.name = too_long.c_str() + 1}));
+  std::vector<std::string> names;
+  for (char c = 'b'; c < 'r'; ++c) names.emplace_back(1, c);
+  for (std::size_t i = 0; i < names.size(); ++i) {
+    EXPECT_EQ(add_rule_state(registry, {.name = names[i].c_str()}), i < 15) << i;
+  }
 }
 
 }  // namespace zq::sim

@@ -37,6 +37,9 @@ TEST(Detection, RadarShowsWhatStandsInItsRange) {
   match->world.players[1].allies[0] = 1;
   match->world.setups[1].flags = setup_flag::shares_radar;
   EXPECT_EQ(marks(match, far), radar | sonar);
+  match->world.viewing_player = no_player;
+  match->world.players[1].allies[0] = 0;
+  EXPECT_EQ(marks(match, far), radar | sonar) << "without a viewer the picture stays";
 }
 
 TEST(Detection, JammersBlankEverythingAroundThem) {
@@ -60,10 +63,10 @@ TEST(Detection, EnemiesNearbyBreakACloak) {
   setup.kinds[type_builder].definition.ability_flags |= unit_ability_cloak;
   setup.kinds[type_builder].definition.min_cloak_distance = 100;
   MatchFixture match(std::move(setup));
-  const u16 spy = match.add(1, type_builder, 400, 400), guard = match.add(0, type_tank, 520, 400);
+  const u16 spy = match.add(1, type_builder, 400, 400), guard = match.add(0, type_tank, 501, 400);
   match.tick(30);
   EXPECT_EQ(match.unit(spy).exposed_until, 0u);
-  place_unit(*match, match->slots[guard], 490 << 16, match.unit(guard).y, 400 << 16, unit_state::on_ground);
+  place_unit(*match, match->slots[guard], 500 << 16, match.unit(guard).y, 400 << 16, unit_state::on_ground);
   match.tick(31);
   EXPECT_GT(match.unit(spy).exposed_until, 90u);
 }

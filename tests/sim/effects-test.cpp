@@ -5,7 +5,9 @@
 #include <ranges>
 
 #include "formats/pictures/gaf.h"
+#include "sim/combat-world.h"
 #include "sim/rules/effects/particles.h"
+#include "sim/rules/effects/unit-effects.h"
 
 namespace zq::sim::effect_particles {
 namespace {
@@ -135,6 +137,7 @@ TEST(Effects, ShatteredPiecesDrawAFixedNumberAndFallToPieces) {
   const FixedVec3 vertices[] = {{0, 0, 0}, {1 << 16, 0, 0}, {1 << 16, 0, 1 << 16}, {0, 0, 1 << 16}};
   const std::vector<PiecePrimitive> quads(10, {.colour = 7, .kind = 4, .vertices = {0, 1, 2, 3}, .flags = 0});
   Unit unit;
+  unit.owner_ref = 1;
   unit.x = unit.z = 100 << 16;
   unit.y = 20 << 16;
   DebrisPiece debris;
@@ -146,6 +149,65 @@ TEST(Effects, ShatteredPiecesDrawAFixedNumberAndFallToPieces) {
   scene.tick(400);
   EXPECT_EQ(scene.effects->explosion_count, 0u);
   for (const ShatterFragment& fragment : scene.effects->fragments) EXPECT_FALSE(fragment.in_use);
+}
+
+TEST(Effects, SurfacesBreakIntoTheirTrianglesAndTheSquaresThatShow) {
+  Scene scene;
+  const FixedVec3 vertices[] = {{0, 0, 0}, {1 << 16, 0, 0}, {1 << 16, 0, 1 << 16}};
+  const PiecePrimitive primitives[] = {{.kind = 2, .vertices = {0, 1}, .flags = 1},
+                                       {.kind = 3, .vertices = {0, 1, 2}, .flags = 0},
+                                       {.kind = 4, .vertices = {0, 1, 2, 3}, .flags = 1},
+                                       {.kind = 4, .vertices = {0, 1, 2, 3}, .flags = 0}};
+  Unit unit;
+  unit.owner_ref = 1;
+  shatter_surface_piece(
+      *scene.effects, *scene.world, scene.host, {}, unit, nullptr,
+      {.primitives = primitives, .excluded = -1, .vertices = vertices, .origin = {}, .model = nullptr, .piece = 0});
+  std::vector<i32> broken;
+  for (u32 i = 0; i < scene.effects->explosion_count; ++i) broken.push_back(scene.effects->fragments[i].primitive);
+  EXPECT_EQ(broken, (std::vector<i32>{1, 2}));
+}
+
+TEST(Effects, DebrisGoesUnderWhereItTouchesTheSea) {
+  for (const auto& [height, flies] : {std::pair{5 << 16, false}, {(5 << 16) + 1, true}}) {
+    Scene scene;
+    scene.ground = 0;
+    DebrisPiece piece;
+    piece.position.y = height;
+    piece.lifetime = 900;
+    ASSERT_TRUE(add_debris(*scene.effects, piece));
+    scene.tick();
+    EXPECT_EQ(scene.effects->debris[0].in_use != 0, flies) << height;
+  }
+}
+
+TEST(Effects, NoMoreBeginThanTheirLimitAllows) {
+  Scene scene;
+  ASSERT_TRUE(size_effect_world(*scene.effects, {.queue = 100, .reserve = 3}));
+  for (i32 i = 0; i < 5; ++i) spawn_spark(*scene.effects, *scene.world, scene.host, here, 9);
+  EXPECT_EQ(scene.effects->live_emitters, 3);
+  EXPECT_FALSE(size_effect_world(*scene.effects, {.queue = ~0u, .reserve = ~0u}));
+  scene.effects->live_emitters = 0;
+  scene.effects->limits.reserve = 3;
+  spawn_spark(*scene.effects, *scene.world, scene.host, here, 9);  // there is no room for its layers
+  EXPECT_EQ(scene.effects->live_emitters, 0);
+}
+
+TEST(Effects, WakesGoThroughAllTheirColours) {
+  for (const i32 way : {1, -1}) {
+    WakeParticle particle{};
+    particle.period = 1;
+    particle.low_colour = 4;
+    particle.high_colour = 6;
+    particle.colour = 5;
+    particle.colour_step = way;
+    std::vector<i32> colours;
+    for (i32 i = 0; i < 4; ++i) {
+      step_wake_particle(particle);
+      colours.push_back(particle.colour);
+    }
+    EXPECT_EQ(colours, way > 0 ? (std::vector<i32>{6, 4, 5, 6}) : (std::vector<i32>{4, 6, 5, 4}));
+  }
 }
 
 TEST(Effects, FlashesAreDiscsThatShrink) {
@@ -173,3 +235,43 @@ TEST(Effects, FlashesAreDiscsThatShrink) {
 
 }  // namespace
 }  // namespace zq::sim::effect_particles
+
+namespace zq::sim::unit_effects {
+namespace {
+
+struct Stage final : Host, Sink {
+  bool visible(Slot&) override { return true; }
+  void refresh_transform(Slot&) override {}
+  FixedVec3 piece_start(Slot&, u32) override { return {1, 0, 0}; }
+  FixedVec3 piece_end(Slot&, u32) override { return {2, 0, 0}; }
+  FixedVec3 piece_origin(Slot&, u32) override { return {3, 0, 0}; }
+  FixedVec3 piece_world(Slot&, u32) override { return {}; }
+  i32 sea_level_fixed() override { return 9; }
+  u32 random_bounded(u32) override { return 0; }
+  void set_piece_visible(Slot&, u32, bool) override {}
+  void effect(const Event& event) override { events.push_back(event); }
+  std::vector<Event> events;
+};
+
+TEST(UnitEffects, ScriptsCallThemByNumber) {
+  const struct {
+    i32 number;
+    EventKind kind;
+    i32 value, from;
+  } cases[] = {
+      {0, EventKind::flame, 6, 1},         {1, EventKind::flame, 7, 1},         {2, EventKind::lit_wake, 16, 1},
+      {3, EventKind::lit_wake, 8, 1},      {4, EventKind::lit_wake, 16, 2},     {5, EventKind::lit_wake, 8, 2},
+      {257, EventKind::white_smoke, 0, 3}, {258, EventKind::black_smoke, 0, 3}, {259, EventKind::unlit_wake, 0, 3}};
+  test::CombatWorld combat;
+  for (const auto& c : cases) {
+    Stage stage;
+    Runtime(stage, stage).emit_sfx(combat.records.views->slots[1], 0, c.number);
+    ASSERT_EQ(stage.events.size(), 1u) << c.number;
+    EXPECT_EQ(stage.events[0].kind, c.kind) << c.number;
+    EXPECT_EQ(stage.events[0].value, c.value) << c.number;
+    EXPECT_EQ(stage.events[0].a.x - combat.unit(1).x, c.from) << c.number;
+  }
+}
+
+}  // namespace
+}  // namespace zq::sim::unit_effects

@@ -96,6 +96,40 @@ TEST_F(Log, FillsInWhoLeadsOnce) {
   char text[64];
   messages::format_kill_lead(text, sizeof text, "%s: %d%% %s", "Bob", 5);
   EXPECT_STREQ(text, "Bob: 5% %s");
+  messages::format_kill_lead(text, 0, "%s", "Eve", 0);
+  EXPECT_STREQ(text, "Bob: 5% %s");
+}
+
+TEST_F(Log, TellsWhoseForcesAreGone) {
+  Player& player = world->players[2];
+  for (const auto& [setup, side] : {std::pair{3u, u8{0}}, {3u, u8{1}}, {0u, u8{0}}}) {
+    player.setup_index = setup;
+    world->setups[2].side = side;
+    messages::post_elimination(*world, player, hooks);
+  }
+  messages::post_departure(*world, player_count, hooks);  // nobody
+  EXPECT_THAT(shown(*world),
+              testing::ElementsAre("Arm forces have been obliterated", "Core forces have been obliterated",
+                                   "Core forces have been obliterated"));
+}
+
+TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
+  Unit units[3];
+  units[2].x = 700 << 16;
+  world->units = units;
+  world->unit_count = 2;
+  i32 shown_at = 0;
+  hooks.user = &shown_at;
+  hooks.center_on = [](void* user, i32 x, i32, bool) { *static_cast<i32*>(user) = x; };
+  MessageEntry entry{};
+  for (const u16 unit : {0, 2}) {
+    entry.unit = unit;
+    EXPECT_FALSE(messages::track_reported_unit(*world, entry, hooks)) << unit;
+  }
+  EXPECT_EQ(shown_at, 0);
+  world->unit_count = 3;
+  EXPECT_TRUE(messages::track_reported_unit(*world, entry, hooks));
+  EXPECT_EQ(shown_at, 700);
 }
 
 TEST_F(Log, SpeedChangesAreTold) {

@@ -161,6 +161,27 @@ TEST(Sight, LinesOfItsTablesMustHold) {
   }
 }
 
+TEST(Sight, ItsTablesHaveLimits) {
+  const std::vector<std::string_view> lines(8192, "0");
+  EXPECT_EQ(build_altitude_pattern(std::span(lines).first(8191)).error, nullptr);
+  EXPECT_NE(build_altitude_pattern(lines).error, nullptr);
+  SightWorld map;
+  const std::vector<SightMask> masks(65536);
+  map.context.masks = std::span(masks).first(65535);
+  EXPECT_EQ(sight_context_error(map.context), nullptr);
+  map.context.masks = masks;
+  EXPECT_NE(sight_context_error(map.context), nullptr);
+}
+
+TEST(Sight, IsNotCountedForWhoHasNone) {
+  SightWorld map;
+  map.grids[1].clear();
+  map.stand(3, 160, 160);
+  map.stamp(3);
+  EXPECT_EQ(map.seen(0), 0);
+  EXPECT_EQ(map.mapped(1), 9);
+}
+
 TEST(Sight, StaysForAWhileWhereUnitsDied) {
   SightWorld map;
   EyeballMemory memory;

@@ -102,6 +102,11 @@ TEST(Repair, GoesByTheRulesOfTheMatch) {
   Unit target{.index = 2, .health = 100, .type = &frame_type};
   EXPECT_FALSE(recover_health(target, target, 10, host).applied);
   EXPECT_EQ(target.health, 100);
+  host.energy = {};
+  target.health = static_cast<i16>(frame_type.max_health);
+  EXPECT_FALSE(recover_health(target, target, 10, host).applied);
+  --target.health;
+  EXPECT_TRUE(recover_health(target, target, 10, host).applied);
 }
 
 TEST(Income, ComputersEarnByDifficulty) {

@@ -9,6 +9,7 @@
 
 #include "base/utf8.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::messages {
 
@@ -85,7 +86,7 @@ const char* translate(const Hooks& hooks, const char* text) {
 void clear_messages(Game& game) { game.view.message_head = game.view.message_tail = 0; }
 
 bool expire_oldest_message(Game& game) {
-  if (game.view.message_tail >= ring_size || game.view.message_tail == game.view.message_head) return false;
+  if (game.view.message_tail == game.view.message_head) return false;
   if (game.view.messages[game.view.message_tail].tick + 30 * game.view.text_scroll + 30 >= game.game_tick) return false;
   game.view.message_tail = after(game.view.message_tail);
   return true;
@@ -103,7 +104,7 @@ bool track_reported_unit(World& world, MessageEntry& entry, const Hooks& hooks) 
 }
 
 bool track_next_reported_unit(World& world, const Hooks& hooks) {
-  for (u16 i = world.view.message_tail; i < ring_size && i != world.view.message_head; i = after(i)) {
+  for (u16 i = world.view.message_tail; i != world.view.message_head; i = after(i)) {
     MessageEntry& entry = world.view.messages[i];
     if (!(entry.flags & visited) && track_reported_unit(world, entry, hooks)) return true;
   }
@@ -119,7 +120,7 @@ void cycle_reported_units(World& world, const Hooks& hooks) {
 // --- Writing ---
 
 void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
-  if (!text || *text == 0 || world.view.line_capacity == 0 || world.view.message_head >= ring_size) return;
+  if (!text || *text == 0 || world.view.line_capacity == 0) return;
   // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
   // at least a line and no more than its ring: else lines would be lost unread.
   const i32 most = std::clamp<i32>(world.view.line_capacity, 1, ring_size - 1);
@@ -162,8 +163,8 @@ void post_elimination(World& world, const Player& player, const Hooks& hooks) {
   constexpr const char* phrases[] = {"forces have been obliterated", "vermin have been exterminated",
                                      "forces have gone to a better place"};
   constexpr const char* names[] = {"Arm", "Core"};
-  const u32 setup = player.setup_index - 1;
-  const u32 side = setup >= std::size(world.setups) || world.setups[setup].side != 0 ? 1 : 0;
+  const PlayerSetupInfo* const setup = scenario::setup_of(world, player);
+  const u32 side = setup && setup->side == 0 ? 0 : 1;
   const char* name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
   const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;

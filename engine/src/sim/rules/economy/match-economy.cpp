@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/land/wind.h"
@@ -132,9 +133,8 @@ struct Owner {
 };
 
 Owner owner_of(const zq::World& world, const zq::Unit& unit) {
-  const u32 player = unit.economy.owner - 1;
-  if (player >= player_count) return {};
-  return {world.players[player].active != 0, world.players[player].controller};
+  const zq::Player* const player = base::find_at(world.players, unit.economy.owner - 1);
+  return player ? Owner{player->active != 0, player->controller} : Owner{};
 }
 
 }  // namespace

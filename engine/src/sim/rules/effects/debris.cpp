@@ -5,8 +5,10 @@
 #include <array>
 #include <cmath>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::effect_particles {
 
@@ -68,9 +70,8 @@ Vector normal_of(const FixedVec3& p1, const FixedVec3& p2, const FixedVec3& p3) 
 }
 
 u8 owner_colour(const World& world, const Unit& unit) {
-  const u32 player = unit.owner_ref - 1;
-  const u32 setup = player < player_count ? world.players[player].setup_index - 1 : ~0u;
-  return setup < std::size(world.setups) ? world.setups[setup].colour : u8{0};
+  const PlayerSetupInfo* const setup = scenario::setup_of(world, world.players[unit.owner_ref - 1]);
+  return setup ? setup->colour : u8{0};
 }
 
 // Front and back of the polygon, around the middle of both.
@@ -134,7 +135,7 @@ struct Shattering {
     std::array<FixedVec3, 4> corners;
     for (std::size_t i = 0; i < corners.size(); ++i) {
       const u32 vertex = primitive.vertices[primitive.kind == triangle && i == 3 ? 2 : i];
-      corners[i] = vertex < piece.vertices.size() ? piece.vertices[vertex] : FixedVec3{};
+      corners[i] = base::at_or(piece.vertices, vertex, {});
     }
     const Vector normal = normal_of(corners[0], corners[1], corners[2]);
     const auto push = [](f32 part) { return i32{static_cast<i16>(part * 512)}; };

@@ -49,8 +49,7 @@ void build_flash_frame(i32 side, std::span<u8> pixels, const EffectHost& host) {
     const f64 down = (middle - row) * (middle - row) * 1.33;
     for (i32 column = 0; column < side; ++column) {
       const f64 distance = std::sqrt((middle - column) * (middle - column) + down) + jitter(host) * 10 / 32768;
-      const f64 share = middle != 0 ? distance / middle * rim : rim + 1;
-      const auto step = static_cast<i32>(share);
+      const auto step = static_cast<i32>(distance / middle * rim);
       pixels[place++] = step > rim ? clear_pixel : static_cast<u8>(lightest - std::max(step, 1));
     }
   }

@@ -174,7 +174,7 @@ void release_emitter(EffectWorld& effects, Emitter& emitter) {
 }
 
 void queue_emitter(EffectWorld& effects, u32 layer, const Emitter& emitter) {
-  if (layer >= layer_count || effects.layer_capacity == 0) {
+  if (effects.layer_capacity == 0) {
     Emitter dropped = emitter;
     return release_emitter(effects, dropped);
   }

@@ -4,6 +4,7 @@
 
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/environment/world-environment.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::world_environment {
 
@@ -77,8 +78,8 @@ bool wind_generator_valid(const WindGenerator& generator) {
 u32 shared_wind_seed(const World& world, u32 fallback) {
   constexpr u8 human = 1;
   for (const Player& player : std::span(world.players).first(player_count)) {
-    if ((player.active & 0xFF) != 1 || player.setup_index - 1 >= std::size(world.setups)) continue;
-    if (world.setups[player.setup_index - 1].state != human) continue;
+    const PlayerSetupInfo* const setup = scenario::setup_of(world, player);
+    if ((player.active & 0xFF) != 1 || !setup || setup->state != human) continue;
     return player.network_id >= 1 ? static_cast<u32>(player.network_id) : fallback;
   }
   return fallback;

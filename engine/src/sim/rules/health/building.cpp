@@ -25,28 +25,25 @@ void heal(Unit& repairer, Unit& target, i32 amount, RecoveryHost& host) {
 }
 
 // The remainder that `repairer` keeps for `target`. A third target takes over the place of the first.
-i32* remainder_of(const Unit& repairer, const Unit& target, RecoveryHost& host) {
-  if (repairer.index >= host.remainders.size()) return nullptr;
+i32& remainder_of(const Unit& repairer, const Unit& target, RecoveryHost& host) {
   auto& pairs = host.remainders[repairer.index].pairs;
   const u32 name = target.index + 1u;
   for (auto& pair : pairs) {
-    if (pair.target == name) return &pair.remainder;
+    if (pair.target == name) return pair.remainder;
   }
   auto& pair = pairs[0].target != 0 && pairs[1].target == 0 ? pairs[1] : pairs[0];
   pair = {name, 0};
-  return &pair.remainder;
+  return pair.remainder;
 }
 
 // Hit points for whole points of work; what a point leaves over counts at the next step.
 i32 exact_healing(const Unit& repairer, const Unit& target, i32 work, RecoveryHost& host) {
   const i64 full = i64{work} * target.type->max_health, build_time = target.type->build_time;
   i32 amount = static_cast<i32>(full / build_time);
-  const i32 left_over = static_cast<i32>(full % build_time);
-  i32* remainder = remainder_of(repairer, target, host);
-  if (!remainder) return std::max(left_over != 0 ? amount + 1 : amount, 1);
-  *remainder += left_over;
-  if (*remainder >= build_time) {
-    *remainder -= static_cast<i32>(build_time);
+  i32& remainder = remainder_of(repairer, target, host);
+  remainder += static_cast<i32>(full % build_time);
+  if (remainder >= build_time) {
+    remainder -= static_cast<i32>(build_time);
     ++amount;
   }
   return amount;

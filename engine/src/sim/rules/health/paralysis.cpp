@@ -27,8 +27,7 @@ void set_paralysed(zq::Unit& unit, bool on, const ParalysisHooks& hooks) {
 }  // namespace
 
 ParalyzeAction paralyze_action(const World& world, const zq::Unit& unit, bool already_paralysed) {
-  if (!(unit.state_flags & unit_state::in_play) || (unit.state_flags & unit_state::dying)) return ParalyzeAction::none;
-  if (!simulation_state::locally_simulated(world, unit)) return ParalyzeAction::none;
+  if (!lives(unit) || !simulation_state::locally_simulated(world, unit)) return ParalyzeAction::none;
   const u32 def = unit.def_index - 1;
   if (def >= world.unit_def_count || (world.unit_defs[def].unit_flags & unit_flag_immune_to_paralyzer)) {
     return ParalyzeAction::none;
@@ -37,7 +36,6 @@ ParalyzeAction paralyze_action(const World& world, const zq::Unit& unit, bool al
 }
 
 bool clear_weapon_target(zq::Unit& unit, u32 slot, const ParalysisHooks& hooks) {
-  if (slot >= combat_state::weapon_slot_count) return false;
   UnitWeapon& weapon = unit.weapons[slot];
   if (weapon.target_unit == 0 && weapon.target_z == no_weapon_target) return false;
   weapon.target_unit = 0;

@@ -4,6 +4,7 @@
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/economy/unit-activation.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::detection {
 
@@ -16,10 +17,6 @@ bool friendly(const World& world, const Player& player, const Unit& unit) {
   return owner < player_count && (owner == player.player_id || player.allies[owner] != 0);
 }
 
-void note(u16* list, u32& count, u32 capacity, u16 unit) {
-  if (count < capacity) list[count++] = unit;
-}
-
 }  // namespace
 
 i32 squared_distance_high(const FixedVec3& a, const FixedVec3& b) {
@@ -27,9 +24,8 @@ i32 squared_distance_high(const FixedVec3& a, const FixedVec3& b) {
 }
 
 bool shares_radar(const World& world, const Player& viewer, const Player& other) {
-  if (viewer.player_id >= player_count || !other.allies[viewer.player_id]) return false;
-  const u32 setup = other.setup_index - 1;
-  return setup < std::size(world.setups) && (world.setups[setup].flags & setup_flag::shares_radar);
+  const PlayerSetupInfo* const setup = scenario::setup_of(world, other);
+  return other.allies[viewer.player_id] && setup && (setup->flags & setup_flag::shares_radar);
 }
 
 void stamp_contact(const ScanRecord& source, Unit& unit, const World& world) {
@@ -65,10 +61,8 @@ bool file_sighting(Sightings& sightings, const World& world, const Player& playe
   if (!lives(unit) || unit.owner_ref - 1 >= player_count) return false;
   if (!friendly(world, player, unit)) {
     const bool shown = visible && !(unit.state_flags & unit_state::withheld);
-    if (shown) note(sightings.sighted, sightings.sighted_count, sightings.capacity, unit.index);
-    if (unit.state_flags & unit_state::on_radar) {
-      note(sightings.contacts, sightings.contact_count, sightings.capacity, unit.index);
-    }
+    if (shown) sightings.sighted[sightings.sighted_count++] = unit.index;
+    if (unit.state_flags & unit_state::on_radar) sightings.contacts[sightings.contact_count++] = unit.index;
     return false;
   }
   if (&world.players[unit.owner_ref - 1] != &player || !finished_unit(unit)) return false;

@@ -14,7 +14,7 @@ struct ScanRecord {
   FixedVec3 position;
 };
 
-// The enemies a player knows of. The lists belong to the match and hold `capacity` units each.
+// The enemies a player knows of. The lists belong to the match and hold `capacity` units each, which is all there are.
 struct Sightings {
   u16* sighted = nullptr;
   u16* contacts = nullptr;
@@ -42,7 +42,7 @@ bool sightings_due(const Sightings& sightings, u32 tick);
 void clear_sightings(Sightings& sightings);
 bool finished_unit(const Unit& unit);
 bool sighting_candidate(const World& world, const Player& player, const Unit& unit);
-// True for a complete unit of the player's own.
+// Once for each unit after the lists were cleared. True for a complete unit of the player's own.
 bool file_sighting(Sightings& sightings, const World& world, const Player& player, const Unit& unit, bool visible);
 bool sighted_within(const Sightings& sightings, const World& world, const FixedVec3& position, i16 range);
 void expose_cloaker(Unit& unit, u32 tick);

@@ -81,8 +81,7 @@ bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& j
     return !own;
   }
   if (match.replay_view.mode != Match::ReplayView::none) return false;
-  return !own && (match.world.local_player >= player_count ||
-                  !scenario::watches(match.world, match.world.players[match.world.local_player]));
+  return !own && !scenario::watches(match.world, match.world.players[match.world.local_player]);
 }
 
 void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {

@@ -101,7 +101,7 @@ const char* mask_error(const SightContext& context) {
 }  // namespace
 
 std::vector<AltitudeCell> build_altitude_cells(std::span<const u8> heights, i32 columns, i32 rows, u8 floor) {
-  if (columns < 0 || rows < 0 || columns > longest_side || rows > longest_side ||
+  if (columns > longest_side || rows > longest_side ||
       heights.size() != static_cast<std::size_t>(columns) * static_cast<std::size_t>(rows)) {
     return {};
   }
@@ -151,7 +151,6 @@ PatternResult build_altitude_pattern(std::span<const std::string_view> lines) {
 const char* sight_context_error(const SightContext& context) {
   if (!context.grid) return "sight context has no grid";
   const PlayerSightGrid& grid = *context.grid;
-  if (grid.width < 0 || grid.height < 0) return "sight grid dimensions are invalid";
   const std::size_t cells = static_cast<std::size_t>(grid.width) * static_cast<std::size_t>(grid.height);
   if (grid.mapped.size() < cells) return "player sight grid dimensions are invalid";
   for (const CoverageGrid& coverage : context.coverage) {
