@@ -54,7 +54,7 @@ void step_cursor(const FeatureHost& host, FeatureCursor& cursor) {
   ++cursor.frame;
   FeatureSequenceFrame frame;
   bool known = read_frame(host, cursor, frame);
-  if (!known) {
+  if (!known || cursor.frame >= frame.frame_count) {
     if (!cursor.loops) {
       cursor.sequence = 0;
       return;
