@@ -186,7 +186,7 @@ class PanelPainter {
     ButtonPresentation& look = buttons_.emplace_back();
     look.gadget = control.name;
     look.stage = control.stage;
-    look.focused = on_top_ && panel_.focus == index;
+    look.focused = on_top_ && panel_.focus == index && !host_.frames_focus;  // the glow would lie on the neighbours
     const bool grayed = control.grayed && !(control.attribs & control_attrib::plain_face);  // names stay readable
     if (grayed) look.condition = ButtonCondition::greyed;
     if (down && (toggle || !control.grayed)) look.condition = ButtonCondition::pressed;

@@ -101,7 +101,9 @@ void open_battle_room(ScreenHost& host) {
   host.lobby.launch_locked = lobby_launch_block_active(host.lobby) && host.lobby.launch_link.block->launch_locked;
   if (host.game->units_per_player) host.game->session.default_unit_limit = host.game->units_per_player;
   host.room_pass.reset();
-  lobby_enter_battleroom(host.lobby, show_screen(host, MultiplayerScreen::battle_room, "lounge2"));
+  Panel& panel = show_screen(host, MultiplayerScreen::battle_room, "lounge2");
+  lobby_enter_battleroom(host.lobby, panel);
+  if (host.frames_focus && local_seat_hosts(host.lobby)) panel_set_focus(panel, "MAP");  // without keys nobody chats
 }
 
 void leave_battle_room(ScreenHost& host) {

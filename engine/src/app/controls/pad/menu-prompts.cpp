@@ -39,6 +39,13 @@ PadHint prompts(Runtime& runtime) {
                    touch_state(runtime).hud.pad.map);
 }
 
+// At the foot, but beside the heading of the multiplayer screens, which have buttons and figures down there.
+f32 line_top(f32 finer, f32 height) {
+  constexpr f32 beside_heading = 10;
+  const bool multiplayer = ui::frontend_multiplayer::multiplayer_showing();
+  return multiplayer ? beside_heading * finer : height - line_height * finer;
+}
+
 }  // namespace
 
 void present_menu_prompts(Runtime& runtime) {
@@ -63,8 +70,8 @@ void present_menu_prompts(Runtime& runtime) {
     layer.ensure(renderer, SDL_PIXELFORMAT_ABGR8888, width, rows, render_texture_limit(runtime), SDL_BLENDMODE_BLEND);
     layer.update(line.pixels.data(), width * 4, 4, 0, static_cast<u32>(rows));
     const SDL_FRect all{0, 0, static_cast<f32>(width), static_cast<f32>(rows)};
-    const SDL_FRect foot{0, static_cast<f32>(height - rows), all.w, all.h};
-    layer.draw(renderer, &all, &foot);
+    const SDL_FRect place{0, line_top(finer, static_cast<f32>(height)), all.w, all.h};
+    layer.draw(renderer, &all, &place);
   });
 }
 

@@ -1,4 +1,4 @@
-// Menu prompts: a line at the foot of the menus tells what the buttons of a gamepad do there.
+// Menu prompts: a line in the menus tells what the buttons of a gamepad do there.
 #pragma once
 
 namespace zq::app {

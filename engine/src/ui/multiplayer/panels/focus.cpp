@@ -49,7 +49,7 @@ std::optional<Rect32> panel_focus_place(const Panel& panel) {
         column.group == focus.group)
       place.right = std::max(place.right, place_of(column).right);
   }
-  constexpr i32 around = 4;  // no letters are cut
+  const i32 around = focus.kind == ControlType::button ? 3 : 4;  // neither its own letters are cut nor its neighbour's
   return Rect32{place.left - around, place.top - around, place.right + around, place.bottom + around};
 }
 
