@@ -8,6 +8,7 @@
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
@@ -207,6 +208,8 @@ TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   EXPECT_EQ(run.camera(), camera);
   EXPECT_FALSE(pad_input_held(run.runtime));
   EXPECT_TRUE(run.modifiers_are_the_keyboards());
+  EXPECT_FALSE(run.hud().pad.hud) << "nothing names its buttons";
+  EXPECT_THAT(match_message_lines(run.runtime), testing::Contains(testing::HasSubstr("gamepad is disconnected")));
 }
 
 TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
@@ -254,6 +257,25 @@ TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBa
   run.xbox.set_stick(Side::right, {1, 0});
   run.step(16, 5);
   EXPECT_GT(run.pointer().x, at.x);
+}
+
+TEST_F(PluggedDeck, AGroupWithABuilderGetsItsStandingOrdersInTheRing) {
+  run.point_at(run.ground_beside(run.commander, 96, 0), "open ground");
+  run.type_key(SDLK_A, SDL_KMOD_LCTRL);
+  ASSERT_TRUE(run.selected({run.commander, run.troopers[0]}, {}));
+  run.down(PadButton::l1);
+  const auto give = [&](u32 wedge) {
+    run.touch(Side::right, trackpad_centre + wedge_direction(wedge, 8) * 0.35f);
+    run.step();
+    run.press(PadButton::r2);
+  };
+  constexpr u32 fire_orders = 0, previous_page = 6;
+  ASSERT_FALSE(run.hud().build_ring.orders);
+  give(previous_page);
+  ASSERT_TRUE(run.hud().build_ring.orders);
+  const std::string before = run.hud().build_ring.slots[fire_orders].words;
+  give(fire_orders);
+  EXPECT_NE(run.hud().build_ring.slots[fire_orders].words, before);
 }
 
 // Without grips a ring opens only once its button has been held.

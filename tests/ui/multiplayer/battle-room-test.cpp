@@ -423,6 +423,26 @@ TEST_F(BattleRoom, RestrictionsReachTheGuestsAndCancelTakesThemBack) {
   EXPECT_FALSE(unit_sync_lookup(brian.lobby(), unit).enabled);
 }
 
+TEST_F(BattleRoom, ArrowsReachUnitsWhoseSlidersAreOutOfView) {
+  Machine& ada = enter("Ada");
+  ada.press("RESTRICTIONS");
+  Panel& panel = ada.screens.over.panel;
+  const RestrictPanel& shown = ada.screens.restrictions;
+  const i32 units = static_cast<i32>(std::ssize(shown.entries)), last = units - restrict_rows;
+  ASSERT_GT(last, 0);
+  panel_set_focus(panel, "SLIDER0");
+  const auto arrow = [&](ui::gui_input::FocusDirection direction) {
+    restrict_move_focus(ada.lobby(), ada.screens.restrictions, panel, direction);
+  };
+  for (i32 i = 1; i < units; ++i) arrow(ui::gui_input::FocusDirection::down);
+  EXPECT_EQ(shown.first_entry, last);
+  EXPECT_EQ(panel.focus, panel_find(panel, numbered("SLIDER", restrict_rows - 1)));
+  EXPECT_EQ(ada["METALTEXT"].text, std::to_string(trunc_i32(ada.lobby().units[shown.entries.back().unit].metal)));
+  for (i32 i = 1; i < units; ++i) arrow(ui::gui_input::FocusDirection::up);
+  EXPECT_EQ(shown.first_entry, 0);
+  EXPECT_EQ(panel.focus, panel_find(panel, "SLIDER0"));
+}
+
 TEST_F(BattleRoom, TheRecorderTakesItsLines) {
   wire.recorder_protocol = current_recorder_protocol;
   wire.recorder_session_commands = wire.recorder_speed_commands = 1;
