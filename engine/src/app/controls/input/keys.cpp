@@ -37,6 +37,11 @@ const ui::gui_layout::ButtonFields* pressable_button(const ui::gui_layout::Gadge
   return button && gadget.common.active && !button->grayedout ? button : nullptr;
 }
 
+bool button_focused(Runtime& runtime) {
+  const i32 focus = frontend_focus(runtime);
+  return focus >= 0 && pressable_button(frontend_view(runtime).resources.layout[static_cast<std::size_t>(focus)]);
+}
+
 void note_typed_character(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (frontend_view(runtime).typed_keys == TypedKeys::ignored) return;
   const SDL_Keycode typed = SDL_GetKeyFromScancode(key.scancode, key.mod, false);
@@ -103,9 +108,7 @@ bool campaign_lists_open(const Runtime& runtime) {
 bool step_list(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool down = key.key == SDLK_DOWN;
   const i32 focus = frontend_focus(runtime);
-  if ((!down && key.key != SDLK_UP) || !frontend_has_keyboard(runtime)) return false;
-  if (focus >= 0 && pressable_button(frontend_view(runtime).resources.layout[static_cast<std::size_t>(focus)]))
-    return false;
+  if ((!down && key.key != SDLK_UP) || !frontend_has_keyboard(runtime) || button_focused(runtime)) return false;
   if (focus >= 0 && frontend_list_ends(runtime, static_cast<std::size_t>(focus), down)) return false;
   if (campaign_lists_open(runtime)) {
     step_campaign_list(runtime, down);
@@ -124,9 +127,8 @@ bool take_chosen_row(Runtime& runtime, const SDL_KeyboardEvent& key) {
   const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER,
              maps = runtime.state.screen == Screen::map_selection;
   if ((!maps && !campaign_lists_open(runtime)) || !enter || key.repeat || (key.mod & commands)) return false;
+  if (button_focused(runtime)) return false;
   const auto& layout = frontend_view(runtime).resources.layout;
-  const i32 focus = frontend_focus(runtime);
-  if (focus >= 0 && pressable_button(layout[static_cast<std::size_t>(focus)])) return false;
   const std::string_view name = maps ? "LOAD" : "Start";
   const auto taker = std::ranges::find_if(layout, [name](const auto& gadget) { return gadget.common.name == name; });
   if (taker == layout.end()) return false;
@@ -187,7 +189,7 @@ void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
     return;
   }
   if (step_list(runtime, key)) return;
-  if (runtime.state.screen == Screen::load_game && enter) {
+  if (runtime.state.screen == Screen::load_game && enter && !button_focused(runtime)) {
     if (!key.repeat) click_load_screen(runtime, "LOAD");
     return;
   }
