@@ -297,9 +297,9 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   }
   if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (turn_menu_page(runtime, action)) return;
-  const bool leaves_match_menu =
-      action == Action::menu_enter && match_menu_shown(runtime) && !engine_settings_dialog(runtime);
-  if (leaves_match_menu) action = Action::game_menu;  // by the button that opened it
+  // The button that opened the match's menu closes it, and what lies over it first.
+  if (action == Action::menu_enter && match_menu_shown(runtime) && !engine_settings_dialog(runtime))
+    action = ingame_menu_column_shown(runtime) ? Action::game_menu : Action::menu_back;
   if (in_match(runtime)) act_in_match(runtime, button, action);
   menu_step(runtime, action);
   if (repeats(action)) {  // the time that the step took does not count
