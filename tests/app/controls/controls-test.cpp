@@ -168,7 +168,9 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   ASSERT_TRUE(match_menu_shown(run.runtime));
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
   press({PadButton::start});
-  EXPECT_FALSE(match_menu_shown(run.runtime)) << "the button that opened it";
+  EXPECT_TRUE(match_menu_shown(run.runtime)) << "first what lies over it is closed";
+  press({PadButton::start});
+  EXPECT_FALSE(match_menu_shown(run.runtime)) << "by the button that opened it";
 }
 
 TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {
