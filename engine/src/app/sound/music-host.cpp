@@ -118,8 +118,9 @@ void music_begin_match(Runtime& runtime) {
   if (auto* host = music_host(runtime)) host->begin_match(runtime.match ? listening_player(runtime) : u8{0});
 }
 
-void music_outcome(Runtime& runtime, bool won) {
-  if (auto* host = begun_music(runtime)) music_session_outcome(host->session, won);
+bool music_outcome(Runtime& runtime, bool won) {
+  auto* host = begun_music(runtime);
+  return host && music_session_outcome(host->session, won);
 }
 
 void music_end_game(Runtime& runtime) {

@@ -47,12 +47,14 @@ void music_session_begin_match(MusicSession& session) {
   if (!cd_is_playing(session.mixer)) cd_advance(session.mixer);
 }
 
-void music_session_outcome(MusicSession& session, bool won) {
+bool music_session_outcome(MusicSession& session, bool won) {
   const CdState& cd = session.mixer.cd;
   const i32 kind = won ? victory_music : defeat_music;
   bool kept = false;
   for (i32 track = 1; track <= cd.track_count; ++track) kept |= cd_track_type(session.mixer, track) == kind;
-  if (kept && cd.play_mode == PlayMode::by_kind) cd_set_music_kind(session.mixer, kind);
+  if (!kept || cd.play_mode != PlayMode::by_kind) return false;
+  cd_set_music_kind(session.mixer, kind);
+  return true;
 }
 
 void music_session_end_match(MusicSession& session) {

@@ -125,7 +125,6 @@ void present_match_outcome(Runtime& runtime) {
   endgame.outcome = runtime.match->contest->outcome;
   endgame.victory_told = 0;
   runtime.state.status_text = endgame.outcome == victory ? "Victory" : "Defeat";
-  music_outcome(runtime, endgame.outcome == victory);
 }
 
 void finish_match_outcome(Runtime& runtime) {

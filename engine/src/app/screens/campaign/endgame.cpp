@@ -22,6 +22,7 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/notices/start-notices.h"
 #include "app/sound/music-host.h"
@@ -412,6 +413,7 @@ void keep_finished_match(Runtime& runtime) {
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
   leave_match(runtime);
+  if (!match.undecided) start_outcome_music(runtime, match.outcome == victory);
   load(runtime, Screen::campaign_end);
 }
 
