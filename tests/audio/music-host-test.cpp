@@ -115,6 +115,11 @@ TEST_F(MusicHostTest, ComesBackAsTheMatchWantsItByThen) {
   host->park_while_inactive(false);
   host->park_while_inactive(true);
   EXPECT_EQ(heard(), 500) << "the track that is to be repeated";
+
+  music_panel_stop(host->session);
+  host->park_while_inactive(false);
+  host->park_while_inactive(true);
+  EXPECT_EQ(heard(), 0) << "the player wants none";
 }
 
 TEST_F(MusicHostTest, RemembersTheKindsOfADisc) {

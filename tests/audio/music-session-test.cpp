@@ -144,6 +144,12 @@ TEST_F(MusicSessionTest, StoppedMusicIsSilentBehindThePanel) {
   music_panel_stop(session);
   music_panel_leave(session);
   EXPECT_EQ(host.music_track(), 0);
+  for (int second = 0; second < 20; ++second) {
+    for (int i = 0; i < 11; ++i) music_note_kill(session, 2);
+    music_session_tick(session, tick += 31);
+  }
+  host.wait(30);
+  EXPECT_EQ(host.music_track(), 0) << "in battles, too";
   music_panel_play(session);
   music_panel_leave(session);
   EXPECT_NE(host.music_track(), 0);

@@ -185,6 +185,7 @@ void MusicHost::park_while_inactive(bool window_active) {
     const OutputHold hold;
     // As they are wanted by now: a match between machines begins, fights and ends behind other windows, too.
     const i32 parked_kind = cd_music_kind(mixer), playlist_track = cd_playlist_track(mixer);
+    const bool silent = music_kept_silent(session);
     const bool found = cd_open(mixer);
     cd_set_enabled(mixer, game.cd_music_on());
     cd_set_play_mode(mixer, static_cast<PlayMode>(game.play_mode));
@@ -193,6 +194,7 @@ void MusicHost::park_while_inactive(bool window_active) {
     if (!found) return miss_device();
     patience_.found();
     cd_set_disc_change_callback(mixer, music_on_disc_change, &session);
+    if (silent) cd_stop(mixer);
     parked_ = false;
     paused_ = false;  // it plays from the start of a track; in a paused match the next step pauses it
   }

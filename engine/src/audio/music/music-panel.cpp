@@ -42,7 +42,7 @@ void music_panel_enter(MusicSession& session) {
 void music_panel_leave(MusicSession& session) {
   if (!session.game.in_match) {
     cd_stop(session.mixer);
-  } else if (!session.stopped_by_player) {
+  } else if (!music_kept_silent(session)) {
     cd_advance(session.mixer);
   }
 }

@@ -65,7 +65,7 @@ void music_session_end_match(MusicSession& session) {
 }
 
 bool music_session_tick(MusicSession& session, u32 tick) {
-  return music_mood_update(session.mood, session.mixer, session.game, tick);
+  return !music_kept_silent(session) && music_mood_update(session.mood, session.mixer, session.game, tick);
 }
 
 void music_note_hit(MusicSession& session, u8 attacker, u8 hit) {
@@ -75,6 +75,10 @@ void music_note_hit(MusicSession& session, u8 attacker, u8 hit) {
 
 void music_note_kill(MusicSession& session, u8 killer) {
   if (killer == session.game.local_player) music_mood_add_activity(session.mood, 5);
+}
+
+bool music_kept_silent(const MusicSession& session) {
+  return session.stopped_by_player && session.mixer.cd.state == CdPlayState::stopped;
 }
 
 bool music_set_paused(MusicSession& session, bool paused) { return cd_set_paused(session.mixer, paused); }

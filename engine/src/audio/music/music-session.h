@@ -41,6 +41,7 @@ bool music_session_tick(MusicSession& session, u32 tick);
 void music_note_hit(MusicSession& session, u8 attacker, u8 hit);
 void music_note_kill(MusicSession& session, u8 killer);
 
+bool music_kept_silent(const MusicSession& session);  // stopped by the player, and nothing was played since
 bool music_set_paused(MusicSession& session, bool paused);
 bool music_command_cd_play(MusicSession& session, i32 track);
 bool music_command_cd_stop(MusicSession& session);
