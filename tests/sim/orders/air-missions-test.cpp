@@ -157,6 +157,20 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   EXPECT_LE(match.above_ground(tank), 1);
 }
 
+// As one that its player destroys on the way.
+TEST(AirMissions, ATransportWhoseLoadIsGoneHasNothingToUnload) {
+  Air match{kinds::vtol_standby};
+  const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
+  match.tick(10);
+  issue_load(*match, transport, tank, false);
+  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
+  issue_unload(*match, transport, at(900, 900), false);
+  match.tick(30);
+  ASSERT_EQ(match.order_of(transport), kinds::vtol_unload);
+  kill_unit(*match, tank, DeathKind::left_wreck);
+  EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) != kinds::vtol_unload; }, 900));
+}
+
 TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
   Air match;
   const u16 pad = match.add(0, type_factory, 500, 500), plane = match.add(0, type_aircraft, 200, 200);

@@ -149,6 +149,16 @@ TEST(Missions, HelpForAFrameOfAnotherMachineIsTold) {
   EXPECT_NEAR(told, 1 + 1.0 / 1024, 1e-4) << "a little more than all, so that rounding leaves nothing";
 }
 
+TEST(Missions, WhoHasNoWeaponBuildsNoShots) {
+  Missions match;
+  const u16 builder = match.add(0, test::type_builder, 200, 200);
+  match.tick(10);
+  issue_build_weapon(*match, builder, 0, 1);
+  match.tick(60);
+  EXPECT_NE(match.order_of(builder), kinds::build_weapon);
+  EXPECT_EQ(match.unit(builder).weapons[0].stockpile, 0);
+}
+
 TEST(Missions, WeaponsAreThreeAtMost) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), prey = match.add(1, test::type_builder, 700, 500);

@@ -36,7 +36,6 @@ using simulation_state::Order;
 using Missions = TickHost::GroundMissions;
 
 constexpr u32 sound_ok = 5;
-constexpr u32 most_removed_orders = 256;
 
 using Step = u32 (Missions::*)();
 
@@ -104,14 +103,6 @@ auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -
   if (made.class_flags & class_flag::secondary) {
     push_order_front(made);
     return &made;
-  }
-  // What the unit does when it has nothing to do gives way.
-  for (u32 i = 0; i < most_removed_orders; ++i) {
-    Order* const head = slot.unit.queue.primary;
-    const RuntimeOrder* const idle = head == &order ? nullptr : runtime_order(host.match, head);
-    if (!idle || !(idle->order_flags & order_flag::transient)) break;
-    host.match.note_step(simulation_state::remove_order(slot.unit.queue, slot.legacy, *head, host));
-    if (slot.unit.queue.primary == head) break;
   }
   if (made.queue_flags & queue_flag::goes_first) {
     push_order_front(made);
