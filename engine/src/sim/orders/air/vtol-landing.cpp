@@ -5,11 +5,11 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/air/vtol-missions.h"
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
@@ -50,8 +50,8 @@ i32 TickHost::VtolMissions::free_pad_piece(UnitView& pad, i32 piece) {
   const bool carried = pad.legacy.carried_by != no_unit;
   if (piece != -1 && !carried && !pad_piece_taken(pad, piece)) return piece;
   std::array<i32, 4> pieces{-1, -1, -1, -1};
-  const UnitInstance* const instance = host.match.instance(pad.legacy.index);
-  if (!instance || !instance->script || !instance->script->query("QueryLandingPad", pieces) || carried) return -1;
+  ScriptInstance* const script = script_of(host.match, pad.legacy.index);
+  if (!script || !script->query("QueryLandingPad", pieces) || carried) return -1;
   for (const i32 offered : pieces) {
     if (offered != -1 && !pad_piece_taken(pad, offered)) return offered;
   }

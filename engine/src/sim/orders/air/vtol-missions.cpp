@@ -85,8 +85,7 @@ bool TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake, u32& re
 bool TickHost::VtolMissions::ready_to_fly() { return slot.index != 0 && can_fly(); }
 
 void TickHost::VtolMissions::run_script(const char* name, bool run_now) {
-  const UnitInstance* const instance = host.match.instance(slot.index);
-  if (instance && instance->script) instance->script->call_no_arguments(name, run_now);
+  if (ScriptInstance* const script = script_of(host.match, slot.index)) script->call_no_arguments(name, run_now);
 }
 
 i32 TickHost::VtolMissions::height_of_piece(i32 piece) {
@@ -257,16 +256,16 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
     case 2: {
       announce("Preparing for transport");
       std::array<i32, 4> piece{-1};
-      const UnitInstance* const instance = host.match.instance(slot.index);
-      const bool answered = instance && instance->script && instance->script->query("QueryTransport", piece);
+      ScriptInstance* const script = script_of(host.match, slot.index);
+      const bool answered = script && script->query("QueryTransport", piece);
       runtime.parameter = answered ? piece[0] : -1;
       order.wait_mask = cargo_lost | goal_events;
       return step_next;
     }
     case 3: {
       const std::array<i32, 4> arguments{def_of(cargo.legacy).model_height};
-      const UnitInstance* const instance = host.match.instance(slot.index);
-      if (instance && instance->script) instance->script->call_with_locals("BeginTransport", arguments, 1, false);
+      ScriptInstance* const script = script_of(host.match, slot.index);
+      if (script) script->call_with_locals("BeginTransport", arguments, 1, false);
       share_named_script_start(host.match, slot.index, "BeginTransport", 1, arguments);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
                             static_cast<i16>(-(height_of_piece(runtime.parameter) >> 16)));

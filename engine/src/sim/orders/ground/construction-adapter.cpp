@@ -20,7 +20,6 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/rules/combat/combat-state.h"
@@ -138,9 +137,9 @@ void TickHost::ConstructionAdapter::attach_child(UnitView& unit, i8 piece, u8 fl
 
 void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
   position = {slot.legacy.x, slot.legacy.y, slot.legacy.z};
-  const UnitInstance* const instance = host.match.instance(slot.index);
+  ScriptInstance* const script = script_of(host.match, slot.index);
   std::array<i32, 4> values{-1};
-  if (!instance || !instance->script || !instance->script->query("QueryBuildInfo", values) || values[0] < 0) return;
+  if (!script || !script->query("QueryBuildInfo", values) || values[0] < 0) return;
   order.build_pad = static_cast<u8>(values[0]);
   position = host.match.piece_world_position(slot, values[0]);
 }
@@ -152,8 +151,8 @@ void TickHost::ConstructionAdapter::refresh_selected() { GroundMissions(host, sl
 
 void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {
   const std::array<i32, 4> arguments{heading_delta};
-  const UnitInstance* const instance = host.match.instance(slot.index);
-  if (instance && instance->script && instance->script->call_with_locals("StartBuilding", arguments, 1, false)) {
+  ScriptInstance* const script = script_of(host.match, slot.index);
+  if (script && script->call_with_locals("StartBuilding", arguments, 1, false)) {
     share_named_script_start(host.match, slot.index, "StartBuilding", 1, arguments);
   } else {
     slot.legacy.activation_extra |= in_build_stance;  // nobody else will
@@ -163,8 +162,7 @@ void TickHost::ConstructionAdapter::start_building(i16 heading_delta) {
 
 void TickHost::ConstructionAdapter::set_activation_mask(u8 mask, bool on) {
   host.match.set_activation(slot, mask, on);
-  const UnitInstance* const instance = host.match.instance(slot.index);
-  if (mask == activation_bit::active && on && !(instance && instance->script))
+  if (mask == activation_bit::active && on && !script_of(host.match, slot.index))
     slot.legacy.activation_extra |= in_build_stance;
 }
 

@@ -5,10 +5,10 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/scenery.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/rules/combat/combat-state.h"
@@ -93,8 +93,7 @@ u32 TickHost::GroundMissions::be_carried() {
 }
 
 void TickHost::GroundMissions::start_transport_script(const char* name, const std::array<i32, 4>& values) {
-  const UnitInstance* const instance = host.match.instance(slot.index);
-  if (instance && instance->script) instance->script->call_with_locals(name, values, 1, true);
+  if (ScriptInstance* const script = script_of(host.match, slot.index)) script->call_with_locals(name, values, 1, true);
 }
 
 bool TickHost::GroundMissions::can_transport() {

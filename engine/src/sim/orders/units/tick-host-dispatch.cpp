@@ -234,13 +234,8 @@ void TickHost::destroy_order(zq::Unit& unit, Order& order) {
 
 void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
   if (!(order.class_flags & class_flag::told_script)) return;
-  const UnitInstance* const instance = match.instance(slot.index);
-  i32 script = -1;
-  if (instance && instance->script) {
-    script = instance->script->find("StopBuilding");
-    instance->script->call_no_arguments("StopBuilding", false);
-  }
-  share_script_start(match, slot.index, script);
+  if (ScriptInstance* const script = script_of(match, slot.index)) script->call_no_arguments("StopBuilding", false);
+  share_named_script_start(match, slot.index, "StopBuilding", 0, {});
   order.class_flags &= static_cast<u8>(~class_flag::told_script);
 }
 

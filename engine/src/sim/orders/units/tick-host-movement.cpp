@@ -9,6 +9,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
@@ -35,8 +36,8 @@ void update_sea_occupy(Match& match, zq::Unit& unit) {
   world_environment::SeaOccupyHost host;
   host.user_data = &match;
   host.notify = [](void* user, zq::Unit& told, i32 value) {
-    const UnitInstance* const instance = static_cast<Match*>(user)->instance(told.index);
-    if (instance && instance->script) instance->script->call("setSFXoccupy", std::array{value}, true);
+    ScriptInstance* const script = script_of(*static_cast<Match*>(user), told.index);
+    if (script) script->call("setSFXoccupy", std::array{value}, true);
   };
   host.water_state_rules = match.rules_view()->units_water_state_rules.rules == 1;
   world_environment::update_sea_occupy(unit, match_unit_def(match, unit), static_cast<u8>(match.world.sea_level), host);

@@ -9,6 +9,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -72,8 +73,7 @@ auto TickHost::view(Slot& slot, ground_orders::GroundRuntime& runtime) -> ground
 }
 
 void TickHost::script(Slot& slot, const char* name) {
-  const UnitInstance* const instance = match.instance(slot.index);
-  if (instance && instance->script) instance->script->call_no_arguments(name, true);
+  if (ScriptInstance* const running = script_of(match, slot.index)) running->call_no_arguments(name, true);
 }
 
 // --- Services ---
