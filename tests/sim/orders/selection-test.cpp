@@ -272,10 +272,11 @@ TEST(GameplayInput, TransportsTakeWhatTheyHaveRoomFor) {
   EXPECT_FALSE(loads()) << "it is full";
   carrier.transport_capacity = 2;
   EXPECT_TRUE(loads());
+  const u32 type = std::exchange(match.unit(transport).def_index, 0);
+  EXPECT_FALSE(loads()) << "it has just been removed";
+  match.unit(transport).def_index = type;
   tank.ability_flags |= unit_ability_not_transportable;
   EXPECT_FALSE(loads());
-  match.unit(transport).def_index = 0;
-  EXPECT_FALSE(loads()) << "it has just been removed";
 }
 
 TEST(GameplayInput, FeaturesLieOnTheMapAlone) {
