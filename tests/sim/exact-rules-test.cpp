@@ -15,6 +15,7 @@
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/offline-effects.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
@@ -116,6 +117,38 @@ TEST(ExactRules, FeaturesAreFoundFromEachOfTheirPlots) {
   for (u32 i = 0; i < std::size(words); ++i) EXPECT_EQ(map_runtime::feature_word_at(plots, i, 2), words[i]) << i;
 }
 
+TEST(ExactRules, WhatAnUnknownFeatureCoversKnowsItsWayBack) {
+  MatchSetup setup = flat_setup();
+  setup.plots.resize(64 * 64);
+  spatial_state::Plot& covered = setup.plots[5 * 64 + 7];
+  covered.feature = feature_word::covered, covered.dx = 2, covered.dy = 1;
+  setup.plots[4 * 64 + 5].feature = 9;  // of none
+  MatchFixture match(setup);
+  EXPECT_EQ(plot(match, 7, 5).feature, feature_word::covered);
+  EXPECT_EQ(plot(match, 7, 5).feature_slot, 0x201);
+  EXPECT_EQ(plot(match, 5, 4).feature_slot, 0);
+}
+
+TEST(ExactRules, FlamesOfAPieceThatIsNoLineBurnAtTheUnit) {
+  struct Seen final : unit_effects::Sink {
+    void effect(const unit_effects::Event& event) override { start = event.a; }
+    FixedVec3 start;
+  } seen;
+  for (const std::size_t corners : {1, 2}) {
+    MatchSetup setup = flat_setup();
+    setup.kinds[type_tank].model->objects[1].vertices.resize(corners);
+    setup.kinds[type_tank].model->objects[1].primitives.clear();
+    MatchFixture match(setup);
+    unit_effects::OfflineEffects effects(seen);
+    effects.bind(*match);
+    const u16 tank = match.add(0, type_tank, 400, 400);
+    effects.emit_sfx(match->slots[tank], 1, 0);
+    const zq::Unit& unit = match.unit(tank);
+    EXPECT_EQ(seen.start == (FixedVec3{unit.x, unit.y, unit.z}), corners < 2);
+    effects.unbind();
+  }
+}
+
 TEST(ExactRules, ObjectsOfWrecksAreGivenBackWithoutTheirRecords) {
   MatchFixture match(with_wrecks());
   leave_wreck(match);
@@ -205,6 +238,26 @@ TEST(ExactRules, TargetsAreAskedForTheirSweetSpotInEveryTickOfAReload) {
   const i32 before = asked();
   match.tick(10);
   EXPECT_EQ(asked() - before, 10);
+}
+
+TEST(ExactRules, GunsAgainstAircraftSayWhatTheyReach) {
+  MatchSetup setup = flat_setup();
+  setup.weapons[0].flags |= weapon_flag_to_air_weapon;
+  MatchFixture match(setup);
+  const u16 tank = match.add(0, type_tank, 200, 200), plane = match.add(1, type_aircraft, 300, 200);
+  EXPECT_NE(attack_refusal(*match, tank, plane), "");
+  match.unit(plane).state_flags ^= unit_state::layer_mask;  // up
+  EXPECT_EQ(attack_refusal(*match, tank, plane), "");
+  EXPECT_NE(attack_refusal(*match, tank, 0), "") << "the ground";
+}
+
+TEST(ExactRules, WhoDoesNotPlaySeesNobody) {
+  MatchFixture match;
+  const u16 tank = match.add(0, type_tank, 200, 200);
+  EXPECT_TRUE(unit_visible(*match, 0, match.unit(tank)));
+  EXPECT_FALSE(unit_visible(*match, no_player, match.unit(tank)));
+  EXPECT_STREQ(match->fault.text, "visibility owner outside player table");
+  match->fault.clear();
 }
 
 TEST(ExactRules, MinesWaitForWhoComesAsNearAsTheySay) {

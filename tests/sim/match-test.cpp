@@ -185,6 +185,21 @@ TEST(Match, WhoComesBackHasTheStoresThatTheHostChose) {
   EXPECT_EQ(player.energy, 3000 + 20 * 100);
 }
 
+TEST(Match, WhoComesBackToAWorldOfLavaStandsAboveIt) {
+  test::MatchSetup setup = idle(test::flat_setup());
+  setup.keys["lavaworld"] = "1";
+  setup.map.sea_level = 20;
+  for (u32 plot = 0; plot < setup.map.attributes.size(); ++plot) {
+    if (plot % setup.map.width >= 32) setup.map.attributes[plot].height = 21;
+  }
+  test::MatchFixture match(setup);
+  std::strcpy(match->world.sides[0].commander, "TANK");
+  for (int life = 0; life < 10; ++life) respawn_local_commander(*match);
+  for (const zq::Unit& unit : player_units(match->world, match->world.players[0]).first(10)) {
+    EXPECT_GE(unit.x >> 16, 31 * 16);
+  }
+}
+
 TEST(Match, ADefeatedHostStaysSoThatTheOthersCanGoOn) {
   for (const u8 host : {0, 1}) {
     test::MatchSetup setup = idle(test::flat_setup());

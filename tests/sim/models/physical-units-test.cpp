@@ -4,9 +4,12 @@
 #include <cstring>
 
 #include "base/little-endian.h"
+#include "data/legacy-defs.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/heavy-world.h"
 #include "sim/orders/units/unit-spawn.h"
@@ -61,6 +64,75 @@ TEST_F(PhysicalUnits, ATankDrivesToItsGoalAsABody) {
   configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported);
   EXPECT_STREQ(match->fault.text, "physical world configuration is already fixed");
   match->fault.clear();
+}
+
+TEST_F(PhysicalUnits, WhoStandsOnDryLandHasABody) {
+  const struct {
+    const char* what;
+    u8 sea;
+    bool finished, bound;
+  } cases[] = {{"a tank", 19, true, true}, {"at the water's edge", 20, true, false}, {"in the works", 0, false, false}};
+  for (const auto& c : cases) {
+    test::MatchSetup shore = setup();
+    shore.map.sea_level = c.sea;
+    MatchFixture match(shore);
+    const u16 tank = match.add(0, test::type_tank, 200, 200, c.finished);
+    ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+    EXPECT_EQ(modern_unit_bound(*match, tank), c.bound) << c.what;
+  }
+}
+
+TEST_F(PhysicalUnits, ABodyComesAndGoesWithTheGroundUnderIt) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200), carrier = match.add(0, test::type_builder, 300, 200);
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+  const auto put = [&](i32 x, i32 height, u8 layer) {
+    place_unit(*match, match->slots[tank], x << 16, height << 16, 200 << 16, layer);
+  };
+  put(600, 20, 1);
+  ASSERT_TRUE(modern_unit_bound(*match, tank));
+  match.tick(10);
+  EXPECT_TRUE(stands_near(match.unit(tank), 600, 200)) << "its body came along";
+
+  const u32 support = match->dynamics->bindings[tank].support_body;
+  put(600, 90, 2);
+  EXPECT_FALSE(modern_unit_bound(*match, tank)) << "in the air";
+  EXPECT_FALSE(match->dynamics->world->contains_body(support));
+  put(600, 20, 1);
+  match.tick();
+  EXPECT_TRUE(modern_unit_bound(*match, tank));
+  set_carry_link(*match, tank, carrier, 0, 1);
+  match.tick();
+  EXPECT_FALSE(modern_unit_bound(*match, tank)) << "carried";
+}
+
+TEST_F(PhysicalUnits, NothingStartsInsideTheGround) {
+  MatchFixture match(setup());
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  match.unit(tank).y = 12 << 16;  // the ground lies at 20
+  ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+  EXPECT_NEAR(match.unit(tank).y >> 16, 20, 1);
+}
+
+TEST_F(PhysicalUnits, OnlyOneGunKicks) {
+  const struct {
+    const char* gun;
+    u32 flags;
+    bool kicks;
+  } cases[] = {{"EMG", 0, true}, {"CANNON", 0, false}, {"EMG", weapon_flag_beam_weapon, false}};
+  for (const auto& c : cases) {
+    MatchFixture match(setup());
+    const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 300, 200);
+    ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+    WeaponDef gun;
+    std::strcpy(gun.name, c.gun);
+    gun.flags = c.flags;
+    const FixedVec3 shot{50 << 16, 0, 0}, place = at(200, 200);
+    EXPECT_TRUE(apply_modern_weapon_recoil(*match, builder, 0, gun, shot, place)) << "without a body";
+    EXPECT_TRUE(apply_modern_weapon_recoil(*match, tank, 0, gun, shot, place));
+    match.tick();
+    EXPECT_EQ(modern_unit_observation(*match, tank)->root.linear_velocity[0] < 0, c.kicks) << c.gun << c.flags;
+  }
 }
 
 // Hips on two legs; the feet are 20 below them.
@@ -176,7 +248,9 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
   const char* const envelope = "physical state envelope identity refused";
   const char* const binding = "physical state live binding topology refused";
   const char* const support = "supported articulation reference topology refused";
+  const std::size_t axes = script + 8 + 12 * match->instance(tank)->script->vm.clock_state().context_gait.size();
   const char* const clock = "physical state script clock range refused";
+  const char* const gait = "physical state gait motion range refused";
   const struct {
     std::size_t place;
     u32 value;
@@ -204,6 +278,12 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
       {script + 4, 2, clock},
       {script + 8, 1, clock},  // released without having walked
       {script + 12, 65536, clock},
+      {axes, 2, gait},
+      {axes + 4, 2, gait},
+      {axes + 8, 1, gait},  // released without having walked
+      {axes + 12, 1, gait},
+      {axes + 16, 65536, gait},
+      {axes + 20, 65536, gait},
   };
   for (const auto& c : cases) {
     std::vector<u8> damaged = good;
@@ -213,6 +293,10 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
     EXPECT_EQ(modern_dynamics_state(*match), good) << c.place << ", " << c.value;
     match->fault.clear();
   }
+  std::vector<u8> odd = good;
+  constexpr u32 greatest_fraction = 65535;
+  std::memcpy(odd.data() + axes + 20, &greatest_fraction, sizeof greatest_fraction);
+  EXPECT_TRUE(restore_modern_dynamics(*match, odd)) << match->fault.text;
 }
 
 TEST_F(PhysicalUnits, AMatchThatRefusesThemGoesOnWithout) {
@@ -234,6 +318,11 @@ TEST_F(PhysicalUnits, AMatchThatRefusesThemGoesOnWithout) {
 
 TEST_F(PhysicalUnits, OrdinaryMatchesHaveNone) {
   MatchFixture match;
+  rigid_dynamics::WorldConfig other = heavy_world();
+  other.scale = 5;
+  EXPECT_FALSE(configure_modern_dynamics(*match, other, ModernDynamicsMode::supported));
+  EXPECT_STREQ(match->fault.text, "physical unit mode requires its authored scale and valid terrain");
+  match->fault.clear();
   EXPECT_TRUE(modern_dynamics_state(*match).empty());
   EXPECT_FALSE(restore_modern_dynamics(*match, {}));
   EXPECT_STREQ(match->fault.text, "physical state requires matching enabled mode and bounded envelope");

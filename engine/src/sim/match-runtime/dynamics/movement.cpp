@@ -36,8 +36,7 @@ void TickHost::body_movement_tick(Slot& place, ground_orders::GroundRuntime& run
   const u16 carrier = carrier_of(place.legacy);
   navigate(place, runtime);
   if (carrier != 0) {
-    ride(place, runtime, carrier);
-    if (!runtime.reset_dynamics(false)) match.fault.raise("carried ground drive reset rejected physical state");
+    ride(place, runtime, carrier);  // and its body goes
   } else if (!runtime.prepare_motion(static_cast<u8>(match.world.sea_level), supported(match) ? 1024 : 32768)) {
     match.fault.raise("ground drive preparation rejected physical state");
   }

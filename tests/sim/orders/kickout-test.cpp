@@ -1,0 +1,74 @@
+// Own units make way for what their player wants to build.
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "data/mission-types.h"
+#include "sim/match-fixture.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/orders/ground/ground-missions.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+using namespace data::mission_types;
+
+FixedVec3 at(i32 x, i32 z) { return {x * 65536, 0, z * 65536}; }
+
+// A builder that works elsewhere while it stands on the site of another one.
+struct Kickouts : testing::Test {
+  Kickouts() : site(at(400, 400)) {
+    test::MatchSetup setup = test::flat_setup();
+    setup.rules.orders_build_site_kickout = {.on = true, .kickout = true};
+    setup.kinds[test::type_factory].definition.build_cost_energy = 1200;
+    match = std::make_unique<test::MatchFixture>(setup);
+    busy = match->add(0, test::type_builder, 400, 400);
+    other = match->add(0, test::type_builder, 200, 400);
+    frame = match->add(0, test::type_factory, 700, 700, false);
+  }
+
+  RuntimeOrder* head(u16 unit) { return runtime_order(**match, (*match)->unit_views[unit].queue.primary); }
+  void clear_site() {
+    TickHost host(**match);
+    issue_mobile_build(**match, other, test::type_factory, site, false, 0);
+    TickHost::GroundMissions(host, (*match)->slots[other], *head(other), 0).clear_build_site(6, 6, site);
+  }
+  std::string queue() {
+    std::string names;
+    for (const auto* order = (*match)->unit_views[busy].queue.primary; order; order = order->next)
+      names += std::string(registered_names()[order->kind]) + " ";
+    return names;
+  }
+
+  FixedVec3 site;
+  std::unique_ptr<test::MatchFixture> match;
+  u16 busy = 0, other = 0, frame = 0;
+};
+
+}  // namespace
+
+TEST_F(Kickouts, ABuilderComesBackToWhatItHasNotBegun) {
+  issue_mobile_build(**match, busy, test::type_factory, at(700, 700), false, 0).phase = 2;
+  clear_site();
+  EXPECT_EQ(queue(), "Move_Ground MobileBuild ");
+  EXPECT_EQ(head(busy)->next->phase, 0);
+}
+
+TEST_F(Kickouts, WhatHasCostMuchIsFinishedAsARepair) {
+  const struct {
+    f32 unbuilt;
+    const char* queue;
+  } cases[] = {{0.51f, "MobileBuild "}, {0.5f, "Move_Ground HelpBuild "}};
+  for (const auto& c : cases) {
+    (*match)->state.units[frame].build_remaining = c.unbuilt;
+    issue_mobile_build(**match, busy, test::type_factory, at(700, 700), false, 0).target = &(*match)->unit_views[frame];
+    clear_site();
+    EXPECT_EQ(queue(), c.queue) << c.unbuilt;
+  }
+}
+
+}  // namespace zq::sim::match_runtime
