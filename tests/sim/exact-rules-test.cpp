@@ -71,6 +71,12 @@ TEST(ExactRules, WrecksLieOnThePlotsOfTheirUnit) {
   EXPECT_EQ(plot(match, 26, 26).feature, feature_word::none);
 }
 
+TEST(ExactRules, WrecksAreCountedWhereTheyFoundRoom) {
+  MatchFixture match(with_wrecks());
+  leave_wreck(match);
+  EXPECT_EQ(match->scenery->wrecks.size(), 1u);
+}
+
 TEST(ExactRules, WrecksSinkUnlessTheirUnitWasAWall) {
   for (const bool wall : {false, true}) {
     MatchSetup setup = with_wrecks(25);

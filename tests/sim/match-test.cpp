@@ -19,6 +19,7 @@
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "support/places.h"
 
@@ -250,6 +251,29 @@ TEST(Match, FramesOnlyHealWhereTheRulesLetThem) {
     EXPECT_GT(match.unit(tank).health, 100);
     EXPECT_EQ(match.unit(frame).health > 100, !skips);
   }
+}
+
+TEST(Match, WhoeverAnnouncesAnAllianceIsStillHisOwnFriend) {
+  test::MatchFixture match;
+  zq::Player& player = match->world.players[0];
+  player.allies[0] = 0, player.allies[1] = 1;
+  follow_player_alliances(*match, 0);
+  EXPECT_TRUE(allied(*match, 0, 0));
+  EXPECT_TRUE(allied(*match, 0, 1));
+  EXPECT_FALSE(allied(*match, 1, 0)) << "until he is answered";
+}
+
+TEST(Match, FramesAreFinishedByWhoIsThere) {
+  test::MatchFixture match;
+  const u16 frame = match.add(0, test::type_tank, 100, 100, false),
+            builder = match.add(0, test::type_builder, 300, 100);
+  for (const u16 nobody : {u16{0}, u16{20}, u16{65535}}) {
+    finish_unit(*match, frame, nobody);
+    finish_unit(*match, nobody, builder);
+  }
+  EXPECT_EQ(match.unit(frame).build_remaining, 1);
+  finish_unit(*match, frame, builder);
+  EXPECT_EQ(match.unit(frame).build_remaining, 0);
 }
 
 TEST(Match, AMovementClassThatNobodyKnowsIsToldByName) {

@@ -4,6 +4,7 @@
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/rules/health/unit-health.h"
 
 namespace zq::test {
 namespace {
@@ -62,6 +63,22 @@ TEST(Death, WhoReclaimsAFrameGetsWhatWentIntoIt) {
     match.unit(unit).last_attacker = UnitRef::to(builder);
     kill_unit(*match, unit, DeathKind::reclaimed);
     EXPECT_EQ(match.unit(builder).economy.metal.produced, 50 * (1 - unbuilt));
+  }
+}
+
+TEST(Damage, ScriptsHearHowMuchIsLeft) {
+  constexpr i32 value_build_stance = 5;
+  MatchSetup setup = flat_setup();
+  ScriptAssembler script;
+  script.program = *setup.kinds[type_tank].script;
+  script.function("TakeDamage").push(value_build_stance).push_local(0).word(0x10082000).answer(0);
+  setup.kinds[type_tank].script = std::make_shared<formats::cob::CobProgram>(script.program);
+  MatchFixture match(std::move(setup));
+  const u16 tank = match.add(0, type_tank, 400, 400);
+  for (const auto& [amount, left] : {std::pair<i16, bool>{99, true}, {200, false}}) {  // 67 and 0 percent
+    apply_damage_event(*match, match->slots[tank], nullptr, amount, sim::unit_health::weapon_hit, 0);
+    match.tick();
+    EXPECT_EQ((match.unit(tank).activation_extra & script_mark::in_build_stance) != 0, left) << amount;
   }
 }
 

@@ -55,7 +55,9 @@ TEST_F(Kickouts, ABuilderComesBackToWhatItHasNotBegun) {
   issue_mobile_build(**match, busy, test::type_factory, at(700, 700), false, 0).phase = 2;
   clear_site();
   EXPECT_EQ(queue(), "Move_Ground MobileBuild ");
-  EXPECT_EQ(head(busy)->next->phase, 0);
+  const RuntimeOrder* const later = runtime_order(**match, head(busy)->next);
+  EXPECT_EQ(later->phase, 0);
+  EXPECT_EQ(later->work_type, test::type_factory);
 }
 
 TEST_F(Kickouts, WhatHasCostMuchIsFinishedAsARepair) {

@@ -316,8 +316,7 @@ void link_built_unit(Match& match, unit_spawn::Slot& built, unit_spawn::Slot& bu
 
 // Not called by the engine.
 void finish_unit(Match& match, u16 built, u16 builder) {
-  if (built >= match.slots.size() || builder >= match.slots.size()) return;
-  if (in_play(match.state.units[built]) && in_play(match.state.units[builder]))
+  if (in_play(view_of(match, built).legacy) && in_play(view_of(match, builder).legacy))
     link_built_unit(match, match.slots[built], match.slots[builder]);
 }
 
