@@ -2,6 +2,7 @@
 
 #include "sim/match-fixture.h"
 #include "sim/rules/economy/match-economy.h"
+#include "sim/rules/economy/unit-activation.h"
 
 namespace zq::test {
 namespace {
@@ -102,6 +103,18 @@ TEST(Economy, CloaksFallWhenTheyCannotBePaid) {
   spy.exposed_until = 50;
   home.settle();
   EXPECT_FALSE(spy.activation & cloaked);
+}
+
+TEST(UnitActivation, OnlyAPlayersOwnUnitsAreMarkedAsSeen) {
+  using namespace sim::unit_activation;
+  ListedUnit units[] = {{0, unit_state::cycle_current | 1}, {1, 1}, {0, 1}};
+  const u16 selected[] = {0, 1};
+  mark_owned_selection(units, selected, 0);
+  EXPECT_EQ(units[0].state_flags, unit_state::cycle_seen | 1);
+  EXPECT_EQ(units[1].state_flags, 1u);
+  EXPECT_EQ(units[2].state_flags, 1u);
+  clear_cycle_marks(units);
+  EXPECT_EQ(units[0].state_flags, 1u);
 }
 
 TEST(Economy, GoesRoundOnceASecond) {

@@ -175,7 +175,7 @@ TEST(Sight, ItsTablesHaveLimits) {
 
 TEST(Sight, IsNotCountedForWhoHasNone) {
   SightWorld map;
-  map.grids[1].clear();
+  map.grids[1] = CoverageGrid();
   map.stand(3, 160, 160);
   map.stamp(3);
   EXPECT_EQ(map.seen(0), 0);

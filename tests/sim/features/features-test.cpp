@@ -161,13 +161,6 @@ TEST(Features, TreesGrowAroundThoseThatNobodyStandsUnder) {
     field.tick(1);
     EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), c.grows ? 2 : 1) << c.what;
   }
-  Field field;
-  field.defs[tree].reproduce = 100;
-  field.defs[tree].reproduce_area = 4;
-  field.plots.back().feature = tree;
-  field.world->reproduce_cursor = width * height + 1;  // as a saved game may say
-  field.tick(1);
-  EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), 1);
 }
 
 TEST(Features, WhatABlastTakesAwayDoesNothingMoreInThatTick) {

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
@@ -115,23 +116,23 @@ void step_standing_animations(World& world, const FeatureHost& host) {
 
 // Looks at one plot in each tick, from the last to the first.
 void reproduce(World& world, const FeatureHost& host) {
+  const std::span plots(world.plots, static_cast<std::size_t>(world.width_cells * world.height_cells));
   const i32 before = world.reproduce_cursor--;
   if (before <= 0) {
-    world.reproduce_cursor = world.width_cells * world.height_cells - 1;
+    world.reproduce_cursor = static_cast<i32>(plots.size()) - 1;
     return;
   }
-  const i32 place = world.reproduce_cursor;
-  if (place >= world.width_cells * world.height_cells) return;
-  const MapPlot& plot = world.plots[place];
-  const FeatureDef* const def = definition_of(world, plot.feature);
-  if (!def || (plot.flags & has_record) || draw(host, 100) >= def->reproduce) return;
+  const i32 place = world.reproduce_cursor;  // a saved game may have it anywhere
+  const MapPlot* const plot = base::find_at(plots, static_cast<std::size_t>(place));
+  const FeatureDef* const def = plot ? definition_of(world, plot->feature) : nullptr;
+  if (!def || (plot->flags & has_record) || draw(host, 100) >= def->reproduce) return;
   const i32 area = def->reproduce_area;
   const auto aside = [&] { return static_cast<i32>(draw(host, static_cast<u32>(area))) - area / 2; };
   const i32 column = place % world.width_cells + aside(), row = place / world.width_cells + aside();
-  if (!in_map(world, column, row) || plot.occupant != 0) return;
+  if (!in_map(world, column, row) || plot->occupant != 0) return;
   const u32 target = place_of(world, column, row);
   if (world.plots[target].feature != feature_word::none) return;
-  place_feature(world, host, target, plot.feature, nullptr, nullptr, no_owner);
+  place_feature(world, host, target, plot->feature, nullptr, nullptr, no_owner);
 }
 
 void burn(World& world, const FeatureHost& host, PlacedFeature& record, const FeatureDef& def) {

@@ -91,9 +91,8 @@ class WeaponTickHost final : public weapon_execution::Host {
     if (record.target_z != no_weapon_target) return;
     const zq::Unit& target = match_.state.units[static_cast<u16>(record.target_unit)];
     if (!sweet_spot_has_effects(match_.inputs.loaded_types[target.type_index].script.get())) return;
-    const UnitInstance* posed = match_.instance(target.index);
     std::array<i32, 4> unused{};
-    if (posed && posed->script) posed->script->query("SweetSpot", unused);
+    match_.instance(target.index)->script->query("SweetSpot", unused);
   }
 
   FixedVec3 source_position() override { return {unit_.x, unit_.y, unit_.z}; }
