@@ -53,9 +53,9 @@ void step_cursor(const FeatureHost& host, FeatureCursor& cursor) {
     return;
   }
   ++cursor.frame;
-  FeatureSequenceFrame frame;
+  FeatureSequenceFrame frame;  // an unknown sequence has none
   bool known = read_frame(host, cursor, frame);
-  if (!known || cursor.frame >= frame.frame_count) {
+  if (cursor.frame >= frame.frame_count) {
     if (!cursor.loops) {
       cursor.sequence = 0;
       return;
