@@ -10,6 +10,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-listeners.h"
+#include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
@@ -317,13 +318,12 @@ void place_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32
 }
 
 void run_fire_scripts(Match& match, unit_spawn::Slot& shooter, u32 weapon, u16 heading, const FixedVec3& source) {
-  const UnitInstance* posed = match.instance(shooter.index);
-  if (posed->script) {
-    posed->script->call_no_arguments(fire_scripts[weapon], false);
+  if (ScriptInstance* const script = script_of(match, shooter.index)) {
+    script->call_no_arguments(fire_scripts[weapon], false);
     const u16 away = static_cast<u16>(heading - shooter.legacy.heading);
     const std::array<i32, 2> push{-unit_movement::cosine_scaled(away, rocking),
                                   -unit_movement::sine_scaled(away, rocking)};
-    posed->script->call("RockUnit", push, false);
+    script->call("RockUnit", push, false);
   }
   const combat_state::WeaponDefinition* definition = match.arms->unit_weapons[shooter.index].bound[weapon];
   if (definition && (definition->flags & weapon_flag_start_smoke)) {

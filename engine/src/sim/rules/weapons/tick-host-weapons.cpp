@@ -92,7 +92,7 @@ class WeaponTickHost final : public weapon_execution::Host {
     const zq::Unit& target = match_.state.units[static_cast<u16>(record.target_unit)];
     if (!sweet_spot_has_effects(match_.inputs.loaded_types[target.type_index].script.get())) return;
     std::array<i32, 4> unused{};
-    match_.instance(target.index)->script->query("SweetSpot", unused);
+    if (ScriptInstance* const script = script_of(match_, target.index)) script->query("SweetSpot", unused);
   }
 
   FixedVec3 source_position() override { return {unit_.x, unit_.y, unit_.z}; }
