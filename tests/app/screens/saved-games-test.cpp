@@ -262,7 +262,7 @@ TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewName) {
 
   open_save_dialog(*runtime);
   draw();
-  for (const SDL_Keycode key : {SDLK_UP, SDLK_RETURN}) press_check_key(*runtime, key);
+  for (const SDL_Keycode key : {SDLK_UP, SDLK_UP, SDLK_RETURN}) press_check_key(*runtime, key);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question) << "an older game";
   press("CHOICE2");
   for (const SDL_Keycode key : {SDLK_DOWN, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) press_check_key(*runtime, key);

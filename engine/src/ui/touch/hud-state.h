@@ -75,7 +75,7 @@ struct PadLook {
 
 struct HudState {
   bool active = false;
-  bool paused = false, menu_open = false, following = false, chat_open = false;
+  bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, builder_selected = false, build_page_shown = false;
   std::string selection_label;

@@ -222,8 +222,10 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
     add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");
   } else if (pad.ring_aim == standing) {
     add_separated(hint, chord_for(map, Action::ring_give), "CHANGE");
+  } else if (pad.ring_aim == self_destruct) {
+    add_separated(hint, chord_for(map, Action::ring_give), "HOLD");
   } else {
-    add_separated(hint, stick, pad.ring_aim == self_destruct ? "HOLD" : "AIM");
+    add_separated(hint, stick, "AIM");
   }
   if (pad.ring_held && !gives && pad.ring_aim != refused) {
     add_release("CLOSE");

@@ -46,6 +46,12 @@ f32 line_top(f32 finer, f32 height) {
   return multiplayer ? beside_heading * finer : height - line_height * finer;
 }
 
+// Of the width, from the left: the first menu has a button on the right that reaches down to the line.
+f32 line_share(Runtime& runtime) {
+  const bool first_menu = runtime.state.screen == Screen::main_menu;
+  return first_menu && !touch_dispatch_access::dialog_takes_input(runtime) ? 0.5f : 1.0f;
+}
+
 }  // namespace
 
 void present_menu_prompts(Runtime& runtime) {
@@ -64,7 +70,8 @@ void present_menu_prompts(Runtime& runtime) {
     Canvas line = make_canvas(width, rows);
     Painter painter{line};
     const PaintContext context{painter, fonts->get(), {finer, finer}, finer, touch_words, touch.hud, touch.frame};
-    context.paint_hint_in(prompts(runtime), {0, 0, static_cast<f32>(width), static_cast<f32>(rows)});
+    context.paint_hint_in(prompts(runtime),
+                          {0, 0, static_cast<f32>(width) * line_share(runtime), static_cast<f32>(rows)});
 
     TiledTexture& layer = output_layers(runtime).menu_prompts;
     layer.ensure(renderer, SDL_PIXELFORMAT_ABGR8888, width, rows, render_texture_limit(runtime), SDL_BLENDMODE_BLEND);

@@ -21,6 +21,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "data/languages.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
@@ -111,6 +112,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
 void read_match(Runtime& runtime, HudState& hud) {
   hud.paused = match_clock(runtime).paused;
   hud.menu_open = match_menu_shown(runtime);
+  hud.options_open = engine_settings_dialog(runtime) != nullptr;
   hud.following = match_camera(runtime).tracking;
   hud.chat_open = chat_open(runtime);
   hud.speed_locked = game_speed_locked(runtime);

@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
+#include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -223,6 +224,11 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   if (!asked) save(runtime, path, title);
 }
 
+// A pad can't write, and goes along the buttons.
+void focus_first(Runtime& runtime, GadgetPanel& panel) {
+  focus_gadget_by_name(panel, pad_used(runtime) ? "LOAD" : name_box);
+}
+
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   if (ui::frontend_dialogs::dialog_top()->clicks > 1) return;  // a double click would take the next game, too
   dialog_play_sound("SmallButton");
@@ -232,7 +238,7 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   std::error_code ignored;  // what cannot be removed stays in the list
   std::filesystem::remove(game->file.path, ignored);
   fill_list(runtime, panel, row);
-  focus_gadget_by_name(panel, name_box);  // Enter is to save, not to remove the next
+  focus_first(runtime, panel);  // Enter is to save, not to remove the next
 }
 
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
@@ -325,7 +331,7 @@ void open_save_dialog(Runtime& runtime) {
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     show_games(runtime, panel);
     if (plays_without_keys(runtime)) offer_new_name(runtime, panel);
-    focus_gadget_by_name(panel, name_box);
+    focus_first(runtime, panel);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };
   start_text_input(runtime, {});

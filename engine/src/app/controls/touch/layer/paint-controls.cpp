@@ -29,7 +29,8 @@ void paint_status(const PaintContext& c) {
   c.panel(pill, pill.height / 2, panel_colour);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
   if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select))
-    return c.paint_hint_in(menu_hint({.back = true}, hud.pad.map), pill);
+    return c.paint_hint_in(
+        menu_hint({.back = true, .pages = hud.options_open, .changes = hud.options_open}, hud.pad.map), pill);
   if (hud.pad.hud) {
     return c.paint_hint_in(
         pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map),
