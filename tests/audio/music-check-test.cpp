@@ -17,6 +17,12 @@
 using namespace zq;
 using namespace zq::audio;
 
+static MusicPreferences nothing_kept() {
+  return {.read = [](const char*) { return std::optional<std::string>{}; },
+          .write = [](const char*, const std::string&) {},
+          .flush = [] {}};
+}
+
 TEST(MusicCheck, HearsCalmAndBattleOnTheRealWay) {
   SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
   const auto output = sdl_sound_output_create();
@@ -30,10 +36,7 @@ TEST(MusicCheck, HearsCalmAndBattleOnTheRealWay) {
   }
   std::ofstream{folder / "music/replacement-kinds.txt"} << "2 0 3 1 4 0";
   {
-    const MusicPreferences nothing_kept{.read = [](const char*) { return std::optional<std::string>{}; },
-                                        .write = [](const char*, const std::string&) {},
-                                        .flush = [] {}};
-    MusicHost host{{.roots = {}, .game_folder = folder.path()}, {}, nothing_kept};
+    MusicHost host{{.roots = {}, .game_folder = folder.path()}, {}, nothing_kept()};
     host.read_replacement_kinds();
     bool bound = true;
     const MusicCheckMatch match{.step = [&] { host.step(host.choices(), false, nullptr); },
@@ -42,6 +45,28 @@ TEST(MusicCheck, HearsCalmAndBattleOnTheRealWay) {
     EXPECT_NO_THROW(check_music_categories(host, match));
     bound = false;
     EXPECT_THROW(check_music_categories(host, match), std::runtime_error);
+  }
+  set_sound_output(nullptr);
+}
+
+// The system's sound service ends during a battle that nobody touches, and is there again.
+TEST(MusicCheck, MusicGoesOnWithAnotherDeviceByItself) {
+  SDL_SetHint(SDL_HINT_AUDIO_DRIVER, "dummy");
+  const auto output = sdl_sound_output_create();
+  set_sound_output(output.get());
+  const test::TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "music");
+  test::write_file(folder / "music/2.wav", test::wave_file(std::vector<i16>(44'100 * 60, 500), 2));
+  {
+    MusicHost host{{.roots = {}, .game_folder = folder.path()}, {}, nothing_kept()};
+    host.begin_match(0);
+    while (SDL_WasInit(SDL_INIT_AUDIO)) SDL_QuitSubSystem(SDL_INIT_AUDIO);
+    host.step(host.choices(), false, nullptr);
+    EXPECT_TRUE(output->started());
+    routing_probe::enable();
+    routing_probe::begin_phase("another device");
+    EXPECT_NO_THROW(routing_probe::wait_for_mix(5'000));
+    routing_probe::end_phase();
   }
   set_sound_output(nullptr);
 }

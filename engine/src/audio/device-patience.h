@@ -18,7 +18,7 @@ class DevicePatience {
   void found() { *this = {}; }
 
  private:
-  static constexpr u64 first_pause = 4000, longest_pause = 32'000;
+  static constexpr u64 first_pause = 4000, longest_pause = 8000;
   u64 next_look_ = 0, pause_ = first_pause;
 };
 

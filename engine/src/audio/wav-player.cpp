@@ -165,8 +165,7 @@ bool SdlWavPlayer::Impl::evict_sound() {
 Stream SdlWavPlayer::Impl::take_stream(const StreamFormat& format, std::string& error) {
   const auto found =
       std::find_if(idle_streams.begin(), idle_streams.end(), [&](const auto& idle) { return idle.first == format; });
-  if (sound_output().lost() || found == idle_streams.end())
-    return sound_output().open_stream(format, nullptr, nullptr, error);
+  if (found == idle_streams.end()) return sound_output().open_stream(format, nullptr, nullptr, error);
   Stream taken = std::move(found->second);
   idle_streams.erase(found);
   return taken;
@@ -213,6 +212,7 @@ bool SdlWavPlayer::play_resource(std::string_view resource, std::string& error) 
 }
 
 bool SdlWavPlayer::play_placed(std::string_view resource, i32 volume, const Spatial& place, std::string& error) {
+  if (!sound_output().keep_device(error)) return false;  // else all wait for a device, and sound at once
   collect_finished();
   CachedSound* cached = impl_->find_or_load(resource, error);
   if (!cached) return false;

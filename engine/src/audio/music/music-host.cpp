@@ -155,6 +155,8 @@ void MusicHost::take_choices(const MusicChoices& choices) {
 
 void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMusic* match) {
   timers_.tick();
+  std::string no_device;  // which whoever opens a stream tells
+  if (mixer.cd.open) sound_output().keep_device(no_device);
   if (sdl_music_device_poll_complete(device_.get())) cd_on_play_complete(mixer, true);
   const std::string problem = sdl_music_device_take_track_problem(device_.get());
   if (!problem.empty()) problems_.tell("music", problem);

@@ -31,13 +31,14 @@ class SdlOutput final : public SoundOutput {
   bool start(std::string& error) override;
   void stop() override;
   bool started() const override { return SDL_WasInit(SDL_INIT_AUDIO) != 0; }
-  bool lost() const override { return device_ && started() && !SDL_GetAudioStreamDevice(device_); }
+  bool keep_device(std::string& error) override;
   std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                             std::string& error) override;
   std::string driver_name() const override;
   std::string last_error() const override { return SDL_GetError(); }
 
  private:
+  bool plays() const { return device_ && started() && SDL_GetAudioStreamDevice(device_); }
   bool open_device(std::string& error);
   void close_device();
   void feed(SDL_AudioStream* stream, int bytes);
@@ -63,7 +64,7 @@ SdlOutput::~SdlOutput() {
 }
 
 bool SdlOutput::open_device(std::string& error) {
-  if (device_ && started() && !lost()) return true;
+  if (plays()) return true;
   close_device();
   if (std::exchange(missed_, true)) choose_sound_service_anew();
   if (!lock_) {
@@ -119,20 +120,23 @@ void SdlOutput::stop() {
   SDL_QuitSubSystem(SDL_INIT_AUDIO);
 }
 
-// Looking for a device that is not there takes time, which a battle cannot spend on every shot.
-std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,
-                                                     std::string& error) {
+bool SdlOutput::keep_device(std::string& error) {
   if (patience_.over(SDL_GetTicks())) refusal_.reset();
   if (!refusal_ && !open_device(error)) {
     refusal_ = error;
     patience_.failed(SDL_GetTicks());
   }
-  if (!refusal_) {
-    patience_.found();
-    return mixer_.open_stream(format, refill, context, error);
+  if (refusal_) {
+    error = *refusal_;
+    return false;
   }
-  error = *refusal_;
-  return nullptr;
+  patience_.found();
+  return true;
+}
+
+std::unique_ptr<OutputStream> SdlOutput::open_stream(const StreamFormat& format, RefillFunction refill, void* context,
+                                                     std::string& error) {
+  return keep_device(error) ? mixer_.open_stream(format, refill, context, error) : nullptr;
 }
 
 std::string SdlOutput::driver_name() const {

@@ -47,7 +47,9 @@ class SoundOutput {
   virtual bool start(std::string& error) = 0;  // may be called again; the last `stop` ends it
   virtual void stop() = 0;
   virtual bool started() const = 0;
-  virtual bool lost() const { return false; }  // its device is gone: opening a stream looks for another
+  // Goes on with another device when its own is gone: each look takes time, so there is one only now and then. False
+  // while there is none.
+  virtual bool keep_device(std::string&) { return true; }
   // Null with the reason in `error`. `refill` may be null.
   virtual std::unique_ptr<OutputStream> open_stream(const StreamFormat& format, RefillFunction refill, void* context,
                                                     std::string& error) = 0;
