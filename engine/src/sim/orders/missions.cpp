@@ -117,7 +117,8 @@ bool TickHost::Mission::can_fly() { return def().unit_flags & unit_flag_can_fly;
 
 bool TickHost::Mission::allied(u8 player, u8 other) const {
   const Contest::AllianceTable* const table = base::find_at(host.match.contest->alliances, player);
-  return table && base::at_or(table->row, other, 0);
+  if (!table || other >= player_count) return false;
+  return table->resolved ? table->row[other] != 0 : host.match.world.players[player].allies[other] != 0;
 }
 
 auto TickHost::Mission::weapon_target(u32 weapon) -> UnitView* {
@@ -143,7 +144,10 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
   if (!(wake & simulation_state::wake::replan) || index == 0 || index >= match.unit_views.size()) return false;
   UnitView& attacker = match.unit_views[index];
   if (!(attacker.legacy.state_flags & unit_state::in_play)) return false;
-  if (allied(attacker.legacy.player_id, slot.legacy.player_id)) return false;
+  const u8 owner = attacker.legacy.player_id;
+  // Aircraft go by the match's own alliances only, not by what players say of each other.
+  const bool decided = !can_fly() || (owner < player_count && match.contest->alliances[owner].resolved);
+  if (decided && allied(owner, slot.legacy.player_id)) return false;
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;

@@ -90,7 +90,7 @@ u32 TickHost::AirAttackMissions::seek_attack() {
 // --- Looking for somebody to guard ---
 
 u8 TickHost::AirAttackMissions::guard_kind(const UnitView& unit) {
-  if (!(def().ability_flags & unit_ability_guard)) return 0;
+  if (!(unit.legacy.state_flags & unit_state::in_play) || !(def().ability_flags & unit_ability_guard)) return 0;
   if (!allied(slot.legacy.player_id, unit.legacy.player_id)) return 0;
   return can_fly() ? kinds::vtol_follow : kinds::follow_ground;
 }

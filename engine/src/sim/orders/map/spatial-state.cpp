@@ -250,7 +250,7 @@ Error register_unit(Unit& unit, World& world, Host& host) {
   if (inside(area, world)) {
     const auto column = static_cast<u32>(unit.record->x >> bucket_shift),
                row = static_cast<u32>(unit.record->z >> bucket_shift);
-    if (column >= world.columns) return Error::bucket;
+    if (column >= world.columns || row >= world.rows) return Error::bucket;
     bucket = u64{row} * world.columns + column;
   }
   if (const Error error = move_bucket(unit, bucket, world); error != Error::none || !bucket) return error;
@@ -504,10 +504,8 @@ u8 classify_area(const CellClassifier& classifier, const Area& area, const World
 }  // namespace
 
 u8 classify_movement_plot(const CellClassifier& classifier, i32 x, i32 z, const World& world) {
-  if (static_cast<u32>(x) >= world.width || !consistent(world)) return closed;
-  const Plot* const plot =
-      base::find_at(world.plots, std::size_t{static_cast<u32>(z)} * world.width + static_cast<u32>(x));
-  return plot ? classify(classifier, *plot, world) : closed;
+  if (static_cast<u32>(x) >= world.width || static_cast<u32>(z) >= world.height || !consistent(world)) return closed;
+  return classify(classifier, plot_at(world, x, z), world);
 }
 
 u8 classify_movement_cell(const CellClassifier& classifier, i32 x, i32 z, const World& world) {

@@ -381,7 +381,7 @@ u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host
     order.wake_tick = tick + host.random(30) + 30;
     return simulation_state::step_keep;
   }
-  if (order.phase != 0) return simulation_state::step_give_up;
+  if (order.phase != 0 || !view.record.has_movement) return simulation_state::step_give_up;
   using weapon_state::has_weapon, weapon_state::picks_targets;
   for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
     u8& flags = view.record.weapons[weapon].weapon_flags;

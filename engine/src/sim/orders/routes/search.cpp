@@ -138,8 +138,10 @@ u8 SearchWorker::classify(i32 x, i32 z) const {
   const u8 ground = map.cell(x, z);
   if (ground == closed) return closed;
   const i32 column = (map.footprint_width >> 2) + (x >> 1), row = (map.footprint_depth >> 2) + (z >> 1);
+  const u32 columns = mapped_width >> 1, rows = mapped_height >> 1;
+  if (static_cast<u32>(column) >= columns || static_cast<u32>(row) >= rows) return closed;
   const u16* const mapped_by =
-      base::find_at(mapped_words, static_cast<u32>(row) * (mapped_width >> 1) + static_cast<u32>(column));
+      base::find_at(mapped_words, static_cast<std::size_t>(row) * columns + static_cast<std::size_t>(column));
   if (!mapped_by) return closed;
   return *mapped_by >> player & 1 ? ground : unmapped;
 }

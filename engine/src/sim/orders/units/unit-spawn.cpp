@@ -87,6 +87,7 @@ void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
   const u32 owner = unit.owner_ref - 1;
   if (owner >= player_count) return;
   const u32 place = static_cast<u32>(unit.index) - world.players[owner].first_unit;
+  if (place >= world.units_per_player) return;
   i32* const rests_until = base::find_at(reuse, std::size_t{owner} * world.units_per_player + place);
   if (rests_until) *rests_until = tables.rules.reuse_delay + world.game_tick;
 }
