@@ -297,6 +297,19 @@ TEST(Driving, UnitsOfOtherMachinesNeedTwoPointsForAWay) {
   }
 }
 
+TEST(Driving, OnlyWhoCanMoveStandsBy) {
+  for (const auto& [phase, moves, gives_up] :
+       {std::tuple{0, true, false}, {0, false, true}, {1, true, false}, {2, true, true}}) {
+    Drive drive;
+    ground_orders::UnitView view{drive.legacy.views->units[1], drive.runtime->unit, drive.runtime->motion,
+                                 drive.runtime->navigation};
+    drive.legacy.units[1].has_movement = moves;
+    drive.order.phase = static_cast<u8>(phase);
+    const u32 result = ground_orders::standby(view, drive.order, drive.tick, drive.host);
+    EXPECT_EQ(result == simulation_state::step_give_up, gives_up) << phase << moves;
+  }
+}
+
 TEST(Driving, AWayIsDroppedPointByPoint) {
   ground_orders::Navigation navigation;
   zq::Unit body;

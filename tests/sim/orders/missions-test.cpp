@@ -1,3 +1,5 @@
+#include "sim/orders/missions.h"
+
 #include <gmock/gmock.h>
 
 #include <algorithm>
@@ -7,6 +9,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -198,6 +201,26 @@ TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {
   EXPECT_TRUE(host.is_key_down(other));
   held = true;
   EXPECT_TRUE(host.is_key_down(observer));
+}
+
+// Who has no alliances in the match goes by what players say of each other.
+TEST(Missions, KnowWhoIsAllied) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  issue_ground_move(*match, tank, at(500, 200), false);
+  TickHost host(*match);
+  const TickHost::Mission mission(host, match->slots[tank], *match->unit_views[tank].queue.primary, 0);
+  match->contest->alliances[0] = {{1, 1}, true};
+  match->contest->alliances[1] = {{0, 1}, true};
+  EXPECT_TRUE(mission.allied(0, 1));
+  EXPECT_FALSE(mission.allied(1, 0));
+  EXPECT_FALSE(mission.allied(0, player_count));
+  EXPECT_FALSE(mission.allied(player_count, 0));
+  match->contest->alliances[0].resolved = false;
+  for (const bool said : {false, true}) {
+    match->world.players[0].allies[1] = said;
+    EXPECT_EQ(mission.allied(0, 1), said);
+  }
 }
 
 TEST(Missions, TanksChaseAndDestroy) {
