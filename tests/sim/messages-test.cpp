@@ -183,11 +183,8 @@ TEST(SpeedLock, IsReadFromChat) {
     const char* line;
     Lock mode;
     i32 low, high;
-  } cases[] = {{" .SyncOn 2 5", Lock::on, 2, 5},
-               {".syncon -3 x", Lock::on, -3, 0},
-               {".syncoffx", Lock::none, 0, 0},
-               {".syncoff now", Lock::off, 0, 0},
-               {"syncon 1 2", Lock::none, 0, 0}};
+  } cases[] = {{" .SyncOn 2 5", Lock::on, 2, 5}, {".syncon -3 x", Lock::on, -3, 0}, {".syncon 0 9", Lock::on, 0, 9},
+               {".syncoffx", Lock::none, 0, 0},  {".syncoff now", Lock::off, 0, 0}, {"syncon 1 2", Lock::none, 0, 0}};
   for (const auto& c : cases) {
     const auto lock = speed::read_lock_line(c.line);
     EXPECT_EQ(lock.mode, c.mode) << c.line;

@@ -173,6 +173,12 @@ TEST(Sight, ItsTablesHaveLimits) {
   EXPECT_NE(sight_context_error(map.context), nullptr);
 }
 
+TEST(Sight, MapsAreSharedWithAnyPlayer) {
+  PlayerSightGrid grid{.width = 1, .height = 1, .mapped = {1u << 15}};
+  share_mapped_cells(grid, 15, 0);
+  EXPECT_EQ(grid.mapped[0], 1u << 15 | 1);
+}
+
 TEST(Sight, IsNotCountedForWhoHasNone) {
   SightWorld map;
   map.grids[1] = CoverageGrid();

@@ -94,6 +94,18 @@ TEST(Damage, DependsOnTheShotAndTheShooter) {
   EXPECT_EQ(impact_direction(shooter.x, shooter.z + whole, shooter), static_cast<u16>(-16384));
 }
 
+TEST(Paralysis, TakesWhoLivesHere) {
+  CombatWorld combat;
+  zq::Unit& unit = combat.unit(1);
+  EXPECT_EQ(paralyze_action(combat.world, unit, false), ParalyzeAction::insert);
+  EXPECT_EQ(paralyze_action(combat.world, unit, true), ParalyzeAction::extend);
+  combat.world.players[0].controller = controller::remote;
+  EXPECT_EQ(paralyze_action(combat.world, unit, false), ParalyzeAction::none);
+  combat.world.players[0].controller = controller::human;
+  unit.state_flags |= unit_state::dying;
+  EXPECT_EQ(paralyze_action(combat.world, unit, false), ParalyzeAction::none);
+}
+
 TEST(Paralysis, LetsGoOfEveryTargetAndWaits) {
   CombatWorld combat;
   zq::Unit& unit = combat.unit(1);

@@ -67,6 +67,7 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
                         {"T_9,2", none, 2},
                         {"TANK,0778", none, 63},
                         {"TANK,12a", none, 12},
+                        {"TANK,0xFag", none, 250},
                         {"3,TANK", needs_unit_type, 0},
                         {"", needs_unit_type, 0},
                         {"TANK", missing_comma, 0},
@@ -92,6 +93,7 @@ TEST(Scenario, ValuesHaveNamesAndNumbers) {
   EXPECT_EQ(circle.victory[0]->radius, 50 << 16);
   EXPECT_EQ(circle.defeat[0]->line, 10);
   const Controller edge = registered({{"AnyUnitPassesX", "-1"}, {"AnyUnitPassesZ", "0"}});
+  EXPECT_EQ(registered({{"VictoryTimerRunsOut", "1"}}).victory[0]->timer_ticks, 30u);
   EXPECT_EQ(edge.defeat_count, 1);
   EXPECT_EQ(edge.defeat[0]->kind, Kind::any_unit_passes_z);
 }
@@ -117,6 +119,16 @@ TEST(Scenario, OutcomesTakeSixEvaluations) {
   EXPECT_EQ(decide(false, true, true, false), Outcome::defeat);
   EXPECT_EQ(decide(true, true, true, false), Outcome::victory);
   EXPECT_EQ(decide(false, false, true, true), Outcome::respawn);
+}
+
+TEST(Scenario, AMatchIsAbandonedWhenNobodyIsLeft) {
+  const auto decide = [](bool deathmatch, i32 connected) {
+    OutcomeState state{.countdown = 0, .flags = 0};
+    return advance_abandoned_outcome(state, deathmatch, connected);
+  };
+  EXPECT_EQ(decide(false, 0), Outcome::defeat);
+  EXPECT_EQ(decide(false, 1), Outcome::none);
+  EXPECT_EQ(decide(true, 0), Outcome::none);
 }
 
 TEST(Scenario, APlayerStaysAsLongAsAUnitObeysIt) {
