@@ -80,6 +80,13 @@ TEST(Wind, IsSharedByWhoeverPlaysFirst) {
   }
 }
 
+TEST(Wind, MayHaveOneSpeedOnly) {
+  world_environment::WindState state{.min_speed = 500, .max_speed = 500, .now = 10};
+  world_environment::WindGenerator generator;
+  EXPECT_EQ(initialize_shared_wind(state, generator, 7), world_environment::WindRefresh::changed);
+  EXPECT_EQ(state.speed, 500);
+}
+
 TEST(Wind, ReachesTheWorldOnlyWhenItCouldBeDrawn) {
   struct Draws final : world_environment::WindRandomHost {
     u32 lcg_rand_15() override { return draw; }

@@ -117,6 +117,19 @@ TEST_F(ComputerChoices, ExtractorsTakeTheRichestSpotAmongThoseAboutAsNear) {
   }
 }
 
+TEST_F(ComputerChoices, LargeExtractorsHaveTheirMiddleOnTheSpot) {
+  players.types[worker].extracts_metal = 1;
+  players.types[worker].footprint_x = players.types[worker].footprint_z = 5;
+  spots = {{9, 10, 5}};  // where its corner has to be
+  player.metal_spots = {{10, 11}};
+  player.search_radius = 100;
+  random = {{1}};
+  FixedVec3 position;
+  ASSERT_TRUE(computer_place_build(players, host, player, {}, worker, position));
+  EXPECT_EQ(position.x, 9 * fixed_plot + 5 * half_plot);
+  EXPECT_EQ(position.z, 10 * fixed_plot + 5 * half_plot);
+}
+
 TEST_F(ComputerChoices, ShipyardsStandFartherApartThanWhatIsBuiltOnLand) {
   player.grid_a.spacing_x = player.grid_a.spacing_z = 20;
   player.grid_b.spacing_x = player.grid_b.spacing_z = 30;

@@ -208,6 +208,8 @@ TEST(Sight, ExtractorsYieldWhatLiesUnderThem) {
   SpeedUnit unit{.extracts_metal = 0.5f, .column = 1, .row = 1, .width = 4, .depth = 2};  // one column is off the map
   EXPECT_EQ(initialize_terrain_speed(unit, grid, nullptr), 15);
   EXPECT_EQ(unit.metal_extraction, 7.5f);
+  EXPECT_EQ(grid.at(0, 0), metal.data());
+  EXPECT_EQ(grid.at(0, 4), nullptr);
 }
 
 }  // namespace

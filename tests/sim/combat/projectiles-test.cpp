@@ -89,6 +89,8 @@ TEST(Projectiles, GuidedShotsAimAtWhatTheyChase) {
   EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
   shot.intercept = 1;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), quarry->position);
+  shot.intercept = world.projectile_count + 1;
+  EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
   combat.weapon.flags = weapon_flag_cruise;
   shot.origin.y = 3 * whole + 5;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{5000 * whole, 700 * whole + 5, 0}));

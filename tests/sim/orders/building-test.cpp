@@ -103,6 +103,14 @@ TEST(Repair, GoesByTheRulesOfTheMatch) {
   EXPECT_FALSE(recover_health(target, target, 10, host).applied);
   EXPECT_EQ(target.health, 100);
   host.energy = {};
+  UnitType at_once = frame_type;
+  at_once.build_time = 0;
+  data::match_rules::MatchRules exact;
+  exact.repair_rate.mode = 2;
+  host.rules = Rules(&exact);
+  Unit wall{.index = 1, .health = 100, .type = &at_once};
+  EXPECT_FALSE(recover_health(target, wall, 10, host).applied);
+  host.rules = {};
   target.health = static_cast<i16>(frame_type.max_health);
   EXPECT_FALSE(recover_health(target, target, 10, host).applied);
   --target.health;
