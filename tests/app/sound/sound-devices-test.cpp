@@ -76,12 +76,13 @@ TEST_F(SoundDevices, WithoutADeviceABattleIsFoughtInSilence) {
   }
 }
 
-// The device writes into a pipe whose reader goes away.
+// The device writes into a pipe whose reader goes away. The next one is a file.
 TEST_F(SoundDevices, ADriverThatDiesIsOneLineAndTheGameGoesOn) {
   for (const std::string output : {"sdl", "waveout"}) {
     log.clear();
     std::filesystem::remove(file);
-    const std::string reader = "mkfifo " + file + "; timeout 60 head -c 100000 " + file + " >/dev/null & ";
+    const std::string reader =
+        "mkfifo " + file + "; { rm " + file + "; timeout 60 head -c 100000 >/dev/null; } <" + file + " & ";
     ASSERT_TRUE(play_until(reader + game_on_disk(output), "grep -qs unavailable " + (folder / "log").string())) << log;
     EXPECT_THAT(log, HasSubstr("sound unavailable: the sound device was removed or has failed\n"));
     EXPECT_EQ(lines_with("unavailable"), 1) << log;

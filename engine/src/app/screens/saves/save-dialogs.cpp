@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
-#include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -224,9 +223,9 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   if (!asked) save(runtime, path, title);
 }
 
-// A pad can't write, and goes along the buttons.
+// Who has no keys can't write, and goes along the buttons.
 void focus_first(Runtime& runtime, GadgetPanel& panel) {
-  focus_gadget_by_name(panel, pad_used(runtime) ? "LOAD" : name_box);
+  focus_gadget_by_name(panel, plays_without_keys(runtime) ? "LOAD" : name_box);
 }
 
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
