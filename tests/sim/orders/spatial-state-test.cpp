@@ -32,6 +32,19 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
   EXPECT_EQ(listener.removals, 1);
 }
 
+// A loaded game asks so for every unit that waited for plots.
+TEST(SpatialState, WhoAsksAgainIsGivenWhatHasBecomeFree) {
+  OpenMap world = open_map(32);
+  QuietListener listener;
+  Unit& unit = stand(world, 1, 4, 4, 2);
+  ASSERT_EQ(register_unit(unit, world, listener), Error::none);
+  const int told = listener.changes;
+  world.plots[4 * 32 + 4].ground_occupant = 0;
+  EXPECT_EQ(refresh_footprint_occupancy(unit, world, listener), Error::none);
+  EXPECT_EQ(world.plots[4 * 32 + 4].ground_occupant, 1);
+  EXPECT_EQ(listener.changes, told + 1);
+}
+
 TEST(SpatialState, BuildingsWithoutAYardMapTakeAllTheirPlots) {
   OpenMap world = open_map(32);
   QuietListener listener;

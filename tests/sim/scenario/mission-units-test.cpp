@@ -191,5 +191,10 @@ TEST(MissionUnits, ComputersStartBehindHumans) {
   EXPECT_EQ(move_computer_last(positions, controllers, current), 3);
 }
 
+TEST(MissionUnits, OnlyTheNeutralPlayersMakeAMapNeedANeutralOne) {
+  EXPECT_FALSE(has_neutral_map_units(std::array{unit_of("TANK", "", 300, 1), unit_of("TANK", "", 300, 10)}));
+  EXPECT_TRUE(has_neutral_map_units(std::array{unit_of("TANK", "", 300, 1), unit_of("TANK", "", 300, 11)}));
+}
+
 }  // namespace
 }  // namespace zq::sim::mission_units

@@ -104,13 +104,6 @@ void report_finished(Match& match, u16 unit, u16 builder) {
 
 UnitInstance* Match::instance(u16 unit) const { return base::at_or_first(spawn->runtimes, unit).instance.get(); }
 
-// Not called by the engine.
-void share_script_start(Match& match, u16 unit, i32 script) {
-  if (match.listeners->replication_hooks.script_started) {
-    match.listeners->replication_hooks.script_started(match.listeners->replication_hooks.user, unit, script, 0, {});
-  }
-}
-
 void share_named_script_start(Match& match, u16 unit, std::string_view name, u8 count,
                               const std::array<i32, 4>& arguments) {
   if (!match.listeners->replication_hooks.script_started) return;

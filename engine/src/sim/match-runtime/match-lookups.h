@@ -24,7 +24,6 @@ ScriptInstance* script_of(const Match& match, u16 unit);  // none: the unit play
 
 const UnitDef& replace_unit_def(Match& match, u32 type, const UnitDef& definition);
 void report_finished(Match& match, u16 unit, u16 builder);
-void share_script_start(Match& match, u16 unit, i32 script);
 void share_named_script_start(Match& match, u16 unit, std::string_view name, u8 count,
                               const std::array<i32, 4>& arguments);
 u64 fold_rule_state(const Match& match, u64 hash);

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -253,7 +254,7 @@ void script_drop_unit(Match& match, u16 carrier, i32 unit) {
 // --- Switches that belong to the same panel ---
 
 void toggle_activation(Match& match, u16 unit, u8 bits) {
-  unit_spawn::Slot& slot = match.slots[unit < match.slots.size() ? unit : 0];
+  unit_spawn::Slot& slot = base::at_or_first(match.slots, unit);
   match.set_activation(slot, bits, (slot.legacy.activation & bits) == 0);
 }
 
