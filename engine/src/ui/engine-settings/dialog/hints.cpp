@@ -48,6 +48,9 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       return anti_aliasing_hint(dialog, line);
     case Setting::hardware_acceleration:
       return acceleration_text(dialog.acceleration, line);
+    case Setting::surface_shading:
+      if (dialog.acceleration.in_3d) return line ? "" : "Sunlight and all shadows; Off: plain colours.";
+      break;
     case Setting::text_size:
       if (line)
         return in_modern_fonts(dialog) ? "For battles, not for menus." : "The game's own fonts have fixed sizes.";
