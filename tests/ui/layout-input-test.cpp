@@ -75,6 +75,17 @@ TEST(LayoutInput, UpAndDownPassWhatStandsBesideThem) {
   for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
 }
 
+TEST(LayoutInput, UpFromAWideLineStaysAboveIt) {
+  // 1
+  //       3   two sliders, nearer than 1
+  //       4
+  // 22222
+  const Layout layout{gadget(0, 0, 0, 640, 480), gadget(1, 16, 205, 120, 17), gadget(3, 16, 346, 380, 16),
+                      gadget(4, 428, 287, 144, 12), gadget(4, 428, 316, 144, 12)};
+  EXPECT_EQ(nearest_focus(layout, 2, FocusDirection::up), 1);
+  EXPECT_EQ(nearest_focus(layout, 1, FocusDirection::down), 2);
+}
+
 TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
   // 1 2   3
   //       4    where 3 and 4 stand a little higher than the players' rows

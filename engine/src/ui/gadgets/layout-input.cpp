@@ -19,6 +19,7 @@ constexpr u32 keeps_its_stage =
 constexpr i64 line_weight = 5'000;  // orders lines before what stands in them
 constexpr i64 all_lines = 25'000'000;
 constexpr i64 round_trip = 10'000;  // more than a panel is high and wide
+constexpr i64 few_lines = 130;
 
 bool takes_focus(const Gadget& gadget) {
   const gui_layout::CommonFields& common = gadget.common;
@@ -50,13 +51,15 @@ bool mostly_beside(const Rect32& from, const Rect32& to) {
   return 2 * shared > std::min(from.bottom - from.top, to.bottom - to.top);
 }
 
-// To what stands above or below. Going aside counts, so that a column is followed to its end. What is only a little
-// higher or lower than a tall neighbour comes last.
+// To what stands above or below. Going aside counts, so that a column is followed to its end, and more so past the end
+// of a wide line. What is only a little higher or lower than a tall neighbour comes last.
 i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
   const i64 ahead = down ? to.top - from.top : from.top - to.top;
   const i64 aside = std::max({0, to.left - from.right, from.left - to.right});
+  const bool past_end = aside > 0 && from.right - from.left > 2 * (to.right - to.left);
+  const i64 detour = past_end ? few_lines : 0;
   const i64 rounds = (ahead <= 0) + 2 * mostly_beside(from, to);
-  return ahead + rounds * round_trip + aside;
+  return ahead + rounds * round_trip + aside + detour;
 }
 
 // To what stands beside it, though perhaps not at the same height, and from the last of them to the first. Where it
