@@ -84,6 +84,20 @@ TEST(MenuPieces, AllOfAMenuIsOnAPhoneAndLargeEnoughForAFinger) {
   }
 }
 
+TEST(MenuPieces, ButtonsAreHighEnoughForAFingerBesideLargePictures) {
+  const Rect buttons[] = {{36, 284, 276, 22}, {328, 284, 276, 22}, {472, 334, 132, 22}};
+  PhoneMenu menu{{{36, 80, 276, 196}, {328, 80, 276, 196}, {36, 334, 404, 70}, {36, 420, 120, 28}, {484, 420, 120, 28}},
+                 Rect{0, 0, 400, 64}};
+  menu.gadgets.insert(menu.gadgets.end(), std::begin(buttons), std::end(buttons));
+  const auto pieces = arrange_phone_menu(menu, 390, 844);
+  for (const Rect& button : buttons) {
+    const auto piece = std::ranges::find_if(pieces, [&](const MenuPiece& p) { return holds(p.source, button); });
+    ASSERT_NE(piece, pieces.end());
+    EXPECT_GE(piece->window.height, 32);
+    EXPECT_GE(button.height * piece->window.height / piece->source.height, 28) << button.x;
+  }
+}
+
 TEST(MenuPieces, AFingerOnAPieceIsWhereThatIsInTheMenu) {
   for (const MenuPiece& piece : arrange_phone_menu(main_menu(), 390, 844)) {
     const MenuPoint middle{piece.window.x + piece.window.width / 2.0f, piece.window.y + piece.window.height / 2.0f};

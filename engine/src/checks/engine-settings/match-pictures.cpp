@@ -56,7 +56,7 @@ void check_phone(const SettingsDriver& driver) {
   const Rect safe = safe_area(phone), dialog = settings_dialog_rect(phone);
   driver.require(safe == Rect{177, 0, 2202, 1116}, "the phone's safe area is not the canvas less its insets");
   driver.require(dialog == Rect{451, 0, 1653, 1116}, "the dialog does not fit the phone's safe area, centred");
-  const auto corner = settings_dialog_point(phone, static_cast<f32>(dialog.x + dialog.width - 1), 1115);
+  const auto corner = settings_dialog_point(dialog, static_cast<f32>(dialog.x + dialog.width - 1), 1115);
   driver.require(corner.x == 479 && corner.y == 323,
                  "the fitted dialog's corner does not map to its last source pixel");
   driver.require(within(settings_button_rect(phone), safe), "the ZQ button leaves the phone's safe area");

@@ -112,7 +112,20 @@ struct Rows {
   i32 height = 0;
 };
 
-Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, f64 last_scale, i32 width) {
+constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
+
+struct Scales {
+  f64 all = largest, last_row = largest;
+  i32 lowest = 0;  // points that a row of buttons alone is high, however small the pictures around it must be
+
+  f64 of(const Rect& source, bool last) const {
+    constexpr i32 one_row = 48;  // with what may be written above it
+    const f64 least = source.height > one_row ? 0 : std::min(largest, f64{1.0 * lowest} / source.height);
+    return std::max(last ? last_row : all, least);
+  }
+};
+
+Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales& scales, i32 width) {
   Rows rows;
   i32 x = 0, row_height = 0;
   const auto end_row = [&] {
@@ -126,7 +139,7 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, f
   };
   for (std::size_t i = 0; i < sources.size(); ++i) {
     const Rect& source = sources[i];
-    const f64 own_scale = std::min(i < last_row ? scale : last_scale, f64{1.0 * width} / source.width);
+    const f64 own_scale = std::min(scales.of(source, i >= last_row), f64{1.0 * width} / source.width);
     const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
     if (x + w > width || i == last_row) end_row();
     rows.pieces.push_back({source, {x, rows.height, w, h}});
@@ -137,20 +150,24 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, f64 scale, f
   return rows;
 }
 
-constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
-
 Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width, i32 height) {
-  f64 scale = largest;
-  Rows rows = fill_rows(sources, last_row, scale, scale, width);
-  while (rows.height > height && scale > smallest) {
-    scale -= step;
-    rows = fill_rows(sources, last_row, scale, scale, width);
+  constexpr f64 readable = 0.8;
+  Scales scales;
+  Rows rows;
+  for (const i32 lowest : {finger_row, 0}) {
+    scales = {.lowest = lowest};
+    rows = fill_rows(sources, last_row, scales, width);
+    while (rows.height > height && scales.all > (lowest ? readable : smallest)) {
+      scales.all = scales.last_row -= step;
+      rows = fill_rows(sources, last_row, scales, width);
+    }
+    if (rows.height <= height) break;
   }
   // Where room is left, the buttons that leave the menu become as high as a finger needs them.
   const auto last = sources.subspan(last_row);
-  for (f64 larger = scale;
-       !last.empty() && std::ranges::min(last, {}, &Rect::height).height * larger < finger_button;) {
-    Rows next = fill_rows(sources, last_row, scale, larger += step, width);
+  while (!last.empty() && std::ranges::min(last, {}, &Rect::height).height * scales.last_row < finger_button) {
+    scales.last_row += step;
+    Rows next = fill_rows(sources, last_row, scales, width);
     if (next.height > height || next.ends.size() > rows.ends.size()) break;
     rows = std::move(next);
   }
@@ -163,9 +180,9 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   for (const Rect& button : last) widest = std::max(widest, button.width);
   const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
   f64 scale = largest;
-  Rows rows = fill_rows(rest, rest.size(), scale, scale, width - column_at(scale));
+  Rows rows = fill_rows(rest, rest.size(), {scale, scale}, width - column_at(scale));
   while (rows.height > height + gap && scale > smallest)
-    scale -= step, rows = fill_rows(rest, rest.size(), scale, scale, width - column_at(scale));
+    scale -= step, rows = fill_rows(rest, rest.size(), {scale, scale}, width - column_at(scale));
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
   for (MenuPiece& piece : rows.pieces) piece.window.y += top;

@@ -10,7 +10,7 @@
 namespace zq::ui::display_layout {
 
 // What a finger needs, in points: the height of a button, and of a row among others in a list.
-inline constexpr i32 finger_button = 44, finger_row = 28;
+inline constexpr i32 finger_button = 44, finger_row = 32;
 
 // Both have the same proportions.
 struct MenuPiece {

@@ -21,6 +21,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
@@ -40,6 +41,8 @@
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
+#include "ui/gadgets/gadget-kinds.h"
+#include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -232,14 +235,34 @@ bool meant_for_end(EndgameState& endgame, u32 now) {
   return endgame.step >= EndgameStep::glamour && now > endgame.shown_since + (calm ? first_look : 4 * second);
 }
 
-// Until the scores stand, every key and every click only hurries them.
+bool on_button(Runtime& runtime, const ScreenInput& input) {
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const PanelOrigin origin = panel_origin(runtime);
+  const auto hit = ui::gui_input::hit_test(layout, -1, trunc_i32(input.x) - origin.x, trunc_i32(input.y) - origin.y);
+  return hit && layout[*hit].common.id == ui::gui_layout::kinds::button;
+}
+
+void settle_scores(EndgameState& endgame) {
+  for (auto& row : endgame.scores) {
+    for (auto& bar : row.bars) bar.active = true, bar.shown = bar.value;
+  }
+  endgame.step = EndgameStep::panel;
+}
+
+// Until the scores stand, every key and every click only hurries them, except on a button: that is pressed.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
   if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      if (meant_for_end(*endgame, endgame_now(*context.runtime))) endgame->clicked = true;
+      if (!meant_for_end(*endgame, endgame_now(*context.runtime))) return 1;
+      if (endgame->step == EndgameStep::scores && context.input->kind == ScreenInputKind::button_down &&
+          on_button(*context.runtime, *context.input)) {
+        settle_scores(*endgame);
+        return 0;
+      }
+      endgame->clicked = true;
       return 1;
     case ScreenInputKind::key_up:
     case ScreenInputKind::button_up:

@@ -11,9 +11,11 @@
 #include "app/match/hud/high-resolution/panel-presentation.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -21,6 +23,7 @@ namespace {
 namespace dialogs = ui::frontend_dialogs;
 using dialogs::Dialog;
 using dialogs::DialogsDrawn;
+using ui::display_layout::Rect;
 
 constexpr std::size_t channels = 4;
 constexpr u8 shade_of_battlefield = 96;
@@ -160,6 +163,47 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   }
 }
 
+Rect cut_up_frame(const ui::display_layout::MatchLayout& layout) {
+  const i32 scale = trunc_i32(cut_up_frame_scale(layout));
+  return {0, 0, 640 * scale, 480 * scale};
+}
+
+// A piece is rarely as large as its source: each pixel is a mean of the four that are nearest.
+void put_piece(const Canvas& from, const ui::display_layout::MenuPiece& piece, const Canvas& canvas) {
+  const auto& [source, window] = piece;
+  const auto pixel = [&from](i32 x, i32 y) {
+    const i32 column = std::clamp(x, 0, from.width - 1), row = std::clamp(y, 0, from.height - 1);
+    return &from.pixels[static_cast<std::size_t>(row * from.width + column) * channels];
+  };
+  for (i32 y = std::max(0, -window.y); y < std::min(window.height, canvas.height - window.y); ++y) {
+    const f32 at_y = (static_cast<f32>(y) + 0.5f) * static_cast<f32>(source.height) / static_cast<f32>(window.height);
+    const i32 top = source.y + trunc_i32(std::floor(at_y - 0.5f));
+    const f32 below = at_y - 0.5f - std::floor(at_y - 0.5f);
+    for (i32 x = std::max(0, -window.x); x < std::min(window.width, canvas.width - window.x); ++x) {
+      const f32 at_x = (static_cast<f32>(x) + 0.5f) * static_cast<f32>(source.width) / static_cast<f32>(window.width);
+      const i32 left = source.x + trunc_i32(std::floor(at_x - 0.5f));
+      const f32 right = at_x - 0.5f - std::floor(at_x - 0.5f);
+      const u8 *a = pixel(left, top), *b = pixel(left + 1, top), *c = pixel(left, top + 1),
+               *d = pixel(left + 1, top + 1);
+      u8* out = &canvas.pixels[static_cast<std::size_t>((window.y + y) * canvas.width + window.x + x) * channels];
+      for (std::size_t i = 0; i < channels; ++i)
+        out[i] = static_cast<u8>(std::lerp(std::lerp(f32{1.0f * a[i]}, f32{1.0f * b[i]}, right),
+                                           std::lerp(f32{1.0f * c[i]}, f32{1.0f * d[i]}, right), below) +
+                                 0.5f);
+    }
+  }
+}
+
+void draw_cut_up(Runtime& runtime, const Canvas& canvas) {
+  constexpr u8 ground[channels] = {5, 6, 4, 240};
+  canvas.pixels.resize(static_cast<std::size_t>(canvas.width * canvas.height) * channels);
+  for (std::size_t i = 0; i < canvas.pixels.size(); i += channels) std::copy_n(ground, channels, &canvas.pixels[i]);
+  const Rect frame = cut_up_frame(runtime.layout);
+  std::vector<u8> whole;
+  draw_layer(runtime, {frame.width, frame.height, whole}, DialogsDrawn::all, match_dialog_scale(runtime));
+  for (const auto& piece : match_dialog_pieces(runtime)) put_piece({frame.width, frame.height, whole}, piece, canvas);
+}
+
 }  // namespace
 
 f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
@@ -170,6 +214,7 @@ f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
+  if (match_dialogs_cut_up(runtime)) return cut_up_frame_scale(layout);
   const auto room = room_of_match_dialogs(runtime);
   f64 scale = layout.placed ? 1.5 * layout.density : std::max(layout.scale, 1.0);
   const auto fit = [&](i32 width, i32 height) {
@@ -185,9 +230,22 @@ f64 match_dialog_scale(const Runtime& runtime) {
   return scale;
 }
 
-ui::display_layout::Rect room_of_match_dialogs(const Runtime& runtime) {
+bool dialog_has_list(const Dialog& dialog) {
+  return std::ranges::any_of(dialog.resources.layout, [](const ui::gui_layout::Gadget& gadget) {
+    return gadget.common.id == ui::gui_layout::kinds::list_box;
+  });
+}
+
+bool match_dialogs_cut_up(const Runtime& runtime) {
+  return runtime.layout.placed && std::ranges::any_of(dialogs::open_dialogs(), dialog_has_list);
+}
+
+f64 cut_up_frame_scale(const ui::display_layout::MatchLayout& layout) { return std::ceil(1.3 * layout.density); }
+
+Rect room_of_match_dialogs(const Runtime& runtime) {
   const auto& layout = runtime.layout;
-  const ui::display_layout::Rect canvas{0, 0, layout.canvas_width, layout.canvas_height};
+  if (match_dialogs_cut_up(runtime)) return cut_up_frame(layout);
+  const Rect canvas{0, 0, layout.canvas_width, layout.canvas_height};
   if (!layout.placed) return canvas;
   const i32 margin = trunc_i32(8 * layout.density);
   return {layout.insets.left + margin, layout.insets.top + margin,
@@ -204,7 +262,9 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   const bool menu_over_title = runtime.layout.placed && dialogs::dialog_top();
   const bool paused =
       pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
-  if (dialogs::dialog_top()) {
+  if (match_dialogs_cut_up(runtime)) {
+    draw_cut_up(runtime, {width, height, pixels});
+  } else if (dialogs::dialog_top()) {
     draw_open_dialogs(runtime, {width, height, pixels});
   } else if (paused) {
     pixels.assign(static_cast<std::size_t>(width) * static_cast<std::size_t>(height) * channels, 0);

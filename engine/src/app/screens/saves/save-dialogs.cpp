@@ -10,6 +10,7 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -136,6 +137,14 @@ void hide(Dialog& dialog, const char* gadget) {
   if (index >= 0) dialog.resources.layout[static_cast<std::size_t>(index)].common.active = 0;
 }
 
+void give_rows_to_fingers(Dialog& dialog) {
+  constexpr i16 row = 28;  // a phone shows the dialog enlarged
+  const i32 index = dialog_find(dialog, list);
+  if (index < 0) return;
+  auto& fields = dialog.resources.layout[static_cast<std::size_t>(index)].fields;
+  if (auto* games = std::get_if<ui::gui_layout::ListBoxFields>(&fields)) games->itemheight = row;
+}
+
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget);
 
 Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, const std::string&)) {
@@ -154,6 +163,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     show_frontend_message(runtime, runtime.state.status_text, message_width);
     return nullptr;
   }
+  if (touch_controls_active(runtime)) give_rows_to_fingers(*dialog);
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";

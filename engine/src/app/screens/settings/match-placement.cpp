@@ -64,8 +64,7 @@ Rect settings_dialog_rect(const MatchLayout& layout) {
   return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
 }
 
-DialogPoint settings_dialog_point(const MatchLayout& layout, f32 x, f32 y) {
-  const Rect rect = settings_dialog_rect(layout);
+DialogPoint settings_dialog_point(const Rect& rect, f32 x, f32 y) {
   const auto place = [](f32 at, i32 start, i32 length, i32 own) {
     return trunc_i32(std::floor((static_cast<f64>(at) - start) * own / length));
   };

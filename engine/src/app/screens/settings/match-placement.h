@@ -19,6 +19,6 @@ ui::display_layout::Rect settings_dialog_rect(const ui::display_layout::MatchLay
 struct DialogPoint {
   i32 x = 0, y = 0;
 };
-DialogPoint settings_dialog_point(const ui::display_layout::MatchLayout& layout, f32 x, f32 y);  // from the canvas
+DialogPoint settings_dialog_point(const ui::display_layout::Rect& dialog, f32 x, f32 y);  // from where that lies
 
 }  // namespace zq::app

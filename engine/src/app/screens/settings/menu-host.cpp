@@ -93,8 +93,7 @@ constexpr i32 finer = 4, coarser = 3;
 SourceRect dialog_rect(Runtime& runtime) {
   const bool large = touch_controls_active(runtime) && touch_phone_class(runtime);
   if (!large) return {menu_dialog_x, menu_dialog_y, dialog_width, dialog_height};
-  const i32 width = dialog_width * finer / coarser, height = dialog_height * finer / coarser;
-  return {(whole_frame.width - width) / 2, (whole_frame.height - height) / 2, width, height};
+  return settings_dialog_for_fingers();
 }
 
 void shrink_into(Surface& frame, const SourceRect& rect, const Surface& fine) {
@@ -227,21 +226,30 @@ SourceRect settings_menu_button(Runtime& runtime) {
   return button_shown(runtime) ? button_rect(runtime) : SourceRect{};
 }
 
+SourceRect settings_dialog_for_fingers() {
+  const i32 width = dialog_width * finer / coarser, height = dialog_height * finer / coarser;
+  return {(whole_frame.width - width) / 2, (whole_frame.height - height) / 2, width, height};
+}
+
 std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime& runtime) {
   const auto* dialog = engine_settings_dialog(runtime);
   if (!dialog || !runtime.settings_menu_host.make().dialog_open) return {};
-  const SourceRect whole = dialog_rect(runtime);
+  return settings_dialog_parts(*dialog, dialog_rect(runtime));
+}
+
+ui::display_layout::PhoneMenu settings_dialog_parts(const ui::engine_settings::Dialog& dialog,
+                                                    const SourceRect& whole) {
   const auto on_frame = [&](const SourceRect& r) {
     const auto scaled = [&](i32 length) { return length * whole.width / dialog_width; };
     return ui::display_layout::Rect{whole.x + scaled(r.x), whole.y + scaled(r.y), scaled(r.width), scaled(r.height)};
   };
   using namespace ui::engine_settings::geometry;
-  if (dialog->question_row != ui::engine_settings::no_question) return {{{on_frame(question_box)}, {}}};
+  if (dialog.question_row != ui::engine_settings::no_question) return {{on_frame(question_box)}, {}};
   constexpr SourceRect heading{7, 0, 466, 28}, list{7, 30, 132, 256}, page{152, 30, 324, 260};
   namespace control = ui::engine_settings::control;
   const auto button = [&](i32 which) { return on_frame(ui::engine_settings::footer_button(which)); };
-  return {{{on_frame(list), on_frame(page), button(control::restore), button(control::cancel), button(control::ok)},
-           on_frame(heading)}};
+  return {{on_frame(list), on_frame(page), button(control::restore), button(control::cancel), button(control::ok)},
+          on_frame(heading)};
 }
 
 void register_engine_settings_overlays(ScreenRegistry& registry) {

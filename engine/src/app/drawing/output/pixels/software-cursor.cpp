@@ -46,7 +46,9 @@ void present_cursor(Runtime& runtime, SDL_FPoint pointer, SDL_FPoint pixel) {
 }  // namespace
 
 void present_software_cursor(Runtime& runtime) {
-  present_cursor(runtime, {runtime.state.pointer_x, runtime.state.pointer_y}, {1, 1});
+  SDL_FPoint at{runtime.state.pointer_x, runtime.state.pointer_y};
+  point_out_of_phone_menu(runtime, at.x, at.y);
+  present_cursor(runtime, at, {1, 1});
 }
 
 void present_stretched_frames_cursor(Runtime& runtime) {

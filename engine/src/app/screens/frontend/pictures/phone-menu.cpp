@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 #include <optional>
 #include <string_view>
@@ -12,12 +13,15 @@
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/kept-battlefield.h"
+#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/notices/player-notices.h"
+#include "app/screens/settings/match-host.h"
+#include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "present/text/game-text.h"
 #include "ui/campaign/score-drawing.h"
@@ -50,12 +54,13 @@ struct Drawn {
   i32 above_lists = 0;                           // more of it, for names that have two lines
   i32 before_labels = 0;                         // the names of what they tell
   bool parted_sideways = false;                  // as a whole it would be too small there, too
+  bool written_later = false;                    // labels without a text get one
   std::string_view written_label = {};           // whose text is none of the layout's
 };
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
     {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
-    {.screen = Screen::load_game, .before_labels = 97},
+    {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
 
@@ -89,7 +94,8 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
   const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
   if (!label || common.name == screen.written_label) return common.width;
-  if (label->text.empty() || common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
+  if (common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
+  if (label->text.empty()) return screen.written_later ? common.width : 0;
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
   if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
   const i32 written = ui::frontend_renderer::measure_fnt_game_text({letters.font, label->text}) * letters.percent / 100;
@@ -104,7 +110,7 @@ PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, 
     const auto& at = gadget.common;
     const i32 width = can_be_read(at) ? width_of(gadget, layout, letters, screen) : 0;
     if (width == 0) continue;
-    const i32 before = at.id == kinds::label ? screen.before_labels : 0;
+    const i32 before = at.id == kinds::label && !names_its_neighbour(layout, at) ? screen.before_labels : 0;
     const i32 above = at.id == kinds::list_box ? screen.above_lists : 0;
     menu.gadgets.push_back(
         {origin.x + at.xpos - before, origin.y + at.ypos - above, width + before, at.height + above});
@@ -160,23 +166,31 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
   return menu;
 }
 
+PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
+  const auto& resources = dialog.resources;
+  const auto& panel = dialog.root().common;
+  if (!dialog_has_list(dialog))  // a few words and their buttons
+    return {{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
+  return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
+                 {.screen = Screen::none,
+                  .heading_width = panel.width,
+                  .heading_height = 50,
+                  .captions = 4,
+                  .written_later = true});
+}
+
+// The picture of a won mission: the side's sign, two lines below it, and how to go on.
+const PhoneMenu won_mission{{{248, 112, 144, 144}, {155, 280, 330, 54}, {155, 416, 330, 18}}, Rect{0, 0, 400, 60}};
+
 // What covers a menu is shown alone.
 std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
-  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
-    const auto& resources = dialog->resources;
-    const auto& panel = dialog->root().common;
-    if (dialog->kind != ui::frontend_dialogs::DialogKind::panel)  // a few words and their buttons
-      return PhoneMenu{{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
-    return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
-                   {.screen = Screen::none, .heading_width = panel.width, .heading_height = 50, .captions = 4});
-  }
+  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return menu_of_dialog(*dialog);
   if (player_notice_shown(runtime)) {
     constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
   if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
-  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour)
-    return PhoneMenu{{{0, 0, frame_width, frame_height}}, {}};  // the picture of a won mission
+  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour) return won_mission;
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
   return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
@@ -207,11 +221,32 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   return pieces;
 }
 
+std::vector<MenuPiece> match_dialog_pieces(Runtime& runtime) {
+  const auto& layout = runtime.layout;
+  if (runtime.state.screen != Screen::match || !layout.placed) return {};
+  std::optional<PhoneMenu> menu = settings_over_match_on_phone(runtime);
+  if (!menu && match_dialogs_cut_up(runtime)) menu = menu_of_dialog(*ui::frontend_dialogs::dialog_top());
+  if (!menu) return {};
+  const Rect room = safe_area(layout);
+  const auto scaled = [](i32 length, f64 scale) { return static_cast<i32>(std::lround(length * scale)); };
+  const auto in_points = [&](i32 pixels) { return trunc_i32(pixels / layout.density); };
+  auto pieces = arrange_phone_menu(*menu, in_points(room.width), in_points(room.height));
+  for (auto& [source, window] : pieces) {
+    const f64 finer = cut_up_frame_scale(layout), density = layout.density;
+    source = {scaled(source.x, finer), scaled(source.y, finer), scaled(source.width, finer),
+              scaled(source.height, finer)};
+    window = {room.x + scaled(window.x, density), room.y + scaled(window.y, density), scaled(window.width, density),
+              scaled(window.height, density)};
+  }
+  return pieces;
+}
+
 void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
   std::optional<MenuPiece>& held = frontend_view(runtime).held_piece;
-  const auto pieces = phone_menu_pieces(runtime);
-  int width = 0, height = 0;
-  if (pieces.empty() || !SDL_GetWindowSize(runtime.sdl.window, &width, &height)) return held.reset();
+  const bool in_match = runtime.state.screen == Screen::match;
+  const auto pieces = in_match ? match_dialog_pieces(runtime) : phone_menu_pieces(runtime);
+  int width = frame_width, height = frame_height;
+  if (pieces.empty() || (!in_match && !SDL_GetWindowSize(runtime.sdl.window, &width, &height))) return held.reset();
   const MenuPoint at{x * static_cast<f32>(width) / frame_width, y * static_cast<f32>(height) / frame_height};
   const bool down = event_type == SDL_EVENT_FINGER_DOWN || event_type == SDL_EVENT_MOUSE_BUTTON_DOWN;
   const bool up = event_type == SDL_EVENT_FINGER_UP || event_type == SDL_EVENT_MOUSE_BUTTON_UP;
@@ -223,13 +258,14 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
 }
 
 void point_out_of_phone_menu(Runtime& runtime, f32& x, f32& y) {
-  int width = 0, height = 0;
-  for (const MenuPiece& piece : phone_menu_pieces(runtime)) {
+  const bool in_match = runtime.state.screen == Screen::match;
+  int width = frame_width, height = frame_height;
+  for (const MenuPiece& piece : in_match ? match_dialog_pieces(runtime) : phone_menu_pieces(runtime)) {
     const auto& [source, window] = piece;
     const f32 in_x = (x - static_cast<f32>(source.x)) / static_cast<f32>(source.width),
               in_y = (y - static_cast<f32>(source.y)) / static_cast<f32>(source.height);
-    if (in_x < 0 || in_y < 0 || in_x >= 1 || in_y >= 1 || !SDL_GetWindowSize(runtime.sdl.window, &width, &height))
-      continue;
+    if (in_x < 0 || in_y < 0 || in_x >= 1 || in_y >= 1) continue;
+    if (!in_match && !SDL_GetWindowSize(runtime.sdl.window, &width, &height)) continue;
     x = (static_cast<f32>(window.x) + in_x * static_cast<f32>(window.width)) * frame_width / static_cast<f32>(width);
     y = (static_cast<f32>(window.y) + in_y * static_cast<f32>(window.height)) * frame_height / static_cast<f32>(height);
     return;

@@ -96,7 +96,8 @@ void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
     const i32 room = bound.list.height - 2,
               least = std::max<i32>(bound.list.pitch, trunc_i32(ui::display_layout::finger_row * pixels));
     if (least <= 0) continue;
-    bound.list.pitch = static_cast<i16>(room / std::max(room / least, 1));
+    const i32 rows = (room + least / 3) / least;  // rather a little lower than one row fewer
+    bound.list.pitch = static_cast<i16>(room / std::max(rows, 1));
     std::get<ui::gui_layout::ListBoxFields>(gadget.fields).itemheight = bound.list.pitch;
   }
 }
