@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -18,6 +17,8 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/match-dialogs.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-load-state.h"
@@ -163,7 +164,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     show_frontend_message(runtime, runtime.state.status_text, message_width);
     return nullptr;
   }
-  if (touch_controls_active(runtime)) give_rows_to_fingers(*dialog);
+  if (match_dialogs_cut_up(runtime) || !phone_menu_pieces(runtime).empty()) give_rows_to_fingers(*dialog);
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";
