@@ -94,7 +94,7 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
       if (!cell.shown) continue;
       draw_cell(painter, cell, presentation_player_color(score.mark));
       if (&score != scores.data()) continue;
-      painter.write(columns[i], {cell.rect.x, cell.rect.y - 18, cell.rect.width, 16}, 7, {188, 207, 216},
+      painter.write(columns[i], {cell.rect.x, cell.rect.y - 18, cell.rect.width, 16}, 8, {188, 207, 216},
                     Weight::regular);
     }
   }

@@ -195,7 +195,7 @@ void put_piece(const Canvas& from, const ui::display_layout::MenuPiece& piece, c
 }
 
 void draw_cut_up(Runtime& runtime, const Canvas& canvas) {
-  constexpr u8 ground[channels] = {5, 6, 4, 240};
+  constexpr u8 ground[channels] = {5, 6, 4, 255};
   canvas.pixels.resize(static_cast<std::size_t>(canvas.width * canvas.height) * channels);
   for (std::size_t i = 0; i < canvas.pixels.size(); i += channels) std::copy_n(ground, channels, &canvas.pixels[i]);
   const Rect frame = cut_up_frame(runtime.layout);

@@ -49,7 +49,7 @@ using ui::engine_settings::DialogKind;
 
 constexpr i32 button_size = settings_button_size;
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
-constexpr u32 behind_dialog_weight = 128, behind_pieces_weight = 240;  // of 255
+constexpr u32 behind_dialog_weight = 128, behind_pieces_weight = 255;  // of 255
 
 EngineSettingsMatchState& host(Runtime& runtime) { return runtime.settings_match_host.make(); }
 

@@ -153,21 +153,22 @@ std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
     const auto& c = gadget.common;
     for (const auto& [name, text] : names) {
       if (!c.active || !base::same_letters(c.name, name)) continue;
-      labels.push_back({text, {c.xpos - 97, c.ypos, 90, c.height}, 8, Weight::regular});
+      labels.push_back({text, {c.xpos - 97, c.ypos, 90, c.height}, 10, Weight::regular});
     }
   }
   return labels;
 }
 
 void draw_headings(const PanelPainter& painter) {
-  static constexpr FieldLabel any_mission[] = {
-      {"Difficulty", {36, 232, 248, 12}, 8}, {"Campaign", {36, 278, 248, 16}, 8}, {"Mission", {304, 78, 284, 16}, 8}};
-  static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 8},      {"Side", {163, 74, 45, 13}, 8},
-                                            {"Color", {214, 75, 26, 13}, 7},       {"Ally", {241, 74, 40, 13}, 8},
-                                            {"Metal", {286, 74, 45, 13}, 8},       {"Energy", {337, 74, 45, 13}, 8},
-                                            {"Current map", {44, 358, 400, 17}, 9}};
-  static constexpr FieldLabel new_campaign[] = {{"Campaign", {36, 316, 404, 16}, 8},
-                                                {"Difficulty", {472, 316, 132, 16}, 8}};
+  static constexpr FieldLabel any_mission[] = {{"Difficulty", {36, 231, 248, 14}, 10},
+                                               {"Campaign", {36, 278, 248, 16}, 10},
+                                               {"Mission", {304, 78, 284, 16}, 10}};
+  static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 9},       {"Side", {163, 74, 45, 13}, 9},
+                                            {"Color", {214, 75, 26, 13}, 7},        {"Ally", {241, 74, 40, 13}, 9},
+                                            {"Metal", {286, 74, 45, 13}, 9},        {"Energy", {337, 74, 45, 13}, 9},
+                                            {"Current map", {44, 358, 400, 17}, 10}};
+  static constexpr FieldLabel new_campaign[] = {{"Campaign", {36, 316, 404, 16}, 10},
+                                                {"Difficulty", {472, 316, 132, 16}, 10}};
   const bool load_game = painter.kind == PresentationPanelKind::load_game;
   const bool campaigns =
       painter.kind == PresentationPanelKind::any_mission && !offers_missions(painter.view.screen.layout);

@@ -23,7 +23,6 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
-#include "present/text/game-text.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/notices/notices.h"
@@ -86,7 +85,12 @@ bool names_its_neighbour(const ui::gui_layout::Layout& layout, const ui::gui_lay
 
 struct Letters {
   const formats::fnt::Font& font;
-  i32 percent = 100;  // that they are drawn at, of the size that they are measured at
+  bool of_pack = false;  // the screens of a pack have their own, whatever the player wants for texts
+
+  i32 width_of(std::string_view text) const {
+    constexpr i32 mean = 6;  // of a pack's letters, which are ten pixels high
+    return of_pack ? static_cast<i32>(text.size()) * mean : ui::frontend_renderer::measure_fnt_game_text({font, text});
+  }
 };
 
 i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout& layout, const Letters& letters,
@@ -98,7 +102,7 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
   if (label->text.empty()) return screen.written_later ? common.width : 0;
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
   if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
-  const i32 written = ui::frontend_renderer::measure_fnt_game_text({letters.font, label->text}) * letters.percent / 100;
+  const i32 written = letters.width_of(label->text);
   return std::min<i32>(common.width, written + written / 8);  // other letters may be a little wider
 }
 
@@ -158,9 +162,8 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
     return menu_of(multiplayer::multiplayer_layout(host), {host.main.resources.label_font}, {}, screen);
   }
   const auto& resources = frontend_view(runtime).resources;
-  // The screens of a pack keep the size of their letters, whatever the player wants for texts.
-  const i32 percent = shown_presentation(runtime) ? 100 * 100 / present::game_text_size() : 100;
-  PhoneMenu menu = menu_of(resources.layout, {resources.label_font, percent}, panel_origin(runtime), screen);
+  const Letters letters{resources.label_font, shown_presentation(runtime) != nullptr};
+  PhoneMenu menu = menu_of(resources.layout, letters, panel_origin(runtime), screen);
   add_arrows(runtime, menu);
   add_scores(runtime, menu);
   return menu;
