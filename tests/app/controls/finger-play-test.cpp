@@ -140,9 +140,9 @@ TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
   const touch_hud::Point list = middle_of(frontend_view(runtime).resources.layout, "MAPNAMES");
   const FramePoint at = frame_point({panel_origin(runtime).x + list.x, panel_origin(runtime).y + list.y});
   const i16 chosen = frontend_session(runtime).modal_row;
-  run.drag(at, {at.x, at.y - 80});
+  run.drag(at, {at.x, at.y - 110});
   EXPECT_GE(frontend_list_first(runtime, "MAPNAMES"), 2u);
-  run.drag(at, {at.x, at.y + 80});
+  run.drag(at, {at.x, at.y + 110});
   EXPECT_EQ(frontend_list_first(runtime, "MAPNAMES"), 0u);
   EXPECT_EQ(frontend_session(runtime).modal_row, chosen);
 

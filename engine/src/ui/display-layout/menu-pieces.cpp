@@ -116,12 +116,15 @@ constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
 
 struct Scales {
   f64 all = largest, last_row = largest;
+  std::span<const Rect> groups = {};
   i32 lowest = 0;  // points that a row of buttons alone is high, however small the pictures around it must be
 
-  f64 of(const Rect& source, bool last) const {
-    constexpr i32 one_row = 48;  // with what may be written above it
-    const f64 least = source.height > one_row ? 0 : std::min(largest, f64{1.0 * lowest} / source.height);
-    return std::max(last ? last_row : all, least);
+  f64 of(std::size_t piece, bool last) const {
+    if (last) return last_row;
+    constexpr i32 one_row = 30;
+    const i32 height = lowest ? groups[piece].height : 0;
+    const bool alone = height > 0 && height <= one_row;
+    return alone ? std::max(all, std::min(largest, f64{1.0 * lowest} / height)) : all;
   }
 };
 
@@ -139,7 +142,7 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales
   };
   for (std::size_t i = 0; i < sources.size(); ++i) {
     const Rect& source = sources[i];
-    const f64 own_scale = std::min(scales.of(source, i >= last_row), f64{1.0 * width} / source.width);
+    const f64 own_scale = std::min(scales.of(i, i >= last_row), f64{1.0 * width} / source.width);
     const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
     if (x + w > width || i == last_row) end_row();
     rows.pieces.push_back({source, {x, rows.height, w, h}});
@@ -150,12 +153,13 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales
   return rows;
 }
 
-Rows largest_rows(std::span<const Rect> sources, std::size_t last_row, i32 width, i32 height) {
+Rows largest_rows(std::span<const Rect> sources, std::span<const Rect> groups, std::size_t last_row, i32 width,
+                  i32 height) {
   constexpr f64 readable = 0.8;
   Scales scales;
   Rows rows;
   for (const i32 lowest : {finger_row, 0}) {
-    scales = {.lowest = lowest};
+    scales = {.groups = groups, .lowest = lowest};
     rows = fill_rows(sources, last_row, scales, width);
     while (rows.height > height && scales.all > (lowest ? readable : smallest)) {
       scales.all = scales.last_row -= step;
@@ -180,9 +184,9 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   for (const Rect& button : last) widest = std::max(widest, button.width);
   const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
   f64 scale = largest;
-  Rows rows = fill_rows(rest, rest.size(), {scale, scale}, width - column_at(scale));
+  Rows rows = fill_rows(rest, rest.size(), {.all = scale}, width - column_at(scale));
   while (rows.height > height + gap && scale > smallest)
-    scale -= step, rows = fill_rows(rest, rest.size(), {scale, scale}, width - column_at(scale));
+    scale -= step, rows = fill_rows(rest, rest.size(), {.all = scale}, width - column_at(scale));
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
   for (MenuPiece& piece : rows.pieces) piece.window.y += top;
@@ -225,7 +229,7 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   }
 
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
-  Rows rows = largest_rows(sources, last_row, width, height - least_heading);
+  Rows rows = largest_rows(sources, groups, last_row, width, height - least_heading);
   i32 top = 0;
   if (const auto& heading = menu.heading) {
     const f64 scale = std::min(
