@@ -2,16 +2,40 @@
 #include <gtest/gtest.h>
 
 #include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/saves/save-dialogs.h"
+#include "app/screens/saves/save-match.h"
 #include "checks/touch/touch-run.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/gadgets/gadget-state.h"
 #include "windowed-game.h"
 
 using namespace zq;
 using namespace zq::app;
+
+namespace {
+
+void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* gadget) {
+  const auto& dialog = *ui::frontend_dialogs::dialog_top();
+  const auto& panel = dialog.root().common;
+  const i32 index = ui::frontend_dialogs::dialog_find(dialog, gadget);
+  ASSERT_GT(index, 0) << gadget;
+  const auto& place = dialog.resources.layout[static_cast<std::size_t>(index)].common;
+  const i32 depth = std::min(place.height / 2, 14);  // of a list the first row
+  const f64 scale = match_dialog_scale(runtime);
+  f32 x = static_cast<f32>((panel.xpos + place.xpos + place.width / 2) * scale),
+      y = static_cast<f32>((panel.ypos + place.ypos + depth) * scale);
+  point_out_of_phone_menu(runtime, x, y);
+  EXPECT_LT(x, runtime.layout.canvas_width);
+  EXPECT_LT(y, runtime.layout.canvas_height);
+  run.tap({x, y});
+}
+
+}  // namespace
 
 TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
   for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
@@ -25,19 +49,34 @@ TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
     open_save_dialog(runtime);
     run.step();
     ASSERT_TRUE(save_dialog_open(runtime));
-    const auto& dialog = *ui::frontend_dialogs::dialog_top();
-    const auto& panel = dialog.root().common;
-    const i32 index = ui::frontend_dialogs::dialog_find(dialog, "CANCEL");
-    ASSERT_GT(index, 0);
-    const auto& button = dialog.resources.layout[static_cast<std::size_t>(index)].common;
-    const f64 scale = match_dialog_scale(runtime);
-    f32 x = static_cast<f32>((panel.xpos + button.xpos + button.width / 2) * scale),
-        y = static_cast<f32>((panel.ypos + button.ypos + button.height / 2) * scale);
-    point_out_of_phone_menu(runtime, x, y);
-    EXPECT_LT(x, width);
-    EXPECT_LT(y, height);
-    run.tap({x, y});
+    tap_on_dialog(runtime, run, "CANCEL");
     EXPECT_FALSE(save_dialog_open(runtime));
     EXPECT_TRUE(match_menu_shown(runtime));
   }
+}
+
+TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQuestion) {
+  WindowedGame game{390, 844};
+  Runtime& runtime = *game.runtime;
+  controls_check::TouchRun run{runtime};
+  run.start_skirmish();
+  run.reset();
+  const auto file = save_roots(runtime).saves / "hill.SAV";
+  ASSERT_TRUE(save_match_game(runtime, file, "hill", 1));
+  show_match_pause_menu(runtime);
+  open_save_dialog(runtime);
+  run.step();
+  const auto name = [] {
+    return ui::gui_input::gadget_text_by_name(ui::frontend_dialogs::dialog_top()->live->panel, "GAMENAME");
+  };
+  EXPECT_NE(name(), "hill");
+  tap_on_dialog(runtime, run, "GAMES");
+  EXPECT_EQ(name(), "hill");
+  for (const char* answer : {"CHOICE2", "CHOICE1"}) {
+    tap_on_dialog(runtime, run, "DELETE");
+    EXPECT_TRUE(exists(file));
+    tap_on_dialog(runtime, run, answer);
+  }
+  EXPECT_FALSE(exists(file));
+  EXPECT_TRUE(save_dialog_open(runtime));
 }

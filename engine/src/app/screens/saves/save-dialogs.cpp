@@ -239,16 +239,26 @@ void focus_first(Runtime& runtime, GadgetPanel& panel) {
   focus_gadget_by_name(panel, plays_without_keys(runtime) ? "LOAD" : name_box);
 }
 
+void delete_game(Runtime& runtime, const std::filesystem::path& path, i32 row) {
+  std::error_code ignored;  // what cannot be removed stays in the list
+  std::filesystem::remove(path, ignored);
+  GadgetPanel* panel = live_panel();
+  if (!panel) return;
+  fill_list(runtime, *panel, row);
+  focus_first(runtime, *panel);  // Enter is to save, not to remove the next
+}
+
 void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   if (ui::frontend_dialogs::dialog_top()->clicks > 1) return;  // a double click would take the next game, too
   dialog_play_sound("SmallButton");
   const i32 row = chosen_row(panel);
   const SavedGame* game = offered_game(runtime, row);
   if (!game) return;
-  std::error_code ignored;  // what cannot be removed stays in the list
-  std::filesystem::remove(game->file.path, ignored);
-  fill_list(runtime, panel, row);
-  focus_first(runtime, panel);  // Enter is to save, not to remove the next
+  const auto answer = [&runtime, path = game->file.path, row](bool yes) {
+    if (yes) delete_game(runtime, path, row);
+  };
+  const bool may_slip = plays_without_keys(runtime);  // off the button beside it
+  if (!may_slip || !open_question(screen_context(runtime), named("Delete {name}?", game->title), answer)) answer(true);
 }
 
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {

@@ -172,8 +172,10 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
 PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
   const auto& resources = dialog.resources;
   const auto& panel = dialog.root().common;
-  if (!dialog_has_list(dialog))  // a few words and their buttons
-    return {{{panel.xpos, panel.ypos, panel.width, panel.height}}, {}};
+  if (!dialog_has_list(dialog)) {  // a few words and their buttons
+    constexpr i32 border = 3;      // which a piece gets, and which would show what lies below
+    return {{{panel.xpos + border, panel.ypos + border, panel.width - 2 * border, panel.height - 2 * border}}, {}};
+  }
   return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
                  {.screen = Screen::none,
                   .heading_width = panel.width,
