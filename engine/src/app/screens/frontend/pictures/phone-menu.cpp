@@ -54,11 +54,12 @@ struct Drawn {
   i32 before_labels = 0;                         // the names of what they tell
   bool parted_sideways = false;                  // as a whole it would be too small there, too
   bool written_later = false;                    // labels without a text get one
-  std::string_view written_label = {};           // whose text is none of the layout's
+  std::string_view written_label = {};           // which keeps its width, whatever is in it
 };
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
     {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
+    {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others

@@ -57,14 +57,17 @@ std::optional<WindowSize> window_for_fingers(Runtime& runtime) {
   return known && size.width > 0 && size.height > 0 ? std::optional{size} : std::nullopt;
 }
 
-// A phone held upright has no room for the empty end of a wide list, so its bar comes to stand beside the words.
-void draw_in_wide_lists(Runtime& runtime, ui::gui_layout::Layout& layout) {
+// A phone held upright has no room for the empty end of a wide list, so its bar comes to stand beside the words. What
+// is told about a map gets more and shorter lines, which can be larger.
+void draw_in_what_is_wide(Runtime& runtime, ui::gui_layout::Layout& layout) {
   constexpr i16 widest = 300;
   const auto window = window_for_fingers(runtime);
   if (!window || window->height <= window->width || !touch_phone_class(runtime)) return;
   if (runtime.state.screen == Screen::new_campaign) return;  // its picture is drawn around the whole list
   for (auto& gadget : layout) {
     auto& list = gadget.common;
+    if (runtime.state.screen == Screen::map_selection && list.name == "DESCRIPTION")
+      list.width = std::min(list.width, widest);
     if (list.id != ui::gui_layout::kinds::list_box || list.width <= widest) continue;
     for (auto& other : layout) {
       auto& bar = other.common;
@@ -115,7 +118,7 @@ LayoutScrolls* frontend_scrolls(Runtime& runtime) {
 void bind_frontend_scrolls(Runtime& runtime, std::string_view layout, std::string_view sprites) {
   FrontendView& view = frontend_view(runtime);
   ui::frontend_renderer::ScreenResources& screen = view.resources;
-  draw_in_wide_lists(runtime, screen.layout);
+  draw_in_what_is_wide(runtime, screen.layout);
   view.own_scroll_art = ui::frontend_renderer::gaf_named_after(layout, sprites);
   const auto art =
       ui::frontend_renderer::scroll_art(view.own_scroll_art ? &screen.sprites : nullptr, screen.shared_sprites);
