@@ -101,6 +101,7 @@ Restoration read_computers(Bytes bytes, const MatchOutline&) {
     need(!types && !in.left(), "the saved uninitialized computer-player runtime is invalid");
     return [](Match&) {};
   }
+  need(types != 0, "the saved computer-player runtime header is invalid");
   ComputerPlayers saved;
   saved.no_downloadable_types = no_downloads != 0;
   saved.plan = plan != 0;

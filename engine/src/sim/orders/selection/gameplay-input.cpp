@@ -238,7 +238,8 @@ Kind move_order(const Meeting& m) {
     if (m.can(unit_ability_reclaim)) return by_air(m, kinds::reclaim_unit);
   }
   if (m.ally) {
-    if (m.can_repair()) return care_order(m);
+    const auto health = static_cast<u32>(m.target->health);  // a mission may give more than the type allows
+    if (m.can_repair() && (unfinished(*m.target) || health < m.target_def()->max_damage)) return care_order(m);
     if (m.flies() && m.target_is_pad() && m.may_land_on_pads()) return kinds::vtol_landing;
   }
   if (m.can_load()) return by_air(m, kinds::ground_pickup);
