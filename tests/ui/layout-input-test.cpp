@@ -19,6 +19,18 @@ Gadget gadget(u8 kind, i16 x, i16 y, i16 width = 20, i16 height = 10) {
   return made;
 }
 
+struct Step {
+  i32 start;
+  FocusDirection direction;
+  i32 next;
+};
+
+void expect_steps(const Layout& layout, std::initializer_list<Step> steps) {
+  for (const Step& step : steps) {
+    EXPECT_EQ(nearest_focus(layout, step.start, step.direction), step.next) << "step " << &step - steps.begin();
+  }
+}
+
 }  // namespace
 
 TEST(LayoutInput, ThePointerHitsWhatLiesOnTop) {
@@ -37,14 +49,15 @@ TEST(LayoutInput, KeysGoRoundTheGadgets) {
   Layout layout{gadget(0, 0, 0, 640, 480), gadget(1, 100, 50), gadget(1, 200, 50), gadget(1, 105, 90),
                 gadget(1, 200, 90)};
   std::get<ButtonFields>(layout[4].fields).grayedout = true;
-  const struct {
-    i32 start;
-    FocusDirection direction;
-    i32 next;
-  } cases[] = {{0, FocusDirection::next, 1},     {1, FocusDirection::next, 2}, {2, FocusDirection::next, 3},
-               {3, FocusDirection::next, 1},     {1, FocusDirection::down, 3}, {3, FocusDirection::down, 1},
-               {1, FocusDirection::previous, 3}, {2, FocusDirection::up, 3},   {7, FocusDirection::next, 7}};
-  for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
+  expect_steps(layout, {{0, FocusDirection::next, 1},
+                        {1, FocusDirection::next, 2},
+                        {2, FocusDirection::next, 3},
+                        {3, FocusDirection::next, 1},
+                        {1, FocusDirection::down, 3},
+                        {3, FocusDirection::down, 1},
+                        {1, FocusDirection::previous, 3},
+                        {2, FocusDirection::up, 3},
+                        {7, FocusDirection::next, 7}});
 }
 
 TEST(LayoutInput, UpAndDownStayInTheirColumn) {
@@ -67,12 +80,7 @@ TEST(LayoutInput, UpAndDownPassWhatStandsBesideThem) {
   const Layout layout{gadget(0, 0, 0, 640, 480),    gadget(1, 36, 80, 120, 118),  gadget(1, 164, 80, 120, 118),
                       gadget(1, 164, 206, 120, 22), gadget(2, 304, 96, 280, 300), gadget(1, 484, 420, 120, 27)};
   using enum FocusDirection;
-  const struct {
-    i32 start;
-    FocusDirection direction;
-    i32 next;
-  } cases[] = {{2, down, 3}, {3, up, 2}, {4, down, 5}, {5, up, 4}, {4, up, 4}, {5, down, 4}};
-  for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
+  expect_steps(layout, {{2, down, 3}, {3, up, 2}, {4, down, 5}, {5, up, 4}, {4, up, 4}, {5, down, 4}});
 }
 
 TEST(LayoutInput, UpFromAWideLineStaysAboveIt) {
@@ -96,13 +104,18 @@ TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
                       gadget(1, 450, 90, 120, 20),  gadget(1, 450, 130, 120, 20), gadget(1, 45, 243, 112, 20),
                       gadget(1, 200, 372, 120, 20), gadget(1, 44, 430, 120, 20),  gadget(1, 500, 430, 96, 20)};
   using enum FocusDirection;
-  const struct {
-    i32 start;
-    FocusDirection direction;
-    i32 next;
-  } cases[] = {{1, right, 2}, {2, right, 3}, {3, right, 1}, {3, left, 2},  {2, left, 1}, {4, left, 2},
-               {5, down, 6},  {6, down, 7},  {7, right, 8}, {8, right, 7}, {3, down, 4}, {1, left, 3}};
-  for (const auto& c : cases) EXPECT_EQ(nearest_focus(layout, c.start, c.direction), c.next) << &c - cases;
+  expect_steps(layout, {{1, right, 2},
+                        {2, right, 3},
+                        {3, right, 1},
+                        {3, left, 2},
+                        {2, left, 1},
+                        {4, left, 2},
+                        {5, down, 6},
+                        {6, down, 7},
+                        {7, right, 8},
+                        {8, right, 7},
+                        {3, down, 4},
+                        {1, left, 3}});
 }
 
 TEST(LayoutInput, ButtonsStepThroughTheirStages) {

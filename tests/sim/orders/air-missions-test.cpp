@@ -48,6 +48,16 @@ struct Air : test::PayingMatch {
   }
   explicit Air(u8 idle_builder = kinds::standby) : PayingMatch(airy(idle_builder)) {}
   explicit Air(test::MatchSetup setup) : PayingMatch(std::move(setup)) {}
+  struct Load {
+    u16 transport, tank;
+  };
+  Load loaded_transport() {
+    const Load load{add(0, type_builder, 200, 200), add(0, type_tank, 300, 300)};
+    tick(10);
+    issue_load(*match, load.transport, load.tank, false);
+    run_until([&] { return unit(load.tank).carried_by != no_unit; }, 900);
+    return load;
+  }
   i32 above_ground(u16 index) { return (unit(index).y >> 16) - 20; }
   bool flies(u16 index) { return (unit(index).state_flags & unit_state::layer_mask) == unit_state::in_air; }
 };
@@ -144,10 +154,8 @@ TEST(AirMissions, FlyingBuildersTakeAWreckApartInItsTime) {
 
 TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
   Air match{kinds::vtol_standby};
-  const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
-  match.tick(10);
-  issue_load(*match, transport, tank, false);
-  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
+  const auto [transport, tank] = match.loaded_transport();
+  ASSERT_NE(match.unit(tank).carried_by, no_unit);
   match.tick(600);
   EXPECT_GT(match.above_ground(transport), 20) << "one that lands with its load can never unload it";
   issue_unload(*match, transport, at(700, 700), true);
@@ -160,10 +168,8 @@ TEST(AirMissions, TransportsCarryUnitsAcrossTheMap) {
 // As one that its player destroys on the way.
 TEST(AirMissions, ATransportWhoseLoadIsGoneHasNothingToUnload) {
   Air match{kinds::vtol_standby};
-  const u16 transport = match.add(0, type_builder, 200, 200), tank = match.add(0, type_tank, 300, 300);
-  match.tick(10);
-  issue_load(*match, transport, tank, false);
-  ASSERT_TRUE(match.run_until([&] { return match.unit(tank).carried_by != no_unit; }, 900));
+  const auto [transport, tank] = match.loaded_transport();
+  ASSERT_NE(match.unit(tank).carried_by, no_unit);
   issue_unload(*match, transport, at(900, 900), false);
   match.tick(30);
   ASSERT_EQ(match.order_of(transport), kinds::vtol_unload);
