@@ -176,6 +176,55 @@ TEST_F(PhysicalUnits, AWalkerIsCarriedOverARise) {
   EXPECT_NEAR(match.unit(walker).y >> 16, 26, 1);
 }
 
+TEST_F(PhysicalUnits, TanksAreKnownByWhatTheyDo) {
+  using Kind = test::FixtureKind;
+  const struct {
+    const char* what;
+    void (*change)(Kind&);
+    bool tank;
+  } cases[] = {
+      {"as it is", [](Kind&) {}, true},
+      {"of the plainest class", [](Kind& k) { k.definition.movement_class_name = "tank"; }, true},
+      {"of another class", [](Kind& k) { k.definition.movement_class_name = "TAN"; }, false},
+      {"a building", [](Kind& k) { k.definition.bmcode = 0; }, false},
+      {"without an order to move", [](Kind& k) { k.definition.ability_flags &= ~unit_ability_move; }, false},
+      {"without speed", [](Kind& k) { k.definition.max_velocity = 0; }, false},
+      {"unarmed", [](Kind& k) { k.definition.ability_flags &= ~unit_ability_attack; }, false},
+      {"unarmed, but a builder",
+       [](Kind& k) {
+         k.definition.ability_flags &= ~unit_ability_attack;
+         k.definition.unit_flags |= unit_flag_builder;
+       },
+       true},
+      {"flying", [](Kind& k) { k.definition.unit_flags |= unit_flag_can_fly; }, false},
+      {"hovering", [](Kind& k) { k.definition.unit_flags |= unit_flag_can_hover; }, false},
+      {"floating", [](Kind& k) { k.definition.unit_flags |= unit_flag_floater; }, false},
+      {"on legs", [](Kind& k) { k.model = walker_model(); }, false},
+      {"without a script", [](Kind& k) { k.script.reset(); }, false},
+  };
+  for (const auto& c : cases) {
+    test::MatchSetup changed = setup();
+    c.change(changed.kinds[test::type_tank]);
+    MatchFixture match(changed);
+    ASSERT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+    EXPECT_EQ(match->dynamics->type_profiles[test::type_tank].vehicle, c.tank) << c.what;
+  }
+}
+
+TEST_F(PhysicalUnits, WideTanksPullHarder) {
+  const auto force = [](i16 width, i16 depth) {
+    test::MatchSetup wide = setup();
+    wide.kinds[test::type_tank].definition.footprint_x = width;
+    wide.kinds[test::type_tank].definition.footprint_z = depth;
+    MatchFixture match(wide);
+    EXPECT_TRUE(configure_modern_dynamics(*match, heavy_world(), ModernDynamicsMode::supported)) << match->fault.text;
+    return match->dynamics->type_profiles[test::type_tank].drive.drive_force;
+  };
+  EXPECT_EQ(force(1, 2), force(2, 2));
+  EXPECT_GT(force(2, 3), 3 * force(2, 2));
+  EXPECT_EQ(force(4, 4), force(3, 2));
+}
+
 TEST_F(PhysicalUnits, GaitScriptsAreKnownInAnyCase) {
   test::MatchSetup walking = setup();
   test::FixtureKind& kind = walking.kinds[test::type_builder];
@@ -247,6 +296,7 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
   const std::size_t script = pieces + 4 + 60 * word(pieces);  // whether it has one, then its clocks
   const char* const envelope = "physical state envelope identity refused";
   const char* const binding = "physical state live binding topology refused";
+  const char* const bookkeeping = "physical state source binding or motor bookkeeping refused";
   const char* const support = "supported articulation reference topology refused";
   const std::size_t axes = script + 8 + 12 * match->instance(tank)->script->vm.clock_state().context_gait.size();
   const char* const clock = "physical state script clock range refused";
@@ -274,6 +324,10 @@ TEST_F(PhysicalUnits, DamagedStatesAreRefusedAndChangeNothing) {
       {unit + 20, word(unit + 20) - 1, support},
       {unit + 24, word(unit + 24) + 1, support},
       {pieces, 1, "physical state source piece count refused"},
+      {unit + 32, word(unit + 32) ^ 0x7FFFFFFFu, bookkeeping},  // its drive
+      {pieces + 12, 2, bookkeeping},                            // a parent that no piece is
+      {joints + 4, word(joints + 4) ^ 0x7FFFFFFFu, binding},    // the form of its joints
+      {joints + 8, word(joints + 8) + 1, bookkeeping},          // whose joints they are
       {script, 0, "physical state script clock identity refused"},
       {script + 4, 2, clock},
       {script + 8, 1, clock},  // released without having walked
