@@ -30,6 +30,7 @@
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/weapons/match-shots.h"
@@ -100,10 +101,11 @@ void release_movement(Match& match, u16 unit) {
 u16 corpse_feature(const zq::World& world, const UnitDef& def, u8 level) {
   u16 feature = def.corpse;
   for (; level > 1; --level) {
-    if (feature > feature_word::last_feature || feature >= world.feature_def_count) return feature_word::none;
-    feature = static_cast<u16>(world.feature_defs[feature].dead_feature);
+    const FeatureDef* const corpse = feature_runtime::definition_of(world, feature);
+    if (!corpse) return feature_word::none;
+    feature = static_cast<u16>(corpse->dead_feature);
   }
-  return feature < world.feature_def_count ? feature : feature_word::none;
+  return feature_runtime::definition_of(world, feature) ? feature : feature_word::none;
 }
 
 // --- Statistics ---
@@ -138,8 +140,7 @@ struct DeathCount {
 void DeathCount::board_step() {
   if (unit.last_attacker_player == no_player) return;
   const KillBoardHooks& hooks = match.listeners->kill_board_hooks;
-  const bool plays = attacker && attacker->active != 0 && attacker->controller >= controller::human &&
-                     attacker->controller <= controller::remote && attacker->player_id != no_player;
+  const bool plays = attacker && simulation_state::takes_part(*attacker);
   if (!match.contest->outcome_settings.campaign && plays && scenario::promote_on_kill_board(match.world, *attacker) &&
       hooks.lead_changed) {
     hooks.lead_changed(hooks.user, unit.last_attacker_player, scenario::board_score(match.world, *attacker));

@@ -16,6 +16,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/match-runtime/units/movement.h"
@@ -125,11 +126,11 @@ void Match::update_player_slots() {
 void Match::settle_player(u8 p) {
   const zq::Player& player = world.players[p];
   if (p == world.local_player) advance_local_outcome(*this);
-  const bool simulated =
-      player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
   const bool undecided =
       (contest->outcome_state.flags & scenario::outcome_flag::over) == 0 && contest->outcome_state.countdown < 0;
-  if (simulated && undecided && (player.units_owned != 0 || player.units_created == 0)) update_player_economy(*this, p);
+  if (simulation_state::simulated_here(player) && undecided && (player.units_owned != 0 || player.units_created == 0)) {
+    update_player_economy(*this, p);
+  }
   follow_alliances_in_sight(*this);
   if (p == world.viewing_player) scan_contacts(*this);
 }

@@ -21,6 +21,7 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/kickout.h"
 #include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/rule-memory.h"
@@ -288,7 +289,7 @@ void Match::prepare_map() {
   land->spatial_world.height = static_cast<u32>(world.height_cells);
   land->spatial_world.units.resize(slots.size());
   for (std::size_t i = 0; i < slots.size(); ++i) land->spatial_world.units[i].record = &state.units[i];
-  land->spatial_world.players = std::span(world.players).first(player_count);
+  land->spatial_world.players = all_players(world);
   land->spatial_world.sea_level = static_cast<u8>(world.sea_level);
   land->has_collision_terrain = !inputs.collision_terrain.empty();
   land->spatial_world.plots.assign(inputs.collision_terrain.begin(), inputs.collision_terrain.end());
@@ -314,9 +315,9 @@ bool Match::prepare_sight() {
   knowledge->sight_grid.world = &world;
   knowledge->sight_grid.mapped.assign(cells, 0);
   for (auto& coverage : knowledge->coverage_grids) coverage.assign(cells, 0);
-  for (u32 p = 0; p < player_count; ++p) {
-    world.players[p].sight_width = inputs.sight_width;
-    world.players[p].sight_height = inputs.sight_height;
+  for (zq::Player& player : all_players(world)) {
+    player.sight_width = inputs.sight_width;
+    player.sight_height = inputs.sight_height;
   }
   const char* error = visibility_state::sight_context_error(sight_context(*this));
   if (error) fault.raise(error);

@@ -3,6 +3,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::simulation_state {
@@ -14,10 +15,6 @@ constexpr i32 slow_update_ticks = 30;
 constexpr i16 observer_camera_ticks = 90;
 constexpr u32 observer_camera_hold_key = 249;
 constexpr u32 water_damage_kind = 11;
-
-bool simulated_here(const zq::Player& player) {
-  return player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
-}
 
 StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
                               bool aims_weapons) {
@@ -40,8 +37,7 @@ void report_local_player(World& world, zq::Player& player, Host& host) {
 // With a shared physical world weapons aim from where its step has put the units.
 StepFault finish_shared_physics(World& world, Host& host) {
   if (!host.complete_shared_physics()) return StepFault::shared_physics_failed;
-  for (u32 p = 0; p < player_count; ++p) {
-    zq::Player& player = world.legacy.players[p];
+  for (zq::Player& player : all_players(world.legacy)) {
     if (!takes_part(player)) continue;
     if (player.controller != controller::remote) {
       for (zq::Unit& unit : player_units(world.legacy, player)) {
@@ -112,8 +108,7 @@ StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
   if (queues.size() != world.legacy.unit_count) return StepFault::queues_do_not_cover_pool;
   world.legacy.units_ticked = 0;
   const bool shared_physics = host.shared_physics_enabled();
-  for (u32 p = 0; p < player_count; ++p) {
-    zq::Player& player = world.legacy.players[p];
+  for (zq::Player& player : all_players(world.legacy)) {
     if (!takes_part(player)) continue;
     const StepFault fault = update_player_units(world, queues, player, host, !shared_physics);
     if (fault != StepFault::none) return fault;
@@ -184,7 +179,8 @@ f32 self_heal_rate(const data::match_rules::RepairHealtimeSelfHeal& rule, u16 he
 // --- Questions ---
 
 bool locally_simulated(const zq::World& world, const zq::Unit& unit) {
-  return unit.owner_ref - 1 < player_count && simulated_here(world.players[unit.owner_ref - 1]);
+  const zq::Player* const owner = owner_of(world, unit);
+  return owner && simulated_here(*owner);
 }
 
 bool locally_simulated(const Unit& unit) {
@@ -214,8 +210,7 @@ zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded,
   };
   zq::Unit* nearest = nullptr;
   i32 least = 0;
-  for (u32 p = 0; p < player_count; ++p) {
-    const zq::Player& player = world.players[p];
+  for (const zq::Player& player : all_players(world)) {
     if (!takes_part(player) || (player.player_id < excluded.size() && excluded[player.player_id] != 0)) continue;
     for (zq::Unit& unit : player_units(world, player)) {
       if (!candidate(unit)) continue;

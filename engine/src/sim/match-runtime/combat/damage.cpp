@@ -17,6 +17,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -38,9 +39,6 @@ constexpr i32 lethal = 30000;
 constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
 constexpr u32 standing_orders = 15u << unit_state::move_order_shift;
 
-bool simulated_here(const zq::Player& player) {
-  return player.active != 0 && (player.controller == controller::human || player.controller == controller::computer);
-}
 constexpr u32 number(DeathKind kind) { return static_cast<u32>(kind); }
 
 void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
@@ -206,7 +204,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
     if (late) scenario_unit_captured(match, old);
     return;
   }
-  if (!simulated_here(taker)) return;
+  if (!simulation_state::simulated_here(taker)) return;
 
   const zq::Unit& unit = old.legacy;
   // A mirror that was captured or destroyed a moment ago stands until its own machine has heard of it.

@@ -15,6 +15,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/combat/combat-state.h"
@@ -77,7 +78,7 @@ void append(StateWords& out, const std::vector<u32>& words) {
 void add_world(StateWords& out, const zq::World& world, u32 next_film_tick) {
   out.add(world.game_tick, world.projectile_count, world.feature_list_active, world.feature_list_settled,
           world.feature_list_free, world.reproduce_cursor, world.units_ticked, world.units_per_player, next_film_tick);
-  for (const zq::Player& player : std::span(world.players).first(player_count)) out.add(player);
+  for (const zq::Player& player : all_players(world)) out.add(player);
   out.add_all(std::span(world.units, world.unit_count));
   out.add_all(std::span(world.feature_records, world.feature_record_count));
 }

@@ -6,6 +6,7 @@
 #include <iterator>
 
 #include "base/look-up.h"
+#include "sim/match-runtime/players.h"
 
 namespace zq::sim::trace {
 
@@ -187,7 +188,7 @@ TickRecord sample_tick_record(const World& world, std::span<const UnitSide> side
             static_cast<u16>(unit.pitch), static_cast<u16>(unit.roll), side.speed});
     }
   }
-  for (const Player& player : std::span(world.players).first(player_count)) {
+  for (const Player& player : all_players(world)) {
     record.player_hash = tick_fold(record.player_hash, player.active);
     if (player.active == 0) continue;
     record.player_hash = tick_fold(tick_fold(record.player_hash, bits(player.metal)), bits(player.energy));

@@ -16,6 +16,7 @@
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/rule-memory.h"
+#include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -308,19 +309,13 @@ bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_uni
 }
 
 u16 feature_word_under(const Match& match, const FixedVec3& point, i16* column, i16* row) {
-  const auto plot_at = [&](i32 x, i32 z) -> const spatial_state::Plot* {
-    if (x < 0 || z < 0 || x >= static_cast<i32>(match.land->spatial_world.width) ||
-        z >= static_cast<i32>(match.land->spatial_world.height)) {
-      return nullptr;
-    }
-    return &match.land->spatial_world.plots[static_cast<std::size_t>(z) * match.land->spatial_world.width + x];
-  };
+  const spatial_state::World& map = match.land->spatial_world;
   i32 x = point.x >> 20, z = point.z >> 20;
-  const spatial_state::Plot* plot = plot_at(x, z);
+  const spatial_state::Plot* plot = spatial_state::find_plot(map, x, z);
   if (plot && plot->feature == feature_word::covered) {
     x -= plot->dx;
     z -= plot->dy;
-    plot = plot_at(x, z);
+    plot = spatial_state::find_plot(map, x, z);
   }
   if (!plot || plot->feature > feature_word::last_feature) return feature_word::none;
   if (column) *column = static_cast<i16>(x);

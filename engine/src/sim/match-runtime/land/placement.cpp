@@ -163,11 +163,10 @@ std::vector<NanoLaser> nano_lasers(Match& match) {
     const bool told_to_be_built = order->kind == data::mission_types::get_built;
     add(told_to_be_built ? *order->target : *order->owner, told_to_be_built ? *order->owner : *order->target);
   }
-  for (u32 p = 0; p < player_count; ++p) {
-    const std::span<simulation_state::Unit> units = match.world_view.players[p].units;
-    for (const simulation_state::Unit& frame : units) {
+  for (const simulation_state::Player& player : match.world_view.players) {
+    for (const simulation_state::Unit& frame : player.units) {
       if (frame.legacy.type_index == 0 || frame.legacy.build_remaining == 0) continue;
-      for (const simulation_state::Unit& builder : units) {
+      for (const simulation_state::Unit& builder : player.units) {
         const bool building =
             builder.legacy.type_index != 0 && (builder.legacy.activation_extra & script_mark::in_build_stance);
         if (building && &builder != &frame) add(builder, frame);

@@ -10,6 +10,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
@@ -22,16 +23,13 @@ using unit_activation::cloaked;
 constexpr u8 fog_valid = 8;      // of the world's sight rules
 constexpr u8 refill_mapped = 4;  // of its redraw flags
 
-constexpr const char* no_type_or_owner = "sight stamp requires the unit's type and owner";
-
 using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
 
 void stamp(Match& match, zq::Unit& unit, StampUnit how, const visibility_state::SightContext& context) {
-  zq::World& world = match.world;
-  if (unit.def_index - 1 >= world.unit_def_count || unit.owner_ref - 1 >= player_count) {
-    return match.fault.raise(no_type_or_owner);
-  }
-  how(unit, world.unit_defs[unit.def_index - 1], world.players[unit.owner_ref - 1], context);
+  const UnitDef* const type = definition_of(match.world, unit);
+  const zq::Player* const owner = owner_of(match.world, unit);
+  if (!type || !owner) return match.fault.raise("sight stamp requires the unit's type and owner");
+  how(unit, *type, *owner, context);
 }
 
 // The place of a point's cell; height lifts a point by half its value. None outside the grid.
@@ -141,10 +139,7 @@ void reset_sight_buffers(Match& match, bool clear_mapping) {
   }
   const i8 seen = match.world.sight_rules & sight_flag::line_of_sight ? 0 : 1;
   for (u32 p = 0; p < player_count; ++p) {
-    const zq::Player& player = match.world.players[p];
-    if (player.active == 0 || player.controller < controller::human || player.controller > controller::remote ||
-        player.player_id == no_player)
-      continue;
+    if (!simulation_state::takes_part(match.world.players[p])) continue;
     std::fill(match.knowledge->coverage_grids[p].begin(), match.knowledge->coverage_grids[p].end(), seen);
   }
   match.knowledge->remembered_sight.count =

@@ -21,6 +21,7 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/map/plots.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -96,18 +97,12 @@ bool Kickout::on_kickout_move() {
 }
 
 bool Kickout::others_build(const simulation_state::Unit& frame) {
-  u32 count = 0;
-  if (slot_.legacy.owner_ref - 1 >= player_count) return false;
-  const zq::Unit* const units =
-      unit_spawn::world_player_units(match_.world, match_.world.players[slot_.legacy.owner_ref - 1], count);
-  return std::any_of(units, units + count, [&](const zq::Unit& unit) {
-    if (unit.index == slot_.index || unit.index >= match_.slots.size() ||
-        !match_.movement->ground_runtimes.at(unit.index)) {
-      return false;
-    }
-    const RuntimeOrder* const work = runtime_order(match_, match_.unit_views[unit.index].queue.primary);
-    return work && subject_of(*work) == &frame && work->phase > 1;
-  });
+  const simulation_state::Player* const owner = slot_.unit.owner;
+  return owner && std::ranges::any_of(owner->units, [&](const simulation_state::Unit& unit) {
+           if (&unit == &slot_.unit || !match_.movement->ground_runtimes.at(unit.legacy.index)) return false;
+           const RuntimeOrder* const work = runtime_order(match_, unit.queue.primary);
+           return work && subject_of(*work) == &frame && work->phase > 1;
+         });
 }
 
 bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
@@ -246,10 +241,10 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   std::vector<u16> occupants;
   for (i32 z = first_z; z < first_z + depth; ++z) {
     for (i32 x = first_x; x < first_x + width; ++x) {
-      if (static_cast<u32>(x) >= map.width || static_cast<u32>(z) >= map.height) continue;
-      const u16 unit = map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant;
+      const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
+      const u16 unit = plot ? plot->ground_occupant : u16{0};
       const auto place = std::lower_bound(occupants.begin(), occupants.end(), unit);
-      if (unit == 0 || unit >= host.match.slots.size() || (place != occupants.end() && *place == unit)) continue;
+      if (unit == 0 || (place != occupants.end() && *place == unit)) continue;
       if (occupants.size() < most_occupants) occupants.insert(place, unit);
     }
   }

@@ -86,12 +86,9 @@ bool TickHost::AirMission::health_low() {
 bool TickHost::AirMission::land_on_nearby_pad() {
   constexpr u32 repair_pad = unit_flag_builder | unit_flag_air_base;
   constexpr i64 most_away = 3840 * 3840;
-  if (slot.legacy.owner_ref - 1 >= player_count) return false;
-  const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
-  if (owner.first_slot == 0 || owner.last_slot < owner.first_slot || owner.last_slot > host.match.unit_views.size()) {
-    return false;
-  }
-  const auto units = host.match.unit_views.subspan(owner.first_slot - 1, owner.last_slot - owner.first_slot + 1);
+  const simulation_state::Player* const owner = slot.unit.owner;
+  if (!owner) return false;
+  const std::span<UnitView> units = owner->units;
 
   const auto is_pad = [&](const UnitView& unit) {
     if (unit.legacy.type_index == 0 || !(unit.legacy.activation & activation_bit::active)) return false;

@@ -10,6 +10,7 @@
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-search.h"
@@ -349,15 +350,15 @@ u32 TickHost::VtolBuildMissions::repair_patrol() {
   fly_at_cruise(runtime.position);
   sleep(45, goal_events);
   if (health_low() && land_on_nearby_pad()) return step_restart;
-  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
-  const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
+  const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
+  if (!owner) return step_keep;
   const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
-  if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
+  if (option != reclaim_only && !low(owner->energy, owner->energy_storage)) {
     if (const u32 result = assist_on_patrol(); result != step_keep) return result;
   }
   if (option == assist_only) return step_keep;
-  return reclaim_needed(choose_reclaim_features(place(), search_size), owner, kinds::vtol_reclaim);
+  return reclaim_needed(choose_reclaim_features(place(), search_size), *owner, kinds::vtol_reclaim);
 }
 
 }  // namespace zq::sim::match_runtime

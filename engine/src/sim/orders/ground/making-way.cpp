@@ -19,6 +19,7 @@
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/orders/map/plots.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -71,8 +72,8 @@ void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z,
   const spatial_state::World& map = match.land->spatial_world;
   for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
     for (i32 x = origin_x - border; x < origin_x + unit.footprint_width + border; ++x) {
-      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
-      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
+      const u16 index = plot ? plot->ground_occupant : u16{0};
       if (index == 0 || std::ranges::find(known, index) != known.end()) continue;
       const zq::Unit& other = match.state.units[index];
       if (other.player_id == unit.player_id && rests(match, other)) known.push_back(index);

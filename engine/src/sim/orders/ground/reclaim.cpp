@@ -15,6 +15,7 @@
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/rules/combat/combat-state.h"
@@ -72,15 +73,15 @@ u32 TickHost::GroundMissions::repair_patrol() {
   // that is being sought stays. Peers and recordings rely on that.
   if (!host.match.routes->search_jobs.controller.seeks(runtime.goal.get())) circle_goal(runtime.position, 16);
   sleep(60, goal_events);
-  if (slot.legacy.owner_ref - 1 >= player_count) return step_keep;
-  const zq::Player& owner = host.match.world.players[slot.legacy.owner_ref - 1];
+  const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
+  if (!owner) return step_keep;
   const i32 radius = def().sight_distance * 65536;
   const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
-  if (option != reclaim_only && !low(owner.energy, owner.energy_storage)) {
+  if (option != reclaim_only && !low(owner->energy, owner->energy_storage)) {
     if (const u32 result = assist_on_patrol(radius); result != step_keep) return result;
   }
-  return option == assist_only ? u32{step_keep} : reclaim_on_patrol(owner, radius);
+  return option == assist_only ? u32{step_keep} : reclaim_on_patrol(*owner, radius);
 }
 
 // --- Features ---

@@ -8,10 +8,12 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/group-shape.h"
 #include "sim/orders/selection/selection-units.h"
 #include "sim/rules/combat/combat-commands.h"
+#include "sim/rules/features/feature-plots.h"
 
 namespace zq::sim::gameplay_input {
 
@@ -55,11 +57,8 @@ struct Meeting {
   Meeting(World& w, Unit& u, Unit* t, const FixedVec3* p, const OrderCursorHooks& h)
       : world(w), unit(u), target(t), point(p), hooks(h), def(definition_of(w, u)) {
     if (!target) return;
-    const u32 owner = unit.owner_ref - 1, other = target->owner_ref - 1;
-    if (owner < player_count && other < player_count) {
-      const u8 id = world.players[other].player_id;
-      ally = id < player_count && world.players[owner].allies[id] != 0;
-    }
+    const Player *const owner = owner_of(world, unit), *const other = owner_of(world, *target);
+    ally = owner && other && other->player_id != no_player && owner->allies[other->player_id] != 0;
   }
 
   bool can(u32 ability) const { return def->ability_flags & ability; }
@@ -159,10 +158,9 @@ Cursor move_cursor(const Meeting& m) {
 Cursor blast_cursor(const Meeting& m) {
   if (!m.can(unit_ability_special_attack)) return Cursor::normal;
   const WeaponDef* const weapon = weapon_of(m.world, m.unit.weapons[2].weapon_type);
-  const u32 owner = m.unit.owner_ref - 1;
-  if (!weapon || owner >= player_count) return Cursor::too_far;
-  const Player& player = m.world.players[owner];
-  const bool affordable = player.energy >= weapon->energy_per_shot && player.metal >= weapon->metal_per_shot;
+  const Player* const owner = owner_of(m.world, m.unit);
+  if (!weapon || !owner) return Cursor::too_far;
+  const bool affordable = owner->energy >= weapon->energy_per_shot && owner->metal >= weapon->metal_per_shot;
   return affordable ? Cursor::attack : Cursor::too_far;
 }
 
@@ -354,9 +352,7 @@ const FeatureDef* feature_at_position(const World& world, const FixedVec3& posit
   const i32 column = position.x >> 20, row = position.z >> 20;
   if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells || !world.plots) return nullptr;
   const MapPlot* const anchor = feature_anchor(world, world.plots[row * world.width_cells + column]);
-  const bool known =
-      anchor && anchor->feature <= feature_word::last_feature && anchor->feature < world.feature_def_count;
-  return known ? &world.feature_defs[anchor->feature] : nullptr;
+  return anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
 }
 
 // --- Cursors ---

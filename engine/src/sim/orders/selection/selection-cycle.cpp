@@ -5,6 +5,7 @@
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection-units.h"
@@ -23,8 +24,8 @@ void center_on(const Hooks& hooks, const Unit& unit) {
 bool ready(const Unit& unit) { return (unit.state_flags & unit_state::selectable) && unit.build_remaining == 0; }
 
 bool owned_by_local(const World& world, const Unit& unit) {
-  const u32 owner = unit.owner_ref - 1;
-  return owner < player_count && world.players[owner].player_id == world.local_player;
+  const Player* const owner = owner_of(world, unit);
+  return owner && owner->player_id == world.local_player;
 }
 
 void deselect_local(World& world) {

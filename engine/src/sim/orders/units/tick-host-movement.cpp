@@ -16,6 +16,7 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/air/air.h"
+#include "sim/orders/map/plots.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
@@ -172,9 +173,8 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
       const i32 dx = x - middle_x, dz = z - middle_z;
       if (dx * dx + dz * dz > radius * radius) continue;
       ++all;
-      if (x < 0 || z < 0 || x >= static_cast<i32>(map.width) || z >= static_cast<i32>(map.height)) continue;
-      const spatial_state::Plot& plot = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)];
-      taken += plot.blocking || (plot.ground_occupant != 0 && plot.ground_occupant != unit.index);
+      const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
+      taken += plot && (plot->blocking || (plot->ground_occupant != 0 && plot->ground_occupant != unit.index));
     }
   }
   return 3 * taken >= all;

@@ -74,21 +74,21 @@ bool init_unit_pool(zq::World& world, u16 n) {
   return true;
 }
 
+// Not called by the engine.
 zq::Unit* world_player_units(zq::World& world, const zq::Player& player, u32& count) {
   const std::span<zq::Unit> units = player_units(world, player);
   count = static_cast<u32>(units.size());
   return units.data();
 }
 
+// The players' slots follow each other in the pool, behind the one that stands for "none".
+static std::size_t place_in_reuse(const zq::Unit& slot) { return slot.index - std::size_t{1}; }
+
 void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
   const std::span<i32> reuse = tables.rules.reuse_ticks;
   if (reuse.empty()) return;
   if (world.game_tick == 0) std::fill(reuse.begin(), reuse.end(), 0);
-  const u32 owner = unit.owner_ref - 1;
-  if (owner >= player_count) return;
-  const u32 place = static_cast<u32>(unit.index) - world.players[owner].first_unit;
-  if (place >= world.units_per_player) return;
-  i32* const rests_until = base::find_at(reuse, std::size_t{owner} * world.units_per_player + place);
+  i32* const rests_until = base::find_at(reuse, place_in_reuse(unit));
   if (rests_until) *rests_until = tables.rules.reuse_delay + world.game_tick;
 }
 
@@ -100,19 +100,19 @@ namespace {
 i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 524288 + 524288) >> 20); }
 
 // Slots rest for a while after a death, so that late news of the old unit can't reach the new one.
-bool slot_rests(const zq::World& world, const SpawnRules& rules, u32 player, u32 place) {
-  return world.game_tick < base::at_or(rules.reuse_ticks, std::size_t{player} * world.units_per_player + place, 0);
+bool rests(const zq::World& world, const SpawnRules& rules, const zq::Unit& slot) {
+  return world.game_tick < base::at_or(rules.reuse_ticks, place_in_reuse(slot), 0);
 }
 
-zq::Unit* choose_slot(zq::World& world, const Tables& tables, const Request& request, zq::Unit* first, u32 count) {
+zq::Unit* choose_slot(const zq::World& world, const Tables& tables, const Request& request, std::span<zq::Unit> slots) {
   if (request.slot != 0) {
-    const auto place = static_cast<std::size_t>(request.slot - (first - world.units));
-    return place < count && first[place].type_index == 0 ? &first[place] : nullptr;
+    const auto first = static_cast<std::size_t>(slots.data() - world.units);
+    zq::Unit* const asked = base::find_at(slots, request.slot - first);
+    return asked && asked->type_index == 0 ? asked : nullptr;
   }
-  for (u32 i = 0; i < count; ++i) {
-    if (first[i].type_index == 0 && !slot_rests(world, tables.rules, request.player, i)) return &first[i];
-  }
-  return nullptr;
+  const auto free = std::ranges::find_if(
+      slots, [&](const zq::Unit& slot) { return slot.type_index == 0 && !rests(world, tables.rules, slot); });
+  return free != slots.end() ? &*free : nullptr;
 }
 
 }  // namespace
@@ -234,17 +234,16 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
   const zq::UnitDef* def = &world.unit_defs[request.type];
   if (!(def->unit_flags & unit_flag_available)) return nullptr;
   zq::Player& player = world.players[request.player];
-  u32 count = 0;
-  zq::Unit* const first = world_player_units(world, player, count);
-  if (!first) return player.first_slot || player.last_slot ? fail(SpawnFault::slot_range) : nullptr;
+  const std::span<zq::Unit> slots = player_units(world, player);
+  if (slots.empty()) return player.first_slot || player.last_slot ? fail(SpawnFault::slot_range) : nullptr;
   if (def->unit_limit != unit_health::no_unit_limit) {
-    const auto owned = std::count_if(first, first + count, [&](auto& u) { return u.type_index == request.type; });
+    const auto owned = std::ranges::count(slots, request.type, &zq::Unit::type_index);
     if (!unit_health::within_unit_limit(request.type, world.unit_def_count, def->unit_limit, static_cast<i32>(owned))) {
       return nullptr;
     }
   }
   if (world.game_tick == 0) std::fill(tables.rules.reuse_ticks.begin(), tables.rules.reuse_ticks.end(), 0);
-  zq::Unit* const slot = choose_slot(world, tables, request, first, count);
+  zq::Unit* const slot = choose_slot(world, tables, request, slots);
   if (!slot) return nullptr;
   zq::Unit& unit = *slot;
   const auto place = static_cast<std::size_t>(slot - world.units);
