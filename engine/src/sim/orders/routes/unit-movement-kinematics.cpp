@@ -58,7 +58,8 @@ Origin footprint_origin(const Unit& unit, i32 x, i32 z) {
 // As near to the new place as the unit gets without leaving its plots.
 i32 stay_on(i16 origin, i16 plots, i32 position) {
   const i32 middle = origin * fixed_plot + plots * half_plot;
-  return std::clamp(position, middle - (half_plot - 1), middle + (half_plot - 1));
+  // Not clamped: a damaged saved game can put a unit where these limits have wrapped.
+  return std::max(std::min(position, middle + (half_plot - 1)), middle - (half_plot - 1));
 }
 
 bool registered_at(const Unit& unit, const Origin& origin, u32 layer) {
