@@ -212,8 +212,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     seen = point_visible(match, player, centre);
   }
   // Units that would step aside don't count, and what the player can't see is no reason to refuse.
-  const bool over_own = match.rules_view()->orders_build_site_kickout.on &&
-                        match.rules_view()->orders_build_site_kickout.place_over_own_units;
+  const bool over_own = match.rules_view()->orders_build_site_kickout.place_over_own_units;
   const auto occupied = [&](u16 unit) {
     if (unit == 0 || own_mobile_unit(match, unit, options.yielding_player)) return false;
     if (over_own && own_mobile_unit(match, unit, player)) {

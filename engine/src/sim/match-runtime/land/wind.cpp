@@ -52,7 +52,7 @@ u32 wind_seed(const Match& match) {
 }
 
 void keep_wind_generator(Match& match, const data::match_rules::EconomyDeterministicWind& rule) {
-  if (!rule.on || rule.rng != 1) return;
+  if (rule.rng != 1) return;
   match.weather->wind_generator = std::make_unique<WindGenerator>();
   const RuleStateTable entry{"wind-generator", match.weather->wind_generator.get(), wind_generator_bytes,
                              restore_wind_generator};

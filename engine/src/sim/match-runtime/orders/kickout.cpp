@@ -276,7 +276,7 @@ bool send_ahead_of_orders(Match& match, u16 unit, const FixedVec3& point) {
 void keep_build_site_kickout(Match& match) {
   static_assert(sizeof(RuleMemory::KickoutRecord) == 8);
   const auto& rule = match.rules_view()->orders_build_site_kickout;
-  if (!rule.on || !rule.kickout) return;
+  if (!rule.kickout) return;
   match.rule_memory->kickout_records.assign(match.slots.size(), {});
   const auto bytes = [](void* user) {
     const auto& records = static_cast<Match*>(user)->rule_memory->kickout_records;
