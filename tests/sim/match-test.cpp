@@ -201,6 +201,27 @@ TEST(Match, WhoComesBackToAWorldOfLavaStandsAboveIt) {
   }
 }
 
+TEST(Match, WhoComesBackHasRoomToAllSides) {
+  constexpr u32 first = 12, last = 44;  // plots of a plain between crags
+  test::MatchSetup setup = idle(test::flat_setup());
+  for (u32 plot = 0; plot < setup.map.attributes.size(); ++plot) {
+    const u32 column = plot % setup.map.width, row = plot / setup.map.width;
+    const bool plain = std::min(column, row) >= first && std::max(column, row) <= last;
+    if (!plain) setup.map.attributes[plot].height = plot % 2 ? 20 : 200;
+  }
+  test::MatchFixture match(setup);
+  std::strcpy(match->world.sides[0].commander, "TANK");
+  constexpr u32 lives = 25;
+  for (u32 life = 0; life < lives; ++life) respawn_local_commander(*match);
+  i32 least = 64, most = 0;
+  for (const zq::Unit& unit : player_units(match->world, match->world.players[0]).first(lives)) {
+    least = std::min({least, unit.x >> 20, unit.z >> 20});
+    most = std::max({most, unit.x >> 20, unit.z >> 20});
+  }
+  EXPECT_EQ(least, 15) << "a sixteenth of the map from the crags";
+  EXPECT_EQ(most, 39);
+}
+
 TEST(Match, ADefeatedHostStaysSoThatTheOthersCanGoOn) {
   for (const u8 host : {0, 1}) {
     test::MatchSetup setup = idle(test::flat_setup());

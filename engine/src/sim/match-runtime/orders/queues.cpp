@@ -137,7 +137,6 @@ void issue_or_cancel_order(Match& match, u16 unit, u8 kind, bool queued, u16 tar
 // --- Views ---
 
 void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visitor, void* user) {
-  const FixedVec3 nowhere;
   walk_queue<const Order>(view_of(match, unit).queue.primary, [&](const Order& order) {
     const RuntimeOrder* owned = runtime_order(match, &order);
     if (!owned || (owned->order_flags & order_flag::transient)) return true;
@@ -145,7 +144,7 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
     const simulation_state::Unit* aim = owned->target ? owned->target : owned->second_target;
     if (aim) {
       view.point = {aim->legacy.x, aim->legacy.y, aim->legacy.z};
-    } else if (view.point.x == 0 && view.point.z == 0 && owned->origin != nowhere) {
+    } else if (view.point.x == 0 && view.point.z == 0) {
       view.point = owned->origin;
     }
     visitor(user, view);
