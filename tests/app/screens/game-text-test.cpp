@@ -170,6 +170,26 @@ TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
   EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
 }
 
+// A dialog of the colour that the menu below it has, and with words in the same place.
+TEST_F(GameTextDrawing, CoveredWordsDontShowBetweenThoseThatCoverThem) {
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  const auto shown = [&](bool covered_words) {
+    texts = {};
+    texts.recording = true;
+    Picture small{200, 40, std::vector<u8>(200 * 40 * 3, 60)}, large{400, 80, std::vector<u8>(400 * 80 * 3, 60)};
+    const auto write = [&](const char* words, i32 y) {
+      const auto layers = present::modern_text(words, present::TextFace::large_bold, 1, 100, true);
+      present::lay_text(present::rgb_canvas(small.pixels, 200, 40, {}), *layers, 10, y, {220, 210, 200});
+    };
+    if (covered_words) write("Options and more", 24);
+    std::ranges::fill(small.pixels, u8{60});
+    write("Orders for what lies", 22);
+    compose_interface_text(texts, large, small);
+    return large.pixels;
+  };
+  EXPECT_EQ(shown(true), shown(false));
+}
+
 // Letters have whole pixels, so a text doesn't grow exactly as its picture does.
 TEST_F(GameTextDrawing, LargeTextsAreWrittenToTheirEnd) {
   using present::TextFace;

@@ -82,6 +82,24 @@ class Uncovered {
   std::vector<u8> same_, seen_;
 };
 
+// Of each text in an area, which is then taken out of the picture. It begins with the last: letters that lie over a
+// covered text would pass for that one's own here and there.
+std::vector<std::optional<Uncovered>> take_away(const InterfaceTexts& texts, const SourceRect& area, Surface& picture) {
+  std::vector<std::optional<Uncovered>> uncovered(texts.paints.size());
+  for (std::size_t i = texts.paints.size(); i-- > 0;) {
+    const InterfaceTextPaint& paint = texts.paints[i];
+    const SourceRect& box = paint.box;
+    if (!paint.complete() || intersection(box, area).empty()) continue;
+    const Uncovered& text = uncovered[i].emplace(paint, picture);
+    for (i32 y = box.y; y < box.y + box.height; ++y) {
+      for (i32 x = box.x; x < box.x + box.width; ++x) {
+        if (text.at(x, y)) set_colour(picture, x, y, paint.backdrop[box_index(paint, x, y)]);
+      }
+    }
+  }
+  return uncovered;
+}
+
 // From a place on the small picture to one on the large.
 struct Mapping {
   const SourceRect &from, &to;
@@ -111,11 +129,11 @@ class TextWriter {
     }
   }
 
-  void write(const InterfaceTextPaint& paint) const {
+  void write(const InterfaceTextPaint& paint, const Uncovered& uncovered) const {
     auto layers = lay_out(paint, paint.text);
     if (!layers) return;
     const i32 x = pen(paint, *layers), y = map_.to.y + rounded((paint.baseline - map_.from.y) * map_.sy);
-    hide_covered(paint, *layers, x, y);
+    hide_covered(uncovered, *layers, x, y);
     if (layers->background) draw_background(*layers, x, y);
     layers->background = false;
     present::TextCanvas canvas =
@@ -143,8 +161,7 @@ class TextWriter {
   }
 
   // What was drawn over the small text stays over the large one.
-  void hide_covered(const InterfaceTextPaint& paint, TextLayers& layers, i32 x, i32 y) const {
-    const Uncovered uncovered{paint, source_};
+  void hide_covered(const Uncovered& uncovered, TextLayers& layers, i32 x, i32 y) const {
     for (i32 row = 0; row < layers.height; ++row) {
       const i32 from_y = map_.source_y(y - layers.ascent + row);
       for (i32 column = 0; column < layers.width; ++column) {
@@ -191,32 +208,25 @@ class TextWriter {
 }  // namespace
 
 void remove_interface_text(const InterfaceTexts& texts, Surface& picture) {
-  for (auto paint = texts.paints.rbegin(); paint != texts.paints.rend(); ++paint) {
-    if (!paint->complete()) continue;
-    const Uncovered uncovered{*paint, picture};
-    for (i32 y = paint->box.y; y < paint->box.y + paint->box.height; ++y) {
-      for (i32 x = paint->box.x; x < paint->box.x + paint->box.width; ++x) {
-        if (uncovered.at(x, y)) set_colour(picture, x, y, paint->backdrop[box_index(*paint, x, y)]);
-      }
-    }
-  }
+  take_away(texts, area_of(picture), picture);
 }
 
 void compose_interface_text(InterfaceTexts& texts, Surface& target, const Surface& source) {
-  compose_interface_text_region(texts, target, source, area_of(source), area_of(target), 0, texts.paints.size());
+  compose_interface_text_region(texts, target, source, area_of(source), area_of(target));
 }
 
 void compose_interface_text_region(InterfaceTexts& texts, Surface& target, const Surface& source,
-                                   const SourceRect& source_rect, const SourceRect& target_rect, std::size_t first,
-                                   std::size_t limit) {
+                                   const SourceRect& source_rect, const SourceRect& target_rect) {
   if (source_rect.empty() || target_rect.empty() || area_of(target).empty() || area_of(source).empty()) return;
   texts.composing = true;
   const Mapping map{source_rect, target_rect};
   const TextWriter writer{target, source, map};
-  for (std::size_t i = first; i < std::min(limit, texts.paints.size()); ++i) {
+  Surface bare = source;
+  const auto uncovered = take_away(texts, source_rect, bare);
+  for (std::size_t i = 0; i < texts.paints.size(); ++i) {
+    if (!uncovered[i]) continue;
     const InterfaceTextPaint& paint = texts.paints[i];
-    if (!paint.complete() || intersection(paint.box, source_rect).empty()) continue;
-    map.sx == 1 && map.sy == 1 ? writer.copy(paint) : writer.write(paint);
+    map.sx == 1 && map.sy == 1 ? writer.copy(paint) : writer.write(paint, *uncovered[i]);
   }
   texts.composing = false;
 }

@@ -51,7 +51,6 @@ void remove_interface_text(const InterfaceTexts& texts, Surface& picture);
 // Writes them on the large one. `source` is the small picture with them.
 void compose_interface_text(InterfaceTexts& texts, Surface& target, const Surface& source);
 void compose_interface_text_region(InterfaceTexts& texts, Surface& target, const Surface& source,
-                                   const SourceRect& source_rect, const SourceRect& target_rect, std::size_t first,
-                                   std::size_t limit);
+                                   const SourceRect& source_rect, const SourceRect& target_rect);
 
 }  // namespace zq::app

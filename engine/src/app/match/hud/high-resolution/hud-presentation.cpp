@@ -149,8 +149,7 @@ void enlarge_with_texts(Runtime& runtime, HudPresentationState& state) {
     large.width = static_cast<u32>(whole.width), large.height = static_cast<u32>(whole.height);
     large.pixels.resize(std::size_t{large.width} * large.height * 3);
     renderer::stretch(large, whole, state.kept, strip.source);
-    compose_interface_text_region(texts, large, picture, as_source(strip.source), as_source(whole), 0,
-                                  texts.paints.size());
+    compose_interface_text_region(texts, large, picture, as_source(strip.source), as_source(whole));
   }
   state.regions = state.enlarged;
 }
