@@ -31,7 +31,7 @@ enum class RadialItem : u8 {
   move, patrol, attack, d_gun, load, capture, stop, info, type, reclaim, repair, unload, guard
 };
 enum class TapAction : u8 {
-  none, select, move, attack, guard, patrol, repair, assist, reclaim, capture, load, unload, d_gun, build, place
+  none, select, move, attack, guard, patrol, repair, assist, reclaim, capture, load, unload, d_gun, build, place, send
 };
 enum class BuildWedgeKind : u8 {
   empty, unit, page_previous, page_next, fire_orders, move_orders, on_off, cloak, info, self_destruct

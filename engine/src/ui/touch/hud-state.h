@@ -77,7 +77,7 @@ struct HudState {
   bool active = false;
   bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
   bool speed_locked = false, multiplayer = false;
-  bool has_selection = false, builder_selected = false, build_page_shown = false;
+  bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
   std::string selection_label;
   TapAction tap_action = TapAction::none, enemy_action = TapAction::none;
   bool order_armed = false, right_click_interface = false;

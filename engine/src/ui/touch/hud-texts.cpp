@@ -89,8 +89,9 @@ constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
 constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
 constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",
                                              "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
-constexpr std::string_view tap_words[] = {"",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
-                                          "RECLAIM", "CAPTURE", "LOAD", "UNLOAD", "D-GUN", "BUILD",  "PLACE"};
+constexpr std::string_view tap_words[] = {
+    "",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
+    "RECLAIM", "CAPTURE", "LOAD", "UNLOAD", "D-GUN", "BUILD",  "PLACE",  "NEW UNITS GO THERE"};
 
 std::span<const std::string_view> menu_items(Sheet sheet) {
   if (sheet == Sheet::select) return select_items;

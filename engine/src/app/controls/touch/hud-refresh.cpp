@@ -50,12 +50,14 @@ void read_selection(Runtime& runtime, HudState& hud) {
   u32 selected = 0;
   i64 health = 0, most_health = 0;
   hud.group_sizes = {};
+  hud.selection_moves = false;
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
     if (unit.type_index == 0 || unit.player_id != world.local_player) continue;
     const bool chosen = (unit.state_flags & unit_state::selected) != 0;
     selected += chosen;
     const UnitDef* definition = chosen ? definition_of(world, unit) : nullptr;
+    hud.selection_moves |= definition && definition->bmcode != 0;
     health += definition ? std::max<i64>(unit.health, 0) : 0;
     most_health += definition ? definition->max_damage : 0;
     if (unit.squad < 1 || unit.squad > group_count) continue;
@@ -93,6 +95,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
   hud.tap_action = next_tap_action(runtime, touch, orders);
+  if (hud.tap_action == TapAction::move && !hud.selection_moves) hud.tap_action = TapAction::send;  // by works
   hud.enemy_action = order_of(armed) ? armed : offers(orders, Order::attack) ? TapAction::attack : TapAction::none;
   hud.order_armed = armed != TapAction::none;
   hud.right_click_interface = right_click_interface(runtime);
