@@ -128,7 +128,8 @@ std::array<u8, 3> key_colour(const PaletteBytes& palette) {
 void compose_stack(Surface& frame, const u8* key, DialogsDrawn which) {
   if (frame.pixels.empty() || frame.pixels.size() != std::size_t{frame.width} * frame.height * 3) return;
   auto& dialogs = open_dialogs();
-  const auto wanted = [which](const Dialog& dialog) {
+  const auto wanted = [&](const Dialog& dialog) {
+    if (which == DialogsDrawn::top) return &dialog == &dialogs.back();
     return which == DialogsDrawn::all || dialog.in_column == (which == DialogsDrawn::column);
   };
   for (std::size_t i = 0; i < dialogs.size();) {

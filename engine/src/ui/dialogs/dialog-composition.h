@@ -6,7 +6,7 @@
 
 namespace zq::ui::frontend_dialogs {
 
-enum class DialogsDrawn : u8 { all, column, others };
+enum class DialogsDrawn : u8 { all, column, others, top };
 
 // The lowest first, each over what it darkens. One that can't be drawn is reported and closed. Pixels of exactly the
 // `key` colour count as nothing; null for none.

@@ -8,6 +8,7 @@
 #include "formats/pictures/palette.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/texts/panel-text.h"
 #include "ui/screens/screen-registry.h"
@@ -48,10 +49,29 @@ present::SurfaceBuffer take_background(frontend_renderer::ScreenResources& resou
   return background;
 }
 
-void mark_question(Dialog& dialog) {
-  const i32 question = dialog_find(dialog, "TITLE");
-  if (question < 0) return;
-  dialog.resources.layout[static_cast<std::size_t>(question)].common.attribs |= gadget_render::running_text;
+// As wide as its two buttons, a question can be shown larger.
+void narrow_question(Dialog& dialog, gui_layout::CommonFields& question) {
+  constexpr i16 edge = 12, gap = 24;
+  const i32 yes = dialog_find(dialog, "CHOICE1"), no = dialog_find(dialog, "CHOICE2");
+  if (yes < 0 || no < 0) return;
+  auto* left = &dialog.resources.layout[static_cast<std::size_t>(yes)].common;
+  auto* right = &dialog.resources.layout[static_cast<std::size_t>(no)].common;
+  if (left->xpos > right->xpos) std::swap(left, right);
+  const auto width = static_cast<i16>(left->width + gap + right->width);
+  if (width + 2 * edge >= dialog.root().common.width) return;
+  left->xpos = question.xpos = edge;
+  right->xpos = static_cast<i16>(edge + left->width + gap);
+  question.width = width;
+  dialog.root().common.width = static_cast<i16>(width + 2 * edge);
+}
+
+void set_up_question(Dialog& dialog) {
+  const i32 text = dialog_find(dialog, "TITLE");
+  if (text < 0) return;
+  auto& question = dialog.resources.layout[static_cast<std::size_t>(text)].common;
+  question.attribs |= gadget_render::running_text;
+  const DialogHost& host = dialog_host();
+  if (host.on_phone && host.on_phone(host.user)) narrow_question(dialog, question);
 }
 
 }  // namespace
@@ -84,7 +104,7 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
     dialog.palette = dialog.resources.palette;
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
-  if (base::same_letters(dialog.name, "yesorno")) mark_question(dialog);
+  if (base::same_letters(dialog.name, "yesorno")) set_up_question(dialog);
   dialog.x = dialog.root().common.xpos;
   dialog.y = dialog.root().common.ypos;
   if (Dialog* below = dialog_top()) let_go_of_panel(*below);  // the button comes up over the new one
@@ -159,6 +179,9 @@ void dialog_play_sound(const char* name) {
 }
 
 i32 dialog_text_width(const Dialog& dialog, std::string_view text) {
+  const DialogArt* art = current_dialog_art();
+  if (art && !art->label_font.sequences.empty())
+    return frontend_renderer::measure_gadget_text({&art->label_font, text});
   return static_cast<i32>(formats::fnt::measure_text(dialog.resources.font, text));
 }
 

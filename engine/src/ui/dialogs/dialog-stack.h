@@ -63,8 +63,9 @@ struct DialogHost {
   bool (*active_palette)(void* user, std::array<u8, 1024>& palette) = nullptr;  // false: the dialog's own
   bool (*panel_below)(void* user, Rect32& panel) = nullptr;                     // what the lowest dialog shades
   void (*report)(void* user, const char* problem) = nullptr;
-  i32 (*hud_strip_width)(void* user) = nullptr;                    // of a match's side column, on the frame
-  bool (*room)(void* user, Rect32& room) = nullptr;                // where a phone shows them all, in the middle
+  i32 (*hud_strip_width)(void* user) = nullptr;      // of a match's side column, on the frame
+  bool (*room)(void* user, Rect32& room) = nullptr;  // where a phone shows them all, in the middle
+  bool (*on_phone)(void* user) = nullptr;
   bool (*draws_layer)(void* user) = nullptr;                       // dialogs are drawn apart from the frame
   f64 (*layer_scale)(void* user, const Dialog& dialog) = nullptr;  // pixels that the pointer crosses for one of theirs
 };

@@ -238,8 +238,9 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
     rows.pieces.push_back({*heading, {picture ? (width - w) / 2 : 0, 0, w, h}});
     top = h;
   }
-  // What is left lies between the rows.
-  const i32 rest = std::max(0, height - top - rows.height) / static_cast<i32>(rows.ends.size() + 1);
+  // What is left lies between the rows, so that the buttons which leave the menu keep their place at the foot.
+  const auto gaps = static_cast<i32>(std::max<std::size_t>(rows.ends.size(), 2));
+  const i32 rest = std::max(0, height - top - rows.height) / gaps;
   std::size_t piece = 0;
   for (const std::size_t end : rows.ends) {
     top += rest;

@@ -1,6 +1,7 @@
 #include "app/screens/frontend/match-dialogs.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstring>
 
@@ -149,6 +150,7 @@ void draw_open_dialogs(Runtime& runtime, const Canvas& canvas) {
   const auto& open = dialogs::open_dialogs();
   const auto column = std::ranges::find_if(open, &Dialog::in_column);
   const f64 scale = match_dialog_scale(runtime);
+  if (runtime.layout.placed) return draw_layer(runtime, canvas, DialogsDrawn::top, scale);
   const f64 column_scale = column == open.end() ? scale : match_dialog_scale(runtime, *column);
   if (column != open.end() && (column_scale != scale || match_hud_painter(runtime))) {
     draw_column_apart(runtime, canvas, column_scale);
@@ -168,44 +170,55 @@ Rect cut_up_frame(const ui::display_layout::MatchLayout& layout) {
   return {0, 0, 640 * scale, 480 * scale};
 }
 
-// A piece is rarely as large as its source: each pixel is a mean of the four that are nearest.
 void put_piece(const Canvas& from, const ui::display_layout::MenuPiece& piece, const Canvas& canvas) {
   const auto& [source, window] = piece;
-  const auto pixel = [&from](i32 x, i32 y) {
-    const i32 column = std::clamp(x, 0, from.width - 1), row = std::clamp(y, 0, from.height - 1);
-    return &from.pixels[static_cast<std::size_t>(row * from.width + column) * channels];
-  };
+  const std::size_t line = static_cast<std::size_t>(source.width) * channels;
+  std::vector<u8> part(line * static_cast<std::size_t>(source.height));
+  for (i32 y = 0; y < source.height; ++y)
+    std::memcpy(&part[static_cast<std::size_t>(y) * line],
+                &from.pixels[static_cast<std::size_t>((source.y + y) * from.width + source.x) * channels], line);
+  const auto shown =
+      ui::frontend_renderer::resample_picture({static_cast<u32>(source.width), static_cast<u32>(source.height), part},
+                                              static_cast<u32>(window.width), static_cast<u32>(window.height));
+  if (shown.empty()) return;
   for (i32 y = std::max(0, -window.y); y < std::min(window.height, canvas.height - window.y); ++y) {
-    const f32 at_y = (static_cast<f32>(y) + 0.5f) * static_cast<f32>(source.height) / static_cast<f32>(window.height);
-    const i32 top = source.y + trunc_i32(std::floor(at_y - 0.5f));
-    const f32 below = at_y - 0.5f - std::floor(at_y - 0.5f);
     for (i32 x = std::max(0, -window.x); x < std::min(window.width, canvas.width - window.x); ++x) {
-      const f32 at_x = (static_cast<f32>(x) + 0.5f) * static_cast<f32>(source.width) / static_cast<f32>(window.width);
-      const i32 left = source.x + trunc_i32(std::floor(at_x - 0.5f));
-      const f32 right = at_x - 0.5f - std::floor(at_x - 0.5f);
-      const u8 *a = pixel(left, top), *b = pixel(left + 1, top), *c = pixel(left, top + 1),
-               *d = pixel(left + 1, top + 1);
+      const u32 colour = shown[static_cast<std::size_t>(y * window.width + x)];
       u8* out = &canvas.pixels[static_cast<std::size_t>((window.y + y) * canvas.width + window.x + x) * channels];
-      for (std::size_t i = 0; i < channels; ++i)
-        out[i] = static_cast<u8>(std::lerp(std::lerp(f32{1.0f * a[i]}, f32{1.0f * b[i]}, right),
-                                           std::lerp(f32{1.0f * c[i]}, f32{1.0f * d[i]}, right), below) +
-                                 0.5f);
+      for (std::size_t i = 0; i < channels; ++i) out[i] = static_cast<u8>(colour >> (8 * i));
     }
   }
 }
 
+// The mean of what a panel has between its border and its gadgets.
+std::array<u8, channels> ground_of(const Dialog& dialog, const Canvas& frame, i32 scale) {
+  constexpr i32 border = 4;
+  const auto& panel = dialog.root().common;
+  const i32 x = std::clamp((panel.xpos + border) * scale, 0, frame.width - 1),
+            top = std::clamp((panel.ypos + border) * scale, 0, frame.height - 1),
+            end = std::clamp((panel.ypos + panel.height - border) * scale, top + 1, frame.height);
+  u32 sums[channels] = {};
+  for (i32 y = top; y < end; ++y)
+    for (std::size_t i = 0; i < channels; ++i)
+      sums[i] += frame.pixels[static_cast<std::size_t>(y * frame.width + x) * channels + i];
+  const u32 count = static_cast<u32>(end - top);
+  return {static_cast<u8>(sums[0] / count), static_cast<u8>(sums[1] / count), static_cast<u8>(sums[2] / count), 255};
+}
+
 void draw_cut_up(Runtime& runtime, const Canvas& canvas) {
-  constexpr u8 ground[channels] = {5, 6, 4, 255};
-  canvas.pixels.resize(static_cast<std::size_t>(canvas.width * canvas.height) * channels);
-  for (std::size_t i = 0; i < canvas.pixels.size(); i += channels) std::copy_n(ground, channels, &canvas.pixels[i]);
-  const Rect frame = cut_up_frame(runtime.layout);
+  const Rect room = cut_up_frame(runtime.layout);
   std::vector<u8> whole;
-  draw_layer(runtime, {frame.width, frame.height, whole}, DialogsDrawn::all, match_dialog_scale(runtime));
-  for (const auto& piece : match_dialog_pieces(runtime)) put_piece({frame.width, frame.height, whole}, piece, canvas);
+  const Canvas frame{room.width, room.height, whole};
+  draw_layer(runtime, frame, DialogsDrawn::top, match_dialog_scale(runtime));
+  const auto ground = ground_of(*dialogs::dialog_top(), frame, trunc_i32(match_dialog_scale(runtime)));
+  canvas.pixels.resize(static_cast<std::size_t>(canvas.width * canvas.height) * channels);
+  for (std::size_t i = 0; i < canvas.pixels.size(); i += channels) std::ranges::copy(ground, &canvas.pixels[i]);
+  for (const auto& piece : match_dialog_pieces(runtime)) put_piece(frame, piece, canvas);
 }
 
 }  // namespace
 
+// A phone shows the top one alone, as large as it gets.
 f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
   const auto& layout = runtime.layout;
   const bool column = dialog.in_column && !layout.placed && layout.side_scale > 0;
@@ -224,20 +237,23 @@ f64 match_dialog_scale(const Runtime& runtime) {
   };
   const auto& open = dialogs::open_dialogs();
   for (const Dialog& dialog : open) {
-    if (layout.placed || !dialog.in_column) fit(dialog.root().common.width, dialog.root().common.height);
+    if (layout.placed ? &dialog == &open.back() : !dialog.in_column)
+      fit(dialog.root().common.width, dialog.root().common.height);
   }
   if (layout.placed && open.empty()) fit(640, 480);
   return scale;
 }
 
-bool dialog_has_list(const Dialog& dialog) {
-  return std::ranges::any_of(dialog.resources.layout, [](const ui::gui_layout::Gadget& gadget) {
-    return gadget.common.id == ui::gui_layout::kinds::list_box;
-  });
+bool cut_up_on_phones(const Dialog& dialog) {
+  return dialog.kind == dialogs::DialogKind::help ||
+         std::ranges::any_of(dialog.resources.layout, [](const ui::gui_layout::Gadget& gadget) {
+           return gadget.common.id == ui::gui_layout::kinds::list_box;
+         });
 }
 
 bool match_dialogs_cut_up(const Runtime& runtime) {
-  return runtime.layout.placed && std::ranges::any_of(dialogs::open_dialogs(), dialog_has_list);
+  const Dialog* top = dialogs::dialog_top();
+  return runtime.layout.placed && top && cut_up_on_phones(*top);
 }
 
 f64 cut_up_frame_scale(const ui::display_layout::MatchLayout& layout) { return std::ceil(1.3 * layout.density); }

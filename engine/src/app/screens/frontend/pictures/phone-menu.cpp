@@ -24,7 +24,7 @@
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "ui/campaign/score-drawing.h"
-#include "ui/dialogs/dialog-stack.h"
+#include "ui/dialogs/dialog-panel.h"
 #include "ui/engine-settings/notices/notices.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
@@ -87,8 +87,13 @@ bool names_its_neighbour(const ui::gui_layout::Layout& layout, const ui::gui_lay
 struct Letters {
   const formats::fnt::Font& font;
   bool of_pack = false;  // the screens of a pack have their own, whatever the player wants for texts
+  const ui::gui_input::GadgetPanel* panel = nullptr;  // dialogs measure with theirs
 
   i32 width_of(std::string_view text) const {
+    using ui::gui_input::GadgetPanel;
+    if (panel)
+      return panel->hooks.text_width(panel->hooks.host, panel->fonts[GadgetPanel::alternate_font],
+                                     std::string{text}.c_str());
     constexpr i32 mean = 6;  // of a pack's letters, which are ten pixels high
     return of_pack ? static_cast<i32>(text.size()) * mean : ui::frontend_renderer::measure_fnt_game_text({font, text});
   }
@@ -104,7 +109,8 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
   if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
   const i32 written = letters.width_of(label->text);
-  return std::min<i32>(common.width, written + written / 8);  // other letters may be a little wider
+  const i32 slack = written / (letters.panel ? 32 : 8);  // other letters may be a little wider
+  return std::min<i32>(common.width, written + slack);
 }
 
 PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, PanelOrigin origin,
@@ -173,14 +179,20 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
 PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
   const auto& resources = dialog.resources;
   const auto& panel = dialog.root().common;
-  if (!dialog_has_list(dialog)) {  // a few words and their buttons
-    constexpr i32 border = 3;      // which a piece gets, and which would show what lies below
+  if (!cut_up_on_phones(dialog)) {  // a few words and their buttons
+    constexpr i32 border = 3;       // which a piece gets, and which would show what lies below
     return {{{panel.xpos + border, panel.ypos + border, panel.width - 2 * border, panel.height - 2 * border}}, {}};
   }
-  return menu_of(resources.layout, {resources.label_font}, {panel.xpos, panel.ypos},
+  const auto* live = dialog.live ? &dialog.live->panel : nullptr;
+  auto layout = resources.layout;
+  for (std::size_t i = 1; live && i < layout.size(); ++i) {  // buttons are as large as their pictures
+    auto& at = layout[i].common;
+    if (at.id == kinds::button) at.width = live->owner->records[i].width, at.height = live->owner->records[i].height;
+  }
+  return menu_of(layout, {.font = resources.label_font, .panel = live}, {panel.xpos, panel.ypos},
                  {.screen = Screen::none,
                   .heading_width = panel.width,
-                  .heading_height = 50,
+                  .heading_height = 40,
                   .captions = 4,
                   .written_later = true});
 }
