@@ -3,6 +3,7 @@
 
 #include <gtest/gtest.h>
 
+#include "ui/touch/covered-edges.h"
 #include "ui/touch/hud-texts.h"
 
 using namespace zq;
@@ -114,6 +115,30 @@ TEST(TouchLayout, HeldUprightThePhoneLeavesTheBattleItsWholeWidthAndHasTheOrders
       const ControlRect* button = frame.find(order, order == Control::more ? rail_capacity(view) - 1 : 0);
       ASSERT_TRUE(button) << "control " << int(order);
       EXPECT_GE(button->rect.y, bottom(frame.overlay));
+    }
+  });
+}
+
+TEST(TouchLayout, WhatLiesWithinTheCoveredEdgesIsTheBattlefieldsForEveryFinger) {
+  on_every_screen([](const Viewport& view) {
+    const i32 reach = view.pt(22);
+    const auto [left, top, right, bottom] = covered_edges(view, reach);
+    if (!view.phone) {
+      EXPECT_EQ(left + top + right + bottom, 0);
+      return;
+    }
+    EXPECT_GE(left, view.insets.left);
+    const Rect clear{left, top, view.width - left - right, view.height - top - bottom};
+    EXPECT_GE(clear.width * clear.height, view.width * view.height / 5);
+    HudState hud = busy_hud(view);
+    for (const bool banner : {false, true}) {
+      hud.banner.shown = banner;
+      const Frame frame = lay_out(view, hud);
+      const i32 last_x = view.width - right - 1, last_y = view.height - bottom - 1;
+      for (const Point at : {Point{left, top}, {last_x, top}, {left, last_y}, {last_x, last_y}, middle(clear)}) {
+        EXPECT_FALSE(covers(frame, at)) << at.x << ' ' << at.y;
+        EXPECT_FALSE(hit(frame, at, reach - 1)) << at.x << ' ' << at.y;
+      }
     }
   });
 }

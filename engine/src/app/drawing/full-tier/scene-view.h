@@ -13,7 +13,7 @@ struct SceneView {
   f32 zoom = 1;                    // pixels of the view to one of the map
   f64 offset_x = 0, offset_y = 0;  // the camera's part of a map pixel
   u32 width = 0, height = 0;       // of the view
-  u32 camera_x = 0, camera_y = 0;
+  i32 camera_x = 0, camera_y = 0;
   card::TargetHandle target = 0;
 };
 

@@ -234,6 +234,26 @@ void draw_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
   draw_world_bands(models.draws, frame, models.renderer, models.bands, draw_pool(runtime));
 }
 
+// What stands at the map's edge would hang over it, unhidden by the fog. Only a phone's view goes far beyond the edges.
+void clear_beyond_map(Runtime& runtime, Surface& world, const BattlefieldViewport& view) {
+  if (!runtime.layout.placed) return;
+  const auto on_picture = [&view](i32 map, u32 corner, u32 side) {
+    const f32 way = static_cast<f32>(map - static_cast<i32>(corner)) * view.scale;
+    return static_cast<u32>(std::clamp<i64>(std::lround(way), 0, side));
+  };
+  const MapSize map = shown_map_size(runtime);
+  const u32 left = on_picture(0, view.map_x, world.width), right = on_picture(map.width, view.map_x, world.width),
+            top = on_picture(0, view.map_y, world.height), bottom = on_picture(map.height, view.map_y, world.height);
+  const auto clear = [&world](u32 y, u32 from, u32 end) {
+    std::fill_n(world.pixels.data() + (std::size_t{y} * world.width + from) * 3, std::size_t{end - from} * 3, u8{0});
+  };
+  for (u32 y = 0; y < world.height; ++y) {
+    const bool on_map = y >= top && y < bottom;
+    clear(y, 0, on_map ? left : world.width);
+    if (on_map) clear(y, right, world.width);
+  }
+}
+
 }  // namespace
 
 void render_match_surface(Runtime& runtime) {
@@ -270,7 +290,7 @@ void render_match_surface(Runtime& runtime) {
   track_match_drag(runtime);
 
   const bool by_card = native || (painter == FramePainter::card && !scaling.rescaled);
-  note_full_canvas(runtime, by_card, static_cast<u32>(camera.x), static_cast<u32>(camera.y), scaling.draw_scale);
+  note_full_canvas(runtime, by_card, camera.x, camera.y, scaling.draw_scale);
   if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
   mark_profile(runtime, sim::profile::Category::render_static);
@@ -283,6 +303,7 @@ void render_match_surface(Runtime& runtime) {
   if (native && !metal_active(runtime)) return render_match_surface(runtime);  // it has failed
   mark_profile(runtime, sim::profile::Category::render_stuff);
   if (!native) apply_match_fog(runtime, world, view.on_scene);
+  if (!by_card) clear_beyond_map(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
   if (director_hides_interface(runtime)) {
     pictures.hud = {};

@@ -159,7 +159,8 @@ void place_view(Runtime& runtime) {
   world.view.camera.columns = visible.width / plot_size;
   world.view.camera.rows = visible.height / plot_size;
   world.view.radar.view = {
-      left, top, std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
+      std::max<i32>(left, radar.offset_x), std::max<i32>(top, radar.offset_y),
+      std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
       std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};
   world.view.radar.redraw = true;
 }

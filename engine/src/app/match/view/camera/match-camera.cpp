@@ -6,6 +6,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/pacing/frame-pacing.h"
+#include "app/match/view/camera/camera-range.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/director/mode.h"
@@ -22,11 +23,6 @@ namespace {
 f32 divisor(f32 zoom) { return zoom > 0 ? zoom : 1; }
 
 World* world_of(Runtime& runtime) { return runtime.match ? runtime.match->state.world.get() : nullptr; }
-
-MapPoint last_camera(Runtime& runtime) {
-  const MapSize shown = shown_map_size(runtime), visible = visible_map_size(runtime);
-  return {std::max(0, shown.width - visible.width), std::max(0, shown.height - visible.height)};
-}
 
 void keep_tracked_unit_in_view(Runtime& runtime) {
   const MatchCamera& camera = match_camera(runtime);
@@ -74,13 +70,12 @@ f32 least_match_zoom(Runtime& runtime) { return full_presentation(runtime) ? 0.1
 MapPoint view_camera(Runtime& runtime) {
   const MapPoint position = match_camera(runtime).position;
   if (!runtime.match || director_mode(runtime)) return position;
-  const MapPoint last = last_camera(runtime);
-  return {std::clamp(position.x, 0, last.x), std::clamp(position.y, 0, last.y)};
+  return camera_range(runtime).nearest(position);
 }
 
 FinePoint most_view_offsets(Runtime& runtime, MapPoint camera) {
   if (!runtime.match) return {};
-  const MapPoint last = last_camera(runtime);
+  const MapPoint last = camera_range(runtime).last;
   return {most_view_offset(camera.x, last.x), most_view_offset(camera.y, last.y)};
 }
 
@@ -153,9 +148,9 @@ void scroll_match_view(Runtime& runtime, i32 dx, i32 dy, f64 distance) {
 void place_match_view(Runtime& runtime, f64 x, f64 y) {
   if (director_mode(runtime)) return;
   MatchCamera& camera = match_camera(runtime);
-  const MapPoint last = last_camera(runtime);
-  x = std::clamp(x, 0.0, static_cast<f64>(last.x));
-  y = std::clamp(y, 0.0, static_cast<f64>(last.y));
+  const auto [first, last] = camera_range(runtime);
+  x = std::clamp<f64>(x, first.x, last.x);
+  y = std::clamp<f64>(y, first.y, last.y);
   camera.position = {static_cast<i32>(std::floor(x)), static_cast<i32>(std::floor(y))};
   const FinePoint most = most_view_offsets(runtime, camera.position);
   camera.offset = {true,
@@ -202,11 +197,12 @@ void bind_match_view(Runtime& runtime) {
 void anchor_match_zoom(Runtime& runtime, MapPoint at) {
   MatchCamera& camera = match_camera(runtime);
   const MapPoint corner = battlefield_corner(runtime.layout), shown = view_camera(runtime);
-  const auto pixel = screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y});
-  if (!pixel) return;
+  if (!screen_to_map_pixel(live_viewport(runtime, shown), {at.x, at.y})) return;
   const f64 zoom = divisor(camera.zoom);
   const FinePoint offset = view_offset(runtime);
-  const MapPoint point{at.x - corner.x, at.y - corner.y}, map{static_cast<i32>(pixel->x), static_cast<i32>(pixel->y)};
+  const MapPoint point{at.x - corner.x, at.y - corner.y};
+  const MapPoint map{shown.x + static_cast<i32>(std::lround(point.x / zoom)),
+                     shown.y + static_cast<i32>(std::lround(point.y / zoom))};
   camera.anchor = {true,
                    map,
                    point,
