@@ -3,20 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "ui/touch/covered-edges.h"
+#include "app/match/view/camera-and-modifiers.h"
 
 namespace zq::app {
-namespace {
-
-ui::display_layout::Insets edges_under_controls(Runtime& runtime) {
-  if (!runtime.layout.placed) return {};
-  const touch_hud::Viewport view = touch_viewport(runtime);
-  return covered_edges(view, view.pt(touch_dispatch_access::reach_points));
-}
-
-}  // namespace
 
 MapPoint CameraRange::nearest(MapPoint camera) const {
   return {std::clamp(camera.x, first.x, last.x), std::clamp(camera.y, first.y, last.y)};
