@@ -32,7 +32,7 @@ TEST(Briefing, BreaksItsLinesAndKeepsItsColours) {
     const char* lines;
   } cases[] = {
       {"one two three", "one two|three|"},
-      {"one\r\n\r\ntwo\n", "one||two||"},
+      {"one\r\n\r\ntwo\n\n", "one||two|"},
       {"indivisible word", "indivisible|word|"},
       {"on half-way", "on half|way|"},
       {"a &Gred fox& ran", "a 1[red]|1[fox] ran|"},

@@ -57,7 +57,7 @@ std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, con
   std::vector<BriefingLine> lines;
   SpanColour open = SpanColour::body;
   text = whole_text(text);
-  for (bool more = !text.empty(); more;) {  // after the last line end comes an empty line
+  for (bool more = !text.empty(); more;) {
     std::string_view paragraph = text.substr(0, text.find('\n'));
     more = paragraph.size() < text.size();
     text.remove_prefix(paragraph.size() + more);
@@ -68,6 +68,7 @@ std::vector<BriefingLine> lay_out_briefing(std::string_view text, i32 width, con
     }
     lines.push_back(read_marks(paragraph, open));
   }
+  while (!lines.empty() && lines.back().text.empty()) lines.pop_back();  // nobody turns to an empty page
   return lines;
 }
 
