@@ -109,6 +109,22 @@ void draw_name(Runtime& runtime, std::string_view whole) {
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
 }
 
+// Below the health bar, and behind the description where that ends there, too.
+void draw_kills(Runtime& runtime, std::string_view kills, std::string_view description) {
+  constexpr i32 gap = 8;
+  const auto& at = hud_look(runtime).layout;
+  const formats::fnt::Font* font = match_label_font(runtime);
+  if (!font) return;
+  i32 x = at.damage_bar.x;
+  const i32 y = at.damage_bar.y + at.damage_bar.h + 1;
+  const bool one_line = std::abs(at.description.y - y) < formats::fnt::line_height(*font);
+  if (one_line && at.description.x <= x) {
+    const i32 width = ui::frontend_renderer::scaled_text_width({.font = *font, .text = description});
+    x = std::max(x, at.description.x + width + gap);
+  }
+  draw_hud_label(runtime, x, y, kills, hud_colour::plain);
+}
+
 void draw_logo(Runtime& runtime, const Unit& unit) {
   const auto picture = player_logo_frame(runtime, unit.player_id);
   if (!picture) return;
@@ -186,13 +202,13 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   const Unit& unit = *shown.unit;
   draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
   if (shown.unidentified) return;
-  draw_hud_label(runtime, at.description.x, at.description.y,
-                 unit_display_description(*definition_of(runtime.match->world, unit)), hud_colour::label);
+  const auto description = unit_display_description(*definition_of(runtime.match->world, unit));
+  draw_hud_label(runtime, at.description.x, at.description.y, description, hud_colour::label);
   draw_logo(runtime, unit);
   if (shown.shows_damage) draw_health(runtime, at.damage_bar, unit);
   if (!shown.details) return;
   draw_unit_rates(runtime, unit);
-  draw_hud_label(runtime, at.damage_bar.x, at.damage_bar.y + at.damage_bar.h + 1, shown.kills, hud_colour::plain);
+  draw_kills(runtime, shown.kills, description);
   draw_centred(runtime, at.mission_text, shown.order);
   if (shown.stockpile_percent > 0) {
     draw_centred(runtime, at.second_unit_name, translate_ui("Weapon"));
