@@ -93,6 +93,12 @@ DialogAction move_down(Dialog& dialog) {
   return action;
 }
 
+// And from each button at the foot back to the page.
+DialogAction move_up(Dialog& dialog) {
+  if (dialog.focused == control::cancel || dialog.focused == control::ok) dialog.focused = control::restore;
+  return move_focus(dialog, false);
+}
+
 // --- The open list of a choice ---
 
 DialogAction list_key(Dialog& dialog, const OpenList& list, DialogKey key) {
@@ -229,6 +235,7 @@ DialogAction dialog_key(Dialog& dialog, DialogKey key) {
     case DialogKey::back:
       return cancel_dialog(dialog);
     case DialogKey::up:
+      return move_up(dialog);
     case DialogKey::previous:
       return move_focus(dialog, false);
     case DialogKey::down:
