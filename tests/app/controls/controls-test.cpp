@@ -8,7 +8,6 @@
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
@@ -210,8 +209,9 @@ TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   EXPECT_EQ(run.camera(), camera);
   EXPECT_FALSE(pad_input_held(run.runtime));
   EXPECT_TRUE(run.modifiers_are_the_keyboards());
-  EXPECT_FALSE(run.hud().pad.hud) << "nothing names its buttons";
-  EXPECT_THAT(match_message_lines(run.runtime), testing::Contains(testing::HasSubstr("gamepad is disconnected")));
+  EXPECT_TRUE(run.hud().pad.missed && !run.hud().pad.badges) << "nothing names its buttons";
+  run.type_key(SDLK_F3);
+  EXPECT_FALSE(run.hud().pad.hud) << "who has keys doesn't miss it";
 }
 
 TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {

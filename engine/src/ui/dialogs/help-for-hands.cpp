@@ -12,7 +12,7 @@ struct PadLine {
   const char* description;
   u8 arg = 0;
 };
-constexpr PadLine pad_lines[] = {{Action::click, "Select a unit, or order the selected ones"},
+constexpr PadLine pad_lines[] = {{Action::click, "Select or order. Held: draw a frame"},
                                  {Action::clear, "Put a command away, then the selection"},
                                  {Action::order_ring, "Held: orders. The right stick aims"},
                                  {Action::build_ring, "Held: what can be built"},
@@ -23,17 +23,16 @@ constexpr PadLine pad_lines[] = {{Action::click, "Select a unit, or order the se
                                  {Action::select_sheet, "More ways to select"},
                                  {Action::centre, "Center on selection or your commander"},
                                  {Action::follow, "Follow the selected unit"},
-                                 {Action::zoom_in, "Zoom in"},
-                                 {Action::zoom_out, "Zoom out"},
+                                 {Action::zoom_in, "Zoom in. The other way zooms out"},
                                  {Action::info, "Show details of the pointed unit or item"},
-                                 {Action::group, "Squad 1: select it. Held: make it", 1},
-                                 {Action::game_menu, "The menu"},
+                                 {Action::group, "Squad 1, others 2 to 8. Held: make it", 1},
                                  {Action::pause, "Pause the simulation without a menu"}};
 
 }  // namespace
 
 std::vector<HelpLine> help_for_pads(const pad_controls::MapContext& map, pad_controls::GlyphStyle style) {
-  std::vector<HelpLine> lines;
+  std::vector<HelpLine> lines{{map.left_handed ? "Right stick" : "Left stick", "Move the view"},
+                              {map.left_handed ? "Left stick" : "Right stick", "Move the pointer"}};
   for (const PadLine& line : pad_lines) {
     auto chord = chord_for(map, line.action, line.arg);
     if (!chord) continue;

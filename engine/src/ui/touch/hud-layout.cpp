@@ -93,6 +93,7 @@ void arrange_gamepad(FrameBuilder& b) {
   const auto centred = [&](i32 width) { return b.view.centred(field.x, right(field), width); };
   const i32 width = std::min(b.pt(420), field.width - b.pt(16));
   b.frame.hint = {centred(width), field.y + b.pt(8), width, b.pt(28)};
+  if (b.hud.pad.missed) return;
 
   constexpr Control chips[] = {Control::queue, Control::add, Control::force};
   const i32 count = b.hud.pad.force_shown ? 3 : 2, step = b.pt(88) + b.pt(6), y = bottom(b.frame.hint) + b.pt(4);

@@ -52,11 +52,24 @@ struct Tip {
 };
 
 // What a pad aims at in a ring: it tells what letting go does. A `deed` needs no target, and `target` asks for one.
-enum class RingAim : u8 { nothing, refused, order, deed, target, page, product, standing, self_destruct };
+// Letting go orders the `first_product` of a works, but no more after it.
+enum class RingAim : u8 {
+  nothing,
+  refused,
+  order,
+  deed,
+  target,
+  page,
+  first_product,
+  product,
+  standing,
+  self_destruct
+};
 
 struct PadLook {
   bool hud = false;     // a pad is played with, and no finger
   bool badges = false;  // controls tell their buttons
+  bool missed = false;  // it was unplugged, and nothing else was used since
   pad_controls::GlyphStyle glyphs = pad_controls::GlyphStyle::xbox;
   pad_controls::MapContext map;
   bool force_shown = false, force_active = false;

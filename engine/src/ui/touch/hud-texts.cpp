@@ -206,20 +206,25 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
   const MapContext& map = pad.map;
   const auto opener = bare_chord(map, build_ring ? Action::build_ring : Action::order_ring);
   const auto stick = Chord{.button = map.left_handed ? PadButton::left_stick_touch : PadButton::right_stick_touch};
-  const bool gives = pad.ring_aim >= order && pad.ring_aim <= page;
+  const bool gives = pad.ring_aim >= order && pad.ring_aim <= first_product;
+  const char* build = pad.by_fives ? "BUILD FIVE" : "BUILD";
   PadHint hint;
   const auto add_release = [&](const char* does) {
     add_separated(hint, {}, "RELEASE");
     hint.push_back({opener, does});
   };
   if (gives) {
-    const char* does = pad.ring_aim == page ? "TURN PAGE" : pad.ring_aim == target ? "CHOOSE TARGET" : "GIVE";
+    const char* does = pad.ring_aim == page            ? "TURN PAGE"
+                       : pad.ring_aim == target        ? "CHOOSE TARGET"
+                       : pad.ring_aim == first_product ? build
+                                                       : "GIVE";
     pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
     if (!build_ring && pad.ring_aim == order) {
       add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");
     }
+    if (pad.ring_aim == first_product) add_separated(hint, chord_for(map, Action::ring_give), "BUILD SEVERAL");
   } else if (pad.ring_aim == product) {
-    add_separated(hint, chord_for(map, Action::ring_give), pad.by_fives ? "BUILD FIVE" : "BUILD");
+    add_separated(hint, chord_for(map, Action::ring_give), build);
     add_separated(hint, chord_for(map, Action::ring_reduce), pad.by_fives ? "FIVE LESS" : "ONE LESS");
   } else if (pad.ring_aim == standing) {
     add_separated(hint, chord_for(map, Action::ring_give), "CHANGE");

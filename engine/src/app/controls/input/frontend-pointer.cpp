@@ -145,10 +145,10 @@ void click_selected_frontend_gadget(Runtime& runtime) {
   if (closes) close_map_modal(runtime);
 }
 
-void press_frontend_button(Runtime& runtime, std::size_t index) {
+void press_frontend_button(Runtime& runtime, std::size_t index, bool right) {
   FrontendView& view = frontend_view(runtime);
   const auto hovered = view.hovered_gadget;
-  view.last_button = 1;
+  view.last_button = right ? 2 : 1;
   view.selected_gadget = static_cast<i32>(index);
   view.hovered_gadget = index;
   click_selected_frontend_gadget(runtime);

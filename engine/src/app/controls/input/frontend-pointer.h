@@ -14,6 +14,6 @@ void turn_wheel(Runtime&, const SDL_Event&);
 
 bool frontend_gadget_pressable(Runtime&, std::size_t index);
 void click_selected_frontend_gadget(Runtime&);
-void press_frontend_button(Runtime&, std::size_t index);  // as a click of the left button would
+void press_frontend_button(Runtime&, std::size_t index, bool right = false);  // as a click with that button would
 
 }  // namespace zq::app

@@ -7,10 +7,9 @@
 #include <cstdio>
 
 #include "app/controls/pad/pad-buttons.h"
+#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/match-messages.h"
-#include "data/languages.h"
 
 namespace zq::app {
 namespace {
@@ -54,13 +53,11 @@ void play_pad_feel(Runtime& runtime, Feel feel) {
 namespace pad_access {
 namespace {
 
-// Who goes on without one sees no more of its buttons.
+// In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them.
 void tell_pads_gone(Runtime& runtime) {
-  constexpr u8 notice = 2;
   if (!std::exchange(pad_state(runtime).input_seen, false)) return;
-  touch_state(runtime).hud.pad = {};
-  const auto text = data::languages::interface_text("The gamepad is disconnected. Connect it again to go on with it");
-  post_match_message(runtime, text, notice, 0, no_player);
+  touch_hud::PadLook& look = touch_state(runtime).hud.pad = {};
+  look.hud = look.missed = !touch_controls_active(runtime);
 }
 
 }  // namespace
@@ -81,11 +78,16 @@ void open_pad(Runtime& runtime, u32 id) {
     return;
   }
   *slot = {id, gamepad, {}};
+  forget_missed_pad(runtime);
   read_traits(*slot);
   const char* name = SDL_GetGamepadName(gamepad);
   std::printf("zaqmire: gamepad opened: %s (vendor 0x%04x, product 0x%04x)%s\n", name ? name : "unnamed",
               slot->traits.vendor, slot->traits.product, slot->traits.steam_input ? ", through Steam Input" : "");
   sync_sensors(runtime);
+}
+
+void forget_missed_pad(Runtime& runtime) {
+  if (pad_missed(runtime)) touch_state(runtime).hud.pad = {};
 }
 
 void open_present_pads(Runtime& runtime) {

@@ -2,7 +2,10 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
+
 #include "app/controls/game-code-services.h"
+#include "app/controls/input/frontend-pointer.h"
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
@@ -281,6 +284,14 @@ bool turn_menu_page(Runtime& runtime, Action action) {
   return true;
 }
 
+// The right button of the mouse on the button in the frame: it steps back what the left one steps on.
+bool order_click_in_frame(Runtime& runtime) {
+  if (pad_state(runtime).pointed || !frontend_has_keyboard(runtime) || touch::dialog_takes_input(runtime)) return false;
+  const auto focus = static_cast<std::size_t>(std::max(frontend_focus(runtime), 0));
+  if (focus > 0 && frontend_gadget_pressable(runtime, focus)) press_frontend_button(runtime, focus, true);
+  return true;
+}
+
 bool repeats(Action action) {
   return action == Action::sheet_previous || action == Action::sheet_next ||
          (action >= Action::menu_up && action <= Action::menu_right);
@@ -292,6 +303,7 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
   if ((action == Action::click || action == Action::menu_confirm) && ask_before_quitting(runtime)) return;
   if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
+  if (action == Action::order_click && order_click_in_frame(runtime)) return;
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }

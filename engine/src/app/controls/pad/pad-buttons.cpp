@@ -11,6 +11,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
@@ -53,6 +54,8 @@ void press(Runtime& runtime, PadButton button) {
   }
   const Layer before = layer(runtime);  // the button may open another
   held.binding = binding_for(map_context(runtime), before, button);
+  if (held.binding.action == Action::none && end_screen_hides_cursor(runtime))
+    held.binding = {Action::menu_confirm};  // it asks for any button
   if (held.binding.action == Action::menu_confirm && confirms_by_click(runtime)) held.binding = {Action::click};
   held.tap_binding = tap_binding_for(map_context(runtime), before, button);
   if (held.binding.on_hold || held.binding.action == Action::group) return held.hold.press(now_ms(runtime));

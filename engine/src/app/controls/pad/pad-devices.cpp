@@ -187,6 +187,7 @@ void write_look(Runtime& runtime) {
 }  // namespace
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
+  if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) forget_missed_pad(runtime);
   if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) {
     return take_grip_key(runtime, event.key, running);
   }
@@ -230,6 +231,8 @@ bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
   return state && (state->input_seen || state->forced_used);
 }
+
+bool pad_missed(const Runtime& runtime) { return runtime.touch && runtime.touch.get()->hud.pad.missed; }
 
 bool menus_name_keys(Runtime& runtime) {
   if (touch_controls_active(runtime) || pad_used(runtime)) return false;

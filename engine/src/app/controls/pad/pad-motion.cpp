@@ -139,7 +139,7 @@ void point_with_stick(Runtime& runtime) {
   }
   if (at.x < static_cast<f32>(runtime.layout.side_width) && !radar_contains(runtime, at.x, at.y)) {
     state.stick_cursor.reset();
-    const Vec2 way = dominant_direction(pushed, 0.5f);
+    const Vec2 way = dominant_direction(pushed, 0.3f);  // on the map it would move already
     for (u32 steps = state.gadget_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) step_to_gadget(runtime, way);
     return;
   }

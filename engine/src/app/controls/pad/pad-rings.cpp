@@ -122,6 +122,7 @@ bool presses_by_fives(Runtime& runtime) {
 }
 
 void press_factory_button(Runtime& runtime, std::size_t gadget, bool left) {
+  pad_state(runtime).ring.served = true;
   Latches& latches = hud_of(runtime).latches;
   const bool borrowed = latches.active(Latch::queue) && !latches.active(Latch::times_five);
   if (borrowed) latches.press(Latch::times_five, now_ms(runtime));
@@ -154,10 +155,14 @@ void give_build_wedge(Runtime& runtime, touch_hud::BuildSlot slot, bool on_relea
     touch::turn_build_ring_page(runtime, slot.kind == page_next);
     return refresh_rings(runtime);
   }
-  // Letting go orders nothing of a factory, leaves standing orders as they are, and destroys nothing.
-  if (slot.kind == self_destruct || stands(slot) || (slot.kind == unit && pad_state(runtime).ring.factory)) {
+  if (slot.kind == unit && pad_state(runtime).ring.factory) {
+    if (!on_release || !pad_state(runtime).ring.served) press_factory_button(runtime, gadget, true);
+    if (on_release) close_ring(runtime);
+    return;
+  }
+  // Letting go leaves standing orders as they are, and destroys nothing.
+  if (slot.kind == self_destruct || stands(slot)) {
     if (on_release) return close_ring(runtime);
-    if (slot.kind == unit) press_factory_button(runtime, gadget, true);
     if (stands(slot)) activate_match_hud(runtime, gadget, true);
     return;
   }
@@ -186,14 +191,16 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
 }
 
 RingAim aimed_at(Runtime& runtime) {
-  const auto aimed = pad_state(runtime).ring.aim.slot();
+  const PadRing& ring = pad_state(runtime).ring;
+  const auto aimed = ring.aim.slot();
   if (!aimed) return RingAim::nothing;
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   if (!(slot ? slot->enabled : hud_of(runtime).radial.slots[*aimed].available)) return RingAim::refused;
   const Radial& orders = hud_of(runtime).radial;
   if (!slot) return touch::picked_aim(orders, orders.slots[*aimed].item);
   if (slot->kind == BuildWedgeKind::self_destruct) return RingAim::self_destruct;
-  if (slot->kind == BuildWedgeKind::unit && pad_state(runtime).ring.factory) return RingAim::product;
+  if (slot->kind == BuildWedgeKind::unit && ring.factory)
+    return ring.held && !ring.served ? RingAim::first_product : RingAim::product;
   if (stands(*slot)) return RingAim::standing;
   const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;
   return turns ? RingAim::page : RingAim::order;

@@ -51,7 +51,7 @@ struct PadRing {
   pad_controls::WedgeAim aim{12};
   FramePoint aim_vector = {};
   u16 builder = 0;
-  bool factory = false;
+  bool factory = false, served = false;       // a works, and it has been told something already
   std::optional<u64> destruct_since_ms = {};  // the aim rests on that wedge
 };
 

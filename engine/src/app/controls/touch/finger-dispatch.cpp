@@ -230,7 +230,7 @@ bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
 
 void tick_touch(Runtime& runtime) {
   const bool fingers = touch_controls_active(runtime);
-  if (!fingers && !pad_used(runtime)) return;
+  if (!fingers && !pad_used(runtime) && !pad_missed(runtime)) return;
   TouchState& touch = touch_state(runtime);
   const u64 now = now_ns(runtime), last = std::exchange(touch.last_tick_ns, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
