@@ -28,7 +28,7 @@ void paint_status(const PaintContext& c) {
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
   if (hud.pad.missed)
-    return c.paint_hint_in({{{}, "The gamepad is disconnected. Connect it again to go on with it"}}, pill);
+    return c.paint_hint_in({{{}, "The gamepad is disconnected: connect it again to go on with it"}}, pill);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
   if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select))
     return c.paint_hint_in(
