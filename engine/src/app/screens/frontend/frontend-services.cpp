@@ -93,6 +93,18 @@ std::string translate_ui(const std::string& text) {
   return translated ? translated : text;
 }
 
+std::string help_words(Runtime& runtime, const std::string& help) {
+  static constexpr std::string_view for_fingers[][2] = {
+      {"Left click to increase metal.", "Tap for more metal, hold for less."},
+      {"Left click to increase energy.", "Tap for more energy, hold for less."},
+      {"Left click for the next color.", "Tap for the next color, hold for the one before."}};
+  for (const auto& [click, tap] : for_fingers) {
+    if (help.starts_with(click) && touch_controls_active(runtime))
+      return std::string{data::languages::interface_text(tap)};
+  }
+  return translate_ui(help);
+}
+
 void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,
                            bool fit_width) {
   try {

@@ -93,6 +93,7 @@ void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancel
   if (!finger.pressed) return;
   if (!cancelled) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
+    if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
   }
   // A dialog keeps its press to itself, and forgets it only when the button goes up elsewhere.
@@ -180,6 +181,8 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
     if (finger->greyed) tell_what_is_built(runtime, *finger->greyed, rounded(finger->landing_point), now_ns);
     if (finger->claim == FingerClaim::gadget && finger->pressed && !finger->travelled) {
       hud_hold(runtime, *finger, now_ns);
+    } else if (finger->claim == FingerClaim::frontend) {
+      finger->held = finger->pressed && !finger->travelled;
     } else if (finger->claim == FingerClaim::control && !finger->left_control) {
       finger->held = control_hold(runtime, ControlRect{finger->control}, now_ns);
     }

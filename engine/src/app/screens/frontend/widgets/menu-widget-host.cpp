@@ -85,7 +85,7 @@ void refresh_help_text(Runtime& runtime) {
   const FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
   const bool hovered = view.hovered_gadget && *view.hovered_gadget < layout.size();
-  set_caption(*line, hovered ? translate_ui(layout[*view.hovered_gadget].common.help) : "");
+  set_caption(*line, hovered ? help_words(runtime, layout[*view.hovered_gadget].common.help) : "");
 }
 
 void load_logo_textures(Runtime& runtime) {
