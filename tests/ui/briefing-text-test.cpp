@@ -44,7 +44,7 @@ TEST(Briefing, BreaksItsLinesAndKeepsItsColours) {
 
 TEST(Briefing, HasPages) {
   BriefingPager pager;
-  pager.lines.resize(20);
+  pager.lines.assign(20, {.text = "a line", .spans = {}});
   pager.lines_per_page = 14;
   const struct {
     std::size_t lines;
@@ -59,6 +59,9 @@ TEST(Briefing, HasPages) {
     EXPECT_EQ(pager.shown().size(), 20 - page.lines);
     pager.previous_page();
   }
+  pager.lines.resize(30);
+  pager.next_page();
+  EXPECT_STREQ(more_label_text(pager.more()), "BACK TO START") << "empty lines at the end make no page";
   pager = {std::vector<BriefingLine>(14), 14, 0};
   EXPECT_STREQ(more_label_text(pager.more()), "");
   pager.lines_per_page = 0;

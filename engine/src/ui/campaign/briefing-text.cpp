@@ -95,7 +95,9 @@ std::span<const BriefingLine> BriefingPager::shown() const {
 }
 
 MoreLabel BriefingPager::more() const {
-  if ((page + 1) * lines_per_page < lines.size()) return lines_per_page ? MoreLabel::more : MoreLabel::none;
+  std::size_t written = lines.size();  // empty lines at the end make no page
+  while (written > 0 && lines[written - 1].text.empty()) --written;
+  if ((page + 1) * lines_per_page < written) return lines_per_page ? MoreLabel::more : MoreLabel::none;
   return page ? MoreLabel::back_to_start : MoreLabel::none;
 }
 
