@@ -98,6 +98,18 @@ TEST(MenuPieces, ButtonsAreHighEnoughForAFingerBesideLargePictures) {
   }
 }
 
+// One turns the pages of a help with the same button again and again.
+TEST(MenuPieces, ButtonsAtTheFootStayThereWhateverStandsAbove) {
+  const auto foot = [](int lines) {
+    PhoneMenu menu{{{40, 366, 120, 20}, {304, 366, 96, 20}}, Rect{0, 0, 440, 40}};
+    for (int line = 0; line < lines; ++line) menu.gadgets.push_back({40, 50 + 18 * line, 280, 15});
+    const auto pieces = arrange_phone_menu(menu, 390, 844);
+    return std::ranges::max(pieces, {}, [](const MenuPiece& p) { return p.window.y; }).window.y;
+  };
+  EXPECT_GT(foot(11), 780);
+  EXPECT_NEAR(foot(11), foot(17), 2);
+}
+
 TEST(MenuPieces, AFingerOnAPieceIsWhereThatIsInTheMenu) {
   for (const MenuPiece& piece : arrange_phone_menu(main_menu(), 390, 844)) {
     const MenuPoint middle{piece.window.x + piece.window.width / 2.0f, piece.window.y + piece.window.height / 2.0f};

@@ -203,6 +203,20 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   return std::move(rows.pieces);
 }
 
+// The heading stands above the rest where that can still be read.
+std::vector<MenuPiece> arrange_sideways_below(const Rect& heading, std::span<const Rect> rest,
+                                              std::span<const Rect> last, i32 width, i32 height) {
+  constexpr i32 one_line = 34;
+  constexpr f64 readable = 1.05;
+  const i32 room = std::max(one_line, heading.height / 2);
+  auto pieces = arrange_sideways(rest, last, width, height - room);
+  if (rest.empty() || pieces[0].window.width < readable * pieces[0].source.width)
+    return arrange_sideways(rest, last, width, height);
+  for (MenuPiece& piece : pieces) piece.window.y += room;
+  pieces.push_back({heading, {0, 0, heading.width * room / heading.height, room}});
+  return pieces;
+}
+
 }  // namespace
 
 std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 height) {
@@ -222,10 +236,13 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   const bool picture = menu.heading && menu.heading->width == menu_width;
   std::vector<Rect> sources;
   for (const Rect& rect : groups)
-    sources.push_back(with_surroundings(rect, groups, menu.heading, groups.size() > 1 && sources.size() < last_row));
+    sources.push_back(
+        with_surroundings(rect, groups, menu.heading, menu.captions && groups.size() > 1 && sources.size() < last_row));
   if (width > height) {
     const std::span all{sources};
-    return arrange_sideways(all.first(last_row), all.subspan(last_row), width, height);
+    const auto rest = all.first(last_row), last = all.subspan(last_row);
+    return menu.heading ? arrange_sideways_below(*menu.heading, rest, last, width, height)
+                        : arrange_sideways(rest, last, width, height);
   }
 
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);

@@ -19,8 +19,9 @@ struct MenuPiece {
 };
 
 struct PhoneMenu {
-  std::vector<Rect> gadgets;    // what the player reads and presses
-  std::optional<Rect> heading;  // above all else; it gets the room that is left
+  std::vector<Rect> gadgets = {};    // what the player reads and presses
+  std::optional<Rect> heading = {};  // above all else; it gets the room that is left
+  bool captions = true;              // more may be written around the gadgets
 };
 
 // Gadgets that touch or nearly touch stay together. All pieces have one scale, the largest with which they fit, except

@@ -49,7 +49,7 @@ constexpr i32 frame_width = 640, frame_height = 480;
 struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
-  i32 captions = 14;                             // the room for what is written above the first gadgets
+  i32 captions = 14;                             // the room for what is written above gadgets
   i32 above_lists = 0;                           // more of it, for names that have two lines
   i32 before_labels = 0;                         // the names of what they tell
   bool parted_sideways = false;                  // as a whole it would be too small there, too
@@ -57,9 +57,12 @@ struct Drawn {
   std::string_view written_label = {};           // which keeps its width, whatever is in it
 };
 constexpr Drawn drawn[] = {
-    {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480},
+    {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
+    {.screen = Screen::single_player, .captions = 0},
     {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
+    {.screen = Screen::new_campaign, .parted_sideways = true},
+    {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
@@ -115,7 +118,7 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
 
 PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, PanelOrigin origin,
                   const Drawn& screen) {
-  PhoneMenu menu;
+  PhoneMenu menu{.captions = screen.captions > 0};
   i32 top = frame_height;
   for (const ui::gui_layout::Gadget& gadget : layout) {
     const auto& at = gadget.common;
@@ -176,13 +179,16 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
   return menu;
 }
 
+// A panel that is shown as a whole. A piece gets a border, and outside the panel's own that would show what lies below.
+PhoneMenu menu_of_panel(i32 x, i32 y, i32 width, i32 height) {
+  constexpr i32 border = 3;
+  return {{{x + border, y + border, width - 2 * border, height - 2 * border}}};
+}
+
 PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
   const auto& resources = dialog.resources;
   const auto& panel = dialog.root().common;
-  if (!cut_up_on_phones(dialog)) {  // a few words and their buttons
-    constexpr i32 border = 3;       // which a piece gets, and which would show what lies below
-    return {{{panel.xpos + border, panel.ypos + border, panel.width - 2 * border, panel.height - 2 * border}}, {}};
-  }
+  if (!cut_up_on_phones(dialog)) return menu_of_panel(panel.xpos, panel.ypos, panel.width, panel.height);
   const auto* live = dialog.live ? &dialog.live->panel : nullptr;
   auto layout = resources.layout;
   for (std::size_t i = 1; live && i < layout.size(); ++i) {  // buttons are as large as their pictures
@@ -230,11 +236,11 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     if (screen != Screen::map_selection) return {};
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
     const PanelOrigin at = panel_origin(runtime);
-    return arrange_phone_menu(PhoneMenu{{{at.x, at.y, panel.width, panel.height}}, {}}, width, height);
+    return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
   }
   auto pieces = arrange_phone_menu(menu_of_screen(runtime), width, height);
   // Sideways, a crowded screen gains nothing by being parted.
-  const bool small = !pieces.empty() && pieces.back().window.width < pieces.back().source.width;
+  const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width;
   if (width >= height && small) return {};
   return pieces;
 }
