@@ -73,7 +73,11 @@ bool SDL_Init(SDL_InitFlags flags) { return SDL_InitSubSystem(flags); }
 bool SDL_InitSubSystem(SDL_InitFlags flags) {
   if (!main_thread.load()) main_thread = pthread_self();
   if (flags & SDL_INIT_VIDEO) name_driver("SDL_VIDEO_DRIVER");
-  if (flags & SDL_INIT_AUDIO) name_driver("SDL_AUDIO_DRIVER");
+  if (flags & SDL_INIT_AUDIO) {
+    name_driver("SDL_AUDIO_DRIVER");
+    if (!SDL_WasInit(SDL_INIT_AUDIO) && layer::sound_service_is_empty())
+      return layer::failed("The sound service has no device");
+  }
   if (!start_with_new_defaults(flags)) return false;
   if (flags & SDL_INIT_AUDIO) ++audio_users;
   return true;

@@ -22,6 +22,7 @@ SDL_Keycode latin_key(SDL_Scancode place, SDL_Keycode key);
 SDL_Keycode accent_key(SDL_Scancode place);
 void forget_events();  // at the very end
 void forget_audio();   // the last user of sound has gone
+bool sound_service_is_empty();
 void pump_gamepads();  // reports what changed on virtual pads
 void forget_gamepads();
 bool take_controller_event(const sdl2::SDL_Event& event);      // true when it was one of a real pad
