@@ -196,6 +196,11 @@ TEST_F(MusicHostTest, TheSettingsDialogHasItsRows) {
   EXPECT_EQ(heard(), 400);
   settings_music_action(*host, MusicAction::next);
   EXPECT_EQ(heard(), 500);
+  rows = changed;
+  rows.track = 2;
+  apply_settings_music(*host, changed, rows);
+  EXPECT_EQ(heard(), 300) << "while music plays, the track that is chosen does";
+  changed = rows;
   rows.enabled = false;
   apply_settings_music(*host, changed, rows);
   settings_music_action(*host, MusicAction::play);

@@ -252,7 +252,9 @@ void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows
   }
   if (rows.mode != old.mode) music_panel_set_mode(host.session, rows.mode - 1, rows.kind);
   if (rows.track != old.track) {
+    const bool plays = cd_is_playing(host.mixer);
     music_panel_select_track(host.session, rows.track);
+    if (plays) music_panel_play(host.session);
   } else if (rows.kind != old.kind) {
     music_panel_set_track_type(host.session, rows.kind);
   }
