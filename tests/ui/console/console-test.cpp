@@ -176,8 +176,8 @@ TEST_F(ConsoleTest, LinesAskTheProgram) {
       {"printweights 1", ""},
       {"save mine", "make savegame; store savegame\\mine.sav"},
       {"save", ""},
-      {"sharemetal", ""},
-      {"setsharemetal 5", ""},
+      {"sharemetal", "post There is nobody to share with"},
+      {"setsharemetal 5", "post There is nobody to share with"},
       {"assert", ""},
   };
   for (const auto& [line, expected] : cases) EXPECT_EQ(run(line), expected) << line;

@@ -152,14 +152,16 @@ void give_resource(TokenLine& line) {
   if (given < amount) reply(stored < 1 ? "You have no more " + resource : name + " has no room for more " + resource);
 }
 
-Player* local_network_player() {
+Player* sharing_player() {
   constexpr u8 network_game = 1;
-  const bool sharing = (world().tick_flags & network_game) && world().local_player < player_count;
-  return sharing ? &world().players[world().local_player] : nullptr;
+  if ((world().tick_flags & network_game) && world().local_player < player_count)
+    return &world().players[world().local_player];
+  reply("There is nobody to share with");
+  return nullptr;
 }
 
 void toggle_share(const char* command, u8 bit) {
-  const Player* player = local_network_player();
+  const Player* player = sharing_player();
   PlayerSetupInfo* setup = player ? setup_of(*player) : nullptr;
   if (!setup) return;
   setup->flags ^= bit;
@@ -171,13 +173,14 @@ void toggle_share_energy(TokenLine&) { toggle_share("ShareEnergy", 4); }
 void toggle_share_mapping(TokenLine&) { toggle_share("ShareMapping", 0x20); }
 void toggle_share_radar(TokenLine&) { toggle_share("ShareRadar", 0x40); }
 void toggle_share_all(TokenLine& line) {
+  if (!sharing_player()) return;
   for (const auto toggle : {toggle_share_metal, toggle_share_energy, toggle_share_mapping, toggle_share_radar}) {
     toggle(line);
   }
 }
 
 void set_share_threshold(const char* name, f32 Player::*threshold, f32 Player::*storage, TokenLine& line) {
-  Player* player = local_network_player();
+  Player* player = sharing_player();
   if (!player) return;
   const std::string rule = std::string{"Will share "} + name + " if above ";
   if (!names_number(text(line, 1))) return reply(rule + std::to_string(static_cast<i32>(player->*threshold)));
