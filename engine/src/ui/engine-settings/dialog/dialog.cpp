@@ -160,6 +160,7 @@ bool developer_page(const Dialog& dialog) {
 void show_page(Dialog& dialog, Page page) {
   close_choices(dialog);
   dialog.page = page;
+  dialog.folder_notice.clear();  // it belongs to what was clicked
   dialog.wheel_rest = 0;
   dialog.dragging = false;
 }
