@@ -16,16 +16,19 @@ void draw_letters(const TextBrush& brush, i32 size, const Colour& ink) {
 
 void draw_zq_button(const TextBrush& brush, i32 size, ButtonLook look, const RgbaPicture& icon, i32 width) {
   const bool pressed = look == ButtonLook::pressed, hovered = look == ButtonLook::hovered;
-  if (width == 0) width = size;
-  const SourceRect square{0, 0, width, size};
+  const SourceRect square{0, 0, width == 0 ? size : width, size};
   fill(brush, square, hovered ? colour::hover : pressed ? colour::band : colour::panel);
-  draw_bevel(brush.surface, brush.placement, square, pressed ? colour::edge_dark : colour::edge_light,
-             pressed ? colour::edge_light : colour::edge_dark);
+  const bool framed = square.width == size;  // else the frame would be stretched, too, and thick at its sides
+  if (framed) {
+    draw_bevel(brush.surface, brush.placement, square, pressed ? colour::edge_dark : colour::edge_light,
+               pressed ? colour::edge_light : colour::edge_dark);
+  }
   if (!picture_drawable(icon))
     return draw_letters(brush, size, look == ButtonLook::rest ? colour::accent : colour::accent_light);
-  if (hovered) outline(brush, {1, 1, width - 2, size - 2}, colour::accent);
-  const i32 shift = 3 + pressed, aside = 3 * width / size + pressed;
-  draw_picture(brush.surface, brush.placement, {aside, shift, width - 6 * width / size, size - 6}, icon);
+  const i32 rim = framed ? 3 : 0, shift = framed && pressed ? 1 : 0;
+  draw_picture(brush.surface, brush.placement, {rim + shift, rim + shift, square.width - 2 * rim, size - 2 * rim},
+               icon);
+  if (hovered) outline(brush, {1, 1, square.width - 2, size - 2}, colour::accent);
 }
 
 // Not called by the engine.
