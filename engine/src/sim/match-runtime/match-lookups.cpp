@@ -26,9 +26,8 @@ std::string_view file_name(std::string_view path) { return path.substr(path.rfin
 }  // namespace
 
 std::optional<u32> Match::type_entry(std::span<const simulation_state::UnitType> types, const UnitView& unit) {
-  const simulation_state::UnitType* type = unit.definition;
-  if (!type || type < types.data() || type >= types.data() + types.size()) return {};
-  return static_cast<u32>(type - types.data());
+  const simulation_state::UnitType* const type = unit.definition;
+  return type ? std::optional(static_cast<u32>(type - types.data())) : std::nullopt;
 }
 
 const RuntimeTypeFields& Match::fields(const Slot& slot, CallPlace where) {

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
@@ -20,6 +21,7 @@
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
@@ -172,7 +174,7 @@ void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kin
   DeathCount count{match,
                    unit,
                    killer,
-                   by < player_count ? &match.world.players[by] : nullptr,
+                   base::find_at(all_players(match.world), by),
                    unit.build_remaining == 0,
                    side_commander(match.world, unit)};
   zq::Player& owner = count.owner();
@@ -241,7 +243,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   remember(match, unit);
 
   const u16 attacker = unit.last_attacker.index();
-  unit_spawn::Slot* killer = attacker != 0 && attacker < match.slots.size() ? &match.slots[attacker] : nullptr;
+  unit_spawn::Slot* const killer = attacker != 0 ? base::find_at(match.slots, attacker) : nullptr;
   if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
   end_passengers(match, slot, outcome.kind, killer);
   ScriptInstance* const script = script_of(match, index);

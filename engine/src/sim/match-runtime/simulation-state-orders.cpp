@@ -25,7 +25,7 @@ std::pair<Found, Order**> find_link(Order*& head, const Order& order) {
   return {Found::too_far, nullptr};
 }
 
-bool queued(Order* head, const Order& order) { return head == &order || find_link(head, order).first == Found::yes; }
+bool queued(Order* head, const Order& order) { return find_link(head, order).first == Found::yes; }
 
 void rest(const World& world, Order& order, u32 spread, Host& host) {
   order.wake_tick = static_cast<u32>(world.legacy.game_tick) + rest_ticks + host.random_bounded(spread);

@@ -114,12 +114,9 @@ StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
     if (fault != StepFault::none) return fault;
     if (!shared_physics) report_local_player(world, player, host);
   }
-  if (shared_physics) {
-    const StepFault fault = finish_shared_physics(world, host);
-    if (fault != StepFault::none) return fault;
-  }
-  move_observer_camera(world, host);
-  return StepFault::none;
+  const StepFault fault = shared_physics ? finish_shared_physics(world, host) : StepFault::none;
+  if (fault == StepFault::none) move_observer_camera(world, host);
+  return fault;
 }
 
 StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& host) {

@@ -51,7 +51,7 @@ struct Machine {
 bool is_ground_vehicle(const Match& match, u32 type, const formats::objects3d::Model& model) {
   constexpr std::string_view tank = "tank";
   const UnitDef& def = match.state.unit_defs[type];
-  const auto* definition = type < match.inputs.type_fields.size() ? match.inputs.type_fields[type].definition : nullptr;
+  const auto* const definition = match.inputs.type_fields[type].definition;
   const std::string_view movement = definition ? definition->movement_class_name : std::string_view{};
   const bool works = (def.ability_flags & unit_ability_attack) || (def.unit_flags & unit_flag_builder);
   return def.bmcode == 1 && (def.ability_flags & unit_ability_move) && works && def.max_velocity > 0 &&

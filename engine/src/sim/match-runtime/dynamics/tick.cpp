@@ -159,10 +159,8 @@ i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& r
     scale = share_of(i128{x} * velocity[0] + i128{z} * velocity[2], i128{x} * x + i128{z} * z);
   }
   const i32 turn = motion.turn_step;
-  if (drive.requested_turn != 0 && runtime.motion.turn_rate != 0 && turn != 0 &&
-      (turn < 0) == (drive.requested_turn < 0)) {
-    scale = std::max(scale, share_of(std::abs(turn), runtime.motion.turn_rate));
-  }
+  const bool turns_as_asked = i64{turn} * drive.requested_turn > 0;
+  if (turns_as_asked && motion.turn_rate != 0) scale = std::max(scale, share_of(std::abs(turn), motion.turn_rate));
   const bool wants_to_move = drive.requested_speed != 0 || drive.requested_turn != 0;
   if (wants_to_move && binding.start_countdown > 0 && foot_on_ground(match, model)) scale = std::max(scale, one / 4);
   return scale;

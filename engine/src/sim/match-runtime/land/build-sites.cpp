@@ -36,6 +36,7 @@ u8 quadrant(u16 heading) { return static_cast<u8>(static_cast<u16>(heading + 0x2
 
 struct Footprint {
   i32 width = 0, depth = 0;
+  bool operator==(const Footprint&) const = default;
 };
 
 Footprint turned(const simulation_state::UnitType& type, u8 facing) {
@@ -126,8 +127,8 @@ u8 build_facing_of_heading(const Match& match, u16 type, u16 heading) {
 u8 unit_build_facing(const Match& match, const zq::Unit& unit) {
   const u8 facing = build_facing_of_heading(match, unit.type_index, unit.heading);
   if (facing == 0) return 0;
-  const Footprint footprint = turned(match.inputs.types[unit.type_index], facing);
-  return unit.footprint_width == footprint.width && unit.footprint_depth == footprint.depth ? facing : u8{0};
+  const Footprint own{unit.footprint_width, unit.footprint_depth};
+  return own == turned(match.inputs.types[unit.type_index], facing) ? facing : u8{0};
 }
 
 namespace {
@@ -142,7 +143,8 @@ std::span<const u8> turned_yard(const Match& match, u16 type, u8 facing) {
 
 std::span<const u8> build_yard(const Match& match, u16 type, u8 facing) {
   if (const u8 allowed = build_facing(match, type, facing)) return turned_yard(match, type, allowed);
-  return type < match.inputs.type_fields.size() ? match.inputs.type_fields[type].yard : std::span<const u8>();
+  const RuntimeTypeFields* const fields = base::find_at(match.inputs.type_fields, type);
+  return fields ? fields->yard : std::span<const u8>();
 }
 
 std::span<const u8> unit_yard(Match& match, const unit_spawn::Slot& slot) {
@@ -163,10 +165,7 @@ void set_build_facing(Match& match, simulation_state::Order& order, u8 facing) {
 namespace {
 
 bool own_mobile_unit(const Match& match, u16 unit, u8 player) {
-  if (player == no_player_yields || unit >= match.movement->ground_runtimes.size() ||
-      !match.movement->ground_runtimes[unit])
-    return false;
-  return match.state.units[unit].owner_ref == player + 1u;
+  return match.movement->ground_runtimes[unit] && match.state.units[unit].owner_ref == player + 1u;
 }
 
 // What the plots of a site have in common, gathered plot by plot.

@@ -113,7 +113,7 @@ void resolve_effect_sequences(Match& match) {
   for (u32 fx = 0; fx < effect_particles::fx_count; ++fx) {
     if (!match.scenery->effects->fx[fx])
       match.scenery->effects->fx[fx] = match.inputs.sequence_lookup({}, effect_particles::fx_name(fx));
-    match.scenery->effect_art_found = match.scenery->effect_art_found || match.scenery->effects->fx[fx];
+    match.scenery->effect_art_found |= match.scenery->effects->fx[fx] != nullptr;
   }
 }
 

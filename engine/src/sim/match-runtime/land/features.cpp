@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "formats/tnt.h"
@@ -132,7 +133,7 @@ void place_map_features(Match& match) {
     const spatial_state::Plot& plot = match.land->spatial_world.plots[i];
     MapPlot& cell = match.world.plots[i];
     cell = {};
-    cell.height = i < match.inputs.map->attributes.size() ? match.inputs.map->attributes[i].height : u8{0};
+    cell.height = base::at_or(match.inputs.map->attributes, i, {}).height;
     cell.max_height = plot.height_high;
     cell.min_height = plot.height_low;
     cell.metal = plot.plot_metal;

@@ -3,6 +3,7 @@
 
 #include <string>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
 #include "formats/objects3d.h"
@@ -15,6 +16,7 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -101,8 +103,8 @@ void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 la
 
 void begin_commander_placement(Match& match) {
   match.commander_placement = Match::CommanderPlacement::none;
-  if (match.world.local_player >= player_count) return;
-  if (player_units(match.world, match.world.players[match.world.local_player])[0].state_flags & unit_state::in_play)
+  const zq::Player* const player = base::find_at(all_players(match.world), match.world.local_player);
+  if (player && player_units(match.world, *player)[0].state_flags & unit_state::in_play)
     match.commander_placement = Match::CommanderPlacement::placing;
 }
 
@@ -134,9 +136,7 @@ void end_local_game(Match& match) {
 
 const formats::objects3d::UnitTypeBounds* bounds_for(Match& match, const simulation_state::Unit& unit) {
   const std::optional<u32> type = match.type_entry(match.inputs.types, unit);
-  return type && *type < match.land->type_bounds.size() && match.land->type_bounds[*type]
-             ? &*match.land->type_bounds[*type]
-             : nullptr;
+  return type && match.land->type_bounds[*type] ? &*match.land->type_bounds[*type] : nullptr;
 }
 
 u32 loaded_child_count(Match& match, const zq::Unit& unit) {

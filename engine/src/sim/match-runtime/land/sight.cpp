@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -52,7 +53,7 @@ visibility_state::SightContext sight_context(Match& match) {
 }
 
 std::span<const i8> player_coverage(Match& match, u8 player) {
-  if (player < player_count) return match.knowledge->coverage_grids[player];
+  if (const auto* const coverage = base::find_at(match.knowledge->coverage_grids, player)) return *coverage;
   match.fault.raise("coverage owner outside player table");
   return {};
 }

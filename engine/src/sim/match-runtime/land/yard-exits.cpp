@@ -112,8 +112,7 @@ class WayOut {
 };
 
 bool has_exit(const Match& match, u16 type, const YardSite& site, std::span<const Plots> buildings) {
-  if (type >= match.world.unit_def_count || site.yard.size() != static_cast<std::size_t>(site.width * site.depth))
-    return true;
+  if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth)) return true;
   const UnitDef& works = match.world.unit_defs[type];
   const std::span built{works.build_list, static_cast<std::size_t>(works.build_list ? works.build_list_count : 0)};
   return std::ranges::all_of(built, [&](u16 unit) {
@@ -156,7 +155,7 @@ bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site
   const Plots place = plots_of(site);
   if (!has_exit(match, type, site, buildings_near(match, player, place))) return true;
   for (const zq::Unit& works : player_units(match.world, match.world.players[player])) {
-    const bool builds = works.type_index != 0 && match.world.unit_defs[works.type_index].build_list;
+    const bool builds = match.world.unit_defs[works.type_index].build_list;  // the places of nobody have none
     if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
     const Plots own = plots_of(works);
     const YardSite yard{own.column, own.row, own.width, own.depth, unit_yard(match, match.slots[works.index])};

@@ -147,14 +147,11 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
 
 bool Kickout::free(const Spot& spot) {
   const spatial_state::World& map = match_.land->spatial_world;
-  if (spot.x <= 15 || spot.z <= 15 || spot.x >= match_.world.map_width || spot.z >= match_.world.map_height) {
-    return false;
-  }
-  const auto column = static_cast<u32>(spot.x >> 4), row = static_cast<u32>(spot.z >> 4);
-  if (column + 1 >= map.width || row + 1 >= map.height) return false;
-  const spatial_state::Plot& plot = map.plots[std::size_t{row} * map.width + column];
-  return plot.ground_occupant == 0 && plot.feature_height == 0 &&
-         plot.height_high - plot.height_low < match_unit_def(match_, slot_.legacy).max_slope;
+  const i32 column = spot.x >> 4, row = spot.z >> 4;
+  const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
+  const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
+  return plot && !at_the_edge && plot->ground_occupant == 0 && plot->feature_height == 0 &&
+         plot->height_high - plot->height_low < match_unit_def(match_, slot_.legacy).max_slope;
 }
 
 std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius) {
@@ -235,7 +232,6 @@ void Kickout::send_off(const FixedVec3& point) {
 }  // namespace
 
 void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
-  if (width < 1) return;
   const spatial_state::World& map = host.match.land->spatial_world;
   const i32 first_x = (site.x >> 20) - width / 2, first_z = (site.z >> 20) - depth / 2;
   std::vector<u16> occupants;

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
@@ -151,10 +152,9 @@ std::unique_ptr<Goal> ground_goal(const SavedGoal& saved, RuntimeOrder& order) {
 }
 
 air::AirGoal air_goal(const SavedGoal& saved, RuntimeOrder& order, Match& match) {
-  const auto unit = [&](u16 number) -> zq::Unit* {
-    const bool there =
-        number < match.state.units.size() && (match.state.units[number].state_flags & unit_state::in_play);
-    return number != 0 && there ? &match.state.units[number] : nullptr;
+  const auto unit = [&](u16 number) {
+    zq::Unit& named = base::at_or_first(match.state.units, number);
+    return named.state_flags & unit_state::in_play ? &named : nullptr;
   };
   air::AirGoal goal;
   const auto set_point = [&](const i32* words) {
@@ -230,9 +230,9 @@ RuntimeOrder& restore_saved_order(Match& match, u16 unit, const SavedOrder& save
   order->leash = order->work_progress = saved.request;
 
   RuntimeOrder& kept = store_order(match, std::move(order));
-  const bool aims = saved.target != 0 && saved.target < match.unit_views.size();
-  if (aims && (match.unit_views[saved.target].legacy.state_flags & unit_state::in_play)) {
-    kept.target = &match.unit_views[saved.target];
+  simulation_state::Unit& target = base::at_or_first(match.unit_views, saved.target);
+  if (target.legacy.state_flags & unit_state::in_play) {
+    kept.target = &target;
     link_target_observer(match, kept, kept.target);
   }
   kept.goal = ground_goal(goal, kept);

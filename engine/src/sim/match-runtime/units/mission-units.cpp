@@ -1,6 +1,7 @@
 // Match: mission units are created in it, and ordered about by the rules for the pointer.
 #include "sim/rules/scenario/mission-units.h"
 
+#include "base/look-up.h"
 #include "data/campaigns/mission-records.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
@@ -10,6 +11,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
@@ -59,11 +61,10 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
     return type != 0 ? &world.unit_defs[type] : nullptr;
   };
   hooks.player_record = [](void* user, u32 player) -> mission_units::PlayerRecord {
-    if (player >= player_count) return {};
-    zq::Player& record = match_of(user).world.players[player];
-    const bool plays =
-        record.active != 0 && record.controller >= controller::human && record.controller <= controller::remote;
-    return plays ? mission_units::PlayerRecord{&record, record.player_id != no_player} : mission_units::PlayerRecord{};
+    zq::Player* const record = base::find_at(all_players(match_of(user).world), player);
+    const bool plays = record && record->active != 0 && record->controller >= controller::human &&
+                       record->controller <= controller::remote;
+    return plays ? mission_units::PlayerRecord{record, record->player_id != no_player} : mission_units::PlayerRecord{};
   };
   hooks.report = [](void* user, const char* text) {
     auto& binding = *static_cast<MissionUnitBinding*>(user);

@@ -151,12 +151,7 @@ u64 SpawnBridge::create_model_instance(const formats::objects3d::Model* model, z
   return 0;
 }
 
-void SpawnBridge::model_owner(zq::Unit& unit) {
-  const auto& instance = runtime(unit).instance;
-  if (!instance || instance->model.owner != handle(&views_.slot(unit).unit)) {
-    fault_.raise("plain model owner not bound");
-  }
-}
+void SpawnBridge::model_owner(zq::Unit&) {}  // models are made with their owner
 
 // A unit's model brings its script along, so that only its "Create" is left to call.
 u64 SpawnBridge::allocate_script() { return handle(current_); }

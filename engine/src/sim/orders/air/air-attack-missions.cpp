@@ -389,7 +389,7 @@ u32 TickHost::AirAttackMissions::evade() {
   if ((wake & target_gone) || !target() || order.phase != 0) return step_done;
   if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
   const bool left = host.random_bounded(2) == 1;
-  const auto way = static_cast<u16>(left ? slot.legacy.heading - quarter_turn : slot.legacy.heading + quarter_turn);
+  const auto way = static_cast<u16>(slot.legacy.heading + (left ? -quarter_turn : quarter_turn));
   point_goal(forward(place(), way, reach() * whole / 2), 128);
   order.wait_mask = target_gone | goal_events;
   return step_next;
@@ -399,7 +399,7 @@ u32 TickHost::AirAttackMissions::evade() {
 
 u32 TickHost::AirAttackMissions::air_to_ground() {
   const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
-  if (rule.on && rule.attack_ground && (def().unit_flags & unit_flag_hover_attack)) return hover_over_ground();
+  if (rule.attack_ground && (def().unit_flags & unit_flag_hover_attack)) return hover_over_ground();
   if (seek_after_target_lost(attack_over)) return step_done;
   refresh_target_point();
   if (off_map()) order.phase = 2;
@@ -426,8 +426,7 @@ u32 TickHost::AirAttackMissions::air_to_ground() {
     case 4: {
       if (retreats()) return step_restart;
       const bool right = host.random_bounded(2) == 1;
-      const auto way =
-          static_cast<u16>(right ? slot.legacy.heading + quarter_turn : slot.legacy.heading - quarter_turn);
+      const auto way = static_cast<u16>(slot.legacy.heading + (right ? quarter_turn : -quarter_turn));
       point_goal(forward(here, way, reach() * whole), 128);
       order.wait_mask = attack_over | goal_events;
       return step_next;

@@ -19,10 +19,10 @@ constexpr i32 ceiling = 511 * whole;
 constexpr f64 point_reach = 0.5, seek_reach = 48;  // world units
 
 const UnitDef* definition_of(const AirHost& host, const zq::Unit* unit) {
-  return unit && host.world ? zq::definition_of(*host.world, *unit) : nullptr;
+  return unit ? zq::definition_of(*host.world, *unit) : nullptr;
 }
 
-i32 sea_level(const AirHost& host) { return host.world ? static_cast<u8>(host.world->sea_level) : 0; }
+i32 sea_level(const AirHost& host) { return static_cast<u8>(host.world->sea_level); }
 
 u16 heading_between(const zq::Unit* from, i32 x, i32 z) {
   return from ? static_cast<u16>(direction(from->x - x, from->z - z)) : u16{0};

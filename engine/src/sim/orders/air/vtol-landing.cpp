@@ -1,5 +1,6 @@
 // VTOL missions: landing, on pads and anywhere.
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
@@ -219,9 +220,7 @@ bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x,
   };
   const auto& grid = host.match.knowledge->sight_grid;
   const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);
-  const u8 player = slot.legacy.player_id < player_count ? slot.legacy.player_id : u8{0};
-  const bool mapped =
-      place >= 0 && place < std::ssize(grid.mapped) && (grid.mapped[static_cast<std::size_t>(place)] >> player & 1);
+  const bool mapped = base::at_or(grid.mapped, static_cast<std::size_t>(place), 0) >> slot.legacy.player_id & 1;
   return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.land->spatial_world);
 }
 

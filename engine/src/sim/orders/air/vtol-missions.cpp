@@ -165,7 +165,7 @@ bool TickHost::VtolMissions::assist_builder(UnitView& guarded) {
 // Gunships don't wait until somebody shoots at the guarded unit.
 bool TickHost::VtolMissions::engage_in_reach() {
   const auto& rule = host.match.rules_view()->air_gunships_hover_to_strafe;
-  if (!rule.on || !rule.guard_engagements || !(def().unit_flags & unit_flag_hover_attack)) return false;
+  if (!rule.guard_engagements || !(def().unit_flags & unit_flag_hover_attack)) return false;
   UnitView* const target = find_automatic_target(host.match, slot.unit);
   if (!target || !issue_automatic_attack(host.match, slot.unit, *target)) return false;
   order.wait_mask = 0;

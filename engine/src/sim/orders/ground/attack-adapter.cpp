@@ -30,10 +30,10 @@ namespace queue_flag = simulation_state::queue_flag;
 void TickHost::AttackAdapter::announce(const char* message) { GroundMissions(host, slot, order, 0).announce(message); }
 
 u8 TickHost::AttackAdapter::selected_weapon() {
-  for (u8 weapon = 0; weapon < all_weapons; ++weapon) {
-    if (slot.legacy.weapons[weapon].weapon_flags & weapon_state::has_weapon) return weapon;
-  }
-  return 0;
+  const auto& weapons = slot.legacy.weapons;
+  const auto* const first = std::ranges::find_if(
+      weapons, [](const UnitWeapon& weapon) { return weapon.weapon_flags & weapon_state::has_weapon; });
+  return first != std::end(weapons) ? static_cast<u8>(first - weapons) : u8{0};
 }
 
 void TickHost::AttackAdapter::release_weapon_targets(u32 weapon) {

@@ -148,8 +148,7 @@ auto TickHost::GroundMissions::known_units_near(const FixedVec3& centre, i32 rad
 
 void TickHost::GroundMissions::occupy_weapons_while_busy(BusyState state) {
   const auto& rule = host.match.rules_view()->orders_weapons_free_while_busy;
-  const auto place = static_cast<std::size_t>(state);
-  if (place < std::size(rule.states) && rule.states[place]) {
+  if (rule.states[static_cast<std::size_t>(state)]) {
     weapons().reset_weapons();
   } else {
     weapons().release_weapon_targets(all_weapons);

@@ -32,9 +32,9 @@ u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 
   if (place) {
     place->column = column;
     place->row = row;
-    if (plot->feature < terrains.size()) {
-      place->footprint_x = terrains[plot->feature].footprint_x;
-      place->footprint_z = terrains[plot->feature].footprint_z;
+    if (const FeatureTerrain* const terrain = base::find_at(terrains, plot->feature)) {
+      place->footprint_x = terrain->footprint_x;
+      place->footprint_z = terrain->footprint_z;
     }
   }
   return plot->feature;

@@ -72,8 +72,7 @@ bool takes_by_yard(const Unit& unit) { return unit.record->state_flags & has_yar
 
 bool yard_fits(const Unit& unit) {
   const Area area = footprint(unit);
-  return area.width >= 0 && area.depth >= 0 &&
-         static_cast<std::size_t>(area.width) * static_cast<std::size_t>(area.depth) == unit.yard.size();
+  return static_cast<std::size_t>(area.width * area.depth) == unit.yard.size();
 }
 bool yard_stands_open(const Unit& unit) { return unit.record->activation_extra & yard_open; }
 u8 taken_bit(bool open) { return open ? yard_occupied_open : yard_occupied_closed; }
@@ -104,9 +103,8 @@ void tell_height_change(const Unit& unit, Host& host) {
 }
 
 bool moved_elsewhere(const zq::Unit& unit, const World& world) {
-  const u32 owner = unit.owner_ref - 1;
-  return owner < world.players.size() && world.players[owner].active != 0 &&
-         world.players[owner].controller == controller::remote;
+  const zq::Player* const owner = base::find_at(world.players, unit.owner_ref - 1);
+  return owner && owner->active != 0 && owner->controller == controller::remote;
 }
 
 // Units of a bucket are chained here, those of a carrier in their own records.
@@ -464,7 +462,7 @@ u8 footprint_build_height(i16 width, i16 depth, std::span<const u8> yard, i8 off
   if (x <= 0 || z <= 0 || !inside(area, world) || !consistent(world)) return 0;
   std::optional<u8> lowest;
   each_plot(area, world, [&](const Plot& plot, std::size_t i) {
-    if (yard.empty() || (i < yard.size() && yard[i] & yard_counts_for_height))
+    if (yard.empty() || base::at_or(yard, i, 0) & yard_counts_for_height)
       lowest = std::min(lowest.value_or(255), plot.height_low);
     return true;
   });

@@ -11,7 +11,7 @@ constexpr u8 closed = 0, bad = 1, good = 3;
 constexpr u32 rows_in_word = 16;
 constexpr u32 parked_ticks = 30;  // after which a standing unit counts as an obstacle
 
-u32 threshold_at(u32 now) { return now < parked_ticks ? 0 : now - parked_ticks; }
+u32 threshold_at(u32 now) { return std::max(now, parked_ticks) - parked_ticks; }
 
 // What a row or column of single plots makes of a footprint: its worst plot, and bad when a neighbour is worse than
 // good. `plots` begins two places before the first one and ends a footprint after the last.

@@ -193,7 +193,6 @@ u32 requested_movement_rate(u32 rate, const Movement& movement, const DriveState
 
 i32 travel_gait_scale(const Movement& movement, u16 heading, i32 max_speed) {
   constexpr i32 full = 65536, standing = 65;
-  if (max_speed <= 0) return 0;
   const FixedVec3 ahead = aim_velocity(heading, 0, max_speed);
   const __int128 forward =
       static_cast<__int128>(i64{movement.velocity.x} * ahead.x) + i64{movement.velocity.z} * ahead.z;

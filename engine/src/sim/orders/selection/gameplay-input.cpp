@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -29,7 +30,7 @@ bool right_click_interface(const Game& game) { return game.view.interface_mode =
 
 // Weapons by id + 1, 0 none.
 const WeaponDef* weapon_of(const World& world, u32 reference) {
-  return reference - 1 < 256 && world.weapon_defs ? &world.weapon_defs[reference - 1] : nullptr;
+  return base::find_at(std::span(world.weapon_defs, world.weapon_defs ? 256 : 0), reference - 1);
 }
 bool has(const WeaponDef* weapon, u32 flag) { return weapon && (weapon->flags & flag); }
 

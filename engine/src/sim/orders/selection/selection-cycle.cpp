@@ -109,25 +109,19 @@ void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks
 // --- Following the selected ones ---
 
 Unit* next_selected_unit(World& world, Unit* current, bool backward) {
-  if (world.local_player >= player_count) return nullptr;
-  const Player& player = world.players[world.local_player];
-  const i32 first = player.first_unit, last = player.last_unit, count = last - first + 1;
-  if (count <= 0) return nullptr;
-  const bool known = current && current->index >= first && current->index <= last;
-  const i32 start = known ? current->index : first;
-  for (i32 step = 1; step <= count; ++step) {
-    const i32 offset = backward ? start - first - step + count : start - first + step;
-    Unit* const unit =
-        base::find_at(std::span(world.units, world.unit_count), static_cast<u32>(first + offset % count));
-    if (unit && (unit->state_flags & unit_state::selected)) return unit;
+  const std::span<Unit> units = local_units(world);
+  const auto place = static_cast<std::size_t>(current - units.data());
+  const std::size_t start = current && base::find_at(units, place) ? place : 0;
+  for (std::size_t step = 1; step <= units.size(); ++step) {
+    Unit& unit = units[(start + (backward ? units.size() - step : step)) % units.size()];
+    if (unit.state_flags & unit_state::selected) return &unit;
   }
   return nullptr;
 }
 
 void follow_next_selected(World& world, bool backward) {
-  const u32 followed = world.view.followed_unit - 1;
-  const Unit* const next =
-      next_selected_unit(world, followed < world.unit_count ? &world.units[followed] : nullptr, backward);
+  Unit* const followed = base::find_at(std::span(world.units, world.unit_count), world.view.followed_unit - 1);
+  const Unit* const next = next_selected_unit(world, followed, backward);
   world.view.followed_unit = next ? next->index + 1u : 0;
 }
 

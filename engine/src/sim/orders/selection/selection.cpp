@@ -7,6 +7,7 @@
 #include "base/look-up.h"
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/selection-units.h"
@@ -21,10 +22,11 @@ constexpr u32 selected_event = 1;  // the voice of a unit that is selected
 constexpr i32 view_left = 128, view_top = 32;
 
 std::span<Unit> pool(const World& world) { return {world.units, world.unit_count}; }
-std::span<Unit> viewed_units(const World& world) {
-  return world.viewing_player < player_count ? player_units(world, world.players[world.viewing_player])
-                                             : std::span<Unit>();
+std::span<Unit> units_of(const World& world, u32 player) {
+  const Player* const known = base::find_at(all_players(world), player);
+  return known ? player_units(world, *known) : std::span<Unit>();
 }
+std::span<Unit> viewed_units(const World& world) { return units_of(world, world.viewing_player); }
 
 bool selectable(const World& world, const Unit& unit) {
   return unit.type_index != 0 && simulation_state::unit_selectable(world, unit);
@@ -61,9 +63,7 @@ bool inside(const ScreenRect& box, i32 x, i32 y) {
 
 }  // namespace
 
-std::span<Unit> local_units(const World& world) {
-  return world.local_player < player_count ? player_units(world, world.players[world.local_player]) : std::span<Unit>();
-}
+std::span<Unit> local_units(const World& world) { return units_of(world, world.local_player); }
 
 bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mask[type / 32] >> type % 32 & 1); }
 
@@ -82,6 +82,7 @@ ScreenRect game_view_rect(const World& world) {
 void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks) {
   const ScreenRect view = game_view_rect(world);
   const auto whole = [](i32 value) { return value >> 16; };
+  const Player* const viewer = base::find_at(all_players(world), world.viewing_player);
   i32 count = 0;
   for (const Unit& unit : pool(world)) {
     const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
@@ -97,8 +98,7 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     const i32 high = whole(unit.y) + whole(def->model_height);
     if (z + whole(def->box_min_z) - high / 2 > view.bottom || z + whole(def->box_max_z) - low / 2 < view.top) continue;
     const bool own = unit.player_id == world.viewing_player;
-    const bool seen = own || (world.viewing_player < player_count && hooks.unit_visible &&
-                              hooks.unit_visible(hooks.user, world, world.players[world.viewing_player], unit));
+    const bool seen = own || (viewer && hooks.unit_visible && hooks.unit_visible(hooks.user, world, *viewer, unit));
     if (!seen) continue;
     if (u16* const entry = base::find_at(lists.units, static_cast<std::size_t>(count))) *entry = unit.index;
     ++count;

@@ -38,7 +38,7 @@ LegacyViews::LegacyViews(zq::World& world, std::span<const Type> types, std::spa
                          std::span<SetupBytes> setups, std::span<simulation_state::OrderQueue> queues)
     : legacy(world),
       tick(world),
-      spawn(world, tick, types, setups.size() >= player_count ? setups : std::span<SetupBytes>(own_setups)) {
+      spawn(world, tick, types, setups.empty() ? std::span<SetupBytes>(own_setups) : setups) {
   const std::size_t count = std::min({assets.size(), queues.size(), std::size_t{world.unit_count}});
   units.reserve(count);  // slots keep references into it
   slots.reserve(count);

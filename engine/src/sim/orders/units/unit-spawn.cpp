@@ -4,6 +4,7 @@
 
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/economy/unit-limits.h"
 
@@ -119,7 +120,7 @@ zq::Unit* choose_slot(const zq::World& world, const Tables& tables, const Reques
 
 SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& request, Host& host,
                               const SpawnRules& rules) {
-  if (unit.owner_ref - 1 >= player_count) return SpawnFault::slot_owner;
+  if (!owner_of(world, unit)) return SpawnFault::slot_owner;
   if (request.type >= world.unit_def_count) return SpawnFault::type_index;
   unit.def_index = request.type + 1u;
   const zq::UnitDef* def = &world.unit_defs[request.type];
