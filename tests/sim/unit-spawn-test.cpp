@@ -267,7 +267,7 @@ TEST(UnitSpawn, PlacesCommandersOnTheirMarkers) {
   } start;
   Pool pool;
   SpawnBridge bridge = pool.bridge();
-  const StartMarker markers[] = {{0, 2, 1, 1}, {1, 2, 500, 600}};
+  const StartMarker markers[] = {{0, 2, 1, 1}, {0, 1, 7, 7}, {1, 2, 500, 600}};
   EXPECT_EQ(count_start_positions(markers), 1u);
   EXPECT_FALSE(bridge.start_player(0, {1, 0, 0, 0}, markers, 1, 0, 512, 416, start).first);
   EXPECT_EQ(start.missing, 1);

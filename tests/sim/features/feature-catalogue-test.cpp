@@ -118,6 +118,16 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   EXPECT_EQ(load_feature_catalog(texts).value->size(), 5u);
 }
 
+TEST(FeatureCatalogue, FogHidesWallsAndWhatSaysSo) {
+  const auto features = load_feature_catalog(
+      documents({"[Rock] { object=rock; } [Ore] { nodrawundergray=1; } [DRAGONSTEETH] { nodrawundergray=0; }"}));
+  const bool hidden[] = {false, true, true};
+  ASSERT_EQ(features.value->size(), std::size(hidden));
+  for (std::size_t i = 0; i < std::size(hidden); ++i) {
+    EXPECT_EQ((*features.value)[i].terrain.no_draw_under_grey, hidden[i]) << (*features.value)[i].name;
+  }
+}
+
 TEST(FeatureCatalogue, DoesWithoutArtAndEndsWhenItIsFull) {
   const FeatureDocuments texts = documents({"[rock] { filename=rocks; seqname=rock; }"});
   const FeatureDefHost nobody;
@@ -158,6 +168,9 @@ TEST(PreparedMaps, LaterFeaturesTakeThePlaceOfEarlierOnes) {
   EXPECT_THAT(words(*map.value), ElementsAre(none, 1, covered, none));
   EXPECT_THAT(map.value->plot_metal, ElementsAre(3, 3, 3, 3));
 
+  map = prepare(map_of(3, 3, {{0, 0}, {4, 1}}), 0, std::vector{terrain(2, 2), terrain(1, 1)}, one_mask());
+  EXPECT_THAT(words(*map.value), ElementsAre(none, none, none, none, 1, none, none, none, none));
+
   const std::vector<FeatureTerrain> hard = {terrain(2, 1, true, 300), terrain(2, 1)};
   map = prepare(map_of(4, 1, {{0, 0}, {1, 1}, {3, 1}}), -3, hard, one_mask());
   EXPECT_THAT(words(*map.value), ElementsAre(0, covered, none, none)) << "the last one would leave the map";
@@ -180,6 +193,30 @@ TEST(PreparedMaps, HoldAsManyModelsAsAMatchCanDraw) {
   const auto prepared = prepare(map, 0, std::vector{terrain(1, 1)}, one_mask());
   EXPECT_EQ(prepared.value->features.size(), 2048u);
   EXPECT_EQ(prepared.value->plots[2048].feature, feature_word::none);
+
+  formats::tnt::Map renewed = map_of(2050, 1, {});
+  for (auto& cell : renewed.attributes) cell.feature = 1;
+  renewed.attributes[0].feature = 0;  // gives way to the next
+  const auto others = prepare(renewed, 0, std::vector{terrain(2, 1), terrain(1, 1)}, one_mask());
+  EXPECT_EQ(others.value->plots[2048].feature, 1);
+  EXPECT_EQ(others.value->plots[2049].feature, feature_word::none);
+}
+
+TEST(PreparedMaps, ShowOnlyWhatHasAPicture) {
+  const struct {
+    const char *object, *file, *sequence;
+    std::size_t shown;
+  } cases[] = {{"rock", "", "", 1}, {"", "trees", "oak", 1}, {"", "trees", "", 0}, {"", "", "oak", 0}};
+  for (const auto& c : cases) {
+    FeatureTerrain feature = terrain(1, 1);
+    feature.object = c.object;
+    feature.has_object = !feature.object.empty();
+    feature.file_name = c.file;
+    feature.sequence_name = c.sequence;
+    const auto map = prepare(map_of(2, 1, {{0, 0}}), 0, std::vector{feature}, one_mask());
+    EXPECT_EQ(map.value->features.size(), c.shown) << c.object << c.file << c.sequence;
+    EXPECT_EQ(map.value->plots[0].feature, 0);
+  }
 }
 
 TEST(PreparedMaps, SayWhatIsMissing) {

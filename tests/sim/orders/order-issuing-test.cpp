@@ -131,6 +131,24 @@ TEST_F(OrderIssuing, APlotIsAimEnoughToTakeAnOrderBack) {
   }
 }
 
+// What the screen shows of a queue.
+TEST_F(OrderIssuing, OrdersAreSeenWhereTheyLead) {
+  const FixedVec3 given = at(300, 400);
+  issue_order(*match, tank, move_ground, false, 0, &given, 0, 0).position = {};
+  issue_guard(*match, tank, builder, true);
+  issue_patrol(*match, tank, at(500, 600), true);
+
+  std::string seen;
+  visit_primary_queue(
+      *match, tank,
+      [](void* text, const QueuedCommandView& view) {
+        *static_cast<std::string*>(text) +=
+            std::to_string(view.point.x >> 16) + "," + std::to_string(view.point.z >> 16) + " ";
+      },
+      &seen);
+  EXPECT_EQ(seen, "300,400 300,200 500,600 ");
+}
+
 TEST_F(OrderIssuing, OnlyWhoIsArmedAttacksThePlaceThatItIsShown) {
   const FixedVec3 there = at(500, 500);
   EXPECT_STREQ(give_order(*match, tank, attack_chase, {.ground = &there}, false), "Attack ground");

@@ -1,98 +1,20 @@
-// Where units can go, how they find their way there, and whose search is next.
+// How units find their way.
 #include <gmock/gmock.h>
 
 #include <random>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
-#include "sim/open-map.h"
-#include "sim/orders/routes/ground-search.h"
+#include "sim/orders/map-sampler.h"
 #include "sim/orders/units/legacy-views.h"
 
 namespace zq::sim {
 namespace {
 
+using test::MapSampler;
 using test::open_map;
 using test::OpenMap;
-using test::QuietListener;
-using test::stand;
 using testing::ElementsAre;
-
-// --- A map with units on it ---
-
-struct Sampler final : ground_orders::MovementMapSampler {
-  explicit Sampler(const spatial_state::World& map) : world(map) {
-    limits.footprint_width = limits.footprint_depth = 2;
-    limits.max_slope = limits.max_water_slope = 30;
-    limits.bad_slope = limits.bad_water_slope = 15;
-    limits.max_water_depth = 10;
-    limits.min_water_depth = -10000;
-  }
-  u8 classify_cell(i32 x, i32 z) const override { return spatial_state::classify_movement_cell(limits, x, z, world); }
-  u8 classify_plot(i32 x, i32 z) const override { return spatial_state::classify_movement_plot(limits, x, z, world); }
-  const spatial_state::World& world;
-  spatial_state::CellClassifier limits;
-};
-
-// Rebuilding slides over the map; refreshing tests each place by itself.
-TEST(MovementMap, RebuildsAsItRefreshes) {
-  OpenMap world = open_map(40);
-  std::mt19937 chance(7);
-  for (auto& plot : world.plots) {
-    const u32 draw = chance() % 30;
-    if (draw == 0) plot.blocking = 1;
-    if (draw == 1) plot.height_high = 70;
-  }
-  for (const i16 size : {1, 2, 3}) {
-    Sampler sampler(world);
-    sampler.limits.footprint_width = sampler.limits.footprint_depth = size;
-    ground_orders::MovementMap map(40, 40, size, size, sampler);
-    map.rebuild();
-    int seen[4] = {};
-    for (i32 z = 0; z < 40 - size - 1; ++z) {
-      for (i32 x = 0; x < 40 - size - 1; ++x) {
-        ASSERT_EQ(map.cell(x, z), sampler.classify_cell(x, z)) << x << ", " << z << " of " << size;
-        ++seen[map.cell(x, z)];
-      }
-    }
-    EXPECT_TRUE(seen[0] && seen[1] && seen[3]);
-  }
-}
-
-TEST(MovementMap, KeepsNothingBeyondItsEdges) {
-  const OpenMap world = open_map(32);
-  const Sampler sampler(world);
-  ground_orders::MovementMap map(32, 31, 2, 2, sampler);
-  map.store(32, 0, 3);
-  map.store(0, 31, 3);
-  EXPECT_THAT(map.cells, testing::Each(0u));
-  map.store(31, 30, 3);
-  EXPECT_EQ(map.cell(31, 30), 3);
-}
-
-TEST(MovementMap, CountsUnitsThatStandAsObstacles) {
-  OpenMap world = open_map(32);
-  QuietListener listener;
-  Sampler sampler(world);
-  ground_orders::MovementMap map(32, 32, 2, 2, sampler);
-  world.tick = 100;
-  ASSERT_EQ(spatial_state::register_unit(stand(world, 1, 10, 10, 2), world, listener), spatial_state::Error::none);
-  const ground_orders::OccupancyRectangle searcher{20, 20, 2, 2};
-  const ground_orders::OccupancyChange parked[] = {{{10, 10, 2, 2}, 100, 1}};
-  const auto search_at = [&](u32 tick) {
-    u32 stamp = tick;
-    map.prepare_search(searcher, stamp, parked, tick);
-    EXPECT_EQ(stamp, tick);
-    sampler.limits.stamp_threshold = map.threshold;
-    map.refresh({10, 10, 2, 2});
-    return map.cell(10, 10);
-  };
-  map.rebuild();
-  EXPECT_EQ(search_at(130), 3);
-  EXPECT_EQ(search_at(131), 0);
-}
-
-// --- Routes ---
 
 // Players whose units wait long look less far around.
 TEST(RouteSearch, GrowsHastyWithTheCrowd) {
@@ -107,7 +29,7 @@ TEST(RouteSearch, GrowsHastyWithTheCrowd) {
 struct Walk {
   static constexpr u32 side = 48;
   OpenMap map = open_map(side);
-  Sampler sampler{map};
+  MapSampler sampler{map};
   ground_orders::MovementMap classes{side, side, 2, 2, sampler};
   unit_spawn::LegacyWorld legacy{4, 2};
   ground_orders::SearchWorker worker;
@@ -264,77 +186,6 @@ TEST(RouteSearch, ReadsAWayBackFromItsDirections) {
   for (const auto& [x, z] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
     EXPECT_TRUE(way(3 | 3 << 16, x, z).empty()) << "it leads off the map";
   }
-}
-
-// --- Whose search is next ---
-
-struct Turns {
-  unit_spawn::LegacyWorld legacy{4, 2};
-  ground_orders::SearchScheduler scheduler;
-  ground_orders::Navigation navigation;
-  ground_orders::SearchUnitAccess access;
-  int prepared = 0, finished = 0;
-
-  Turns() {
-    legacy.world->players[0].active = legacy.world->players[0].controller = 1;
-    legacy.units[1].type_index = legacy.units[1].has_movement = 1;
-    navigation.nav_flags = ground_orders::search_wanted;
-    access.user = this;
-    access.navigation_of = [](void* user, simulation_state::Unit&) { return &static_cast<Turns*>(user)->navigation; };
-    access.prepare = [](void* user, simulation_state::Unit&, ground_orders::SearchBegin&,
-                        ground_orders::MovementMap*&) {
-      ++static_cast<Turns*>(user)->prepared;
-      return true;
-    };
-    access.finish = [](void* user, simulation_state::Unit&, ground_orders::OccupancyRectangle&, u32&) {
-      ++static_cast<Turns*>(user)->finished;
-    };
-  }
-  u32 scan(u32 tick) {
-    return ground_orders::scan_player_jobs(scheduler, legacy.views->tick.players, 1, 1, tick, {}, access);
-  }
-};
-
-TEST(SearchSchedule, PreparesWhoHasAGoal) {
-  Turns turns;
-  EXPECT_EQ(turns.scan(1000), 0u) << "a player without units";
-  turns.legacy.range(0, 1, 2);
-  EXPECT_GT(turns.scan(1000), 0u);
-  EXPECT_EQ(turns.prepared, 0) << "a unit without a goal";
-  ground_orders::Goal goal;
-  turns.navigation.goal = &goal;
-  turns.scan(2000);
-  EXPECT_EQ(turns.prepared, 1);
-  EXPECT_FALSE(turns.scheduler.controller.unit) << "there is no map for it";
-  turns.access.prepare = nullptr;
-  EXPECT_GT(turns.scan(3000), 0u);
-}
-
-TEST(SearchSchedule, OneSearchRunsAtATime) {
-  Turns turns;
-  const OpenMap world = open_map(32);
-  const Sampler sampler(world);
-  ground_orders::MovementMap map(32, 32, 2, 2, sampler);
-  ground_orders::Goal goal;
-  const ground_orders::SearchRecord whole_record{&turns.legacy.views->units[1], &turns.navigation, &goal, &map};
-  ground_orders::SearchController& controller = turns.scheduler.controller;
-  ground_orders::SearchBegin begin;
-  for (int missing = 0; missing < 4; ++missing) {
-    ground_orders::SearchRecord record = whole_record;
-    if (missing == 0) record.unit = nullptr;
-    if (missing == 1) record.navigation = nullptr;
-    if (missing == 2) record.goal = nullptr;
-    if (missing == 3) record.map = nullptr;
-    EXPECT_FALSE(controller.begin(record)) << missing;
-    EXPECT_EQ(turns.scheduler.worker.begin(record, begin, {}), 2u) << missing;
-  }
-  release_job(turns.scheduler, turns.access);
-  EXPECT_EQ(turns.finished, 0);
-  EXPECT_TRUE(controller.begin(whole_record));
-  EXPECT_FALSE(controller.begin(whole_record));
-  release_job(turns.scheduler, turns.access);
-  EXPECT_EQ(turns.finished, 1);
-  EXPECT_TRUE(controller.begin(whole_record));
 }
 
 }  // namespace

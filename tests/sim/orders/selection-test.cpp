@@ -113,6 +113,10 @@ TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
   match.unit(tank).squad = -1;
   EXPECT_TRUE(selection::select_squad(match->world, 3, false, builders, match.hooks));
   EXPECT_THAT(match.selected(), ElementsAre(builder));
+  selection::TypeBits tanks{};
+  tanks[0] = 1u << type_tank;
+  EXPECT_TRUE(selection::squad_has_type(match->world, 3, builders));
+  EXPECT_FALSE(selection::squad_has_type(match->world, 3, tanks));
 }
 
 TEST(Selection, CyclingVisitsEveryUnit) {
@@ -128,6 +132,16 @@ TEST(Selection, CyclingVisitsEveryUnit) {
   match.unit(units[1]).state_flags |= unit_state::selected;
   EXPECT_EQ(selection::next_selected_unit(match->world, &match.unit(units[1]), false), &match.unit(units[1]));
   EXPECT_EQ(selection::next_selected_unit(match->world, &match.unit(units[2]), true), &match.unit(units[1]));
+  match.unit(units[2]).state_flags |= unit_state::selected;
+  const u16 enemy = match.ready(type_tank, 700, 900, 1);
+  for (const auto& [from, backward, to] : {std::tuple{units[0], false, units[1]},
+                                           {units[1], false, units[2]},
+                                           {units[2], false, units[1]},
+                                           {units[0], true, units[2]},
+                                           {units[2], true, units[1]},
+                                           {enemy, false, units[1]}}) {
+    EXPECT_EQ(selection::next_selected_unit(match->world, &match.unit(from), backward)->index, to) << from << backward;
+  }
   selection::clear_selection(match->world, match.hooks);
   EXPECT_EQ(selection::next_selected_unit(match->world, nullptr, false), nullptr);
   EXPECT_THAT(match.selected(), IsEmpty());
@@ -315,6 +329,22 @@ TEST(GameplayInput, TheBigGunWantsItsWholePrice) {
   EXPECT_EQ(cursor(500, 20), OrderCursor::attack);
   EXPECT_EQ(cursor(499, 20), OrderCursor::too_far);
   EXPECT_EQ(cursor(500, 19), OrderCursor::too_far);
+  tank.weapons[2].weapon_type = 0;
+  EXPECT_EQ(cursor(500, 20), OrderCursor::too_far) << "a unit whose mod has taken the gun away";
+}
+
+TEST(GameplayInput, WhoIsPointedAtTakesNoOrdersAboutHimself) {
+  using gameplay_input::OrderCommand;
+  Clicks match;
+  const u16 pointed_at = match.ready(type_tank, 100, 100), other = match.ready(type_tank, 300, 100);
+  match.unit(pointed_at).state_flags |= unit_state::selected;
+  match.unit(other).state_flags |= unit_state::selected;
+  match->world.view.hover_unit = pointed_at;
+  match->world.view.pointer_position = test::at(100, 100);
+  std::array<gameplay_input::SelectionOrder, 4> orders;
+  EXPECT_EQ(selection_orders(match->world, OrderCommand::stop, match.order_hooks, orders), 2u);
+  ASSERT_EQ(selection_orders(match->world, OrderCommand::move, match.order_hooks, orders), 1u);
+  EXPECT_EQ(orders[0].unit, &match.unit(other));
 }
 
 TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {
@@ -352,6 +382,10 @@ TEST(GameplayInput, TheGroundUnderThePointerIsFoundBehindHills) {
   EXPECT_EQ(flat.y >> 16, 20);
   EXPECT_EQ(flat.z >> 16, 210);  // seen half its height further up
   EXPECT_EQ(at(-50).z >> 16, at(0).z >> 16);
+  EXPECT_EQ(at(5000), at(match->world.map_height - 1));
+  const FixedVec3 corner = gameplay_input::terrain_intersection(match->land->terrain, 5000, 200, match->world.map_width,
+                                                                match->world.map_height);
+  EXPECT_EQ(corner.x >> 16, match->world.map_width - 1);
   const auto in_window = [&](i32 width, i32 height) {
     return gameplay_input::terrain_intersection(match->land->terrain, 0, 0, width, height).y >> 16;
   };
