@@ -1,4 +1,4 @@
-// ASCII: letters without their case. All other bytes are themselves, so UTF-8 passes through.
+// ASCII: kinds of characters, and letters without their case. All other bytes are themselves, so UTF-8 passes through.
 #pragma once
 
 #include <algorithm>
@@ -8,6 +8,10 @@
 namespace zq::base {
 
 constexpr char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + ('a' - 'A')) : c; }
+
+constexpr bool is_letter(char c) { return lower(c) >= 'a' && lower(c) <= 'z'; }
+constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
+constexpr bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }  // ends of lines are blanks, too
 
 inline std::string lower(std::string_view text) {
   std::string result{text};

@@ -6,6 +6,8 @@
 #include <cstring>
 #include <new>
 
+#include "base/ascii.h"
+
 namespace zq::formats::tdf {
 namespace {
 
@@ -17,8 +19,6 @@ constexpr u8 fold(char c) {
   const u8 byte = static_cast<u8>(c);
   return byte >= 'A' && byte <= 'Z' ? byte + ('a' - 'A') : byte;
 }
-
-constexpr bool blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
 
 // The first eight folded bytes, so that most keys compare as one number.
 u64 sort_prefix(const char* key) {
@@ -94,7 +94,7 @@ class Parser {
     const std::size_t first_property = properties_.size();
     const char* start = at_;
     for (;;) {
-      while (at_ != end_ && (blank(*at_) || *at_ == ';')) ++at_;
+      while (at_ != end_ && (base::is_blank(*at_) || *at_ == ';')) ++at_;
       if (at_ == end_) {
         if (depth) return fail(Status::unclosed_block, at_, block);
         break;
@@ -116,7 +116,7 @@ class Parser {
     while (at_ != end_ && !std::strchr("[]\r\n", *at_)) ++at_;  // texts with {gaps} are names, too
     if (at_ == end_ || *at_ != ']') return fail(Status::unclosed_name, name, parent);
     *at_++ = '\0';
-    while (at_ != end_ && blank(*at_)) ++at_;
+    while (at_ != end_ && base::is_blank(*at_)) ++at_;
     if (at_ == end_ || *at_ != '{') return fail(Status::missing_block, at_, parent);
     if (depth > max_depth) return fail(Status::too_deep, at_, parent);
     ++at_;
@@ -133,7 +133,7 @@ class Parser {
   // what follows it.
   char* closing_brace(char* from, char* to) const {
     for (; (from = static_cast<char*>(std::memchr(from, '}', static_cast<std::size_t>(to - from)))); ++from) {
-      const char* next = std::find_if_not(from + 1, end_, blank);
+      const char* next = std::find_if_not(from + 1, end_, base::is_blank);
       if (next == end_ || *next == '[' || *next == '}') return from;
     }
     return nullptr;
@@ -144,12 +144,12 @@ class Parser {
     while (at_ != end_ && *at_ != '=' && *at_ != ';' && *at_ != '{' && *at_ != '}' && *at_ != '[') ++at_;
     if (at_ == end_ || *at_ != '=') return fail(Status::missing_equals, key, block);
     char* key_end = at_++;
-    while (key_end != key && blank(key_end[-1])) --key_end;
+    while (key_end != key && base::is_blank(key_end[-1])) --key_end;
     *key_end = '\0';
     char* value = at_;
     char* semicolon = static_cast<char*>(std::memchr(value, ';', static_cast<std::size_t>(end_ - value)));
     if (char* brace = closing_brace(value, semicolon ? semicolon : end_)) {
-      for (at_ = brace; brace != value && blank(brace[-1]);) --brace;
+      for (at_ = brace; brace != value && base::is_blank(brace[-1]);) --brace;
       *brace = '\0';
     } else if (semicolon) {
       *semicolon = '\0';
@@ -230,7 +230,7 @@ bool parse_text(Document& document, const char* text, u32 size, bool, ParseError
   // Some files are filled up with zeros, and old editors end them with a mark.
   constexpr char end_mark = 0x1A;
   std::size_t length = text ? strnlen(text, size) : 0;
-  for (std::size_t end = length; end && (text[end - 1] == end_mark || blank(text[end - 1])); --end) {
+  for (std::size_t end = length; end && (text[end - 1] == end_mark || base::is_blank(text[end - 1])); --end) {
     if (text[end - 1] == end_mark) length = end - 1;
   }
   Arena arena{document};
@@ -307,9 +307,9 @@ const char* find_value(const Block* block, const char* key) {
 std::string_view find_text(const Block* block, const char* key) {
   const char* value = find_value(block, key);
   if (!value) return {};
-  while (blank(*value)) ++value;
+  while (base::is_blank(*value)) ++value;
   std::string_view text = value;
-  while (!text.empty() && blank(text.back())) text.remove_suffix(1);
+  while (!text.empty() && base::is_blank(text.back())) text.remove_suffix(1);
   return text;
 }
 
@@ -361,7 +361,7 @@ int compare_nocase(const char* a, const char* b) {
 }
 
 i32 parse_int(const char* text) {
-  while (blank(*text)) ++text;
+  while (base::is_blank(*text)) ++text;
   const bool negative = *text == '-';
   if (negative || *text == '+') ++text;
   u32 value = 0;
@@ -370,7 +370,7 @@ i32 parse_int(const char* text) {
 }
 
 f64 parse_double(const char* text) {
-  while (blank(*text)) ++text;
+  while (base::is_blank(*text)) ++text;
   const bool negative = *text == '-';
   if (negative || *text == '+') ++text;
   if (*text == '-' || *text == '+') return 0;

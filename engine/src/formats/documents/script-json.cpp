@@ -1,12 +1,11 @@
 // Reads a document that is JSON.
 #include <unordered_set>
 
+#include "base/ascii.h"
 #include "formats/documents/script-detail.h"
 
 namespace zq::formats::zqscript::detail {
 namespace {
-
-constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 class JsonReader {
  public:
@@ -62,7 +61,7 @@ class JsonReader {
       node.kind = NodeKind::string;
       return read_string(node.text, longest_string_);
     }
-    if (c == '-' || is_digit(c)) return read_number(node);
+    if (c == '-' || base::is_digit(c)) return read_number(node);
     node.boolean = c == 't';
     if (c == 't' || c == 'f') {
       node.kind = NodeKind::boolean;
@@ -171,7 +170,7 @@ class JsonReader {
   // One digit at least.
   bool read_digits(std::string_view& digits, TextPosition start) {
     const std::size_t first = at_;
-    while (!at_end() && is_digit(text_[at_])) ++at_;
+    while (!at_end() && base::is_digit(text_[at_])) ++at_;
     digits = text_.substr(first, at_ - first);
     if (!digits.empty()) return true;
     return at_end() ? fail(ReadStatus::ends_inside) : fail(ReadStatus::bad_number, start);

@@ -1,6 +1,7 @@
 // The numbers and plain words of a document.
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "formats/documents/script-detail.h"
 
 namespace zq::formats::zqscript {
@@ -8,11 +9,9 @@ namespace {
 
 constexpr u32 max_significant_digits = 18;
 
-constexpr bool is_digit(char c) { return c >= '0' && c <= '9'; }
-
 std::size_t digits_at(std::string_view text, std::size_t at) {
   std::size_t count = 0;
-  while (at + count < text.size() && is_digit(text[at + count])) ++count;
+  while (at + count < text.size() && base::is_digit(text[at + count])) ++count;
   return count;
 }
 
@@ -75,7 +74,7 @@ int compare_decimals(Decimal a, Decimal b) {
 namespace detail {
 
 int hex_digit_value(char c) {
-  if (is_digit(c)) return c - '0';
+  if (base::is_digit(c)) return c - '0';
   if (c >= 'a' && c <= 'f') return c - 'a' + 10;
   if (c >= 'A' && c <= 'F') return c - 'A' + 10;
   return -1;

@@ -4,13 +4,13 @@
 #include <charconv>
 #include <span>
 
+#include "base/ascii.h"
+
 namespace zq::ui::services {
 namespace {
 
 constexpr std::string_view white_space = " \t\n\v\f\r", word_ends = " \t\n\v\f\r#";
 constexpr std::size_t most_text = 126;
-
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
 
 std::string_view skip_white_space(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(white_space), text.size()));
@@ -57,7 +57,7 @@ i32 parse_int(std::string_view text) {
   text = skip_white_space(text);
   const bool minus = take_sign(text);
   u32 value = 0;  // wraps when it gets too large
-  for (; !text.empty() && is_digit(text[0]); text.remove_prefix(1))
+  for (; !text.empty() && base::is_digit(text[0]); text.remove_prefix(1))
     value = value * 10 + static_cast<u32>(text[0] - '0');
   return static_cast<i32>(minus ? 0 - value : value);
 }
@@ -66,7 +66,7 @@ f64 parse_double(std::string_view text) {
   text = skip_white_space(text);
   const bool minus = take_sign(text);
   const std::string_view digits = text.substr(text.starts_with('.'));
-  if (digits.empty() || !is_digit(digits[0])) return 0;  // neither "inf" nor "nan" is meant
+  if (digits.empty() || !base::is_digit(digits[0])) return 0;  // neither "inf" nor "nan" is meant
   f64 value = 0;
   std::from_chars(text.data(), text.data() + text.size(), value);
   return minus ? -value : value;
