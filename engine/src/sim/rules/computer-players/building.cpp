@@ -35,10 +35,9 @@ const formats::tdf::Block* last_block(const formats::tdf::Block& root, std::stri
 }
 
 u16 type_named(const ComputerPlayers& players, std::string_view name) {
-  for (std::size_t i = 1; i < players.types.size(); ++i) {
-    if (base::same_letters(players.types[i].unit_name, name)) return static_cast<u16>(i);
-  }
-  return 0;
+  const auto found = std::ranges::find_if(
+      players.types, [&](const ComputerType& type) { return base::same_letters(type.unit_name, name); });
+  return found != players.types.end() ? static_cast<u16>(found - players.types.begin()) : u16{0};
 }
 
 void read_build_lists(ComputerPlayers& players) {

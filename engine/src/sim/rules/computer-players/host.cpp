@@ -119,7 +119,7 @@ ComputerHost match_computer_host(Match& match) {
   };
   host.host_squad_member = [](void* user, u8 player, u32 squad, u32 i) {
     const auto members = squad_members(match_of(user), player, squad);
-    return i < members.size() ? members[i] : u16{0};
+    return base::at_or(members, i, u16{0});
   };
   host.host_set_squad = [](void* user, u16 unit, u32 squad) {
     set_unit_squad(match_of(user), unit, static_cast<i32>(squad));

@@ -229,9 +229,9 @@ void Turn::run_factories(const ComputerTask& task) {
     const Unit& unit = member(task.squad, i);
     const ComputerType* type = computer_type(players_, unit.type_index);
     if (!type || (unit.state_flags & (standing | unit_state::dying)) != standing) continue;
-    if (filter.on && filter.skip_busy_background_queue && host_.host_secondary_order(host_.user, unit.index)) continue;
+    if (filter.skip_busy_background_queue && host_.host_secondary_order(host_.user, unit.index)) continue;
 
-    const bool consumes = filter.on && filter.power_toggle ? type->energy_use >= 32 : type->makes_metal != 0;
+    const bool consumes = filter.power_toggle ? type->energy_use >= 32 : type->makes_metal != 0;
     if (consumes) {
       const bool rich = owner.energy > 2 * owner.metal;
       if (!rich) {

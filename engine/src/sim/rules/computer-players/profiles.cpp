@@ -1,4 +1,5 @@
 // Profiles of computer players: which types they like to build, and how many of each.
+#include <algorithm>
 #include <string>
 
 #include "base/ascii.h"
@@ -18,17 +19,15 @@ using base::same_letters;
 
 constexpr std::size_t most_words = 20, most_line_bytes = 126;
 
-bool blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
 std::vector<std::string_view> words_of(std::string_view line) {
   std::vector<std::string_view> words;
   std::size_t room = most_line_bytes;  // every word needs one byte more than it has letters
   line = line.substr(0, line.find('#'));
   while (words.size() < most_words && room > 1) {
-    while (!line.empty() && blank(line.front())) line.remove_prefix(1);
+    while (!line.empty() && base::is_blank(line.front())) line.remove_prefix(1);
     if (line.empty()) break;
     std::size_t size = 0;
-    while (size < line.size() && !blank(line[size])) ++size;
+    while (size < line.size() && !base::is_blank(line[size])) ++size;
     words.push_back(line.substr(0, std::min(size, room - 1)));
     room -= words.back().size() + 1;
     line.remove_prefix(size);
@@ -56,9 +55,9 @@ bool plan_applies(const ComputerPlayers& players, const ComputerHost& host, std:
 // Names one type, a category of types, or all of them.
 class Pattern {
  public:
-  Pattern(const ComputerPlayers& players, std::string_view text) : text_(text) {
-    for (std::size_t i = 1; i < players.types.size(); ++i) exact_ |= names(players.types[i]);
-  }
+  Pattern(const ComputerPlayers& players, std::string_view text)
+      : text_(text),
+        exact_(std::ranges::any_of(players.types, [&](const ComputerType& type) { return names(type); })) {}
   bool exact() const { return exact_; }
   bool matches(const ComputerType& type) const {
     if (exact_) return names(type);
@@ -75,7 +74,7 @@ class Pattern {
   bool names(const ComputerType& type) const { return same_letters(type.unit_name, text_); }
 
   std::string_view text_;
-  bool exact_ = false;
+  bool exact_;
 };
 
 u8 weighted(u8 weight, f32 factor) {

@@ -194,11 +194,10 @@ void update_player_economy(Match& match, u8 index) {
 
   // What allies gave and what was paid outside units.
   EconomyRecord none;
-  EconomyRecord* staging = &none;
-  if (player.staging_block - 1 < std::size(match.world.staging_blocks)) {
-    staging = &match.world.staging_blocks[player.staging_block - 1];
-  } else {
+  EconomyRecord* staging = base::find_at(match.world.staging_blocks, player.staging_block - 1);
+  if (!staging) {
     match.fault.raise("player has no economy staging block");
+    staging = &none;
   }
   energy.add(staging->energy);
   metal.add(staging->metal);

@@ -113,7 +113,6 @@ struct Shattering {
   template <typename Qualifies>
   void run(Qualifies qualifies) const {
     for (std::size_t i = 0; i < piece.primitives.size(); ++i) {
-      if (effects.explosion_count >= EffectWorld::explosion_capacity) return;
       if (static_cast<i32>(i) != piece.excluded && qualifies(piece.primitives[i]) && !break_off(i)) return;
     }
   }
@@ -219,12 +218,10 @@ void start_debris_piece_particles(EffectWorld& effects, const Game& game, const 
 // --- Fragments ---
 
 u16 claim_fragment(EffectWorld& effects) {
-  for (u16 i = 0; i < EffectWorld::fragment_capacity; ++i) {
-    if (effects.fragments[i].in_use) continue;
-    effects.fragments[i].in_use = 1;
-    return i;
-  }
-  return 0xFFFF;
+  ShatterFragment* const free = std::ranges::find(effects.fragments, 0, &ShatterFragment::in_use);
+  if (free == std::end(effects.fragments)) return 0xFFFF;
+  free->in_use = 1;
+  return static_cast<u16>(free - effects.fragments);
 }
 
 void shatter_piece(EffectWorld& effects, const World& world, const EffectHost& host, const DebrisPiece& debris,

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <iterator>
 
+#include "base/look-up.h"
 #include "formats/pictures/gaf.h"
 #include "sim/rules/effects/debris.h"
 #include "sim/rules/effects/emitters.h"
@@ -94,7 +95,7 @@ void log_explosion(EffectWorld& effects, const Game& game, const EffectHost& hos
   Explosion* const explosion = append_explosion(effects, position);
   if (!explosion) return;
   sprite_animation::initialize(explosion->sprite, sequence, 0);
-  sprite_animation::initialize(explosion->flash, tier < flash_tier_count ? effects.flash_tiers[tier] : nullptr, 0);
+  sprite_animation::initialize(explosion->flash, base::at_or(effects.flash_tiers, tier, nullptr), 0);
   explosion->sprite.loops = explosion->flash.loops = 0;
   if (no_smoke || !effects.explosion_smoke || position.y >> 16 <= static_cast<u8>(game.sea_level)) return;
   spawn_smoke_column(effects, game, host, position, smoke_interval, smoke_ticks, smoke_layer);

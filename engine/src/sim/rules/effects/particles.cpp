@@ -5,6 +5,7 @@
 #include <iterator>
 #include <new>
 
+#include "base/look-up.h"
 #include "formats/pictures/gaf.h"
 #include "sim/rules/effects/emitters.h"
 
@@ -131,7 +132,7 @@ std::string_view fx_name(u32 fx) {
                                                 "radlogohigh", "nuclogo",  "h2oboom2", "lavasplash", "flamestream",
                                                 "explosion",   "explode2", "explode3", "explode4",   "explode5",
                                                 "nuke1",       "shadow"};
-  return fx < fx_count ? names[fx] : std::string_view{};
+  return base::at_or(names, fx, {});
 }
 
 bool size_effect_world(EffectWorld& effects, const data::limits::Effects& limits) {

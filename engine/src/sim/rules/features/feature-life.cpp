@@ -17,10 +17,6 @@ constexpr u16 stopped_timer = 0xFFFF;
 
 u32 draw(const FeatureHost& host, u32 bound) { return host.random_bounded ? host.random_bounded(host.user, bound) : 0; }
 
-bool in_map(const World& world, i32 column, i32 row) {
-  return column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;
-}
-
 u32 place_of(const World& world, i32 column, i32 row) { return static_cast<u32>(row * world.width_cells + column); }
 
 // --- Sequences ---

@@ -12,6 +12,10 @@ namespace zq::sim::feature_runtime {
 constexpr u8 has_record = 1, owner_bits = 0x78;
 constexpr u32 owner_shift = 3;
 
+inline bool in_map(const World& world, i32 column, i32 row) {
+  return column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;
+}
+
 inline const FeatureDef* definition_of(const World& world, u16 feature) {
   return feature <= feature_word::last_feature && feature < world.feature_def_count ? &world.feature_defs[feature]
                                                                                     : nullptr;

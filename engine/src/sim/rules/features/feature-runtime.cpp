@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/features/feature-plots.h"
@@ -78,7 +79,7 @@ std::span<PlacedFeature> feature_records(const World& world) {
 
 PlacedFeature* feature_record(const World& world, i32 index) {
   const auto records = feature_records(world);
-  return index >= 0 && static_cast<u32>(index) < records.size() ? &records[static_cast<u32>(index)] : nullptr;
+  return base::find_at(records, static_cast<u32>(index));
 }
 
 i32 feature_list_head(const World& world, FeatureList list) { return list_head(const_cast<World&>(world), list); }
@@ -119,8 +120,7 @@ void move_feature_slot(World& world, u32 index, FeatureList list) {
 // Not called by the engine.
 u8 plot_height(const World& world, i32 column, i32 row) {
   const auto x = static_cast<i16>(column), z = static_cast<i16>(row);
-  if (x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return 0;
-  return world.plots[z * world.width_cells + x].height;
+  return in_map(world, x, z) ? world.plots[z * world.width_cells + x].height : u8{0};
 }
 
 // Not called by the engine.
@@ -128,7 +128,7 @@ i32 sample_height(const World& world, i32 x, i32 z) { return height_between(worl
 
 i32 mean_plot_height(const World& world, i32 x, i32 z) {
   const i32 column = (x >> 16) / 16, row = (z >> 16) / 16;
-  if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) return -1;
+  if (!in_map(world, column, row)) return -1;
   const MapPlot& plot = world.plots[row * world.width_cells + column];
   return (plot.max_height + plot.min_height) / 2;
 }
@@ -281,7 +281,7 @@ void apply_feature_placements(World& world, const FeatureHost& host, std::span<c
     if (!def) continue;
     i32 column = 0, row = 0;
     feature_placement_cell(*def, placement, column, row);
-    if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) continue;
+    if (!in_map(world, column, row)) continue;
     place_feature(world, host, static_cast<u32>(row * world.width_cells + column), feature, nullptr, nullptr, no_owner);
   }
 }

@@ -28,10 +28,8 @@ void set_paralysed(zq::Unit& unit, bool on, const ParalysisHooks& hooks) {
 
 ParalyzeAction paralyze_action(const World& world, const zq::Unit& unit, bool already_paralysed) {
   if (!lives(unit) || !simulation_state::locally_simulated(world, unit)) return ParalyzeAction::none;
-  const u32 def = unit.def_index - 1;
-  if (def >= world.unit_def_count || (world.unit_defs[def].unit_flags & unit_flag_immune_to_paralyzer)) {
-    return ParalyzeAction::none;
-  }
+  const UnitDef* const def = definition_of(world, unit);
+  if (!def || (def->unit_flags & unit_flag_immune_to_paralyzer)) return ParalyzeAction::none;
   return already_paralysed ? ParalyzeAction::extend : ParalyzeAction::insert;
 }
 

@@ -1,10 +1,12 @@
 // Scenario definitions: conditions as a map's header states them.
 #include <algorithm>
 #include <array>
+#include <charconv>
 #include <iterator>
 #include <span>
 
 #include "base/ascii.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "sim/rules/scenario/scenario.h"
 
@@ -35,36 +37,27 @@ constexpr Descriptor descriptors[kind_count] = {
 
 // --- The language of the values ---
 
-bool is_letter(char c) { return (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z'); }
-bool in_name(char c) { return is_letter(c) || (c >= '0' && c <= '9') || c == '_'; }
-bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-
-i32 digit_of(char c) {
-  if (c >= '0' && c <= '9') return c - '0';
-  const char lower = static_cast<char>(c | 0x20);
-  return lower >= 'a' && lower <= 'f' ? lower - 'a' + 10 : 99;
-}
+bool in_name(char c) { return base::is_letter(c) || base::is_digit(c) || c == '_'; }
 
 // Decimal, octal after a 0, hexadecimal after 0x.
 DefinitionError read_integer(std::string_view& text, i32& value) {
-  const auto begin = std::find_if_not(text.begin(), text.end(), is_blank);
+  const auto begin = std::find_if_not(text.begin(), text.end(), base::is_blank);
   text.remove_prefix(static_cast<std::size_t>(begin - text.begin()));
-  const bool negative = !text.empty() && text.front() == '-';
-  if (negative || (!text.empty() && text.front() == '+')) text.remove_prefix(1);
+  const bool negative = text.starts_with('-');
+  if (negative || text.starts_with('+')) text.remove_prefix(1);
   i32 base = 10;
-  if (text.size() >= 2 && text[0] == '0' && (text[1] == 'x' || text[1] == 'X')) {
+  if (text.starts_with("0x") || text.starts_with("0X")) {
     base = 16;
     text.remove_prefix(2);
-  } else if (!text.empty() && text.front() == '0') {
+  } else if (text.starts_with('0')) {
     base = 8;
   }
-  if (text.empty() || digit_of(text.front()) >= base) return DefinitionError::missing_integer;
-  const i64 most = i64{2147483647} + negative;
-  i64 magnitude = 0;
-  for (; !text.empty() && digit_of(text.front()) < base; text.remove_prefix(1)) {
-    magnitude = magnitude * base + digit_of(text.front());
-    if (magnitude > most) return DefinitionError::integer_range;
-  }
+  u32 magnitude = 0;
+  const auto [rest, error] = std::from_chars(text.data(), text.data() + text.size(), magnitude, base);
+  if (error == std::errc::invalid_argument) return DefinitionError::missing_integer;
+  const u32 most = 2147483647u + negative;
+  if (error == std::errc::result_out_of_range || magnitude > most) return DefinitionError::integer_range;
+  text.remove_prefix(static_cast<std::size_t>(rest - text.data()));
   value = static_cast<i32>(negative ? -magnitude : magnitude);
   return DefinitionError::none;
 }
@@ -73,10 +66,10 @@ DefinitionError read_integer(std::string_view& text, i32& value) {
 DefinitionError read_fields(std::string_view text, std::string_view& name, std::span<i32> integers) {
   const auto end = std::find_if_not(text.begin(), text.end(), in_name);
   name = text.substr(0, static_cast<std::size_t>(end - text.begin()));
-  if (name.empty() || !is_letter(name.front())) return DefinitionError::needs_unit_type;
+  if (name.empty() || !base::is_letter(name.front())) return DefinitionError::needs_unit_type;
   text.remove_prefix(name.size());
   for (i32& integer : integers) {
-    if (text.empty() || text.front() != ',') return DefinitionError::missing_comma;
+    if (!text.starts_with(',')) return DefinitionError::missing_comma;
     text.remove_prefix(1);
     if (const auto error = read_integer(text, integer); error != DefinitionError::none) return error;
   }
@@ -220,7 +213,7 @@ void destroy(Controller& controller) {
 
 void disable(Controller& controller) { controller.enabled = 0; }
 
-const Descriptor* descriptor(u32 kind) { return kind < kind_count ? &descriptors[kind] : nullptr; }
+const Descriptor* descriptor(u32 kind) { return base::find_at(descriptors, kind); }
 
 const char* definition_error_text(DefinitionError error) {
   constexpr const char* texts[] = {

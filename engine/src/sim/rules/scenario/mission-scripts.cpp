@@ -14,10 +14,6 @@ namespace {
 
 constexpr std::size_t longest_command = 255;
 
-bool is_blank(char c) { return c == ' ' || (c >= '\t' && c <= '\r'); }
-bool is_digit(char c) { return c >= '0' && c <= '9'; }
-bool is_letter(char c) { return base::lower(c) >= 'a' && base::lower(c) <= 'z'; }
-
 // Reads what stands behind the letter of a command.
 class Arguments {
  public:
@@ -32,8 +28,8 @@ class Arguments {
   std::string name(bool underscores = true) {
     skip_blanks();
     std::size_t end = 0;
-    while (end < text_.size() &&
-           (is_letter(text_[end]) || is_digit(text_[end]) || text_[end] == '.' || (underscores && text_[end] == '_'))) {
+    while (end < text_.size() && (base::is_letter(text_[end]) || base::is_digit(text_[end]) || text_[end] == '.' ||
+                                  (underscores && text_[end] == '_'))) {
       ++end;
     }
     std::string result = text_.substr(0, end);
@@ -56,7 +52,7 @@ class Arguments {
  private:
   void skip_blanks() {
     std::size_t begin = 0;
-    while (begin < text_.size() && is_blank(text_[begin])) ++begin;
+    while (begin < text_.size() && base::is_blank(text_[begin])) ++begin;
     text_.erase(0, begin);
   }
   bool taken(const char* end) {
@@ -240,7 +236,7 @@ void run_unit_script(Unit& unit, const char* text, const CreatedUnits& created, 
     const std::size_t end = std::min(rest.find(','), rest.size());
     std::string_view command = rest.substr(0, end);
     rest.remove_prefix(std::min(end + 1, rest.size()));
-    while (!command.empty() && is_blank(command.front())) command.remove_prefix(1);
+    while (!command.empty() && base::is_blank(command.front())) command.remove_prefix(1);
     command = command.substr(0, longest_command);
     if (!command.empty()) script.run(command.front(), Arguments(command.substr(1)));
   }

@@ -12,6 +12,7 @@
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/legacy-defs.h"
+#include "sim/rules/features/feature-plots.h"
 
 namespace zq::sim::mission_units {
 
@@ -96,7 +97,7 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
   if (def == defs.end()) return nullptr;
   FixedVec3 position{unit.x, unit.y, unit.z};
   const i32 column = unit.x >> 20, row = unit.z >> 20;
-  if (column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells) {
+  if (feature_runtime::in_map(world, column, row)) {
     position.y = world.plots[row * world.width_cells + column].height * 65536;
   }
   Unit* const made =
@@ -110,11 +111,11 @@ u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neu
   constexpr i32 first_commander_slot = 90;
   const u8 owner = neutral ? neutral_owner : static_cast<u8>(player + 1);
   u32 count = 0;
-  for (std::size_t i = 0; i < units.size(); ++i) {
-    if (units[i].creation_countdown > 0 || units[i].player != owner) continue;
-    const bool commander = std::any_of(sides.begin(), sides.end(),
-                                       [&](const SideDef& side) { return units[i].unit_name == side.commander; });
-    const auto index = static_cast<i32>(i);
+  for (const MissionUnit& unit : units) {
+    if (unit.creation_countdown > 0 || unit.player != owner) continue;
+    const bool commander =
+        std::any_of(sides.begin(), sides.end(), [&](const SideDef& side) { return unit.unit_name == side.commander; });
+    const auto index = static_cast<i32>(&unit - units.data());
     picks[count++] = {index, static_cast<u16>(commander ? first_commander_slot + index : 0)};
   }
   return count;
@@ -122,8 +123,9 @@ u32 pick_start_map_units(std::span<const MissionUnit> units, u8 player, bool neu
 
 u32 order_timed_map_units(std::span<const MissionUnit> units, std::span<i32> indices) {
   u32 count = 0;
-  for (std::size_t i = 0; i < units.size(); ++i) {
-    if (!units[i].unit_name.empty() && units[i].creation_countdown > 0) indices[count++] = static_cast<i32>(i);
+  for (const MissionUnit& unit : units) {
+    const bool timed = !unit.unit_name.empty() && unit.creation_countdown > 0;
+    if (timed) indices[count++] = static_cast<i32>(&unit - units.data());
   }
   std::stable_sort(indices.begin(), indices.begin() + count, [&](i32 a, i32 b) {
     return units[static_cast<std::size_t>(a)].creation_countdown <

@@ -101,8 +101,10 @@ void unit_captured(Condition& condition, const World& world, const Unit& unit, c
 }
 
 template <typename Visit>
-void each_condition(std::optional<Condition> (&slots)[Controller::slots], i32 count, Visit visit) {
-  for (i32 i = 0; i < count && slots[i]; ++i) visit(*slots[i]);
+void each_condition(std::optional<Condition> (&slots)[Controller::slots], Visit visit) {
+  for (std::optional<Condition>& condition : slots) {
+    if (condition) visit(*condition);
+  }
 }
 
 // --- Queries ---
@@ -217,13 +219,9 @@ bool multiplayer_victory(const World& world) {
 
 // True when it runs out now.
 bool count_down(OutcomeState& state) {
-  constexpr i16 evaluations = 4;
-  if (state.countdown == 0) {
-    state.countdown = -1;
-    return true;
-  }
-  state.countdown = state.countdown < 0 ? evaluations : static_cast<i16>(state.countdown - 1);
-  return false;
+  constexpr i16 evaluations = 5;
+  if (state.countdown < 0) state.countdown = evaluations;
+  return state.countdown-- == 0;
 }
 
 Outcome decide(OutcomeState& state, bool won) {
@@ -243,8 +241,8 @@ void dispatch(Controller& controller, Event event, World& world, Unit& unit, con
   const auto handle = [&](Condition& condition) {
     (event == Event::unit_destroyed ? unit_destroyed : unit_captured)(condition, world, unit, host);
   };
-  each_condition(controller.victory, controller.victory_count, handle);
-  each_condition(controller.defeat, controller.defeat_count, handle);
+  each_condition(controller.victory, handle);
+  each_condition(controller.defeat, handle);
 }
 
 bool condition_result(const Condition& condition) { return condition.satisfied != 0; }

@@ -1,6 +1,7 @@
 // Scenario save: conditions in a saved game. What the map says of them is not saved: it comes from the map again.
 #include <array>
 
+#include "base/look-up.h"
 #include "data/persist/bank.h"
 #include "sim/rules/scenario/scenario.h"
 
@@ -43,8 +44,7 @@ constexpr struct {
 } point[] = {{"PointX", &Condition::point_x}, {"PointY", &Condition::point_y}, {"PointZ", &Condition::point_z}};
 
 const Record* record_of(const Condition& condition) {
-  const auto kind = static_cast<u32>(condition.kind);
-  return kind < kind_count ? &records[kind] : nullptr;
+  return base::find_at(records, static_cast<std::size_t>(condition.kind));
 }
 
 bool has_int(const Bank& bank, const char* name) {
@@ -64,7 +64,10 @@ bool each_condition(List& list, i32 count, const Act& act) {
 }  // namespace
 
 // Not called by the engine.
-const char* condition_record_name(u32 kind) { return kind < kind_count ? records[kind].account : nullptr; }
+const char* condition_record_name(u32 kind) {
+  const Record* record = base::find_at(records, kind);
+  return record ? record->account : nullptr;
+}
 
 bool save_condition(const Condition& condition, Bank& bank) {
   const Record* record = record_of(condition);

@@ -12,9 +12,8 @@ namespace {
 
 using unit_activation::active;
 
-bool friendly(const World& world, const Player& player, const Unit& unit) {
-  const u8 owner = world.players[unit.owner_ref - 1].player_id;
-  return owner < player_count && (owner == player.player_id || player.allies[owner] != 0);
+bool friendly(const Player& player, const Unit& unit) {
+  return unit.player_id == player.player_id || player.allies[unit.player_id] != 0;
 }
 
 }  // namespace
@@ -53,19 +52,19 @@ void clear_sightings(Sightings& sightings) {
 
 bool finished_unit(const Unit& unit) { return lives(unit) && unit.build_remaining == 0; }
 
-bool sighting_candidate(const World& world, const Player& player, const Unit& unit) {
-  return lives(unit) && unit.owner_ref - 1 < player_count && !friendly(world, player, unit);
+bool sighting_candidate(const World&, const Player& player, const Unit& unit) {
+  return lives(unit) && !friendly(player, unit);
 }
 
 bool file_sighting(Sightings& sightings, const World& world, const Player& player, const Unit& unit, bool visible) {
-  if (!lives(unit) || unit.owner_ref - 1 >= player_count) return false;
-  if (!friendly(world, player, unit)) {
+  if (!lives(unit)) return false;
+  if (!friendly(player, unit)) {
     const bool shown = visible && !(unit.state_flags & unit_state::withheld);
     if (shown) sightings.sighted[sightings.sighted_count++] = unit.index;
     if (unit.state_flags & unit_state::on_radar) sightings.contacts[sightings.contact_count++] = unit.index;
     return false;
   }
-  if (&world.players[unit.owner_ref - 1] != &player || !finished_unit(unit)) return false;
+  if (unit.player_id != player.player_id || !finished_unit(unit)) return false;
   const UnitDef* def = definition_of(world, unit);
   if (def && (def->unit_flags & unit_flag_targeting_upgrade) && (unit.activation & active)) {
     sightings.targeting_facility = true;

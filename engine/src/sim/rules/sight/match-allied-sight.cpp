@@ -54,9 +54,7 @@ void follow_alliances_in_sight(Match& match) {
 }
 
 bool owner_allies(const Match& match, const zq::Unit& unit, u8 viewer) {
-  const u32 owner = unit.owner_ref - 1;
-  return owner < player_count && viewer < player_count &&
-         (owner == viewer || match.world.players[owner].allies[viewer] != 0);
+  return unit.player_id == viewer || match.world.players[unit.player_id].allies[viewer] != 0;
 }
 
 }  // namespace zq::sim::match_runtime

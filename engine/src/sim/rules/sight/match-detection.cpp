@@ -38,11 +38,10 @@ void mark_known_units(Match& match, const zq::Player& viewer, bool full_radar) {
   for (zq::Unit& unit : all_units(match)) {
     if (!(unit.state_flags & unit_state::in_play)) continue;
     unit.state_flags &= ~unit_state::exposed;
-    const u32 owner = unit.owner_ref - 1;
-    const bool shared = allied_rule ? owner_allies(match, unit, match.world.viewing_player)
-                                    : unit.player_id == viewer.player_id ||
-                                          (owner < player_count &&
-                                           detection::shares_radar(match.world, viewer, match.world.players[owner]));
+    const bool shared = allied_rule
+                            ? owner_allies(match, unit, match.world.viewing_player)
+                            : unit.player_id == viewer.player_id ||
+                                  detection::shares_radar(match.world, viewer, match.world.players[unit.player_id]);
     if (full_radar || shared) {
       unit.state_flags |= contact_marks;
     } else {
@@ -73,8 +72,7 @@ void scan_from(Match& match, const zq::Unit& unit) {
 bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& jammer) {
   const auto& rule = match.rules_view()->intel_allied_jammers_ignored;
   if (!rule.on) return true;
-  const bool own =
-      jammer.player_id == viewer.player_id || (jammer.player_id < player_count && viewer.allies[jammer.player_id] != 0);
+  const bool own = jammer.player_id == viewer.player_id || viewer.allies[jammer.player_id] != 0;
   constexpr u8 hides_ground = visibility_state::sight_flag::mapping | visibility_state::sight_flag::line_of_sight;
   if (rule.view_switch_branch && (match.world.sight_rules & hides_ground) &&
       viewer.player_id != match.world.local_player) {
@@ -100,7 +98,7 @@ void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {
 }
 
 void expose_near_enemies(Match& match, zq::Unit& unit) {
-  if (!(unit.state_flags & unit_state::in_play) || unit.player_id >= player_count) return;
+  if (!(unit.state_flags & unit_state::in_play)) return;
   const UnitDef* def = definition_of(match.world, unit);
   if (!def || !(def->ability_flags & unit_ability_cloak) || !simulation_state::locally_simulated(match.world, unit)) {
     return;

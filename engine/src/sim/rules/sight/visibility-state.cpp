@@ -302,7 +302,6 @@ SightCell project_sight_cell(const SightStamp& stamp, const SightContext& contex
 }
 
 void share_mapped_cells(PlayerSightGrid& grid, u8 from, u8 to) {
-  if (from > 15 || to > 15) return;
   for (u16& cell : grid.mapped) cell |= static_cast<u16>((cell >> from & 1) << to);
 }
 

@@ -38,12 +38,12 @@ class ColumnProjection {
   void feed(i32 row) {
     count_ = 0;
     if (row >= height_) return;
-    if (left_ >= 0 && left_ < width_) fed_[count_++] = row * width_ + left_;
+    if (left_ >= 0) fed_[count_++] = row * width_ + left_;
     if (right_ != left_ && right_ < width_) fed_[count_++] = row * width_ + right_;
   }
   void widen(u8 value) {
-    for (u32 i = 0; i < count_; ++i) {
-      AltitudeCell& cell = cells_[static_cast<std::size_t>(fed_[i])];
+    for (const i32 place : std::span(fed_).first(count_)) {
+      AltitudeCell& cell = cells_[static_cast<std::size_t>(place)];
       cell.seen = std::max(cell.seen, value);
       cell.blocking = std::min(cell.blocking, value);
     }

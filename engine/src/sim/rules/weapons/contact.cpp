@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -16,13 +17,15 @@ constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of th
 
 // The unit when the shot is not one of its own player's.
 const Unit* hostile_occupant(const World& world, const Projectile& record, u16 unit) {
-  if (unit == 0 || unit >= world.unit_count || world.units[unit].player_id == record.owner) return nullptr;
-  return &world.units[unit];
+  const Unit* const found = unit != 0 ? base::find_at(std::span(world.units, world.unit_count), unit) : nullptr;
+  return found && found->player_id != record.owner ? found : nullptr;
 }
 
 bool near_quarry(const World& world, const Projectile& record, const WeaponDef& weapon) {
-  if (record.intercept < 1 || record.intercept > world.projectile_count) return false;
-  const FixedVec3 &own = record.position, &other = world.projectiles[record.intercept - 1].position;
+  const std::span shots(world.projectiles, static_cast<std::size_t>(world.projectile_count));
+  const Projectile* const quarry = base::find_at(shots, static_cast<u32>(record.intercept) - 1);
+  if (!quarry) return false;
+  const FixedVec3 &own = record.position, &other = quarry->position;
   return squared_magnitude_high(own.x - other.x, own.y - other.y, own.z - other.z) <
          weapon.area_of_effect * weapon.area_of_effect;
 }
@@ -92,9 +95,7 @@ ContactPlot contact_plot(const World& world, const MapPlot& plot) {
 // Not called by the engine.
 Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water) {
   const i32 column = record.position.x >> 20, row = record.position.z >> 20;
-  if (!world.plots || column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) {
-    return {.kind = ContactKind::unusable};
-  }
+  if (!world.plots || !feature_runtime::in_map(world, column, row)) return {.kind = ContactKind::unusable};
   const ContactPlot plot = contact_plot(world, world.plots[row * world.width_cells + column]);
   return projectile_plot_contact(world, record, &plot, stay_above_water);
 }

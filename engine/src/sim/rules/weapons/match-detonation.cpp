@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/land/effects.h"
@@ -95,8 +96,7 @@ i32 Blast::distance_to(unit_spawn::Slot& unit) const {
 }
 
 void Blast::strike_unit(u16 index) {
-  if (index == 0 || index >= match.slots.size()) return;
-  unit_spawn::Slot& unit = match.slots[index];
+  unit_spawn::Slot& unit = base::at_or_first(match.slots, index);
   if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
   const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
@@ -188,7 +188,7 @@ void resolve_projectile_contact(Match& match, Projectile& record) {
     case ContactKind::unusable:
       return retire_projectile(match.world, record);
     case ContactKind::unit:
-      return detonate(match, record, contact.unit - 1 < match.slots.size() ? &match.slots[contact.unit - 1] : nullptr);
+      return detonate(match, record, base::find_at(match.slots, contact.unit - 1));
     case ContactKind::feature:
     case ContactKind::ground:
     case ContactKind::water:
@@ -243,11 +243,9 @@ void detonate_area(Match& match, Projectile& record, const combat_state::WeaponD
 }
 
 void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
-  const u32 def = slot.legacy.def_index - 1;
-  if (def >= match.world.unit_def_count) return;
-  const u32 weapon =
-      self_destruct ? match.world.unit_defs[def].self_destruct_as : match.world.unit_defs[def].explode_as;
-  if (weapon <= 1 || weapon > 256) return;  // 1 is the weapon that stands for none
+  const UnitDef* const def = definition_of(match.world, slot.legacy);
+  const u32 weapon = def ? (self_destruct ? def->self_destruct_as : def->explode_as) : 0;
+  if (weapon <= 1) return;  // 1 is the weapon that stands for none
   const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
   Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};
   explosion.owner = slot.legacy.player_id;
@@ -256,7 +254,7 @@ void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
 
 unit_spawn::Slot* projectile_source(Match& match, const Projectile& record) {
   const u32 unit = static_cast<u32>(record.source_unit) - 1;
-  return unit != 0 && unit < match.slots.size() ? &match.slots[unit] : nullptr;
+  return unit != 0 ? base::find_at(match.slots, unit) : nullptr;
 }
 
 }  // namespace zq::sim::match_runtime

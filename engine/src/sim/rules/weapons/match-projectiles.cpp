@@ -111,7 +111,7 @@ void Flight::fly_straight() {
 bool Flight::detonates_in_time() const {
   constexpr u8 all_but_no_auto_range = 1;
   const auto& rule = match.rules_view()->weapons_timed_shell_detonation;
-  if (rule.on && rule.rule == all_but_no_auto_range) return !(weapon.flags & weapon_flag_no_auto_range);
+  if (rule.rule == all_but_no_auto_range) return !(weapon.flags & weapon_flag_no_auto_range);
   return weapon.flags & weapon_flag_burn_blow;
 }
 

@@ -142,9 +142,8 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
     }
     return record.origin;
   }
-  if (record.intercept > 0 && record.intercept <= world.projectile_count) {
-    return world.projectiles[record.intercept - 1].position;
-  }
+  const std::span shots(world.projectiles, static_cast<std::size_t>(world.projectile_count));
+  if (const Projectile* quarry = base::find_at(shots, static_cast<u32>(record.intercept) - 1)) return quarry->position;
   const u32 target = static_cast<u32>(record.target_unit) - 1;
   if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
     const Unit& unit = world.units[target];

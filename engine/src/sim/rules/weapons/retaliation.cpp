@@ -16,8 +16,8 @@ constexpr u32 no_chase = 3;              // place of the category among those of
 constexpr i32 shortest_hold = 30, longest_extra_hold = 300;  // ticks
 
 Player* owner_of(World& world, const Unit& unit) {
-  if (unit.owner_ref - 1 >= player_count || world.players[unit.owner_ref - 1].active == 0) return nullptr;
-  return &world.players[unit.owner_ref - 1];
+  Player& owner = world.players[unit.owner_ref - 1];
+  return owner.active != 0 ? &owner : nullptr;
 }
 
 bool in_category(const RetaliationHooks& hooks, const UnitDef& def, u32 place, u16 type) {
@@ -57,8 +57,9 @@ u8 retarget_slots(World& world, Unit& unit, const UnitDef& def, const Unit& atta
 
 Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const RetaliationHooks& hooks) {
   Retaliation result;
-  if (damaged.def_index - 1 >= world.unit_def_count) return result;
-  const UnitDef& def = world.unit_defs[damaged.def_index - 1];
+  const UnitDef* const type = definition_of(world, damaged);
+  if (!type) return result;
+  const UnitDef& def = *type;
   const Player* owner = owner_of(world, damaged);
   if (attacker && attacker->type_index == 0) attacker = nullptr;
 
@@ -73,9 +74,9 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
 
   const CurrentOrder order = hooks.current_order ? hooks.current_order(hooks.user, damaged) : CurrentOrder{};
   if (attacker && owner && able_to_strike_back(damaged, def, *owner, *attacker)) {
-    const u16 type = attacker->type_index;
+    const u16 enemy = attacker->type_index;
     const bool idle = !order.present || (order.summary & standing_by);
-    if (idle && !in_category(hooks, def, no_chase, type) && !in_category(hooks, def, 0, type) &&
+    if (idle && !in_category(hooks, def, no_chase, enemy) && !in_category(hooks, def, 0, enemy) &&
         slot_reaches_unit(world, damaged, *attacker, 0, hooks.rules) && hooks.issue_attack &&
         hooks.issue_attack(hooks.user, damaged, *attacker)) {
       result.counterattack = true;

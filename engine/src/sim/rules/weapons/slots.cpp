@@ -128,17 +128,16 @@ FixedVec3 veteran_lead_offset(const WeaponDef& weapon, const FixedVec3& shooter,
 i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot) {
   const WeaponDef* interceptor = slot_weapon(world, unit, slot);
   if (!interceptor || unit.weapons[slot].stockpile == 0) return 0;
-  const i32 count = world.projectile_count;
-  const std::span<const Projectile> shots{world.projectiles, static_cast<std::size_t>(count)};
+  const std::span<const Projectile> shots{world.projectiles, static_cast<std::size_t>(world.projectile_count)};
   const u32 reach = static_cast<u32>(interceptor->coverage) * 65536;
   const auto covers = [&](i32 own, i32 target) { return static_cast<u32>(own - target) + reach <= reach * 2; };
-  for (i32 i = 0; i < count; ++i) {
-    const Projectile& shot = shots[i];
+  for (const Projectile& shot : shots) {
     const WeaponDef* weapon = projectile_weapon(world, shot);
     if (shot.owner == unit.player_id || !weapon || !(weapon->flags & weapon_flag_targetable)) continue;
     if (!covers(unit.x, shot.target.x) || !covers(unit.z, shot.target.z)) continue;
-    const auto chases = [&](const Projectile& other) { return other.intercept == i + 1; };
-    if (std::ranges::none_of(shots, chases)) return i + 1;
+    const i32 reference = projectile_number(world, shot) + 1;
+    const auto chases = [&](const Projectile& other) { return other.intercept == reference; };
+    if (std::ranges::none_of(shots, chases)) return reference;
   }
   return 0;
 }
