@@ -1,4 +1,4 @@
-// What the rules draw by chance: the match's own source, and the wind. And what of it belongs to the future.
+// What the rules draw by chance: the match's own source, the wind, and meteors. And what of it belongs to the future.
 #include <gtest/gtest.h>
 
 #include <random>
@@ -101,6 +101,23 @@ TEST(Wind, ReachesTheWorldOnlyWhenItCouldBeDrawn) {
     initialize_wind(world, draws);
     EXPECT_EQ(world.wind_speed, speed);
   }
+}
+
+TEST(Meteors, ComeFromBesideTheirTarget) {
+  World world;
+  world.width_cells = 40;
+  world.height_cells = 60;
+  world.game_tick = 1000;
+  world_environment::MeteorState state{.duration = 90, .interval = 300};
+  world_environment::MeteorHost host;
+  host.random = [](void*) { return 16384; };  // the middle of everything
+  start_meteor_strike(state, world, host);
+  EXPECT_EQ(state.target_column, 20);
+  EXPECT_EQ(state.target_row, 30);
+  EXPECT_EQ(state.start_column, 20 + 15 - 15);
+  EXPECT_EQ(state.start_row, 30 + 5 - 15);
+  EXPECT_EQ(state.strike_end, 1090);
+  EXPECT_EQ(state.next_strike, 1390u);
 }
 
 TEST(RuleState, HoldsSixteenNames) {

@@ -2,9 +2,11 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cstring>
 #include <optional>
 
 #include "sim/combat-world.h"
+#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/sight/detection.h"
 
@@ -84,6 +86,142 @@ struct ComputerChoices : testing::Test {
   std::array<u16, 1> seen{3};
   detection::Sightings sightings{.sighted = seen.data(), .sighted_count = 1};
 };
+
+// What a player needs decides whether types for war, for metal or for energy are built.
+TEST_F(ComputerChoices, NeedsDecideWhatIsBuilt) {
+  static constexpr combat_state::StrategicScores worth[] = {{.attack = 100}, {.economy = 100}, {.cost = 100}};
+  host.host_strengths = [](void*, u8, u16 type) { return &worth[type]; };
+  player.knowledge.limit = {-1, -1, -1};
+  player.knowledge.owned = {0, 0, 0};
+  player.knowledge.build_weight = {100, 100, 100};
+  struct Needs {
+    i32 war, metal, energy;
+    bool operator==(const Needs&) const = default;
+  };
+  struct Stock {
+    f32 energy = 1000, energy_storage = 1000, energy_produced = 200, energy_requested = 0;
+    f32 metal = 500, metal_storage = 500, metal_produced = 5, metal_requested = 0;
+  };
+  const struct {
+    const char* what;
+    Stock stock;
+    Needs needs;
+  } cases[] = {
+      {"all it wants", {}, {100, 0, 0}},
+      {"energy for one point less", {.energy = 992}, {99, 0, 1}},
+      {"a small store that is full", {.energy = 500, .energy_storage = 500}, {100, 0, 0}},
+      {"metal for one point less", {.metal = 496}, {99, 1, 0}},
+      {"not quite enough plants", {.energy_produced = 199}, {90, 0, 10}},
+      {"few plants", {.energy_produced = 50}, {90, 0, 10}},
+      {"hardly any plants", {.energy_produced = 49}, {0, 0, 100}},
+      {"not quite enough extractors", {.metal_produced = 4.5f}, {80, 20, 0}},
+      {"few extractors", {.metal_produced = 3}, {80, 20, 0}},
+      {"hardly any extractors", {.metal_produced = 2.5f}, {0, 100, 0}},
+      {"uses nearly all energy", {.energy_requested = 199}, {100, 0, 0}},
+      {"uses all energy", {.energy_requested = 199.5f}, {80, 0, 20}},
+      {"uses nearly all metal", {.metal_requested = 4}, {100, 0, 0}},
+      {"uses all metal", {.metal_requested = 4.5f}, {80, 20, 0}},
+      {"metal comes first", {.energy_produced = 49, .metal_produced = 4.5f}, {0, 20, 80}},
+      {"the least energy to build with", {.energy = 50}, {0, 0, 100}},
+      {"less", {.energy = 49}, {0, 0, 0}},
+      {"the least metal to build with", {.metal = 25}, {0, 100, 0}},
+      {"less", {.metal = 24}, {0, 0, 0}},
+  };
+  for (const auto& c : cases) {
+    Player& owner = combat.world.players[0];
+    owner.energy = c.stock.energy, owner.energy_storage = c.stock.energy_storage;
+    owner.energy_produced = c.stock.energy_produced, owner.energy_requested = c.stock.energy_requested;
+    owner.metal = c.stock.metal, owner.metal_storage = c.stock.metal_storage;
+    owner.metal_produced = c.stock.metal_produced, owner.metal_requested = c.stock.metal_requested;
+    const auto score = [&](u16 type) { return computer_build_score(players, host, 0, type); };
+    const Needs needs{score(0), score(1), score(2)};
+    EXPECT_EQ(needs, c.needs) << c.what << ": " << needs.war << " " << needs.metal << " " << needs.energy;
+  }
+}
+
+TEST_F(ComputerChoices, SomeTypesAreBuiltNoMore) {
+  static constexpr combat_state::StrategicScores worth{.attack = 100};
+  host.host_strengths = [](void*, u8, u16) { return &worth; };
+  player.knowledge.build_weight = {100, 100};
+  Player& owner = combat.world.players[0];
+  owner.energy = owner.energy_storage = owner.metal = owner.metal_storage = 1000;
+  owner.energy_produced = owner.metal_produced = 1000;
+  const struct {
+    const char* what;
+    i32 limit;
+    i16 owned;
+    bool downloaded, refused, built;
+  } cases[] = {{"without a limit", -1, 50, false, false, true},
+               {"below its limit", 3, 2, false, false, true},
+               {"at its limit", 3, 3, false, false, false},
+               {"forbidden", 0, 0, false, false, false},
+               {"where others are refused", -1, 0, false, true, true},
+               {"downloaded", -1, 0, true, false, true},
+               {"downloaded and refused", -1, 0, true, true, false}};
+  for (const auto& c : cases) {
+    player.knowledge.limit = {-1, c.limit};
+    player.knowledge.owned = {0, c.owned};
+    players.types[worker].unit_flags = c.downloaded ? +unit_flag_downloadable : 0;
+    players.no_downloadable_types = c.refused;
+    EXPECT_EQ(computer_build_score(players, host, 0, worker) > 0, c.built) << c.what;
+  }
+}
+
+TEST_F(ComputerChoices, EveryKindOfUnitHasItsSquads) {
+  constexpr u32 none = 0, factories = 1, land = 3, builders = 4, buildings = 5, sea = 7, aircraft = 8;
+  constexpr u32 structure = unit_state::structure, armed = unit_state::armed;
+  const struct {
+    const char* what;
+    u32 state, squad, by_assignment;
+    u32 flags = 0;
+    bool builder = false;
+    f32 energy_use = 0;
+    i16 least_depth = 0, most_depth = 0;
+  } cases[] = {
+      {"tower", structure | armed, buildings, buildings},
+      {"plant", structure, factories, buildings},
+      {"large user of energy", structure | armed, buildings, factories, 0, false, 58.5f},
+      {"smaller one", structure, factories, buildings, 0, false, 58},
+      {"factory", structure, factories, factories, 0, true},
+      {"flying engineer", 0, builders, builders, unit_flag_can_fly, true},
+      {"aircraft", armed, aircraft, aircraft, unit_flag_can_fly},
+      {"tank", armed, land, land},
+      {"scout", 0, none, land},
+      {"boat", armed, sea, sea, 0, false, 0, 1},
+      {"amphibious tank", armed, land, sea, unit_flag_amphibious},
+      {"one that wades", armed, land, land, 0, false, 0, 0, 127},
+      {"one that dives", armed, land, sea, 0, false, 0, 0, 128},
+  };
+  for (const auto& c : cases) {
+    ComputerType type;
+    type.unit_flags = c.flags;
+    type.builder = c.builder;
+    type.energy_use = c.energy_use;
+    type.min_water_depth = c.least_depth;
+    type.max_water_depth = c.most_depth;
+    Unit unit;
+    unit.state_flags = c.state;
+    EXPECT_EQ(computer_sort_squad(unit, type, false), c.squad) << c.what;
+    EXPECT_EQ(computer_sort_squad(unit, type, true), c.by_assignment) << c.what;
+  }
+}
+
+TEST_F(ComputerChoices, LinesOfAProfileHaveTwentyWordsAndOneHundredAndTwentySixBytes) {
+  std::strcpy(players.types[worker].unit_name, "TANK");
+  const auto words = [](int count) {
+    std::string text;
+    while (count-- > 0) text += " x";
+    return text;
+  };
+  const std::pair<std::string, bool> cases[] = {
+      {words(18), true}, {words(19), false}, {" " + std::string(116, 'x'), true}, {" " + std::string(117, 'x'), false}};
+  for (const auto& [before, applies] : cases) {
+    player.knowledge.build_weight = {100, 100, 100};
+    player.knowledge.weight_set = {0, 0, 0};
+    computer_profile_apply(players, host, "Plan" + before + " any\nWeight TANK 0.5\n");
+    EXPECT_EQ(player.knowledge.build_weight[worker], applies ? 50 : 100) << before;
+  }
+}
 
 // From the corner of the map, where the base is.
 TEST_F(ComputerChoices, ExtractorsTakeTheRichestSpotAmongThoseAboutAsNear) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "sim/combat-world.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/placement.h"
@@ -40,6 +41,41 @@ TEST(Detection, RadarShowsWhatStandsInItsRange) {
   match->world.viewing_player = no_player;
   match->world.players[1].allies[0] = 0;
   EXPECT_EQ(marks(match, far), radar | sonar) << "without a viewer the picture stays";
+}
+
+// A unit 20 high, 200 away, where the sea stands at 50.
+TEST(Detection, RadarSeesWhatShowsAboveTheWaterAndSonarWhatTouchesIt) {
+  const struct {
+    const char* what;
+    i32 y, radar, sonar;  // ranges squared
+    u32 marks;
+  } cases[] = {{"afloat", 50 * whole, 40001, 40001, radar | sonar},
+               {"above the water", 50 * whole + 1, 40001, 40001, radar},
+               {"with its top at the surface", 30 * whole, 40001, 40001, radar | sonar},
+               {"under water", 30 * whole - 1, 40001, 40001, sonar},
+               {"at the end of the radar's range", 50 * whole, 40000, 40001, sonar},
+               {"at the end of the sonar's range", 50 * whole, 40001, 40000, radar}};
+  for (const auto& c : cases) {
+    CombatWorld combat;
+    combat.world.sea_level = 50;
+    zq::Unit& unit = combat.unit(3);
+    unit.y = c.y;
+    sim::detection::stamp_contact({c.radar, c.sonar, {100 * whole, 0, 0}}, unit, combat.world);
+    EXPECT_EQ(unit.state_flags & (radar | sonar), c.marks) << c.what;
+  }
+}
+
+TEST(Detection, AnAlliesRadarServesWhoSharesItsSight) {
+  for (const bool shared : {false, true}) {
+    MatchSetup setup = with_radar();
+    setup.rules.intel_allied_los_sharing.on = shared;
+    MatchFixture match(std::move(setup));
+    match.add(0, type_tank, 400, 1500);
+    match.unit(match.add(1, type_factory, 400, 400)).activation = 1;
+    const u16 enemy = match.add(2, type_tank, 1300, 400);
+    match->world.players[0].allies[1] = match->world.players[1].allies[0] = 1;
+    EXPECT_EQ(marks(match, enemy), shared ? radar : 0);
+  }
 }
 
 TEST(Detection, JammersBlankEverythingAroundThem) {

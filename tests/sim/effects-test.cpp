@@ -151,6 +151,24 @@ TEST(Effects, ShatteredPiecesDrawAFixedNumberAndFallToPieces) {
   for (const ShatterFragment& fragment : scene.effects->fragments) EXPECT_FALSE(fragment.in_use);
 }
 
+TEST(Effects, FragmentsAreAsThickAsTheirDebris) {
+  const FixedVec3 vertices[] = {{0, 0, 0}, {1 << 16, 0, 0}, {1 << 16, 0, 1 << 16}, {0, 0, 1 << 16}};
+  const PiecePrimitive quads[] = {{.kind = 4, .vertices = {0, 1, 2, 3}, .flags = 0}};
+  for (const auto& [thickness, units] : {std::pair{0, 1}, {1, 1}, {4, 4}}) {
+    Scene scene;
+    Unit unit;
+    unit.owner_ref = 1;
+    DebrisPiece debris;
+    debris.thickness = thickness;
+    shatter_piece(
+        *scene.effects, *scene.world, scene.host, debris, unit, nullptr,
+        {.primitives = quads, .excluded = -1, .vertices = vertices, .origin = {}, .model = nullptr, .piece = 0});
+    const FixedVec3(&shape)[8] = scene.effects->fragments[0].vertices;
+    EXPECT_NEAR(std::abs(shape[0].y - shape[4].y), units << 16, 8) << thickness;
+    EXPECT_NEAR(shape[0].y, -shape[4].y, 1) << "its middle is where it turns";
+  }
+}
+
 TEST(Effects, SurfacesBreakIntoTheirTrianglesAndTheSquaresThatShow) {
   Scene scene;
   const FixedVec3 vertices[] = {{0, 0, 0}, {1 << 16, 0, 0}, {1 << 16, 0, 1 << 16}};

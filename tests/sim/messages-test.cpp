@@ -30,9 +30,9 @@ struct Log : testing::Test {
 }  // namespace
 
 TEST_F(Log, KeepsAsManyLinesAsItMay) {
-  for (const i32 capacity : {29, 10}) {
+  for (const auto& [setting, capacity] : {std::pair{30, 29}, {29, 29}, {10, 10}, {-1, 1}}) {
     messages::clear_messages(*world);
-    world->view.line_capacity = capacity;
+    world->view.line_capacity = setting;
     for (i32 i = 0; i < 70; ++i) messages::post_message(*world, std::to_string(i).c_str(), 0, 0, 10, hooks);
     EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity));
     EXPECT_EQ(shown(*world).back(), "69");

@@ -173,6 +173,47 @@ TEST(Sight, ItsTablesHaveLimits) {
   EXPECT_NE(sight_context_error(map.context), nullptr);
 }
 
+TEST(Sight, HillsNeedALandOfTheMapsSize) {
+  SightWorld map;
+  const std::vector<AltitudeCell> cells(100);
+  const std::vector<AltitudeSightPattern> patterns(32768);
+  const struct {
+    const char* what;
+    i32 width, height;
+    std::size_t cells, patterns;
+    bool fits;
+  } cases[] = {{"as it should be", 10, 10, 100, 2, true},
+               {"narrower", 9, 10, 100, 2, false},
+               {"lower", 10, 9, 100, 2, false},
+               {"with a cell missing", 10, 10, 99, 2, false},
+               {"with one pattern", 10, 10, 100, 1, false},
+               {"with many", 10, 10, 100, 32767, true},
+               {"with too many", 10, 10, 100, 32768, false}};
+  for (const auto& c : cases) {
+    const AltitudeSight ground{c.width, c.height, std::span(cells).first(c.cells),
+                               std::span(patterns).first(c.patterns)};
+    map.context.altitude = &ground;
+    map.context.flags |= sight_flag::altitude;
+    EXPECT_EQ(sight_context_error(map.context) == nullptr, c.fits) << c.what;
+  }
+}
+
+// Two plots by two make a cell; what is left over at the right and at the bottom makes none.
+TEST(Sight, MapsOfOddSizeLoseTheirLastPlots) {
+  std::vector<u8> heights(25);
+  for (std::size_t i = 0; i < heights.size(); ++i) heights[i] = static_cast<u8>(7 * i % 31);
+  const std::vector<AltitudeCell> cells = build_altitude_cells(heights, 5, 5, 0);
+  ASSERT_EQ(cells.size(), 4u);
+  std::vector<i32> seen;
+  for (const AltitudeCell& cell : cells) seen.push_back(cell.seen), seen.push_back(cell.blocking);
+  EXPECT_EQ(seen, (std::vector<i32>{16, 8, 19, 9, 23, 16, 20, 10}));
+  const std::vector<u8> strip(65536);
+  EXPECT_EQ(build_altitude_cells(std::span(strip).first(65534), 32767, 2, 0).size(), 16383u);
+  EXPECT_EQ(build_altitude_cells(std::span(strip).first(65534), 2, 32767, 0).size(), 16383u);
+  EXPECT_TRUE(build_altitude_cells(strip, 32768, 2, 0).empty());
+  EXPECT_TRUE(build_altitude_cells(strip, 2, 32768, 0).empty());
+}
+
 TEST(Sight, MapsAreSharedWithAnyPlayer) {
   PlayerSightGrid grid{.width = 1, .height = 1, .mapped = {1u << 15}};
   share_mapped_cells(grid, 15, 0);

@@ -71,6 +71,8 @@ TEST(CombatCommands, AttacksSuitUnitAndTarget) {
   const CommandSource surfacing = with(hovering, [](CommandSource& s) { s.surface_fire = true; });
   const CommandTarget land = enemy(), air = with(enemy(), in_the_air);
   const CommandTarget submarine = with(enemy(), [](CommandTarget& t) { t.height = 20; });
+  const CommandTarget awash = with(enemy(), [](CommandTarget& t) { t.height = 30; });  // as high as the sea
+  const CommandTarget sunk = with(enemy(), [](CommandTarget& t) { t.height = 29; });
   const CommandTarget friendly = with(enemy(), [](CommandTarget& t) { t.allied = true; });
   const CommandTarget gone = with(enemy(), [](CommandTarget& t) { t.state_flags = 0; });
 
@@ -86,8 +88,12 @@ TEST(CombatCommands, AttacksSuitUnitAndTarget) {
       {"tank on friend", tank(), &friendly, "Suppress"},
       {"tank on nothing left", tank(), &gone, refused},
       {"tank on submarine", tank(), &submarine, refused},
+      {"tank on what just shows above the water", tank(), &awash, "Attack_Chase"},
+      {"tank on what just does not", tank(), &sunk, refused},
       {"ship on submarine", ship, &submarine, "Attack_Chase"},
       {"hovercraft with torpedoes on tank", hovering, &land, refused},
+      {"the same on what just shows above the water", hovering, &awash, refused},
+      {"the same on what just does not", hovering, &sunk, "Attack_Chase"},
       {"the same where torpedoes fire at the surface", surfacing, &land, "Attack_Chase"},
       {"flak on tank", flak, &land, refused},
       {"flak on aircraft", flak, &air, "Attack_Chase"},
@@ -146,6 +152,59 @@ TEST(CombatCommands, MovesSuitUnitAndTarget) {
     const auto name = resolve_combat_command(OrderCommand::move, c.source, c.target, sea);
     EXPECT_EQ(name.value_or(refused), c.name) << c.what;
     EXPECT_TRUE(!name || combat_order_kind(*name) != 0) << c.what;
+  }
+}
+
+TEST(CombatCommands, BuildersReachAsDeepAsTheyWade) {
+  const struct {
+    const char* what;
+    u32 flags;
+    i16 height;  // of the foot of a unit 20 high
+    bool repairs;
+  } cases[] = {{"wading", 0, 20, true},
+               {"too deep to wade", 0, 19, false},
+               {"flying", flyer, 30, true},
+               {"flying above a submarine", flyer, 29, false},
+               {"diving", flyer | unit_flag_amphibious, 0, true}};
+  for (const auto& c : cases) {
+    const RepairEligibility repair{.unit_flags = c.flags,
+                                   .abilities = unit_ability_reclaim,
+                                   .waterline = 10,
+                                   .health = 5,
+                                   .full_health = 100,
+                                   .layer = unit_state::on_ground,
+                                   .height = c.height,
+                                   .model_height = 20,
+                                   .sea_level = sea};
+    EXPECT_EQ(can_repair_target(repair), c.repairs) << c.what;
+  }
+}
+
+TEST(CombatCommands, TransportsTakeWhatFits) {
+  const LoadEligibility fits{.abilities = unit_ability_load,
+                             .transport_capacity = 2,
+                             .transport_size = 3,
+                             .loaded = 1,
+                             .has_movement = true,
+                             .layer = unit_state::on_ground,
+                             .lift_size = 3,
+                             .lift_class = -1,
+                             .y = 30 * 65536 + 1,
+                             .model_height_fixed = 20 * 65536,
+                             .sea_level = sea};
+  EXPECT_TRUE(can_load_target(fits));
+  const struct {
+    const char* what;
+    void (*change)(LoadEligibility&);
+  } cases[] = {{"full", [](auto& l) { l.loaded = 2; }},
+               {"too large", [](auto& l) { l.lift_size = 4; }},
+               {"a ship", [](auto& l) { l.lift_class = 0; }},
+               {"not above the water", [](auto& l) { --l.y; }},
+               {"a building site", [](auto& l) { l.build_remaining = 0.1f; }}};
+  for (const auto& c : cases) {
+    LoadEligibility load = fits;
+    c.change(load);
+    EXPECT_FALSE(can_load_target(load)) << c.what;
   }
 }
 

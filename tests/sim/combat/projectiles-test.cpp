@@ -120,7 +120,11 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
   } cases[] = {
       {"above all", taken, 180, 0, 0, ContactKind::none, 0},
       {"unit on the ground", taken, 69, 0, 0, ContactKind::unit, 4},
+      {"just above it", taken, 70, 0, 0, ContactKind::none, 0},
       {"between both", taken, 100, 0, 0, ContactKind::none, 0},
+      {"just below an aircraft", taken, 144, 0, 0, ContactKind::none, 0},
+      {"an aircraft's back", taken, 170, 0, 0, ContactKind::unit, 5},
+      {"just above it", taken, 171, 0, 0, ContactKind::none, 0},
       {"aircraft from below", taken, 145, 0, 0, ContactKind::unit, 5},
       {"own units", taken, 60, 1, 0, ContactKind::none, 0},
       {"tree", tree, 79, 0, 0, ContactKind::feature, 0},
@@ -144,6 +148,17 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
   }
   Projectile shot{.weapon = 2};
   EXPECT_EQ(projectile_plot_contact(world, shot, nullptr, false).kind, ContactKind::unusable);
+}
+
+TEST(Contact, InterceptorsGoOffWhereTheirBlastReaches) {
+  CombatWorld combat;
+  combat.weapon.area_of_effect = 50;
+  const ContactPlot ground{};
+  for (const auto& [x, goes_off] : {std::pair{50, false}, {49, true}, {-49, true}}) {
+    spawn_free_projectile(combat.world, 2, {x * whole, 90 * whole, 0}, {});
+    Projectile shot{.weapon = 2, .position = {0, 90 * whole, 0}, .intercept = combat.world.projectile_count};
+    EXPECT_EQ(projectile_plot_contact(combat.world, shot, &ground, false).hit_intercept, goes_off) << x;
+  }
 }
 
 TEST(Contact, BlastsRememberWhomTheyHit) {

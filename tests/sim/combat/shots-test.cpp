@@ -177,6 +177,26 @@ TEST(Shots, SteerNoFasterThanTheyTurn) {
   }
 }
 
+TEST(Interceptors, CoverAsFarToEverySide) {
+  for (const auto& [x, z, covered] : {std::tuple{300, 0, true},
+                                      {301, 0, false},
+                                      {-100, 0, true},
+                                      {-101, 0, false},
+                                      {100, 200, true},
+                                      {100, 201, false},
+                                      {100, -200, true},
+                                      {100, -201, false}}) {
+    CombatWorld combat;
+    combat.weapons[5].flags = weapon_flag_targetable;
+    combat.weapon.coverage = 200;
+    combat.unit(1).weapons[0].stockpile = 1;  // of a silo at 100, 0
+    Projectile* missile = spawn_free_projectile(combat.world, 6, {}, {});
+    missile->target = {x * whole, 0, z * whole};
+    missile->owner = 1;
+    EXPECT_EQ(find_interceptor_target(combat.world, combat.unit(1), 0) != 0, covered) << x << " " << z;
+  }
+}
+
 TEST(Interceptors, TakeTheFirstMissileThatComesNear) {
   CombatWorld combat;
   World& world = combat.world;

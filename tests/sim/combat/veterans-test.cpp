@@ -17,8 +17,13 @@ TEST(Veterans, RiseWithEveryFiveKills) {
     bool leads;
     i32 accuracy, capture;
   } cases[] = {
-      {0, 0, 100, 100, 100, false, 0, 0}, {4, 0, 100, 100, 100, false, 0, 0}, {5, 1, 96, 106, 94, false, 0, 1},
-      {14, 2, 92, 112, 88, true, 1, 2},   {25, 5, 80, 130, 70, true, 2, 5},   {60, 12, 80, 130, 70, true, 5, 12},
+      {0, 0, 100, 100, 100, false, 0, 0},
+      {4, 0, 100, 100, 100, false, 0, 0},
+      {5, 1, 96, 106, 94, false, 0, 1},
+      {14, 2, 92, 112, 88, true, 1, 2},
+      {25, 5, 80, 130, 70, true, 2, 5},
+      {60, 12, 80, 130, 70, true, 5, 12},
+      {40000, 8000, 80, 130, 70, true, 3333, 8000},
   };
   for (const auto& c : cases) {
     EXPECT_EQ(veterancy_level(rules, 1, c.kills), c.level) << c.kills;

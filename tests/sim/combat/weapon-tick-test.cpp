@@ -46,16 +46,18 @@ struct Range {
   RangeHost host;
 };
 
-TEST(WeaponTick, TurretsFireEveryReload) {
-  Range range(weapon_flag_turret | weapon_flag_line_of_sight);
-  std::vector<i32> shots;
-  for (i32 tick = 0; tick < 61; ++tick) {
-    if (range.tick() == Outcome::fired) shots.push_back(tick);
+TEST(WeaponTick, TurretsAndLaunchersFireEveryReload) {
+  for (const u32 flags : {weapon_flag_turret | weapon_flag_line_of_sight, +weapon_flag_vlaunch}) {
+    Range range(flags);
+    std::vector<i32> shots;
+    for (i32 tick = 0; tick < 61; ++tick) {
+      if (range.tick() == Outcome::fired) shots.push_back(tick);
+    }
+    EXPECT_EQ(shots, (std::vector<i32>{0, 30, 60}));
+    EXPECT_EQ(range.host.aims, 3);  // anew for every shot, while it reloads
+    EXPECT_EQ(range.host.paid, 15);
+    EXPECT_EQ(range.unit.work_flags, 1u << 10);
   }
-  EXPECT_EQ(shots, (std::vector<i32>{0, 30, 60}));
-  EXPECT_EQ(range.host.aims, 3);  // anew for every shot, while it reloads
-  EXPECT_EQ(range.host.paid, 15);
-  EXPECT_EQ(range.unit.work_flags, 1u << 10);
 }
 
 TEST(WeaponTick, NothingFiresWithoutAllThatAShotNeeds) {

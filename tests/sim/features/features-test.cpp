@@ -124,8 +124,10 @@ TEST(Features, NothingLiesBeyondTheMap) {
 TEST(Features, ModelsHaveTheirMiddleWhereTheMapSaysAndSpritesTheirCorner) {
   Field field;
   const FeatureFinder finder{nullptr, [](void*, const char* name) { return *name == 'w' ? u16{wreck} : u16{tree}; }};
-  const FeaturePlacement placements[] = {{"wreck", 5, 7}, {"tree", 10, 7}, {"wreck", 0, 7}};
+  const FeaturePlacement placements[] = {{"wreck", 5, 7},    {"tree", 10, 7}, {"wreck", 0, 7},    {"tree", -1, 7},
+                                         {"tree", width, 7}, {"tree", 3, -1}, {"tree", 3, height}};
   apply_feature_placements(*field.world, field.host, placements, finder);
+  EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), 1);
   EXPECT_EQ(field.on(4, 6), wreck);
   EXPECT_EQ(field.on(10, 7), tree);
   EXPECT_EQ(field.on(0, 6), feature_word::none);
@@ -221,6 +223,20 @@ TEST(Features, FireFromElsewhereStaysWhereItIs) {
   EXPECT_TRUE(field.changes.empty());
 }
 
+// A column too far would be the first of the next row.
+TEST(Features, FireAndDamageEndAtTheMapsEdge) {
+  const struct {
+    i32 x, z, tree_x, tree_z;
+  } cases[] = {{width, 5, 0, 6}, {-1, 5, width - 1, 4}, {3, height - 1, 3, height - 1}, {0, 0, 0, 0}};
+  for (const auto& c : cases) {
+    Field field;
+    field.place(tree, c.tree_x, c.tree_z);
+    const bool on_map = c.x == c.tree_x;
+    ignite_feature(*field.world, field.host, c.x, c.z, false);
+    EXPECT_EQ(field.changes.size(), on_map) << c.x << " " << c.z;
+  }
+}
+
 TEST(Features, DamageAddsUpUntilOnlyARemnantIsLeft) {
   Field field;
   field.place(tree, 5, 5);
@@ -241,6 +257,17 @@ TEST(Features, DamageAddsUpUntilOnlyARemnantIsLeft) {
   field.world->game_options = 0;
   field.hit(9, 9, 30000);
   EXPECT_EQ(field.on(9, 9), heap);
+}
+
+TEST(Features, WhatATreeLeavesLiesWhereItStood) {
+  Field field;
+  field.defs[tree].dead_feature = heap;  // a model, which has a place of its own
+  field.place(tree, 5, 7);
+  field.hit(5, 7, 1000);
+  field.tick(6);
+  ASSERT_EQ(field.on(5, 7), heap);
+  const PlacedFeature& left = field.records[field.plots[Field::at(5, 7)].feature_slot];
+  EXPECT_EQ(left.position, feature_center(*field.world, 5, 7, field.defs[heap]));
 }
 
 TEST(Features, ReclaimingPaysOnceWhicheverPlotIsNamed) {
@@ -338,6 +365,10 @@ TEST(Features, WrecksAtTheEdgeLieOnTheGround) {
   for (const i32 x : {0, width - 3}) {
     for (const i32 z : {0, height - 3}) EXPECT_EQ(field.place(wreck, x, z)->position.y, 10 << 16) << x << " " << z;
   }
+  EXPECT_TRUE(field.place(wreck, width - 2, height - 2));
+  EXPECT_FALSE(field.place(wreck, width - 1, 5));
+  EXPECT_FALSE(field.place(wreck, 5, height - 1));
+  EXPECT_EQ(sample_height(*field.world, 0, 0), 10);
 }
 
 TEST(Features, PlotsBehindTheEdgesOfTheViewAreClosed) {

@@ -157,6 +157,13 @@ TEST(Scenario, APlayerStaysAsLongAsAUnitObeysIt) {
   }
 }
 
+TEST(Scenario, TimeIsUpAtItsTick) {
+  World world;
+  Condition timer{.kind = Kind::victory_timer_runs_out, .timer_ticks = 30};
+  EXPECT_FALSE(evaluate_condition(timer, {world, {}, 29, {}}));
+  EXPECT_TRUE(evaluate_condition(timer, {world, {}, 30, {}}));
+}
+
 // Player 0 asks whether the match is won.
 TEST(Scenario, OnlyWhoIsAlliedWithAllThatAreLeftSharesAVictory) {
   const struct {
@@ -164,11 +171,14 @@ TEST(Scenario, OnlyWhoIsAlliedWithAllThatAreLeftSharesAVictory) {
     std::vector<std::pair<u8, u8>> friends;
     std::vector<u8> fallen, watching;
     bool won;
+    std::vector<u8> for_themselves{};
   } cases[] = {
       {"two allies", {{0, 1}}, {2}, {}, true},
       {"one ally and a watcher", {{0, 1}}, {}, {2}, true},
       {"an enemy is left", {{0, 1}}, {}, {}, false},
       {"all are allies", {{0, 1}, {0, 2}, {1, 2}}, {}, {}, true},
+      {"an ally wants it alone", {{0, 1}}, {2}, {}, false, {1}},
+      {"one wants it alone", {{0, 1}}, {2}, {}, false, {0}},
       {"one's allies are enemies", {{0, 1}, {0, 2}}, {}, {}, false},
   };
   for (const auto& c : cases) {
@@ -188,6 +198,7 @@ TEST(Scenario, OnlyWhoIsAlliedWithAllThatAreLeftSharesAVictory) {
     }
     for (const u8 p : c.fallen) world.players[p].units_owned = 0;
     for (const u8 p : c.watching) world.setups[p].options = setup_flag::watcher;
+    for (const u8 p : c.for_themselves) world.setups[p].flags2 = 0;
     Controller controller;
     controller.enabled = 1;
     EXPECT_EQ(victory_check(controller, GameKind::multiplayer, {world, {}, 0, {}}), c.won) << c.what;
