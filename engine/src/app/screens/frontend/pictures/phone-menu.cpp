@@ -172,7 +172,8 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
     return menu_of(multiplayer::multiplayer_layout(host), {host.main.resources.label_font}, {}, screen);
   }
   const auto& resources = frontend_view(runtime).resources;
-  const Letters letters{resources.label_font, shown_presentation(runtime) != nullptr};
+  const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
+  const Letters letters{resources.label_font, of_pack};
   PhoneMenu menu = menu_of(resources.layout, letters, panel_origin(runtime), screen);
   add_arrows(runtime, menu);
   add_scores(runtime, menu);
