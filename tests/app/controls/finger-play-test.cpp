@@ -155,6 +155,24 @@ TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
   }
 }
 
+TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
+  TouchRun run{runtime};
+  run.step(16, 3);
+  for (const char* button : {"SINGLE", "Skirmish"}) {
+    const touch_hud::Point at = middle_of(frontend_view(runtime).resources.layout, button);
+    run.tap(frame_point({panel_origin(runtime).x + at.x, panel_origin(runtime).y + at.y}));
+    run.step(16, 3);
+  }
+  const i32& metal = frontend_session(runtime).skirmish.slots[0].metal;
+  const i32 before = metal;
+  const touch_hud::Point amount = middle_of(frontend_view(runtime).resources.layout, "Metal0");
+  const FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
+  run.tap(at);
+  EXPECT_GT(metal, before);
+  run.hold_release(at);
+  EXPECT_EQ(metal, before);
+}
+
 TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   TouchRun run{runtime};
   touch_state(runtime).touch_forced = false;
