@@ -68,12 +68,15 @@ TEST(RenderSurfaces, ABallThrowsItsShadowOnAPlane) {
     const char* name;
     bool physical;
     Camera camera;
+    bool lighting = true;
   } cases[] = {{"classic", false, from_above(middle, 120)},
                {"broad map", true, from_above(middle, 120)},
+               {"plain colours", true, from_above(middle, 120), false},
                {"close map", true, eye_at(middle + Vec3{0, 50, 80}, middle + Vec3{0, 10, 0})}};
   for (const auto& c : cases) {
     Scene scene = physical_scene();
     scene.physical = c.physical;
+    scene.lighting = c.lighting;
     scene.instances = {
         {.mesh = ball(12), .model = translation(middle + Vec3{0, 30, 0}), .tint = {0.9f, 0.2f, 0.1f, 1}}};
     const Picture with = stage.draw(scene, c.camera);

@@ -22,7 +22,7 @@ Pixel vertex_main(Vertex input, uint instance : SV_InstanceID) {
   float4 world = mul(placement, float4(input.position, 1));
   Pixel output = (Pixel)0;
   output.position = mul(view, world);
-#if KRY_SHADING_PATH || KRY_LAYERED_TERRAIN
+#if KRY_SHADING_PATH || KRY_LAYERED_TERRAIN || KRY_VERTEX_SHADOW_PATH
   output.normal = placed_normal(placement, input.normal);
 #else
   output.normal = UP;
@@ -143,6 +143,15 @@ Substance terrain_substance(Pixel input, Footprint position) {
   return substance;
 }
 
+#if KRY_SHADOW_PATH
+// Shadows stay where nothing else is shaded, but sides turned from the sun are as bright as others.
+float unlit_shadow(Pixel input) {
+  float3 n = safe_normal(input.normal, UP);
+  float sunward = saturate(4 * dot(n, safe_normal(light.xyz, UP)));
+  return 1 - 0.55 * sunward * (1 - regional_shadow(input, n));
+}
+#endif
+
 float3 lit_surface(Pixel input, Footprint position, Finish finish, float3 n, float visibility) {
   float3 v = safe_normal(view_direction.xyz - position.at * view_direction.w, UP);
   float3 geometric = safe_normal(input.normal, n);
@@ -178,6 +187,8 @@ float4 explored_surface(Pixel input, Footprint position, Substance substance, fl
   float3 result = finish.base;
 #if KRY_SHADING_PATH
   if (takes_light() && !replaced) result = lit_surface(input, position, finish, substance.normal, visibility);
+#elif KRY_SHADOW_PATH
+  if (material_options.x <= 0 && !replaced) result *= unlit_shadow(input);
 #endif
   if (visibility >= SEEN_FROM && !replaced) result += substance.glow;
 #if KRY_ENVIRONMENT_PATH

@@ -49,7 +49,7 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
     case Setting::hardware_acceleration:
       return acceleration_text(dialog.acceleration, line);
     case Setting::surface_shading:
-      if (dialog.acceleration.in_3d) return line ? "" : "Sunlight and all shadows; Off: plain colours.";
+      if (dialog.acceleration.in_3d) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
       break;
     case Setting::text_size:
       if (line)
