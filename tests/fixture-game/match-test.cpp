@@ -5,7 +5,9 @@
 #include <cmath>
 
 #include "base/measures.h"
+#include "formats/ota.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -81,6 +83,32 @@ TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
     issue_ground_move(*plateau, unit, {3860 * whole, 0, lane * whole}, false);
     EXPECT_TRUE(plateau.run_until([&] { return distance(plateau.unit(unit), 3860, lane) < 32; }, 900))
         << name << " is still " << distance(plateau.unit(unit), 3860, lane) << " away";
+  }
+}
+
+// Nobody can see how deep the water is, so it takes a yard nearly wherever it is wide enough.
+TEST(SmallGame, ShipyardsFindRoomOffTheCoastsOfIslandMissions) {
+  constexpr i32 yard = 6, reach = 600;
+  for (const char* map : {"ac06", "ac07", "ac08"}) {
+    MatchFixture mission{small_game().setup(map)};
+    const auto description = formats::ota::parse(small_game().text("maps/" + std::string(map) + ".ota"));
+    const auto start = description.value->schemas.at(0).starts.at(0);
+    const auto& land = mission.setup.map;
+    i32 wide_enough = 0, allowed = 0;
+    for (i32 row = 2; row < static_cast<i32>(land.height) - yard - 2; ++row) {
+      for (i32 column = 2; column < static_cast<i32>(land.width) - yard - 2; ++column) {
+        if (std::hypot((column + yard / 2) * 16 - start.x, (row + yard / 2) * 16 - start.z) > reach) continue;
+        bool wet = true;
+        for (i32 i = 0; i < (yard + 1) * (yard + 1); ++i) {
+          const i32 plot = (row + i / (yard + 1)) * static_cast<i32>(land.width) + column + i % (yard + 1);
+          wet = wet && land.attributes[static_cast<std::size_t>(plot)].height < land.sea_level;
+        }
+        wide_enough += wet;
+        allowed += wet && site_clear_for(*mission, small_game().type("FXAYARD"), column, row, 0, 1, 0);
+      }
+    }
+    EXPECT_GT(wide_enough, 100) << map;
+    EXPECT_GE(10 * allowed, 8 * wide_enough) << map << ": " << allowed << " of " << wide_enough;
   }
 }
 

@@ -15,6 +15,7 @@ struct World {
   bool lava;
   std::vector<std::string> trees;
   int gravity, least_wind, greatest_wind, tide;
+  float bed = 1;  // how steeply it falls below the water: with 3, ships float close to the shore
 };
 
 const World& world_of(const std::string& planet) {
@@ -23,7 +24,7 @@ const World& world_of(const std::string& planet) {
     grass.grass = meadow.meadow = earth.earth = rock.rock = sand.sand = ash.ash = red.red = dust.dust = plate.plate = 1;
     std::map<std::string, World> out;
     out["Green planet"] = {grass, meadow, rock, 40, false, {"FXTree1", "FXTree2"}, 112, 500, 2500, 18};
-    out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28};
+    out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28, 3};
     out["Slate"] = {rock, dust, rock, 46, false, {"FXTree2", "FXTree1"}, 112, 900, 3000, 24};
     out["Wet Desert"] = {sand, meadow, earth, 42, false, {"FXTree3", "FXTree1"}, 120, 400, 2000, 12};
     out["Desert"] = {sand, earth, rock, 0, false, {"FXTree3"}, 120, 800, 3500, 0};
@@ -76,6 +77,7 @@ float distance_to_line(Spot at, Spot from, Spot to) {
 }
 
 void settle(const Game& game, MapPlan& plan, const std::string& planet, const Layout& layout) {
+  constexpr float lowest = 8;
   const World& world = world_of(planet);
   const std::uint32_t seed = layout.seed * 97;
   const float camp = layout.camp, reach = camp + 130;  // ground of a start: even, and then free
@@ -105,6 +107,8 @@ void settle(const Game& game, MapPlan& plan, const std::string& planet, const La
       const float wet =
           smooth(0.72f - 0.3f * layout.water, 0.84f - 0.3f * layout.water, drifts(x / 330, z / 330, 3, seed + 1));
       height -= 56 * wet * open;
+      const float depth = static_cast<float>(world.sea_level) - height;
+      if (depth > 0) height = std::max(lowest, height - (world.bed - 1) * depth);
     }
     return layout.shape ? layout.shape(x, z, height) : height;
   });
