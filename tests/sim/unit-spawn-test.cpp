@@ -317,6 +317,7 @@ TEST(UnitTypes, RefusesWhatCannotBeLoaded) {
     Files files;
     const LoadedType loaded = load_runtime_type(c.definition, c.bindings, files);
     EXPECT_EQ(loaded.refusal, c.refusal);
+    EXPECT_TRUE(loaded.script_path.empty()) << "nothing else is looked for";
     EXPECT_EQ(loaded.type.unit_limit, -1);
   }
 }

@@ -11,7 +11,6 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
-#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -20,7 +19,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
-#include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/paying-match.h"
@@ -179,46 +177,6 @@ TEST(Missions, WeaponsAreThreeAtMost) {
   guns.assign_ground(at(300, 300), 3);
   EXPECT_STREQ(match->fault.text, "ground weapon index outside slots");
   match->fault.clear();
-}
-
-TEST(Missions, PatrolsLookForMoreBelowAFifthOfTheStores) {
-  for (const auto& [stored, low] : {std::pair{0.f, true}, {199.f, true}, {200.f, false}, {1000.f, false}}) {
-    EXPECT_EQ(TickHost::Mission::low(stored, 1000), low) << stored;
-  }
-}
-
-TEST(Missions, ALeashEndsAtItsLength) {
-  Missions match;
-  const u16 tank = match.add(0, test::type_tank, 200, 200);
-  issue_ground_move(*match, tank, at(300, 300), false);
-  TickHost host(*match);
-  TickHost::GroundMissions mission(host, match->slots[tank], *match->unit_views[tank].queue.primary, 0);
-  for (const auto& [leash, away, outside] :
-       {std::tuple{100, 99, false}, {100, 100, true}, {100, -100, true}, {0, 900, false}}) {
-    mission.runtime.leash = leash;
-    EXPECT_EQ(mission.outside_leash(at(400 + away, 500), 400, 500), outside) << leash << ", " << away;
-  }
-}
-
-// On the very plot or one beside it.
-TEST(Missions, APlaceInACrowdIsTakenWhenThereIsNoRoomLeft) {
-  constexpr i32 column = 30, row = 30, nowhere = 9;
-  for (i32 free = 0; free <= nowhere; ++free) {
-    Missions match;
-    const u16 tank = match.add(0, test::type_tank, 200, 200);
-    const i32 size = match.unit(tank).footprint_width;
-    const auto block = [&](i32 x, i32 z, i32 side, u8 blocking) {
-      spatial_state::World& map = match->land->spatial_world;
-      for (i32 i = 0; i < side * side; ++i) {
-        map.plots[static_cast<u32>(z + i / side) * map.width + static_cast<u32>(x + i % side)].blocking = blocking;
-      }
-    };
-    block(column - 14, row - 14, 30, 1);
-    if (free != nowhere) block(column + free % 3 - 1, row + free / 3 - 1, size, 0);
-    TickHost host(*match);
-    const auto seen = host.view(match->slots[tank], *match->movement->ground_runtimes[tank]);
-    EXPECT_EQ(host.place_taken(seen, at(16 * column + 8 * size, 16 * row + 8 * size)), free == nowhere) << free;
-  }
 }
 
 TEST(Missions, WhoStandsOrHasJustSetOutAsksNobodyForWay) {

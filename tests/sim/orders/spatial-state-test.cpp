@@ -30,6 +30,31 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
   EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(0, 2, 2));
   EXPECT_EQ(unit_bucket(world, second).head, 2);
   EXPECT_EQ(listener.removals, 1);
+  EXPECT_EQ(remove_unit(first, world, listener), Error::none) << "it is gone already";
+}
+
+TEST(SpatialState, NeighboursAreVisitedWithWhatTheyCarry) {
+  OpenMap world = open_map(32);
+  QuietListener listener;
+  const auto put = [&](u16 index, i16 x, i16 z) {
+    ASSERT_EQ(register_unit(stand(world, index, x, z, 2), world, listener), Error::none);
+  };
+  put(1, 10, 10), put(2, 14, 10), put(3, 12, 13), put(4, 8, 10), put(6, 29, 29);
+  stand(world, 5, 10, 10, 2).record->carried_by = UnitRef::to(1);
+  world.records[1].first_carried = UnitRef::to(5);
+
+  std::vector<u16> visited;
+  const Visitor note = [](void* user, Unit& unit) {
+    static_cast<std::vector<u16>*>(user)->push_back(unit.record->index);
+    return Error::none;
+  };
+  EXPECT_EQ(visit_overlapping_units({10, 10}, {4, 4}, world, note, &visited), Error::none);
+  EXPECT_THAT(visited, testing::UnorderedElementsAre(1, 3, 5));
+  visited.clear();
+  EXPECT_EQ(visit_overlapping_units({28, 28}, {4, 4}, world, note, &visited), Error::none);
+  EXPECT_THAT(visited, ElementsAre(6)) << "in the corner of the map";
+  const Visitor refuse = [](void*, Unit&) { return Error::yard; };
+  EXPECT_EQ(visit_overlapping_units({10, 10}, {4, 4}, world, refuse, nullptr), Error::yard);
 }
 
 // A loaded game asks so for every unit that waited for plots.

@@ -111,10 +111,9 @@ void SearchHeap::reset_open_set() {
 }
 
 i32 SearchHeap::position(u32 slot) const {
-  if (slot >= nodes.size()) return -1;
-  const i32 place = nodes[slot].position;
-  const bool in_heap = place >= 0 && static_cast<u32>(place) < heap.size() && heap[static_cast<u32>(place)] == slot;
-  return in_heap ? place : -1;
+  const Node* const node = base::find_at(nodes, slot);
+  const u32* const entry = node ? base::find_at(heap, static_cast<u32>(node->position)) : nullptr;
+  return entry && *entry == slot ? node->position : -1;  // free slots keep the next free one there
 }
 
 auto SearchHeap::node(u32 slot) -> Node& {

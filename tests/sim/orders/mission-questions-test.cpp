@@ -1,0 +1,108 @@
+// What units ask before they act: how far is too far, how little too little, and is there room.
+#include <gtest/gtest.h>
+
+#include "base/measures.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/units/movement.h"
+#include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/routes/ground-runtime.h"
+#include "sim/paying-match.h"
+
+namespace zq::sim::match_runtime {
+namespace {
+
+using test::at;
+using Missions = test::PayingMatch;
+
+TEST(MissionQuestions, PatrolsLookForMoreBelowAFifthOfTheStores) {
+  for (const auto& [stored, low] : {std::pair{0.f, true}, {199.f, true}, {200.f, false}, {1000.f, false}}) {
+    EXPECT_EQ(TickHost::Mission::low(stored, 1000), low) << stored;
+  }
+}
+
+TEST(MissionQuestions, ALeashEndsAtItsLength) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  issue_ground_move(*match, tank, at(300, 300), false);
+  TickHost host(*match);
+  TickHost::GroundMissions mission(host, match->slots[tank], *match->unit_views[tank].queue.primary, 0);
+  for (const auto& [leash, away, outside] :
+       {std::tuple{100, 99, false}, {100, 100, true}, {100, -100, true}, {0, 900, false}}) {
+    mission.runtime.leash = leash;
+    EXPECT_EQ(mission.outside_leash(at(400 + away, 500), 400, 500), outside) << leash << ", " << away;
+  }
+}
+
+// On the very plot or one beside it.
+TEST(MissionQuestions, APlaceInACrowdIsTakenWhenThereIsNoRoomLeft) {
+  constexpr i32 column = 30, row = 30, nowhere = 9;
+  for (i32 free = 0; free <= nowhere; ++free) {
+    Missions match;
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    const i32 size = match.unit(tank).footprint_width;
+    const auto block = [&](i32 x, i32 z, i32 side, u8 blocking) {
+      spatial_state::World& map = match->land->spatial_world;
+      for (i32 i = 0; i < side * side; ++i) {
+        map.plots[static_cast<u32>(z + i / side) * map.width + static_cast<u32>(x + i % side)].blocking = blocking;
+      }
+    };
+    block(column - 14, row - 14, 30, 1);
+    if (free != nowhere) block(column + free % 3 - 1, row + free / 3 - 1, size, 0);
+    TickHost host(*match);
+    const auto seen = host.view(match->slots[tank], *match->movement->ground_runtimes[tank]);
+    EXPECT_EQ(host.place_taken(seen, at(16 * column + 8 * size, 16 * row + 8 * size)), free == nowhere) << free;
+  }
+}
+
+TEST(MissionQuestions, ACrowdIsAtMostFortyPlotsWide) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  for (auto& plot : match->land->spatial_world.plots) plot.blocking = 1;
+  TickHost host(*match);
+  const auto seen = host.view(match->slots[tank], *match->movement->ground_runtimes[tank]);
+  const i32 x = match.unit(tank).x >> 16, z = match.unit(tank).z >> 16;
+  EXPECT_TRUE(host.place_taken(seen, at(x + 40 * 16, z)));
+  EXPECT_FALSE(host.place_taken(seen, at(x + 41 * 16, z)));
+}
+
+TEST(MissionQuestions, GuardsGoOnlySoFarFromTheirCharge) {
+  const struct {
+    i32 guard, attacker;  // away from the charge
+    bool goes;
+  } cases[] = {{159, 359, true}, {160, 300, false}, {100, 360, false}};
+  for (const auto& c : cases) {
+    Missions match;
+    const u16 charge = match.add(0, test::type_builder, 200, 200), guard = match.add(0, test::type_tank, 300, 200),
+              attacker = match.add(1, test::type_tank, 500, 200);
+    match.unit(charge).last_attacker = UnitRef::to(attacker);
+    match.unit(guard).x = match.unit(charge).x + c.guard * whole;
+    match.unit(attacker).x = match.unit(charge).x + c.attacker * whole;
+    match.unit(guard).z = match.unit(attacker).z = match.unit(charge).z;
+    issue_guard(*match, guard, charge, false);
+    TickHost host(*match);
+    TickHost::GroundMissions mission(host, match->slots[guard], *match->unit_views[guard].queue.primary,
+                                     simulation_state::wake::replan);
+    EXPECT_EQ(mission.defend(match.unit(charge)), c.goes) << c.guard << ", " << c.attacker;
+  }
+}
+
+TEST(MissionQuestions, ScriptsHearHowFastAUnitGoes) {
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  match->world.unit_defs[test::type_tank].move_rate1 = 1000;
+  match->world.unit_defs[test::type_tank].move_rate2 = 2000;
+  TickHost host(*match);
+  for (const auto& [speed, turn, rate] :
+       {std::tuple{0, 0, 0u}, {0, 5, 1u}, {1000, 0, 1u}, {1001, 0, 2u}, {2000, 0, 2u}, {2001, 0, 3u}}) {
+    unit_movement::Movement motion;
+    motion.speed = speed;
+    motion.turn_step = static_cast<i16>(turn);
+    EXPECT_EQ(host.plain_move_rate(match->slots[tank], motion), rate) << speed;
+  }
+}
+
+}  // namespace
+}  // namespace zq::sim::match_runtime
