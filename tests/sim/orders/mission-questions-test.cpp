@@ -6,8 +6,10 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/paying-match.h"
 
@@ -86,6 +88,28 @@ TEST(MissionQuestions, GuardsGoOnlySoFarFromTheirCharge) {
     TickHost::GroundMissions mission(host, match->slots[guard], *match->unit_views[guard].queue.primary,
                                      simulation_state::wake::replan);
     EXPECT_EQ(mission.defend(match.unit(charge)), c.goes) << c.guard << ", " << c.attacker;
+  }
+}
+
+// Who is nearly there gives up sooner.
+TEST(MissionQuestions, WhoStandsAsksOthersForWayOnlyForAWhile) {
+  const struct {
+    i32 way;
+    u32 stood;
+    bool asks;
+  } cases[] = {{300, 1800, true}, {300, 1801, false}, {80, 300, true}, {80, 301, false}};
+  for (const auto& c : cases) {
+    Missions match;
+    const u16 tank = match.add(0, test::type_tank, 200, 200), other = match.add(0, test::type_tank, 232, 200);
+    match.unit(other).state_flags |= 1u << unit_state::move_order_shift;  // it may leave its place
+    match.tick(10);
+    issue_ground_move(*match, tank, at(200 + c.way, 200), false);
+    match.tick();
+    RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
+    order.pending_events |= ground_orders::goal_reachable;
+    const u32 since = std::max(match->movement->ground_runtimes[tank]->motion.last_move_tick, order.issue_tick);
+    match->world.game_tick = static_cast<i32>(since + c.stood);
+    EXPECT_EQ(make_way(*match, tank), c.asks) << c.way << ", " << c.stood;
   }
 }
 
