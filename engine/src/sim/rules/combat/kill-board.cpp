@@ -1,7 +1,7 @@
 // Kill board: who takes part, and who leads.
 #include <algorithm>
 
-#include "sim/match-runtime/simulation-state.h"
+#include "sim/match-runtime/players.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/scenario/scenario.h"
 
@@ -9,7 +9,6 @@ namespace zq::sim::scenario {
 
 namespace {
 
-std::span<const Player> playing_seats(const World& world) { return {world.players, player_count}; }
 bool still_in(const Player& player) { return player.units_owned != 0 || player.units_created == 0; }
 
 }  // namespace
@@ -22,14 +21,13 @@ bool promote_on_kill_board(World& world, Player& player) {
   if (player.board_rank == 0) return false;
   const u16 score = board_score(world, player);
   u8 rank = player.board_rank;
-  for (const Player& other : playing_seats(world)) {
+  for (const Player& other : all_players(world)) {
     if (other.controller == controller::none || watches(world, other) || board_score(world, other) >= score) continue;
     rank = std::min(rank, other.board_rank);
   }
   if (rank == player.board_rank) return false;
-  for (u32 p = 0; p < player_count; ++p) {
-    u8& other = world.players[p].board_rank;
-    if (other >= rank && other < player.board_rank) ++other;
+  for (Player& other : all_players(world)) {
+    if (other.board_rank >= rank && other.board_rank < player.board_rank) ++other.board_rank;
   }
   player.board_rank = rank;
   return rank == 0;
@@ -37,7 +35,7 @@ bool promote_on_kill_board(World& world, Player& player) {
 
 i32 connected_participants(const World& world) {
   constexpr u8 linked = 1;
-  const auto seats = playing_seats(world);
+  const auto seats = all_players(world);
   return static_cast<i32>(std::count_if(seats.begin(), seats.end(), [&](const Player& player) {
     if (!simulation_state::takes_part(player) || !still_in(player) || watches(world, player)) return false;
     if (player.controller == controller::human) return true;
@@ -47,7 +45,7 @@ i32 connected_participants(const World& world) {
 }
 
 i32 computer_participants(const World& world) {
-  const auto seats = playing_seats(world);
+  const auto seats = all_players(world);
   return static_cast<i32>(std::count_if(seats.begin(), seats.end(), [](const Player& player) {
     return simulation_state::takes_part(player) && player.controller == controller::computer && still_in(player);
   }));

@@ -17,6 +17,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/carry.h"
+#include "sim/orders/map/plots.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -31,14 +32,6 @@ using match_runtime::RuntimeOrder;
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
 bool issued(Match& match, RuntimeOrder& order) { return owned_extra(match, order) != nullptr; }
-
-const spatial_state::Plot* map_plot(const Match& match, i32 column, i32 row) {
-  const auto& map = match.land->spatial_world;
-  if (column < 0 || row < 0 || column >= static_cast<i32>(map.width) || row >= static_cast<i32>(map.height)) {
-    return nullptr;
-  }
-  return &map.plots[static_cast<std::size_t>(row) * map.width + static_cast<std::size_t>(column)];
-}
 
 // What ordinary ground yields, deposits left aside.
 u8 base_plot_metal(const Match& match) {
@@ -141,11 +134,11 @@ ComputerHost match_computer_host(Match& match) {
     return building_site(match_of(user), type, column, row, 0, 255, {}) != 0;
   };
   host.host_cell_metal = [](void* user, i32 column, i32 row) {
-    const spatial_state::Plot* plot = map_plot(match_of(user), column, row);
+    const spatial_state::Plot* plot = find_plot(match_of(user).land->spatial_world, column, row);
     return plot ? plot->plot_metal : u8{0};
   };
   host.host_metal_feature = [](void* user, i32 column, i32 row) {
-    const spatial_state::Plot* plot = map_plot(match_of(user), column, row);
+    const spatial_state::Plot* plot = find_plot(match_of(user).land->spatial_world, column, row);
     return plot && plot->has_metal && plot->indestructible && plot->feature <= feature_word::last_feature;
   };
   host.base_plot_metal = base_plot_metal(match);
@@ -224,7 +217,6 @@ void prepare_match_computer_players(Match& match) {
 }
 
 void tick_match_computer_orders(Match& match, u8 player) {
-  if (!match.computer_players || !match.computer_players->initialized) return;
   ComputerPlayers& players = match_computer_players(match);
   const ComputerHost host = match_computer_host(match);
   if (!players.players[player].active) {

@@ -5,6 +5,7 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -19,8 +20,8 @@ constexpr std::size_t snapshot_bytes = 102;
 std::vector<u8> alliance_snapshot(const zq::World& world) {
   std::vector<u8> bytes{1, world.viewing_player};
   bytes.reserve(snapshot_bytes);
-  for (u32 p = 0; p < player_count; ++p) {
-    bytes.insert(bytes.end(), world.players[p].allies, world.players[p].allies + player_count);
+  for (const zq::Player& player : all_players(world)) {
+    bytes.insert(bytes.end(), player.allies, player.allies + player_count);
   }
   return bytes;
 }

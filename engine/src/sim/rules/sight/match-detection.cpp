@@ -8,6 +8,7 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -171,8 +172,7 @@ void scan_contacts(Match& match) {
   if (!match.rules_view()->intel_allied_los_sharing.on || !has_units(match.world, viewer)) {
     return scan_contacts_for(match, viewer, has_units(match.world, viewer));
   }
-  for (u32 p = 0; p < player_count; ++p) {
-    zq::Player& ally = match.world.players[p];
+  for (zq::Player& ally : all_players(match.world)) {
     if (&ally == &viewer || ally.allies[match.world.viewing_player])
       scan_contacts_for(match, ally, has_units(match.world, ally));
   }

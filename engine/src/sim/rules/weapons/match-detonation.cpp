@@ -13,6 +13,7 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session-records.h"
+#include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -164,13 +165,7 @@ void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
 }  // namespace
 
 spatial_state::Plot* plot_at(Match& match, i32 x, i32 z) {
-  const i32 column = x >> 20, row = z >> 20;
-  if (column < 0 || row < 0 || column >= static_cast<i32>(match.land->spatial_world.width) ||
-      row >= static_cast<i32>(match.land->spatial_world.height)) {
-    return nullptr;
-  }
-  return &match.land->spatial_world.plots[static_cast<std::size_t>(row) * match.land->spatial_world.width +
-                                          static_cast<std::size_t>(column)];
+  return find_plot(match.land->spatial_world, x >> 20, z >> 20);
 }
 
 void resolve_projectile_contact(Match& match, Projectile& record) {
