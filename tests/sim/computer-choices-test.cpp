@@ -139,6 +139,28 @@ TEST_F(ComputerChoices, NeedsDecideWhatIsBuilt) {
   }
 }
 
+// Each of two types that are worth the same.
+TEST_F(ComputerChoices, WhatIsWorthMoreIsDrawnMoreOften) {
+  static constexpr combat_state::StrategicScores worth{.attack = 100};
+  host.host_strengths = [](void*, u8, u16) { return &worth; };
+  player.knowledge.limit = {-1, -1, -1};
+  player.knowledge.owned = {0, 0, 0};
+  player.knowledge.build_weight = {100, 100, 100};
+  Player& owner = combat.world.players[0];
+  owner.energy = owner.energy_storage = owner.metal = owner.metal_storage = 1000;
+  owner.energy_produced = owner.metal_produced = 1000;
+  players.types[worker].can_build = {worker, idler};
+  const auto pick = [&](u32 draw) {
+    random = {{0, draw}};
+    return computer_pick_build(players, host, 0, combat.unit(1));
+  };
+  EXPECT_EQ(pick(99), idler);
+  EXPECT_EQ(pick(100), worker);
+  EXPECT_EQ(random.bounds, (std::vector<u32>{100, 200}));
+  std::strcpy(players.types[idler].side, "OTHER");
+  EXPECT_EQ(pick(99), 0) << "what another side builds";
+}
+
 TEST_F(ComputerChoices, SomeTypesAreBuiltNoMore) {
   static constexpr combat_state::StrategicScores worth{.attack = 100};
   host.host_strengths = [](void*, u8, u16) { return &worth; };

@@ -65,6 +65,17 @@ TEST(Detection, RadarSeesWhatShowsAboveTheWaterAndSonarWhatTouchesIt) {
   }
 }
 
+TEST(Detection, RadarMarksNeitherOwnUnitsNorStealthyOnes) {
+  for (const bool stealthy : {false, true}) {
+    CombatWorld combat;
+    if (stealthy) combat.def.unit_flags |= unit_flag_stealth;
+    for (const u16 unit : {2, 3}) {
+      sim::detection::stamp_contact({1 << 20, 0, {}}, combat.unit(unit), combat.world);
+      EXPECT_EQ((combat.unit(unit).state_flags & radar) != 0, unit == 3 && !stealthy) << unit;
+    }
+  }
+}
+
 TEST(Detection, AnAlliesRadarServesWhoSharesItsSight) {
   for (const bool shared : {false, true}) {
     MatchSetup setup = with_radar();

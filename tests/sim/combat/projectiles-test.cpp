@@ -128,6 +128,7 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
       {"aircraft from below", taken, 145, 0, 0, ContactKind::unit, 5},
       {"own units", taken, 60, 1, 0, ContactKind::none, 0},
       {"tree", tree, 79, 0, 0, ContactKind::feature, 0},
+      {"just above it", tree, 80, 0, 0, ContactKind::none, 0},
       {"tree and a weapon for units", tree, 79, 0, weapon_flag_units_only, ContactKind::none, 0},
       {"water", ground, 39, 0, 0, ContactKind::water, 0},
       {"torpedo in water", ground, 39, 0, weapon_flag_water_weapon, ContactKind::none, 0},

@@ -197,6 +197,20 @@ TEST(Interceptors, CoverAsFarToEverySide) {
   }
 }
 
+TEST(Interceptors, LeaveOwnMissilesAndOrdinaryShellsAlone) {
+  for (const auto& [owner, flags, met] :
+       {std::tuple{1, +weapon_flag_targetable, true}, {0, +weapon_flag_targetable, false}, {1, 0, false}}) {
+    CombatWorld combat;
+    combat.weapons[5].flags = static_cast<u32>(flags);
+    combat.weapon.coverage = 200;
+    combat.unit(1).weapons[0].stockpile = 1;
+    Projectile* missile = spawn_free_projectile(combat.world, 6, {}, {});
+    missile->target = {100 * whole, 0, 0};
+    missile->owner = static_cast<u8>(owner);
+    EXPECT_EQ(find_interceptor_target(combat.world, combat.unit(1), 0) != 0, met) << owner << " " << flags;
+  }
+}
+
 TEST(Interceptors, TakeTheFirstMissileThatComesNear) {
   CombatWorld combat;
   World& world = combat.world;

@@ -152,10 +152,14 @@ TEST(Features, TreesGrowAroundThoseThatNobodyStandsUnder) {
     i32 x, z;
     u16 occupant;
     bool grows;
-  } cases[] = {{"free", 2, 2, 0, true}, {"under a unit", 2, 2, 7, false}, {"at the edge", 1, 5, 0, false}};
+    u8 chance = 100;
+  } cases[] = {{"free", 2, 2, 0, true},
+               {"under a unit", 2, 2, 7, false},
+               {"at the edge", 1, 5, 0, false},
+               {"of a kind that never grows", 2, 2, 0, false, 0}};
   for (const auto& c : cases) {
     Field field;
-    field.defs[tree].reproduce = 100;
+    field.defs[tree].reproduce = c.chance;
     field.defs[tree].reproduce_area = 4;  // two plots up and to the left without luck
     field.place(tree, c.x, c.z);
     field.plots[Field::at(c.x, c.z)].occupant = c.occupant;
@@ -212,6 +216,17 @@ TEST(Features, FireSpreadsOnceAndLeavesAsh) {
   EXPECT_EQ(field.world->feature_list_active, -1);
 }
 
+TEST(Features, SomeTreesNeverCatchFireFromOthers) {
+  Field field;
+  field.defs[tree].spread_chance = 0;
+  field.place(tree, 5, 5);
+  field.place(tree, 6, 5);
+  field.hit(5, 5, 1, 1);
+  field.tick(10);
+  EXPECT_EQ(field.on(5, 5), ash);
+  EXPECT_EQ(field.on(6, 5), tree);
+}
+
 TEST(Features, FireFromElsewhereStaysWhereItIs) {
   Field field;
   field.place(tree, 5, 5);
@@ -249,6 +264,8 @@ TEST(Features, DamageAddsUpUntilOnlyARemnantIsLeft) {
   EXPECT_EQ(field.on(5, 5), tree);  // it still falls over
   field.tick(6);
   EXPECT_EQ(field.on(5, 5), stump);
+  field.hit(5, 5, 50);  // all that it can take
+  EXPECT_EQ(field.on(5, 5), feature_word::none);
 
   field.hit(9, 9, 150);
   field.hit(9, 9, 150);
