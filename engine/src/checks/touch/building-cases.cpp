@@ -55,7 +55,7 @@ class PlacementCheck {
   FramePoint near_ghost_point() {
     for (f32 eighth = 0; eighth < 8; ++eighth) {
       const FramePoint at =
-          ghost() + FramePoint{std::cos(eighth * 0.785398f), std::sin(eighth * 0.785398f)} * (24 * run_.density);
+          ghost() + FramePoint{std::cos(eighth * 0.785398f), std::sin(eighth * 0.785398f)} * (20 * run_.density);
       if (run_.clear_ground(at, false) && !same_place(site(at), site(ghost()))) return at;
     }
     run_.notes.push_back("placement: no clear ground beside the ghost, so the hold near it landed on the ghost itself");

@@ -1,20 +1,24 @@
 #include "app/match/placing/click-snap.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/reclaim-point.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/profile-layers.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
 namespace {
@@ -27,6 +31,27 @@ constexpr i32 last_offset(i32 plots) { return (plots - 1) / 2; }
 std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
   const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
   return pending_build_site(runtime, {middle(cell.x, size.width), 0, middle(cell.z, size.depth)});
+}
+
+struct PlannedBuilding {
+  FixedVec3 position;  // the middle of the footprint
+  i32 width = 0, depth = 0;
+};
+
+std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {  // by the selected builders
+  struct Plans {
+    const sim::match_runtime::Match& match;
+    std::vector<PlannedBuilding> buildings;
+  } plans{*runtime.match, {}};
+  const auto add = [](void* user, const sim::match_runtime::QueuedCommandView& order) {
+    using namespace data::mission_types;
+    auto& [match, buildings] = *static_cast<Plans*>(user);
+    if (order.kind != mobile_build && order.kind != vtol_mobile_build) return;
+    const auto& type = match.inputs.types[order.value];
+    buildings.push_back({order.point, type.footprint_width(), type.footprint_depth()});
+  };
+  for (const u16 builder : selected_local_ids(runtime)) visit_primary_queue(*runtime.match, builder, add, &plans);
+  return std::move(plans.buildings);
 }
 
 struct SnapSearch {
@@ -105,6 +130,36 @@ std::optional<PendingBuildSite> build_site_near(Runtime& runtime, f32 x, f32 y, 
   }
   const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
   if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
+  return cell ? site_at(runtime, *site, *cell) : std::nullopt;
+}
+
+std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
+  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
+  const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
+  if (!site) return {};
+
+  // Without a queue the new order takes the place of the old ones.
+  const auto planned = queueing(runtime) ? planned_buildings(runtime) : std::vector<PlannedBuilding>{};
+  const auto within = [](const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
+    return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
+  };
+  const auto free = [&](const PendingBuildSite& there) {
+    return there.buildable && std::ranges::none_of(planned, [&](const PlannedBuilding& other) {
+             return within(there.position, other.position, (there.width + other.width) * half_plot,
+                           (there.depth + other.depth) * half_plot);
+           });
+  };
+  // The same place once more takes an order back.
+  const bool same_again = std::ranges::any_of(planned, [&](const PlannedBuilding& other) {
+    return within(site->position, other.position, 2 * fixed_plot, 2 * fixed_plot);
+  });
+  if (same_again || free(*site)) return {};
+
+  const SnapCell start{site->cell_x + site->width / 2, site->cell_z + site->depth / 2};
+  const auto cell = snap_cell(start, radius, point->x >> 16, point->z >> 16, [&](i32 x, i32 z) {
+    const auto there = site_at(runtime, *site, {x, z});
+    return there && free(*there) ? 1 : 0;
+  });
   return cell ? site_at(runtime, *site, *cell) : std::nullopt;
 }
 

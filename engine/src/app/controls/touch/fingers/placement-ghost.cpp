@@ -12,6 +12,7 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "base/measures.h"
 #include "data/languages.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -20,6 +21,17 @@ namespace {
 bool site_takes_building(Runtime& runtime, FramePoint at) {
   const auto site = build_site_under(runtime, at.x, at.y);
   return site && site->buildable;
+}
+
+// The finger lies on the frame that another has left there.
+bool means_ghost(Runtime& runtime, FramePoint at) {
+  if (!touch_state(runtime).ghost_waits) return false;
+  const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
+  if ((at - ghost).length() <= points_to_pixels(runtime, reach_points)) return true;
+  const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  const auto point = build_cursor_point(runtime, at.x, at.y);
+  return site && point && std::abs(point->x - site->position.x) <= site->width * half_plot &&
+         std::abs(point->z - site->position.z) <= site->depth * half_plot;
 }
 
 }  // namespace
@@ -67,28 +79,28 @@ void settle_ghost(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   touch.ghost_waits = true;
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
-  if (const auto site = build_site_near(runtime, ghost.x, ghost.y, reach)) {
-    const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site->position);
-    move_ghost(runtime, frame_point({at.x, at.y}));
-  }
+  auto site = build_site_near(runtime, ghost.x, ghost.y, reach);
+  if (!site) site = free_site_near(runtime, ghost.x, ghost.y, reach);
+  if (!site) return;
+  const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site->position);
+  move_ghost(runtime, frame_point({at.x, at.y}));
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
-  TouchState& touch = touch_state(runtime);
-  const FramePoint ghost = frame_point(touch.hud.placement.ghost);
-  if (touch.ghost_waits && (at - ghost).length() <= points_to_pixels(runtime, reach_points)) {
-    touch.ghost_waits = false;
-    return place_at(runtime, ghost);
-  }
+  if (means_ghost(runtime, at)) return place_at(runtime, at);
   move_ghost(runtime, at);
   settle_ghost(runtime);
 }
 
 void place_at(Runtime& runtime, FramePoint at) {
-  const touch_hud::Placement& placement = touch_state(runtime).hud.placement;
-  if (!placement.active) return;
-  if ((at - frame_point(placement.ghost)).length() > points_to_pixels(runtime, 44)) move_ghost(runtime, at);
-  const FramePoint ghost = frame_point(placement.ghost);
+  TouchState& touch = touch_state(runtime);
+  if (!touch.hud.placement.active) return;
+  if (!means_ghost(runtime, at)) {
+    move_ghost(runtime, at);
+    settle_ghost(runtime);
+  }
+  touch.ghost_waits = false;
+  const FramePoint ghost = frame_point(touch.hud.placement.ghost);
   if (!site_takes_building(runtime, ghost)) play_haptic(runtime, Haptic::refused);
   refresh_pointer_modifiers(runtime);
   place_pending_build(runtime, ghost.x, ghost.y);
