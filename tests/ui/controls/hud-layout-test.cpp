@@ -105,6 +105,21 @@ TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
   });
 }
 
+TEST(TouchLayout, ItemsOfSelectKeepTheirPlacesWhileABuildingIsPlaced) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    HudState hud = busy_hud(view);
+    hud.sheet = Sheet::select;
+    const Frame before = lay_out(view, hud);
+    hud.banner.shown = true;
+    const Frame placing = lay_out(view, hud);
+    for (u8 item = 0; item < menu_item_count(hud.sheet); ++item) {
+      ASSERT_TRUE(before.find(Control::menu_item, item) && placing.find(Control::menu_item, item));
+      EXPECT_EQ(*before.find(Control::menu_item, item), *placing.find(Control::menu_item, item)) << int{item};
+    }
+  });
+}
+
 TEST(TouchLayout, HeldUprightThePhoneLeavesTheBattleItsWholeWidthAndHasTheOrdersBelowIt) {
   on_every_screen([](const Viewport& view) {
     if (!view.upright()) return;

@@ -140,6 +140,10 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
   switch (control) {
     case Control::queue:
       return hud.pad.hud && hud.pad.over_build_button ? "x5" : "QUEUE";
+    case Control::chat:
+      return hud.chat_open ? "SEND" : "CHAT";
+    case Control::clear:
+      return hud.chat_open ? "CLOSE" : "CLEAR";
     case Control::group:
     case Control::group_wedge:
       return item >= 1 && item <= group_count ? std::string_view{"0123456789"}.substr(item, 1) : "";

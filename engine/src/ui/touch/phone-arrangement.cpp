@@ -37,15 +37,23 @@ void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
 void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
   const i32 x1 = g.strip_right, width = std::min(x1 - x0, b.pt(420));
   if (width <= 0) return;
-  b.frame.top_bar = {x0, g.strip_bottom - b.pt(strip_height), x1 - x0, b.pt(strip_height)};
+  b.frame.top_bar = {x0, b.frame.inner.y, x1 - x0, g.strip_bottom - b.frame.inner.y};
   const i32 y = g.strip_bottom + b.pt(4);
   const Rect band{b.view.centred(x0, x1, width), y, width, g.below_banner - y};
   if (b.hud.banner.shown) return b.add_banner(band);
   b.frame.hint = band;
 }
 
+// While the player writes, the buttons of the chat line lie in their place.
+void add_groups(FrameBuilder& b, const Rect& row) {
+  if (b.hud.chat_open) return b.add_row(row, {Control::clear, Control::chat});
+  const i32 store = b.add_group_chips({row.x, row.y, row.width - b.pt(52), row.height}, 52, 4);
+  if (b.hud.has_selection || !b.view.upright()) b.add(Control::store, {store, row.y, b.pt(52), row.height});
+}
+
 void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
-  const i32 top = g.below_banner + b.pt(8), floor = bottom(b.frame.inner);
+  // As if there were a banner, so that each item of a menu always has the same place.
+  const i32 top = phone_geometry(b.view, true).below_banner + b.pt(8), floor = bottom(b.frame.inner);
   if (b.hud.sheet == Sheet::more) return add_more_sheet(b, g.rail_x - b.pt(8), g.strip_bottom + b.pt(4), floor);
   if (b.hud.sheet == Sheet::drawer) return add_drawer(b);
   const i32 beside_column = g.column_right + b.pt(8), end = right(b.frame.inner);
@@ -61,7 +69,7 @@ void add_sheet(FrameBuilder& b, const PhoneGeometry& g, const Rect& select) {
 }
 
 void arrange_sideways(FrameBuilder& b) {
-  const PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
+  PhoneGeometry g = phone_geometry(b.view, b.hud.banner.shown);
   const Rect safe = b.view.safe_area();
   b.frame.inner = grown(safe, -b.pt(8));
   add_left_column(b, g);
@@ -72,9 +80,12 @@ void arrange_sideways(FrameBuilder& b) {
   const i32 left = g.column_right + b.pt(12), x1 = g.rail_x - b.pt(12);
   const bool drawer_beside = b.hud.sheet == Sheet::drawer;
   const i32 x0 = drawer_beside ? safe.x + b.pt(drawer_width) + b.pt(12) : left;
+  if (drawer_beside && g.strip_right - x0 < b.pt(300)) {  // the stores go below each other, else nobody can read them
+    g.strip_bottom += b.pt(strip_height);
+    g.below_banner += b.pt(strip_height);
+  }
   add_top_strip(b, g, drawer_beside ? x0 : g.strip_x);
-  const i32 store = b.add_group_chips({x0, g.bottom_row, x1 - x0 - b.pt(52), b.pt(44)}, 52, 4);
-  b.add(Control::store, {store, g.bottom_row, b.pt(52), b.pt(44)});
+  add_groups(b, {x0, g.bottom_row, x1 - x0, b.pt(44)});
   b.set_overlay(left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1, g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }
@@ -116,8 +127,7 @@ void arrange_upright(FrameBuilder& b) {
   banner ? b.add_banner(line) : static_cast<void>(b.frame.hint = line);
   add_upright_rail(b, g.rail);
   b.add_row(g.tools, {Control::build, Control::queue, Control::add, Control::clear, Control::select});
-  const i32 store = b.add_group_chips({g.groups.x, g.groups.y, g.groups.width - b.pt(52), g.groups.height}, 52, 4);
-  if (b.hud.has_selection) b.add(Control::store, {store, g.groups.y, b.pt(52), g.groups.height});
+  add_groups(b, g.groups);
   b.set_overlay(g.head.x, g.line + b.pt(36 + 8), right(g.head), g.groups.y - b.pt(8));
   add_upright_sheet(b, g);
 }

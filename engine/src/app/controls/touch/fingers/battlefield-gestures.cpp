@@ -40,7 +40,8 @@ bool show_who_reports(Runtime& runtime, FramePoint at) {
 }
 
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
-  if (chat_open(runtime)) return close_chat_line(runtime);
+  // What is written stays until it is sent.
+  if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
   if (show_who_reports(runtime, at)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
