@@ -232,6 +232,82 @@ TEST_P(FingersInAMatch, SendUnitsIntoTheCornersOfTheMap) {
   }
 }
 
+// One beside the other, at every zoom, though no finger is exact to a plot.
+TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
+  constexpr i32 in_row = 4;
+  const u16 collector = run.type_of("ARMSOLAR");
+  run.paused() = true;
+  for (const f32 zoom : {0.5f, 1.0f}) {
+    run.reset();
+    run.set_zoom(zoom);
+    run.begin_with(run.commander);
+    tap_build_button("ARMSOLAR");
+    run.tap(Control::queue, "QUEUE");
+    const f32 plot = 16 * match_camera(runtime).zoom, width = 5 * plot;
+    const auto free_row = [&](FramePoint from) {
+      for (i32 i = 0; i < in_row; ++i) {
+        const FramePoint at = from + FramePoint{width * static_cast<f32>(i), 0};
+        const auto site = run.clear_ground(at, false) ? run.site_at(at) : std::nullopt;
+        if (!site || !site->buildable) return false;
+      }
+      return true;
+    };
+    const Rect room = run.frame().overlay;
+    std::optional<FramePoint> first;
+    for (i32 y = room.y; y < touch_hud::bottom(room) && !first; y += 8) {
+      for (i32 x = room.x; x < touch_hud::right(room) && !first; x += 8) {
+        if (const FramePoint at = frame_point({x, y}); free_row(at)) first = at;
+      }
+    }
+    ASSERT_TRUE(first) << zoom;
+    for (i32 i = 0; i < in_row; ++i) run.hold_release(*first + FramePoint{(width - plot / 2) * static_cast<f32>(i), 0});
+    const auto row = run.builds_of(run.commander, collector);
+    ASSERT_EQ(row.size(), static_cast<std::size_t>(in_row)) << zoom;
+    for (i32 i = 1; i < in_row; ++i) EXPECT_EQ((row[i].point.x - row[i - 1].point.x) >> 20, 5) << zoom;
+  }
+}
+
+TEST_P(FingersInAMatch, TurnTheBuildPagesWithASwipe) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  run.open_drawer();
+  ASSERT_GT(run.hud().build_pages, 1);
+  const FramePoint picture = centre_of(run.frame().drawer_cells.rects[1]);
+  const FramePoint way{-60 * run.density, 0};
+  for (const u8 page : {1, 0}) {
+    run.drag(picture, page == 1 ? picture + way : picture - way);
+    EXPECT_EQ(run.hud().drawer_page, page);
+    EXPECT_TRUE(run.nothing_armed());
+  }
+}
+
+TEST_P(FingersInAMatch, ReadWhatABuildingIsForAsLongAsTheyHoldIt) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  const u64 finger = run.put_down(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
+  run.step(100, 60);
+  EXPECT_NE(run.hud().tip.text, "");
+  run.lift(finger);
+  run.step(16, 2);
+  EXPECT_EQ(run.hud().tip.text, "");
+}
+
+TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  for (const Control last : {Control::clear, Control::chat}) {
+    open_chat_line(runtime);
+    runtime.chat.get()->text = "hello";
+    run.step();
+    run.tap(run.ground_beside(run.commander, 0, -96));
+    ASSERT_TRUE(chat_open(runtime));
+    EXPECT_EQ(runtime.chat.get()->text, "hello");
+    run.tap(last, "a button of the chat line");
+    EXPECT_FALSE(chat_open(runtime));
+    EXPECT_TRUE(run.selected(run.commander));
+  }
+}
+
 TEST_P(FingersInAMatch, CloseTheChatLineWithATapOnTheMap) {
   open_chat_line(runtime);
   run.tap(run.ground_beside(run.commander, 0, -96));

@@ -48,7 +48,7 @@ std::vector<HelpLine> help_for_fingers() {
           {"Hold", "Orders for what lies there"},
           {"Hold and drag", "Select units in a rectangle"},
           {"Two fingers", "Pan the view and zoom"},
-          {"Both tap", "Take the order back"},
+          {"Both tap", "Cancel the lit order, or deselect"},
           {"BUILD", "Tap a picture, then the place, twice"},
           {"QUEUE", "Queue the next orders, until tapped again"},
           {"ADD", "Add to the selection, until tapped again"},

@@ -23,6 +23,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "data/languages.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
@@ -49,6 +50,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
   std::array<u16, group_count + 1> selected_of{};
   u32 selected = 0;
   i64 health = 0, most_health = 0;
+  u32 aboard = 0;
   hud.group_sizes = {};
   hud.selection_moves = false;
   for (u32 i = 1; i < world.unit_count; ++i) {
@@ -60,6 +62,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
     hud.selection_moves |= definition && definition->bmcode != 0;
     health += definition ? std::max<i64>(unit.health, 0) : 0;
     most_health += definition ? definition->max_damage : 0;
+    if (chosen) aboard += loaded_child_count(*runtime.match, unit);
     if (unit.squad < 1 || unit.squad > group_count) continue;
     ++hud.group_sizes[static_cast<std::size_t>(unit.squad)];
     if (chosen) ++selected_of[static_cast<std::size_t>(unit.squad)];
@@ -72,6 +75,8 @@ void read_selection(Runtime& runtime, HudState& hud) {
   hud.selection_label = selected > 0 ? primary_unit_name(runtime) : "";
   if (selected > 1 && !hud.selection_label.empty()) hud.selection_label += " + " + std::to_string(selected - 1);
   if (most_health > 0) hud.selection_label += " (" + std::to_string(100 * health / most_health) + "%)";
+  if (aboard > 0)
+    hud.selection_label += ", " + std::to_string(aboard) + " " + std::string{data::languages::interface_text("aboard")};
 }
 
 TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const OrderFlags& orders) {
@@ -206,7 +211,10 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
   read_match(runtime, hud);
   fill_rail(runtime, touch, orders);
   read_pages(runtime, hud);
-  if (now_ns / ns_in_ms >= hud.tip.until_ms) hud.tip = {};
+  const bool asked = std::ranges::any_of(touch.fingers, [](const ClaimedFinger& finger) {
+    return finger.held || finger.greyed;  // and still lies there
+  });
+  if (now_ns / ns_in_ms >= hud.tip.until_ms && !asked) hud.tip = {};
 
   touch.frame = lay_out(touch.viewport, hud);
   touch.frame_valid = true;

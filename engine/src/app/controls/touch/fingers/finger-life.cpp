@@ -129,6 +129,17 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
   if (issue_radar_orders(runtime, gesture.x, gesture.y)) use_latch(runtime, ActionClass::order);
 }
 
+// Sideways over the pictures of what can be built: the page that is turned to.
+std::optional<Control> swiped_to(Runtime& runtime, const ClaimedFinger& finger) {
+  const Frame& frame = touch_state(runtime).frame;
+  const Point from = floored(finger.landing_point);
+  if (empty(frame.drawer_area) || !contains(frame.sheet, from) || from.y < frame.drawer_area.y) return {};
+  const FramePoint way = finger.position - finger.landing_point;
+  const f32 least = points_to_pixels(runtime, 40);
+  if (finger.held || std::abs(way.x) < std::max(least, 2 * std::abs(way.y))) return {};
+  return way.x < 0 ? Control::page_next : Control::page_previous;
+}
+
 // The rows of a list follow the finger that moves them.
 bool drag_list(Runtime& runtime, ClaimedFinger& finger) {
   if (finger.claim != FingerClaim::frontend || !finger.gadget || dialog_takes_input(runtime)) return false;
@@ -194,7 +205,9 @@ void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_n
   if (finger.claim == FingerClaim::frontend) {
     return frontend_release(runtime, finger, cancelled || finger.dragged_to, now_ns);
   }
-  if (finger.claim == FingerClaim::gadget) return hud_release(runtime, finger, cancelled, now_ns);
+  const auto page = cancelled ? std::nullopt : swiped_to(runtime, finger);
+  if (finger.claim == FingerClaim::gadget) hud_release(runtime, finger, cancelled || page, now_ns);
+  if (page) return control_tap(runtime, {*page}, now_ns);
   if (finger.claim != FingerClaim::control || finger.left_control) return;
   release_control(runtime, finger.control, !cancelled, now_ns);
   if (!cancelled && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);

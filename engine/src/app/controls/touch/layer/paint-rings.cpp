@@ -1,5 +1,6 @@
 // The rings of orders, of buildings and of groups, and the one that fills while a button is held.
 #include <algorithm>
+#include <cmath>
 #include <numbers>
 
 #include "app/controls/touch/layer/paint-controls.h"
@@ -43,15 +44,22 @@ struct Ring {
     c.painter.fill_circle(centre, hub(), face_colour(lit, pressed));
     if (!lit) c.painter.outline_circle(centre, hub(), c.pt(1), hairline_colour);
   }
-  // Below the ring, or above it, or else on its lower rim, where no wedge has its words.
+  // Below the ring, or above it, or else beside its lower rim.
   void paint_hint(const PadHint& hint) const {
     const Area room = c.area(c.frame.ring_room);
     const f32 margin = c.pt(8), height = c.pt(26), layer = static_cast<f32>(c.painter.clip().width);
     const f32 width = std::min(layer - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
     const f32 below = centre.y + outer + margin, above = centre.y - outer - margin - height;
     const f32 lowest = room.y + room.height - height;
-    const Area box{std::max(margin, std::min(centre.x - width / 2, layer - margin - width)),
-                   below <= lowest || above < room.y ? std::min(below, lowest) : above, width, height};
+    const bool covers = below > lowest && above < room.y;
+    f32 x = centre.x - width / 2;
+    if (covers) {
+      const f32 rim = margin + std::sqrt(std::max(0.0f, outer * outer - (lowest - centre.y) * (lowest - centre.y)));
+      const f32 left = centre.x - rim - width;
+      x = left >= room.x ? left : centre.x + rim;
+    }
+    const Area box{std::max(margin, std::min(x, layer - margin - width)),
+                   covers || below <= lowest ? std::min(below, lowest) : above, width, height};
     c.panel(box, height / 2, panel_colour);
     c.paint_hint_in(hint, box);
   }
