@@ -14,6 +14,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"
@@ -221,6 +222,7 @@ void time_self_destruct(Runtime& runtime) {
 }  // namespace
 
 void open_order_ring(Runtime& runtime, PadButton button) {
+  stop_match_tracking(runtime);  // else the view goes on under the thumb that aims
   hud_of(runtime).build_ring_open = false;
   touch::open_radial(runtime, sync_pointer(runtime));
   take_ring(runtime, Kind::order, button);

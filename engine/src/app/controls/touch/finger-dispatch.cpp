@@ -6,6 +6,7 @@
 #include <iostream>
 
 #include "app/controls/pad/pad-devices.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/finger-claims.h"
@@ -259,6 +260,8 @@ void touch_match_started(Runtime& runtime) {
   touch.hud.drawer_page = 0;
   touch.drawer_unit = 0;
   touch.pan_remainder[0] = touch.pan_remainder[1] = 0;
+  // The menus left it at an edge, where a stick's player has to look for it.
+  if (pad_used(runtime)) pad_access::place_pointer(runtime, battlefield_centre(runtime));
 
   constexpr f32 phone_zoom = 1.25f;
   if (!touch_controls_active(runtime) || !touch_phone_class(runtime) || runtime.options.zoom != 1) return;
