@@ -247,6 +247,7 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
 
 PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
   PadHint hint;
+  if (menu.writes) add_separated(hint, {}, "WRITE WITH A KEYBOARD");
   add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
   if (menu.changes) add_separated(hint, chord_for(map, Action::menu_enter), "KEEP CHANGES");
   if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), menu.changes ? "CANCEL" : "BACK");

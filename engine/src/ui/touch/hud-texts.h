@@ -37,6 +37,7 @@ PadHint ring_hint(bool build_ring, const PadLook& pad);
 struct MenuOffers {
   bool back = false, pages = false, settings = false;
   bool changes = false;  // that its usual button keeps, and the way back drops
+  bool writes = false;   // the frame stands on a field for text
 };
 PadHint menu_hint(const MenuOffers& menu, const MapContext& map);
 

@@ -30,12 +30,21 @@ bool shows_prompts(Runtime& runtime) {
          touch_state(runtime).hud.pad.badges;
 }
 
+bool stands_in_text() {
+  namespace multiplayer = ui::frontend_multiplayer;
+  if (!multiplayer::multiplayer_showing()) return false;
+  const multiplayer::Panel& panel = multiplayer::multiplayer_top_panel();
+  return panel.focus > 0 && panel.focus < std::ssize(panel.controls) &&
+         panel.controls[static_cast<std::size_t>(panel.focus)].kind == multiplayer::ControlType::text_box;
+}
+
 PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
                     .pages = pad_access::menu_has_pages(runtime),
                     .settings = !dialog && settings_menu_button(runtime).width > 0,
-                    .changes = engine_settings_dialog(runtime) != nullptr},
+                    .changes = engine_settings_dialog(runtime) != nullptr,
+                    .writes = stands_in_text()},
                    touch_state(runtime).hud.pad.map);
 }
 
