@@ -255,12 +255,13 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
     rows.pieces.push_back({*heading, {picture ? (width - w) / 2 : 0, 0, w, h}});
     top = h;
   }
-  // What is left lies between the rows, so that the buttons which leave the menu keep their place at the foot.
-  const auto gaps = static_cast<i32>(std::max<std::size_t>(rows.ends.size(), 2));
-  const i32 rest = std::max(0, height - top - rows.height) / gaps;
+  // What is left lies between the rows, but those of the buttons that leave the menu stay together at the foot.
+  i32 gaps = 1;
+  for (const std::size_t end : rows.ends) gaps += end <= last_row;
+  const i32 rest = std::max(0, height - top - rows.height) / std::max(gaps, 2);
   std::size_t piece = 0;
   for (const std::size_t end : rows.ends) {
-    top += rest;
+    if (piece <= last_row) top += rest;
     for (; piece < end; ++piece) rows.pieces[piece].window.y += top;
   }
   return rows.pieces;
