@@ -52,7 +52,8 @@ class Newcomer {
   bool in_danger(u16 unit) {
     const Spot here = spot_of(skirmish_.unit(unit));
     return !units([&](const zq::Unit& other) {
-              return other.player_id == 1 && other.has_movement && distance(spot_of(other), here) < 420;
+              return skirmish_.teams[other.player_id] == 1 && other.has_movement &&
+                     distance(spot_of(other), here) < 420;
             }).empty();
   }
 
@@ -117,8 +118,9 @@ class Newcomer {
     const std::vector<u16> army = mine("ARMFLASH");
     if (army.size() >= 12) attacking_ = true;
     if (army.size() < 4) attacking_ = false;
+    const u8 target = skirmish_.alive(1) ? 1 : static_cast<u8>(skirmish_.teams.size() - 1);
     for (const u16 tank : army) {
-      if (attacking_ && idle(tank)) issue_attack_command(match_, tank, skirmish_.commanders[1], false);
+      if (attacking_ && idle(tank)) issue_attack_command(match_, tank, skirmish_.commanders[target], false);
     }
   }
 
@@ -127,6 +129,18 @@ class Newcomer {
   Spot base_;
   bool attacking_ = false;
 };
+
+bool newcomer_wins(Skirmish& skirmish) {
+  Newcomer newcomer(skirmish);
+  skirmish.run_until(
+      [&] {
+        if (!skirmish.alive(0) || skirmish.over()) return true;
+        if (skirmish->world.game_tick % Newcomer::glance == 0) newcomer.look();
+        return false;
+      },
+      45 * minute);
+  return skirmish.alive(0) && skirmish.over();
+}
 
 std::vector<std::string> maps_to_play() {
   const char* const wish = std::getenv("ZQ_FULL_LENGTH");
@@ -214,15 +228,21 @@ TEST(Skirmish, ANewcomerWinsOnMedium) {
   for (const std::string& map : maps_to_play()) {
     for (const u32 seed : {1, 2, 3, 4}) {
       Skirmish skirmish(map, seed, medium);
-      Newcomer newcomer(skirmish);
-      skirmish.run_until(
-          [&] {
-            if (!skirmish.over() && skirmish->world.game_tick % Newcomer::glance == 0) newcomer.look();
-            return skirmish.over();
-          },
-          45 * minute);
-      ++played;
-      won += skirmish.alive(0) && !skirmish.alive(1);
+      ++played, won += newcomer_wins(skirmish);
+      skirmish.tell(map, seed);
+    }
+  }
+  EXPECT_GE(4 * won, 3 * played) << won << " of " << played;
+}
+
+TEST(Skirmish, ANewcomerWithAFriendWinsAgainstTwoOnMedium) {
+  std::vector<std::string> maps = {"twin passes", "gravel"};
+  if (std::getenv("ZQ_FULL_LENGTH")) maps.insert(maps.end(), {first_map, "quarry"});
+  u32 played = 0, won = 0;
+  for (const std::string& map : maps) {
+    for (const u32 seed : {1, 2}) {
+      Skirmish skirmish(map, seed, medium, false, false, {0, 1, 0, 1});
+      ++played, won += newcomer_wins(skirmish);
       skirmish.tell(map, seed);
     }
   }

@@ -4,19 +4,18 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <cstdlib>
-#include <functional>
 #include <map>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "data/mods/mod-resolver.h"
-#include "formats/tdf.h"
+#include "formats/ota.h"
 #include "sim/match-runtime/land/offline-effects.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/small-game.h"
@@ -35,24 +34,15 @@ inline Spot spot_of(const zq::Unit& unit) { return {unit.x >> 16, unit.z >> 16};
 inline f64 distance(Spot a, Spot b) { return std::hypot(a.x - b.x, a.z - b.z); }
 inline u16 type(std::string_view name) { return small_game().type(name); }
 
-inline std::array<Spot, 2> starts_of(const std::string& map) {
-  formats::tdf::OwnedDocument document;
-  std::array<Spot, 2> starts;
-  if (!document.parse(small_game().text("maps/" + map + ".ota"))) return starts;
-  const std::function<void(const formats::tdf::Block&)> search = [&](const formats::tdf::Block& block) {
-    const std::string_view what = formats::tdf::find_text(&block, "specialwhat");
-    const std::size_t place = what == "StartPos1" ? 0 : what == "StartPos2" ? 1 : starts.size();
-    if (place < starts.size()) {
-      starts[place] = {std::atoi(formats::tdf::find_value(&block, "XPos")),
-                       std::atoi(formats::tdf::find_value(&block, "ZPos"))};
-    }
-    for (u32 i = 0; i < block.child_count; ++i) search(*block.children[i]);
-  };
-  search(document.root);
+inline std::vector<Spot> starts_of(const std::string& map, std::size_t players) {
+  const auto description = formats::ota::parse(small_game().text("maps/" + map + ".ota"));
+  const auto* schema = formats::ota::select_multiplayer_schema(*description.value, static_cast<u32>(players));
+  std::vector<Spot> starts(schema->starts.size());
+  for (const auto& start : schema->starts) starts.at(static_cast<std::size_t>(start.number)) = {start.x, start.z};
   return starts;
 }
 
-inline MatchSetup setup_of(const std::string& map, u32 seed) {
+inline MatchSetup setup_of(const std::string& map, u32 seed, std::size_t players) {
   static std::map<std::string, MatchSetup> maps;
   if (!maps.contains(map)) {
     MatchSetup& fresh = maps[map] = small_game().whole_setup(map);
@@ -64,21 +54,33 @@ inline MatchSetup setup_of(const std::string& map, u32 seed) {
   }
   MatchSetup setup = maps[map];
   setup.seed = seed;
+  setup.players = static_cast<u8>(players);
   return setup;
 }
 
-// Two commanders at their starts. Player 1 is a computer, player 0 only on request, and ARM unless asked otherwise.
+using Teams = std::vector<u8>;  // the team of each player
+inline const Teams duel_teams = {0, 1};
+
+// Commanders at their starts. All are computers but player 0, who is one only on request, and ARM unless asked
+// otherwise.
 struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
-  Skirmish(const std::string& map, u32 seed, i32 difficulty, bool only_computers = false, bool as_core = false)
-      : MatchFixture(setup_of(map, seed)), starts(starts_of(map)) {
+  Skirmish(const std::string& map, u32 seed, i32 difficulty, bool only_computers = false, bool as_core = false,
+           const Teams& given_teams = duel_teams)
+      : MatchFixture(setup_of(map, seed, given_teams.size())),
+        starts(starts_of(map, given_teams.size())),
+        teams(given_teams) {
     effects.bind(*match);
     services.effects = &effects;
-    for (const u8 p : {0, 1}) {
+    for (u8 p = 0; p < teams.size(); ++p) {
+      sim::match_runtime::AllianceRow allies{};
+      for (std::size_t other = 0; other < teams.size(); ++other) allies[other] = teams[other] == teams[p];
+      configure_player_alliances(*match, p, allies);
       zq::Player& player = match->world.players[p];
       player.energy = player.metal = player.start_energy_storage = player.start_metal_storage = 1000;
       player.start_storage_granted = 1;
-      if (p == 1 || only_computers) player.controller = controller::computer;
-      commanders[p] = add(p, type((p == 0) != as_core ? "ARMCOM" : "CORCOM"), starts[p].x, starts[p].z);
+      if (p != 0 || only_computers) player.controller = controller::computer;
+      const bool arm = (teams[p] == 0) != as_core;
+      commanders.push_back(add(p, type(arm ? "ARMCOM" : "CORCOM"), starts.at(p).x, starts.at(p).z));
     }
     match->world.ai_difficulty = difficulty;
     EXPECT_TRUE(sim::ai::configure_match_computer_players(*match, small_game().text("ai/default.txt"),
@@ -87,8 +89,17 @@ struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
   ~Skirmish() { effects.unbind(); }
   void effect(const sim::unit_effects::Event&) override {}
 
-  bool alive(u8 player) { return unit(commanders[player]).type_index != 0; }
-  bool over() { return !alive(0) || !alive(1); }
+  bool alive(u8 player) {
+    const u16 kind = unit(commanders[player]).type_index;  // of the next unit that took its number, perhaps
+    return kind == type("ARMCOM") || kind == type("CORCOM");
+  }
+  bool fights(u8 team) {
+    for (u8 p = 0; p < teams.size(); ++p) {
+      if (teams[p] == team && alive(p)) return true;
+    }
+    return false;
+  }
+  bool over() { return !fights(0) || !fights(1); }
   void tell(const std::string& map, u32 seed) {
     if (!std::getenv("ZQ_FULL_LENGTH")) return;
     std::printf("%-14s %u  %4.1f minutes  %s\n", map.c_str(), seed, match->world.game_tick / f64{minute},
@@ -97,8 +108,9 @@ struct Skirmish : MatchFixture, private sim::unit_effects::Sink {
                            : "player 1 wins");
   }
 
-  std::array<Spot, 2> starts;
-  std::array<u16, 2> commanders{};
+  std::vector<Spot> starts;
+  Teams teams;
+  std::vector<u16> commanders;
   sim::unit_effects::OfflineEffects effects{*this};
 };
 
