@@ -91,6 +91,26 @@ TEST(MissionQuestions, GuardsGoOnlySoFarFromTheirCharge) {
   }
 }
 
+TEST(MissionQuestions, WhatIsDamagedIsRepairedByWhoMayGoThere) {
+  constexpr u32 roam = 2, unknown = 3;
+  const struct {
+    u32 standing;
+    i32 health;
+    bool repairs;
+  } cases[] = {{roam, 100, true}, {roam, 300, false}, {unknown, 100, false}};
+  for (const auto& c : cases) {
+    Missions match;
+    const u16 builder = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 300, 200);
+    match.unit(tank).health = c.health;
+    u32& state = match.unit(builder).state_flags;
+    state = (state & ~(3u << unit_state::move_order_shift)) | c.standing << unit_state::move_order_shift;
+    issue_ground_move(*match, builder, at(300, 300), false);
+    TickHost host(*match);
+    TickHost::GroundMissions mission(host, match->slots[builder], *match->unit_views[builder].queue.primary, 0);
+    EXPECT_EQ(mission.queue_repair(match->unit_views[tank]), c.repairs) << c.standing << ", " << c.health;
+  }
+}
+
 // Who is nearly there gives up sooner.
 TEST(MissionQuestions, WhoStandsAsksOthersForWayOnlyForAWhile) {
   const struct {
