@@ -250,6 +250,11 @@ void tick_touch(Runtime& runtime) {
   refresh_placed_hud_regions(runtime);
 }
 
+bool ring_shown(const Runtime& runtime) {
+  const TouchState* touch = runtime.touch.get();
+  return touch && (touch->hud.radial_open || touch->hud.build_ring_open);
+}
+
 void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
   TouchState& touch = touch_state(runtime);

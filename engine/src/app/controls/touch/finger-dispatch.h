@@ -10,5 +10,6 @@ class Runtime;
 bool take_touch_event(Runtime&, const SDL_Event&, bool& running);
 void tick_touch(Runtime&);
 void touch_match_started(Runtime&);
+bool ring_shown(const Runtime&);  // of orders or buildings, for fingers or a pad
 
 }  // namespace zq::app

@@ -68,9 +68,11 @@ void enter_match_view(Runtime& runtime) {
   enter_match_hud(runtime);
   take_return_label(runtime);
   touch_match_started(runtime);
-  // Nobody needs to be told of attacks that they see.
-  match_services(runtime).offline.view_test = {
-      &runtime, [](void* user, u16 unit) { return unit_on_screen(*static_cast<Runtime*>(user), unit); }};
+  // Nobody needs to be told of attacks that they see. A ring hides them.
+  match_services(runtime).offline.view_test = {&runtime, [](void* user, u16 unit) {
+                                                 Runtime& program = *static_cast<Runtime*>(user);
+                                                 return unit_on_screen(program, unit) && !ring_shown(program);
+                                               }};
   select_local_commander(runtime);
   adopt_selected_units(runtime);
   tell_unusual_speed(runtime);
