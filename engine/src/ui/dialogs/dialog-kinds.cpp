@@ -166,8 +166,8 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   return true;
 }
 
-bool open_question(const app::ScreenContext& context, const std::string& text,
-                   std::function<void(bool yes)> on_choice) {
+bool open_question(const app::ScreenContext& context, const std::string& text, std::function<void(bool yes)> on_choice,
+                   bool enter_says_yes) {
   Dialog* dialog =
       dialog_push(context, DialogKind::question, "yesorno.gui", nullptr, flag::centred | flag::shades_below);
   if (!dialog) return false;
@@ -175,7 +175,8 @@ bool open_question(const app::ScreenContext& context, const std::string& text,
   set_caption(*dialog, "CHOICE1", "Yes");
   set_caption(*dialog, "CHOICE2", "No");
   set_dialog_text(*dialog, "TITLE", text);
-  set_default_buttons(*dialog, "CHOICE1", "CHOICE2");
+  set_default_buttons(*dialog, enter_says_yes ? "CHOICE1" : "CHOICE2", "CHOICE2");
+  if (auto* panel = std::get_if<PanelFields>(&dialog->root().fields)) panel->defaultfocus = panel->crdefault;
   return true;
 }
 

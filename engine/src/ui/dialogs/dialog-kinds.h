@@ -13,7 +13,8 @@ namespace zq::ui::frontend_dialogs {
 // Without a button it stays until `dialog_pop`. `fit_width` makes it as narrow as its text.
 bool open_message_box(const app::ScreenContext& context, const std::string& text, i32 wrap_width, bool with_button,
                       bool fit_width);
-bool open_question(const app::ScreenContext& context, const std::string& text, std::function<void(bool yes)> on_choice);
+bool open_question(const app::ScreenContext& context, const std::string& text, std::function<void(bool yes)> on_choice,
+                   bool enter_says_yes = true);
 bool open_continue_watching(const app::ScreenContext& context, std::function<void(bool yes)> on_choice);
 bool open_notice(const app::ScreenContext& context, const std::string& message, const std::string& action,
                  std::function<void(NoticeChoice choice)> on_notice);

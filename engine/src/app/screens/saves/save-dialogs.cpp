@@ -258,7 +258,9 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
     if (yes) delete_game(runtime, path, row);
   };
   const bool may_slip = plays_without_keys(runtime);  // off the button beside it
-  if (!may_slip || !open_question(screen_context(runtime), named("Delete {name}?", game->title), answer)) answer(true);
+  const bool asked =
+      may_slip && open_question(screen_context(runtime), named("Delete {name}?", game->title), answer, false);
+  if (!asked) answer(true);
 }
 
 void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
