@@ -97,6 +97,13 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   expect_in_step(*this);
 }
 
+TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {
+  Machine& ada = enter("Ada");
+  ada.press("PLAYER1"), ada.press("PLAYER1");  // closed, then a computer
+  settle();
+  EXPECT_THAT(ada.chat(), ElementsAre(testing::StartsWith("Somebody must join first.")));
+}
+
 // Another letter in any place makes another picture.
 TEST_F(BattleRoom, EveryLetterOfALongLineShows) {
   Machine &ada = enter("Wolfgang-Wilhelm"), &brian = enter("I");

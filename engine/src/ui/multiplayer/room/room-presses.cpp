@@ -25,6 +25,12 @@ void commit(Lobby& lobby) {
 
 // --- A seat's row ---
 
+void tell_whom_it_lacks(Lobby& lobby) {
+  const bool alone = std::ranges::none_of(seats(*lobby.game), runs_elsewhere);
+  if (alone && local_seat_hosts(lobby) && !lobby_rules(lobby).setup_allow_start_with_ai.on)
+    lobby_post_chat(lobby, lobby_translate(lobby, "Somebody must join first. Against computers alone: Skirmish."));
+}
+
 void offer_computer(Lobby& lobby, i32 seat) {
   const PlayerSetupInfo* host = host_info(lobby);
   if (host && has_option(*host, setup_option::closed))
@@ -34,6 +40,7 @@ void offer_computer(Lobby& lobby, i32 seat) {
   if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on) return;
   lobby_add_computer(lobby, seat);
   lobby_notice(lobby, LobbyNotice::computer_added);
+  tell_whom_it_lacks(lobby);
 }
 
 LobbyAction press_name(Lobby& lobby, i32 seat) {
@@ -109,9 +116,7 @@ void press_ready(Lobby& lobby, Control& box) {
   if (!lobby_has_host_map(lobby)) box.value = 0;
   set_option(local_info(lobby), setup_option::ready, box.value);
   lobby_share_readiness(lobby);
-  const bool alone = std::ranges::none_of(seats(*lobby.game), runs_elsewhere);
-  if (alone && box.value && local_seat_hosts(lobby) && !lobby_rules(lobby).setup_allow_start_with_ai.on)
-    lobby_post_chat(lobby, lobby_translate(lobby, "Somebody must join first. Against computers alone: Skirmish."));
+  if (box.value) tell_whom_it_lacks(lobby);
 }
 
 // Nothing when the press was not in this row.
