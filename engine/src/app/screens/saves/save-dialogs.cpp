@@ -245,6 +245,7 @@ void delete_game(Runtime& runtime, const std::filesystem::path& path, i32 row) {
   GadgetPanel* panel = live_panel();
   if (!panel) return;
   fill_list(runtime, *panel, row);
+  if (plays_without_keys(runtime)) offer_new_name(runtime, *panel);
   focus_first(runtime, *panel);  // Enter is to save, not to remove the next
 }
 
