@@ -9,6 +9,7 @@
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -278,6 +279,18 @@ TEST_F(PluggedDeck, AGroupWithABuilderGetsItsStandingOrdersInTheRing) {
   const std::string before = run.hud().build_ring.slots[fire_orders].words;
   give(fire_orders);
   EXPECT_NE(run.hud().build_ring.slots[fire_orders].words, before);
+}
+
+TEST_F(PluggedDeck, ABuildingKeepsItsWedgeWhereAMissionLeavesOutAnother) {
+  run.down(PadButton::l1);
+  const auto& slots = run.hud().build_ring.slots;
+  const i16 first = slots[0].gadget, second = slots[1].gadget;
+  ASSERT_GT(second, 0);
+  const std::string& left_out = hud_gadgets(run.runtime)[static_cast<std::size_t>(first)].common.name;
+  run.match().world.unit_defs[run.type_of(left_out)].unit_name[0] = '-';
+  run.step();
+  EXPECT_EQ(slots[0].kind, touch_hud::BuildWedgeKind::empty);
+  EXPECT_EQ(slots[1].gadget, second);
 }
 
 // Without grips a ring opens only once its button has been held.

@@ -70,9 +70,12 @@ void add_page_turners(BuildRingContent& content) {
 BuildRingContent build_page_content(Runtime& runtime) {
   constexpr std::size_t unit_wedges[] = {0, 1, 3, 4, 5, 7};
   BuildRingContent content;
-  const std::vector<u16> gadgets = build_page_gadgets(runtime);
+  // A building keeps its wedge where a mission leaves out others, unless the page has more places than the ring.
+  std::vector<u16> gadgets = build_page_places(runtime);
+  if (gadgets.size() > std::size(unit_wedges)) gadgets = build_page_gadgets(runtime);
   const auto host = build_panel_host(runtime);
   for (std::size_t i = 0; i < std::min(gadgets.size(), std::size(unit_wedges)); ++i) {
+    if (vacant_build_place(runtime, gadgets[i])) continue;
     const u16 type = host.type_index(host.user_data, hud_gadgets(runtime)[gadgets[i]].common.name.c_str());
     const i64 queued = type ? queued_build_count(*runtime.match, pointer_state(runtime).primary_unit, type) : 0;
     content.slots[unit_wedges[i]] = {BuildWedgeKind::unit, static_cast<i16>(gadgets[i]),

@@ -56,12 +56,6 @@ std::vector<u16> at_most_a_sheet(std::vector<u16> gadgets) {
   return gadgets;
 }
 
-// Pages of downloads keep places for units that nobody has added.
-bool vacant(Runtime& runtime, u16 gadget) {
-  const auto& common = hud_gadgets(runtime)[gadget].common;
-  return (common.commonattribs & builds_unit) && !ui::hud::built_by_button(runtime.match->world, common.name);
-}
-
 const UnitDef* primary_definition(Runtime& runtime) {
   const u16 unit = pointer_state(runtime).primary_unit;
   if (!runtime.match || unit == 0) return nullptr;
@@ -83,9 +77,20 @@ std::vector<u16> drawer_sheet_gadgets(Runtime& runtime) {
 }
 
 std::vector<u16> build_page_gadgets(Runtime& runtime) {
-  std::vector<u16> buttons = shown_buttons(runtime);
-  std::erase_if(buttons, [&](u16 gadget) { return !is_build_button(runtime, gadget) || vacant(runtime, gadget); });
+  std::vector<u16> buttons = build_page_places(runtime);
+  std::erase_if(buttons, [&](u16 gadget) { return vacant_build_place(runtime, gadget); });
   return at_most_a_sheet(std::move(buttons));
+}
+
+std::vector<u16> build_page_places(Runtime& runtime) {
+  std::vector<u16> buttons = shown_buttons(runtime);
+  std::erase_if(buttons, [&](u16 gadget) { return !is_build_button(runtime, gadget); });
+  return buttons;
+}
+
+bool vacant_build_place(Runtime& runtime, u16 gadget) {
+  const auto& common = hud_gadgets(runtime)[gadget].common;
+  return (common.commonattribs & builds_unit) && !ui::hud::built_by_button(runtime.match->world, common.name);
 }
 
 std::string_view order_word(std::string_view gadget_name) {

@@ -17,6 +17,8 @@ struct SheetGadgets {
 SheetGadgets more_sheet_gadgets(Runtime&);  // without the orders that the rail has
 std::vector<u16> drawer_sheet_gadgets(Runtime&);
 std::vector<u16> build_page_gadgets(Runtime&);
+std::vector<u16> build_page_places(Runtime&);   // the vacant ones, too
+bool vacant_build_place(Runtime&, u16 gadget);  // of a unit that the mission leaves out, or that nobody has added
 
 inline constexpr std::string_view standing_toggles[] = {"FIREORD", "MOVEORD", "ONOFF", "CLOAK"};
 std::string_view order_word(std::string_view gadget_name);  // empty for what is no order
