@@ -77,6 +77,15 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
   }
 }
 
+TEST(PadMap, AViewThatFollowsAUnitIsTold) {
+  touch_hud::HudState hud;
+  hud.pad.map = {Scheme::sticks, true, false, false};
+  hud.tap_action = touch_hud::TapAction::move;
+  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "RT MOVE · LT CLEAR");
+  hud.following = true;
+  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · LT CLEAR");
+}
+
 TEST(PadTimers, ATriggerDoesNotFlutterAndAButtonThatServedIsNoTap) {
   TriggerButton trigger;
   std::string states;

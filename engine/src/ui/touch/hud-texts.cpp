@@ -183,17 +183,18 @@ std::string status_hint(TapAction tap, TapAction enemy) {
   return text;
 }
 
-PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool right_click_interface,
-                        const MapContext& map) {
-  const auto first = bare_chord(map, Action::click), second = bare_chord(map, Action::order_click);
-  const bool first_orders = order_armed || !right_click_interface;
+PadHint pad_status_hint(const HudState& hud) {
+  const TapAction tap = hud.tap_action, enemy = hud.enemy_action;
+  const auto first = bare_chord(hud.pad.map, Action::click), second = bare_chord(hud.pad.map, Action::order_click);
+  const bool first_orders = hud.order_armed || !hud.right_click_interface;
   PadHint hint;
+  if (hud.following) add_separated(hint, {}, "VIEW FOLLOWS");
   if (!first_orders) add_separated(hint, first, "SELECT");
   if (tap != TapAction::none && (first_orders || tap != TapAction::select)) {
     add_separated(hint, first_orders ? first : second, word_of(tap));
   }
   if (enemy != TapAction::none && enemy != tap) add_separated(hint, {}, "ENEMY: " + word_of(enemy));
-  if (first_orders) add_separated(hint, second, order_armed ? "CANCEL" : "CLEAR");
+  if (first_orders) add_separated(hint, second, hud.order_armed ? "CANCEL" : "CLEAR");
   return hint;
 }
 

@@ -28,8 +28,7 @@ struct HintPart {
   std::string words;
 };
 using PadHint = std::vector<HintPart>;
-PadHint pad_status_hint(TapAction tap, TapAction enemy, bool order_armed, bool right_click_interface,
-                        const MapContext& map);
+PadHint pad_status_hint(const HudState& hud);
 PadHint chat_hint(const MapContext& map);  // while the line is open
 PadHint ring_hint(bool build_ring, const PadLook& pad);
 

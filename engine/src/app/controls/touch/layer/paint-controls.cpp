@@ -33,11 +33,7 @@ void paint_status(const PaintContext& c) {
   if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select))
     return c.paint_hint_in(
         menu_hint({.back = true, .pages = hud.options_open, .changes = hud.options_open}, hud.pad.map), pill);
-  if (hud.pad.hud) {
-    return c.paint_hint_in(
-        pad_status_hint(hud.tap_action, hud.enemy_action, hud.order_armed, hud.right_click_interface, hud.pad.map),
-        pill);
-  }
+  if (hud.pad.hud) return c.paint_hint_in(pad_status_hint(hud), pill);
   paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
                        pill.x + pill.width - c.pt(14));
 }
