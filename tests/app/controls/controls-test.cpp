@@ -22,6 +22,9 @@
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -291,6 +294,23 @@ TEST_F(PluggedDeck, ABuildingKeepsItsWedgeWhereAMissionLeavesOutAnother) {
   run.step();
   EXPECT_EQ(slots[0].kind, touch_hud::BuildWedgeKind::empty);
   EXPECT_EQ(slots[1].gadget, second);
+}
+
+TEST_F(PluggedDeck, WithReclaimArmedATreeIsTakenByItsCrown) {
+  const FramePoint foot = run.ground_beside(run.commander, 96, 0);
+  const FixedVec3 place = run.ground_under(foot, "no ground beside the commander");
+  const World& world = run.match().world;
+  const auto* const tree = std::find_if(world.feature_defs, world.feature_defs + world.feature_def_count,
+                                        [](const FeatureDef& one) { return one.flags & feature_flag_reclaimable; });
+  place_saved_feature(run.match(), static_cast<u32>((place.z >> 20) * world.width_cells + (place.x >> 20)),
+                      static_cast<u16>(tree - world.feature_defs), nullptr, nullptr);
+  run.point_at(foot - FramePoint{0, 36}, "the crown");
+  run.type_key(SDLK_E);
+  ASSERT_EQ(run.armed(), OrderCommand::reclaim);
+  run.tap(PadButton::r2);
+  const Queue orders = run.queue_of(run.commander);
+  ASSERT_EQ(orders.size(), 1u);
+  EXPECT_EQ(orders[0].kind, data::mission_types::reclaim);
 }
 
 // Without grips a ring opens only once its button has been held.

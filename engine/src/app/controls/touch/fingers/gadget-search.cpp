@@ -48,6 +48,21 @@ std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt g
   return {};
 }
 
+// The map knows a tree by its foot; on the picture its crown stands above that.
+std::optional<FramePoint> foot_of_reclaimable(Runtime& runtime, FramePoint crown) {
+  const f32 step = 12 * match_camera(runtime).zoom;
+  for (const f32 down : {0.0f, 1.0f, 2.0f, 3.0f, 4.0f}) {
+    for (const f32 aside : {0.0f, -1.0f, 1.0f}) {
+      const FramePoint at = crown + FramePoint{aside, down} * step;
+      if (!on_open_battlefield(runtime, at)) continue;
+      move_pointer(runtime, at);
+      const bool feature = pointer_state(runtime).cursor_unit == 0;
+      if (feature && pick_match_cursor(runtime) == sim::gameplay_input::OrderCursor::reclamate) return at;
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
@@ -110,6 +125,9 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
   };
   if (!runtime.match || finds_unit(point) || hud_page(runtime).hovered) return point;
   if (armed_command(runtime) == OrderCommand::build_site) return point;
+  if (armed_command(runtime) == OrderCommand::reclaim) {
+    if (const auto foot = foot_of_reclaimable(runtime, point)) return *foot;
+  }
   const f32 spacing = points_to_pixels(runtime, 12) / rings;
   for (i32 ring = 1; ring <= rings; ++ring) {
     for (i32 turn = 0; turn < directions; ++turn) {
