@@ -98,6 +98,25 @@ TEST(MenuPieces, ButtonsAreHighEnoughForAFingerBesideLargePictures) {
   }
 }
 
+TEST(MenuPieces, HeldSidewaysADialogKeepsItsOrderWhereThatIsAsLarge) {
+  // Saved games, their names, a map and what is told of one; two buttons.
+  const PhoneMenu menu{{{104, 104, 198, 200},
+                        {104, 316, 198, 18},
+                        {408, 104, 128, 128},
+                        {324, 242, 212, 106},
+                        {102, 382, 96, 20},
+                        {442, 382, 96, 20}},
+                       Rect{80, 60, 480, 40}};
+  const auto pieces = arrange_phone_menu(menu, 844, 390);
+  const auto whole = std::ranges::find_if(pieces, [&](const MenuPiece& p) {
+    return std::all_of(menu.gadgets.begin(), menu.gadgets.begin() + 4,
+                       [&](const Rect& gadget) { return holds(p.source, gadget); });
+  });
+  ASSERT_NE(whole, pieces.end());
+  EXPECT_GE(double(whole->window.width) / whole->source.width, 1.2);
+  for (const MenuPiece& piece : pieces) EXPECT_TRUE(holds({0, 0, 844, 390}, piece.window));
+}
+
 // One turns the pages of a help with the same button again and again.
 TEST(MenuPieces, ButtonsAtTheFootStayThereWhateverStandsAbove) {
   const auto foot = [](int lines) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <ranges>
 
 namespace zq::ui::display_layout {
@@ -184,9 +185,24 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   for (const Rect& button : last) widest = std::max(widest, button.width);
   const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
   f64 scale = largest;
-  Rows rows = fill_rows(rest, rest.size(), {.all = scale}, width - column_at(scale));
-  while (rows.height > height + gap && scale > smallest)
-    scale -= step, rows = fill_rows(rest, rest.size(), {.all = scale}, width - column_at(scale));
+  const auto fill = [&](std::span<const Rect> sources) {
+    scale = largest;
+    Rows filled = fill_rows(sources, sources.size(), {.all = scale}, width - column_at(scale));
+    while (filled.height > height + gap && scale > smallest)
+      scale -= step, filled = fill_rows(sources, sources.size(), {.all = scale}, width - column_at(scale));
+    return filled;
+  };
+  // Parted only where that makes it larger.
+  Rows rows;
+  if (!rest.empty()) {
+    Rect whole = std::accumulate(rest.begin() + 1, rest.end(), rest[0], around);
+    // A frame may reach farther down than what stands in it.
+    if (!last.empty()) whole.height += std::max(0, std::ranges::min(last, {}, &Rect::y).y - foot_of(whole)) / 2;
+    const auto shown = [](const Rows& r) { return f64{1.0 * r.pieces[0].window.width} / r.pieces[0].source.width; };
+    const f64 parted = shown(fill(rest));
+    rows = fill({&whole, 1});
+    if (shown(rows) < parted) rows = fill(rest);
+  }
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
   for (MenuPiece& piece : rows.pieces) piece.window.y += top;
