@@ -107,6 +107,36 @@ Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std
   return {x, y, std::min(menu_width, right_of(rect) + after) - x, std::min(menu_height, foot_of(rect) + down) - y};
 }
 
+// The names stand before the parts of their table that went without them: these are widened before all are arranged,
+// and get the names afterwards.
+class RepeatedNames {
+ public:
+  RepeatedNames(const std::optional<Rect>& names, std::span<const Rect> groups, std::vector<Rect>& sources) {
+    for (std::size_t i = 0; names && i < groups.size(); ++i) {
+      if (groups[i].y != names->y || groups[i].x <= names->x) continue;
+      names_ = {std::max(0, names->x - border), 0, names->width + border, 0};
+      sources[i].x -= names_.width, sources[i].width += names_.width;
+      parts_.push_back(i);
+    }
+  }
+
+  void put_into(std::vector<MenuPiece>& pieces) const {
+    for (const std::size_t i : parts_) {
+      auto& [source, window] = pieces[i];
+      const i32 width = window.width * names_.width / source.width;
+      const MenuPiece names{{names_.x, source.y, names_.width, source.height},
+                            {window.x, window.y, width, window.height}};
+      source.x += names_.width, source.width -= names_.width;
+      window.x += width, window.width -= width;
+      pieces.push_back(names);
+    }
+  }
+
+ private:
+  Rect names_{};
+  std::vector<std::size_t> parts_;
+};
+
 struct Rows {
   std::vector<MenuPiece> pieces;
   std::vector<std::size_t> ends;  // of the rows, among the pieces
@@ -261,6 +291,7 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
                         : arrange_sideways(rest, last, width, height);
   }
 
+  const RepeatedNames names{menu.names, groups, sources};
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
   Rows rows = largest_rows(sources, groups, last_row, width, height - least_heading);
   i32 top = 0;
@@ -280,6 +311,7 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
     if (piece <= last_row) top += rest;
     for (; piece < end; ++piece) rows.pieces[piece].window.y += top;
   }
+  names.put_into(rows.pieces);
   return rows.pieces;
 }
 

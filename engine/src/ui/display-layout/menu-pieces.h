@@ -22,6 +22,7 @@ struct PhoneMenu {
   std::vector<Rect> gadgets = {};    // what the player reads and presses
   std::optional<Rect> heading = {};  // above all else; it gets the room that is left
   bool captions = true;              // more may be written around the gadgets
+  std::optional<Rect> names = {};    // one of the gadgets: those of a table's rows, which each part of it shows
 };
 
 // Gadgets that touch or nearly touch stay together. All pieces have one scale, the largest with which they fit, except

@@ -158,6 +158,7 @@ void add_scores(Runtime& runtime, PhoneMenu& menu) {
     const Rect32 first = ui::campaign::score_place(0, column),
                  last = ui::campaign::score_place(endgame->scores.size() - 1, column);
     menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
+    if (column < 0) menu.names = menu.gadgets.back();
   }
 }
 
