@@ -217,7 +217,7 @@ std::string presentation_caption(const gui_layout::Gadget& gadget, const ButtonP
   if (const auto* text = std::get_if<gui_layout::TextBoxFields>(&gadget.fields)) return text->text;
   const auto* label = std::get_if<gui_layout::LabelFields>(&gadget.fields);
   if (!label) return {};
-  constexpr std::string_view data[] = {"GAMETYPE", "MISSION", "DIFF", "TIME", "MAPNAME"};
+  constexpr std::string_view data[] = {"GAMETYPE", "MISSION", "DIFF", "TIME", "MAPNAME", "HELPTEXT"};
   const bool shows_data = std::ranges::any_of(data, [&](std::string_view other) { return same_letters(other, name); });
   return shows_data ? label->text : present::sentence_case_caption(label->text);
 }
