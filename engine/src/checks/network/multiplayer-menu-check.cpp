@@ -5,6 +5,8 @@
 #include <algorithm>
 #include <cstdio>
 #include <stdexcept>
+#include <string>
+#include <vector>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -181,8 +183,10 @@ class MenuCheck {
     fill_multiplayer_field(runtime_, "MESSAGE", "Welcome");
     key(SDLK_RETURN);
     click("ALLY2");
-    expect(control("OUTPUT").items.size() == 3 && control("OUTPUT").items[1] == "<Ada> Welcome",
-           "the chat lost a line");
+    const std::vector<std::string>& chat = control("OUTPUT").items;
+    const std::string expected[] = {"<Brian> Good evening", "<Ada> Welcome"};
+    const auto said = std::ranges::search(chat, expected);
+    expect(!said.empty() && chat.end() - said.end() == 1, "the chat lost a line");  // about the ally comes last
     expect(!control("START").active, "the match could start before the units are agreed");
     look_at("battle_room");
     click("PLAYER2");
