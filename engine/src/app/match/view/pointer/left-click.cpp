@@ -11,6 +11,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"

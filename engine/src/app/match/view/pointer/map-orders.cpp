@@ -34,13 +34,6 @@ bool selection_moves(Runtime& runtime) {
 
 }  // namespace
 
-void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,
-               bool queued) {
-  std::string text = issue_selection_orders(runtime, command, target, ground, queued);
-  finish_issued_command(runtime);
-  if (!text.empty()) runtime.state.status_text = std::move(text);
-}
-
 bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, u16 unit) {
   if (!runtime.match || pointer_state(runtime).primary_unit == 0) return false;
   const u16 enemy = enemy_of_player(*runtime.match, unit);

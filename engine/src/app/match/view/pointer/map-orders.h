@@ -5,9 +5,6 @@
 
 namespace zq::app {
 
-// The selection's orders, after which the command is no longer armed.
-void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
-
 // By the armed command. The player's own units are no targets. False when nothing was ordered.
 bool issue_map_orders(Runtime&, const std::optional<FixedVec3>& ground, u16 unit);
 bool issue_radar_orders(Runtime&, f32 x, f32 y);

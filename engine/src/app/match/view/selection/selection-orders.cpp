@@ -74,6 +74,13 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   return text;
 }
 
+void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,
+               bool queued) {
+  std::string text = issue_selection_orders(runtime, command, target, ground, queued);
+  finish_issued_command(runtime);
+  if (!text.empty()) runtime.state.status_text = std::move(text);
+}
+
 void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
   if (builder == unit || builder == 0 || unit == 0 || !runtime.match) return;
   Match& match = *runtime.match;
