@@ -4,7 +4,9 @@
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-pointer.h"
+#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
+#include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
 #include "app/match/console/chat-line.h"
@@ -20,6 +22,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/headless/headless-match.h"
+#include "checks/hud/finished-structure.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/pad/pad-run.h"
 #include "data/legacy-defs.h"
@@ -263,6 +266,20 @@ TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBa
   run.xbox.set_stick(Side::right, {1, 0});
   run.step(16, 5);
   EXPECT_GT(run.pointer().x, at.x);
+}
+
+TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
+  const u16 others = place_finished_structure(run.runtime, run.type_of("FXAVEHW"), run.lab)->index;
+  constexpr u8 factories = 2;
+  const auto chosen = [&] {
+    touch_dispatch_access::select_item(run.runtime, factories);
+    EXPECT_GT(primary_unit_build_pages(run.runtime), 0);
+    return selected_local_ids(run.runtime);
+  };
+  const std::vector<u16> first = chosen(), second = chosen();
+  EXPECT_THAT(first, testing::AnyOf(testing::ElementsAre(run.lab), testing::ElementsAre(others)));
+  EXPECT_THAT(second, testing::AllOf(testing::SizeIs(1), testing::Ne(first)));
+  EXPECT_EQ(chosen(), first);
 }
 
 TEST_F(PluggedDeck, AGroupWithABuilderGetsItsStandingOrdersInTheRing) {

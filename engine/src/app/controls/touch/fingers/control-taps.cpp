@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
+#include <set>
 
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/gadget-search.h"
@@ -22,6 +23,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/squads.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/readouts.h"
@@ -133,6 +135,19 @@ bool helps_when_held(const ControlRect& control) {
   constexpr Control kinds[] = {clear, select, store, pause, speed, chat,       centre,     follow,
                                next,  info,   menu,  build, more,  rail_order, more_action};
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
+}
+
+// Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
+void select_works(Runtime& runtime) {
+  const auto kind_of = [&](u16 unit) { return runtime.match->world.units[unit].type_index; };
+  const u16 before = kind_of(pointer_state(runtime).primary_unit);
+  press_match_key(runtime, SDLK_F, SDL_KMOD_LCTRL);
+  std::set<u16> kinds;
+  for (const u16 unit : selected_local_ids(runtime)) kinds.insert(kind_of(unit));
+  if (kinds.size() < 2) return;
+  const auto after = kinds.upper_bound(before);
+  const u16 next = after != kinds.end() ? *after : *kinds.begin();
+  select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.type_index == next; });
 }
 
 }  // namespace
@@ -290,6 +305,7 @@ void select_item(Runtime& runtime, u8 item) {
   close_sheet(runtime, false);
   if (item >= std::size(keys)) return;
   if (keys[item] == SDLK_C) return select_commander(runtime);
+  if (keys[item] == SDLK_F) return select_works(runtime);
   press_match_key(runtime, keys[item], item <= last_selection ? SDL_KMOD_LCTRL : SDL_KMOD_NONE);
 }
 
