@@ -21,7 +21,7 @@ namespace {
 
 using namespace touch_paint;
 
-constexpr f32 menu_height = 480, line_height = 15;  // in which the letters are as high as those of the menus
+constexpr f32 menu_height = 480, line_height = 15;  // in which standard letters are as high as those of the menus
 
 bool shows_prompts(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
@@ -49,10 +49,10 @@ PadHint prompts(Runtime& runtime) {
 }
 
 // At the foot, but beside the heading of the multiplayer screens, which have buttons and figures down there.
-f32 line_top(f32 finer, f32 height) {
+f32 line_top(f32 height, i32 rows) {
   constexpr f32 beside_heading = 10;
   const bool multiplayer = ui::frontend_multiplayer::multiplayer_showing();
-  return multiplayer ? beside_heading * finer : height - line_height * finer;
+  return multiplayer ? beside_heading * height / menu_height : height - static_cast<f32>(rows);
 }
 
 // Of the width, from the left: the first menu has a button on the right that reaches down to the line.
@@ -73,7 +73,7 @@ void present_menu_prompts(Runtime& runtime) {
   without_logical_size(renderer, [&] {
     int width = 0, height = 0;
     if (!SDL_GetRenderOutputSize(renderer, &width, &height)) return;
-    const f32 finer = static_cast<f32>(height) / menu_height;
+    const f32 finer = static_cast<f32>(height) / menu_height * touch_control_scale(runtime);
     const i32 rows = trunc_i32(line_height * finer);
     if (rows < 1) return;
     Canvas line = make_canvas(width, rows);
@@ -86,7 +86,7 @@ void present_menu_prompts(Runtime& runtime) {
     layer.ensure(renderer, SDL_PIXELFORMAT_ABGR8888, width, rows, render_texture_limit(runtime), SDL_BLENDMODE_BLEND);
     layer.update(line.pixels.data(), width * 4, 4, 0, static_cast<u32>(rows));
     const SDL_FRect all{0, 0, static_cast<f32>(width), static_cast<f32>(rows)};
-    const SDL_FRect place{0, line_top(finer, static_cast<f32>(height)), all.w, all.h};
+    const SDL_FRect place{0, line_top(static_cast<f32>(height), rows), all.w, all.h};
     layer.draw(renderer, &all, &place);
   });
 }
