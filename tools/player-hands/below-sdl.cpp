@@ -69,8 +69,11 @@ SDL_GameController* plugged() {
   return pad;
 }
 
-// The device below numbers them in its own way.
+// A press that ended between two looks of a slow game would be none. The device below numbers buttons in its own way.
 void press_button(SDL_GameControllerButton button, bool down) {
+  static unsigned pressed_at = 0;
+  if (!down) await([] { return looks != pressed_at; }, "the game has not looked at its events for 20 seconds");
+  pressed_at = looks;
   const auto bind = SDL_GameControllerGetBindForButton(plugged(), button);
   SDL_Joystick* device = SDL_GameControllerGetJoystick(pad);
   if (bind.bindType == SDL_CONTROLLER_BINDTYPE_BUTTON) SDL_JoystickSetVirtualButton(device, bind.value.button, down);
