@@ -90,7 +90,7 @@ TEST_F(Battle, TheLakeOfTheFirstMapCarriesShips) {
 TEST(SmallGame, ShipyardsFindRoomOffTheCoastsOfIslandMissions) {
   constexpr i32 yard = 6, reach = 600;
   for (const char* map : {"ac06", "ac07", "ac08"}) {
-    MatchFixture mission{small_game().setup(map)};
+    MatchFixture mission{small_game().whole_setup(map)};
     const auto description = formats::ota::parse(small_game().text("maps/" + std::string(map) + ".ota"));
     const auto start = description.value->schemas.at(0).starts.at(0);
     const auto& land = mission.setup.map;
@@ -108,7 +108,7 @@ TEST(SmallGame, ShipyardsFindRoomOffTheCoastsOfIslandMissions) {
       }
     }
     EXPECT_GT(wide_enough, 100) << map;
-    EXPECT_GE(10 * allowed, 8 * wide_enough) << map << ": " << allowed << " of " << wide_enough;
+    EXPECT_GE(4 * allowed, 3 * wide_enough) << map << ": " << allowed << " of " << wide_enough;
   }
 }
 

@@ -212,6 +212,35 @@ f64 leaves_its_yard(Place& place) {
       90 * second);
 }
 
+void around_mission_islands(MatchSetup& setup) {
+  static const formats::tnt::Map map = small_game().setup("ac07").map;
+  setup.map = map;
+}
+
+// From a yard in the waters of that mission's first camp to those of the other, in the same of the two seas.
+f64 sails_from_camp_to_camp(Place& place) {
+  constexpr Spot camp{1640, 1560}, other_camp{420, 460};
+  Ground ground(Land::sea, around_mission_islands);
+  const auto north = [&](Spot at) { return at.x - camp.x > at.z - camp.z; };
+  const auto behind = [&](Spot at) { return at.x + at.z < other_camp.x + other_camp.z; };
+  const auto room_off = [&](Spot shore, const char* kind, i32 size) {
+    for (;;) {
+      const Spot at = to_the_side(place, shore, 350, 600);
+      if (site_clear_for(*ground, type(kind), at.x / 16 - size / 2, at.z / 16 - size / 2, 0, 1, 0)) return at;
+    }
+  };
+  const char* const kind = place.between(0, 1) ? "ARMTSHIP" : "FXASUB";
+  const Spot from = room_off(camp, "FXAYARD", 6);
+  Spot to;
+  do to = room_off(other_camp, kind, 4);
+  while (north(to) != north(from) || behind(to));
+  queue_factory_build(*ground, ground.add(0, "FXAYARD", from), type(kind), 1);
+  if (!ground.play_until([&] { return !ground.all_of(0, kind).empty(); }, 90 * second)) return 0;
+  const u16 ship = ground.first_of(0, kind);
+  issue_ground_move(*ground, ship, Ground::fixed(to), false);
+  return ground.play_until([&] { return ground.distance(ship, to) < 3 * near; }, 120 * second);
+}
+
 const Row rows[] = {
     {"A Skimmer arrives at sea", 1, arrives("FXAHOVR", Land::sea)},
     {"A Barge arrives", 1, arrives("ARMTSHIP", Land::sea)},
@@ -227,6 +256,7 @@ const Row rows[] = {
     {"A Barge leaves its yard at any shore", 1, leaves_its_yard},
     {"Neighbouring shipyards don't jam each other", 0.95, neighbouring_yards_build},
     {"Ships sail among a hundred reefs", 0.95, sails_among_reefs},
+    {"Ships sail from an island mission's camp to the other", 0.95, sails_from_camp_to_camp},
 };
 
 }  // namespace

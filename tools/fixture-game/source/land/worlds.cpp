@@ -15,7 +15,7 @@ struct World {
   bool lava;
   std::vector<std::string> trees;
   int gravity, least_wind, greatest_wind, tide;
-  float bed = 1;  // how steeply it falls below the water: with 3, ships float close to the shore
+  float bed = 1;  // how steeply it falls below the water: with 8, ships float close to the shore
 };
 
 const World& world_of(const std::string& planet) {
@@ -24,7 +24,7 @@ const World& world_of(const std::string& planet) {
     grass.grass = meadow.meadow = earth.earth = rock.rock = sand.sand = ash.ash = red.red = dust.dust = plate.plate = 1;
     std::map<std::string, World> out;
     out["Green planet"] = {grass, meadow, rock, 40, false, {"FXTree1", "FXTree2"}, 112, 500, 2500, 18};
-    out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28, 3};
+    out["Archipelago"] = {grass, sand, rock, 46, false, {"FXTree1"}, 112, 900, 3200, 28, 8};
     out["Slate"] = {rock, dust, rock, 46, false, {"FXTree2", "FXTree1"}, 112, 900, 3000, 24};
     out["Wet Desert"] = {sand, meadow, earth, 42, false, {"FXTree3", "FXTree1"}, 120, 400, 2000, 12};
     out["Desert"] = {sand, earth, rock, 0, false, {"FXTree3"}, 120, 800, 3500, 0};

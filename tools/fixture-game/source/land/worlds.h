@@ -8,7 +8,7 @@ namespace fixture {
 struct Layout {
   std::vector<Spot> starts;  // even and dry ground
   float hills = 40;          // height of the greatest
-  float water = 0.5f;        // 0 none, 1 a lot, where the world has any
+  float water = 0.5f;        // 0 none, 1 a lot, 1.7 nothing but islands; where the world has any
   std::uint32_t seed = 1;
   float camp = 170;                                              // pixels of even ground around each start
   std::function<float(float x, float z, float height)> shape{};  // has the last word on the height of each place

@@ -117,14 +117,18 @@ void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
     add_unit(schema, army.buildings[i], player, plots[i], facing_south);
 }
 
-// All missions of a planet share one land, and take its camps in turn.
-MapPlan land_of(const Game& game, const Mission& mission, const std::vector<Spot>& camps) {
-  static std::map<std::pair<std::string, bool>, MapPlan> lands;
-  const auto [found, fresh] = lands.try_emplace({mission.planet, mission.drill}, "", "", cells);
+// All missions of a planet share one land, and take its camps in turn. In an archipelago each pair of camps has a land
+// of its own: nothing but one neck of it lies between them, so that ships get from one to the other.
+MapPlan land_of(const Game& game, const Mission& mission, std::vector<Spot> camps, std::size_t turn) {
+  static std::map<std::pair<std::string, bool>, std::map<std::size_t, MapPlan>> planets;
+  const bool islands = mission.planet == "Archipelago";
+  const std::size_t first = islands ? turn / 2 * 2 : 0;
+  const auto [found, fresh] = planets[{mission.planet, mission.drill}].try_emplace(first, "", "", cells);
   MapPlan& plan = found->second;
   if (fresh) {
-    const auto seed = 40u + static_cast<std::uint32_t>(lands.size());
-    settle(game, plan, mission.planet, {camps, 42, 0.6f, seed, mission.drill ? 200 : camp_ground});
+    const auto seed = 40u + static_cast<std::uint32_t>(planets.size());
+    if (islands) camps = {camps[first], camps[first + 1]};
+    settle(game, plan, mission.planet, {camps, 42, islands ? 1.7f : 0.6f, seed, mission.drill ? 200 : camp_ground});
     plan.paint();
     plan.land.grounds = nullptr;
   }
@@ -156,7 +160,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
                                                 : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
   const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
   const Spot own = camps[turn], foe = camps[turn ^ 1];
-  Battlefield out{land_of(game, mission, camps), {}, {}};
+  Battlefield out{land_of(game, mission, camps, turn), {}, {}};
   out.plan.name = mission.map;
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
