@@ -54,6 +54,18 @@ TEST(Session, EverybodyLearnsOfEverybodyBeforeHearingThem) {
   EXPECT_TRUE(machines.until([&] { return second.players(Kind::left) == std::vector{computer}; }));
 }
 
+TEST(Session, WhoComesWithAnothersNameGetsANumberEverywhere) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& first = machines.join();
+  Machine& second = machines.join();
+  machines.settle(second, first);
+  for (Machine* machine : {&host, &first, &second}) {
+    EXPECT_EQ(machine->net.name_of(machine->net.context, first.id), "Guest");
+    EXPECT_EQ(machine->net.name_of(machine->net.context, second.id), "Guest 2");
+  }
+}
+
 TEST(Session, RefusesWithTheReason) {
   const struct {
     const char* password;

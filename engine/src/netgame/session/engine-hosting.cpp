@@ -1,6 +1,7 @@
 // Hosting: the session engine of the machine that admits players and hands out their ids.
 #include <tuple>
 
+#include "base/ascii.h"
 #include "base/little-endian.h"
 #include "netgame/session/engine-players.h"
 #include "sim/match-runtime/legacy-records.h"
@@ -54,6 +55,18 @@ EnginePlayer& enter_on_machine(Engine& engine, u32 machine, const std::string& n
   return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name});
 }
 
+// Who can't write a name comes as "Player", like the one who is there already: he becomes "Player 2" for everybody.
+std::string name_of_his_own(const Engine& engine, const std::string& wish) {
+  const auto taken = [&](const std::string& name) {
+    return std::ranges::any_of(engine.players, [&](const EnginePlayer& player) {
+      return player.in_use && !player.expelled && !is_system_player(player) && base::same_letters(player.name, name);
+    });
+  };
+  std::string name = wish;
+  for (int number = 2; taken(name); ++number) name = wish + " " + std::to_string(number);
+  return name;
+}
+
 void announce(Engine& engine, const EnginePlayer& player, u32 except_machine) {
   Message news = message_of(is_system_player(player) ? add_forward : create_player);
   news.announced = announcement_of(player);
@@ -88,7 +101,7 @@ void reply(Engine& engine, const Address& to, u32 player, u8 result) {
 void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
   const EnginePlayer& machine =
       enter_machine(engine, fresh_id(engine), from, address_of(from.ip, request.datagram_port));
-  const EnginePlayer& player = enter_on_machine(engine, machine.id, request.name);
+  const EnginePlayer& player = enter_on_machine(engine, machine.id, name_of_his_own(engine, request.name));
   send_table(engine, machine);
   announce(engine, machine, machine.id);
   announce(engine, player, machine.id);

@@ -7,10 +7,10 @@
 namespace zq::ui::frontend_multiplayer {
 namespace {
 
-void sit_down(Lobby& lobby, bool hosts) {
+void sit_down(Lobby& lobby, bool hosts, const std::string& name) {
   Game& game = *lobby.game;
   lobby_reset(lobby, game);
-  lobby_seat_local(lobby, 0, hosts, game.session.nickname);
+  lobby_seat_local(lobby, 0, hosts, name);
   set_flag2(local_info(lobby), setup_flag2::password, hosts && game.session.password[0]);
 }
 
@@ -66,8 +66,8 @@ ConnectAction new_game_handle_event(Lobby& lobby, ConnectState&, Panel& panel) {
 
 bool connect_host(Lobby& lobby, ConnectState&) {
   if (!lobby.net.host) return false;
-  sit_down(lobby, true);
   SessionRecord& session = lobby.game->session;
+  sit_down(lobby, true, session.nickname);
   const u32 wanted = lobby_launch_block_active(lobby) ? lobby.launch_link.block->player_count : 0;
   const u32 most = wanted >= 2 && wanted < player_count ? wanted : player_count;
   session.player_limit = static_cast<i32>(most);
@@ -93,7 +93,7 @@ bool connect_join(Lobby& lobby, ConnectState& state, bool watch) {
   state.waiting = false;
   lobby_message(lobby, code == refusal::none || code == refusal::left ? "" : reject_reason_text(static_cast<u8>(code)));
   if (code != refusal::none) return false;
-  sit_down(lobby, false);
+  sit_down(lobby, false, lobby.net.name_of ? lobby.net.name_of(lobby.net.context, id) : session.nickname);
   take_id(lobby, id);
   set_option(local_info(lobby), setup_option::watching, watch);
   lobby_send_player_info(lobby);
