@@ -102,6 +102,10 @@ TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {
   ada.press("PLAYER1"), ada.press("PLAYER1");  // closed, then a computer
   settle();
   EXPECT_THAT(ada.chat(), ElementsAre(testing::StartsWith("Somebody must join first.")));
+  ada.press("PLAYER2"), ada.press("PLAYER2");  // closed, and open again
+  settle();
+  EXPECT_EQ(ada["PLAYER2"].text, "UNUSED");
+  EXPECT_THAT(ada.chat(), testing::Contains(testing::HasSubstr("a computer already")));
 }
 
 // Another letter in any place makes another picture.

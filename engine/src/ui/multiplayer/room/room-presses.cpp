@@ -37,7 +37,8 @@ void offer_computer(Lobby& lobby, i32 seat) {
     return lobby_message(lobby, "Can't add another player when game is closed.");
   if (lobby.launch_locked || (host && commander_mode(*host) == deathmatch)) return;
   const bool has_one = std::ranges::count(seats(*lobby.game), controller::computer, &Player::controller) > 0;
-  if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on) return;
+  if (has_one && !lobby_rules(lobby).setup_multiple_local_ai.on)
+    return lobby_post_chat(lobby, lobby_translate(lobby, "You have a computer already. Each player can seat one."));
   lobby_add_computer(lobby, seat);
   lobby_notice(lobby, LobbyNotice::computer_added);
   tell_whom_it_lacks(lobby);
