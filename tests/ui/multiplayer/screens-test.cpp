@@ -74,6 +74,32 @@ TEST_F(Screens, TheGameListSaysWhatCanBeJoined) {
   EXPECT_EQ(host.message, "The game is full");
 }
 
+TEST_F(Screens, NewGamesAreListedByThemselvesAndTheChosenOneStaysChosen) {
+  multiplayer_open(host);
+  press("SELECT");
+  const auto list_games = [&](std::vector<u8> numbers) {
+    host.loopback.sessions.clear();
+    for (const u8 number : numbers) host.loopback.sessions.push_back({.instance_id = {number}, .name = "Game"});
+    now_ms += 1000;
+    multiplayer_tick(host);
+  };
+  const auto chosen = [&] {
+    return host.connect.sessions[static_cast<std::size_t>(control("PING").selected_row)].instance_id[0];
+  };
+  list_games({1, 2, 3});
+  EXPECT_EQ(control("GAMENAME").items.size(), 3u);
+  panel_select_list_row(host.main.panel, "GAMENAME", 1);
+  panel_set_focus(host.main.panel, "JOINGAME");
+  const i32 focus = host.main.panel.focus;
+  for (const auto& games : {std::vector<u8>{2, 3}, {4, 5, 6, 2}}) {
+    list_games(games);
+    EXPECT_EQ(chosen(), 2);
+    EXPECT_EQ(host.main.panel.focus, focus);
+  }
+  list_games({4});
+  EXPECT_EQ(control("PING").selected_row, 0) << "it has gone";
+}
+
 TEST_F(Screens, WhatIsPastedReplacesAName) {
   const test::Clipboard clipboard{"Grace\r\nHopper"};
   multiplayer_open(host);

@@ -10,6 +10,7 @@ namespace zq::netgame::dplay {
 namespace {
 
 constexpr std::size_t max_found_sessions = 64;
+constexpr u32 answers_missed = 3;  // by a game that is gone; a wireless network loses one now and then
 constexpr std::size_t max_early_messages = 512;
 constexpr std::size_t max_early_from_one = 64;
 
@@ -91,8 +92,22 @@ void take_table(Engine& engine, const Message& table) {
   take_early(engine);
 }
 
+void lose_player(Engine& engine, u32 id) {
+  strike_player(engine, id);
+  if (id == engine.host_machine) fail_request(engine, host_has_left);
+}
+
+// Whoever leaves and comes back at once may be announced by the host before his own farewell is here.
+void forget_visit_before(Engine& engine, const AnnouncedPlayer& newcomer) {
+  if (!(newcomer.flags & system_player_flag)) return;
+  const EnginePlayer* before = engine_machine_at(engine, newcomer.stream);
+  if (before && before->id != newcomer.id && before->id != engine.host_machine) lose_player(engine, before->id);
+}
+
 void take_announcement(Engine& engine, const AnnouncedPlayer& announced) {
-  const EnginePlayer* player = enter_player(engine, as_seen_from_here(engine, announced));
+  const AnnouncedPlayer newcomer = as_seen_from_here(engine, announced);
+  forget_visit_before(engine, newcomer);
+  const EnginePlayer* player = enter_player(engine, newcomer);
   if (!player) return;
   if (is_system_player(*player)) return open_stream_to(engine, player->stream);
   tell_created(engine, *player);
@@ -120,11 +135,6 @@ void lose_session(Engine& engine) {
   if (!engine_in_session(engine)) return;
   quit_session(engine);
   push_event(engine, {.kind = EngineEvent::Kind::session_lost});
-}
-
-void lose_player(Engine& engine, u32 id) {
-  strike_player(engine, id);
-  if (id == engine.host_machine) fail_request(engine, host_has_left);
 }
 
 void take_deletion(Engine& engine, const Address& from, u32 id) {
@@ -227,8 +237,9 @@ void engine_poll(Engine& engine, u32 now_ms) {
 }
 
 void engine_begin_search(Engine& engine) {
-  std::erase_if(engine.found, [&](const FoundSession& session) { return session.round != engine.search_round; });
   ++engine.search_round;
+  std::erase_if(engine.found,
+                [&](const FoundSession& session) { return engine.search_round - session.round > answers_missed; });
 }
 
 bool engine_ask_for_sessions(Engine& engine, const u8 (&ip)[4]) {

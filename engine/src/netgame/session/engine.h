@@ -108,7 +108,7 @@ const EnginePlayer* engine_machine_at(const Engine& engine, const Address& strea
 std::vector<u32> engine_other_machines(const Engine& engine);
 bool engine_in_session(const Engine& engine);
 
-// Begins a search; sessions that were silent throughout the last one are forgotten.
+// Begins a search; sessions that were silent throughout the last few are forgotten.
 void engine_begin_search(Engine& engine);
 bool engine_ask_for_sessions(Engine& engine, const u8 (&ip)[4]);
 

@@ -19,7 +19,7 @@ constexpr u32 wait_step_ms = 5;
 constexpr auto longest_search = 700ms;   // for the first answer
 constexpr auto search_afterglow = 20ms;  // for the others on a local network
 constexpr auto search_repeat = 150ms;
-constexpr auto polling_gap = 1500ms;  // who asks more often than this gets the answers to his last question
+constexpr auto polling_gap = 1500ms;  // who asks more often than this gets the answers to his last questions
 
 NetConnection& connection_of(void* context) { return *static_cast<NetConnection*>(context); }
 dplay::Engine& engine_of(void* context) { return *connection_of(context).driver.engine; }
@@ -97,21 +97,28 @@ bool open(void* context, const Provider*, const char* address) {
   return true;
 }
 
-void search(NetConnection& connection) {
-  dplay::Engine& engine = *connection.driver.engine;
-  const bool polling = Clock::now() - connection.last_search < polling_gap;
-  net_connection_pump(connection, 0);
-  engine_begin_search(engine);
+// Asks until somebody answers.
+void search_patiently(NetConnection& connection) {
+  dplay::Engine& engine = engine_of(&connection);
+  const auto deadline = Clock::now() + longest_search;
   const auto answered = [&] {
     return std::ranges::count(engine.found, engine.search_round, &dplay::FoundSession::round) > 0;
   };
-  const auto deadline = Clock::now() + longest_search;
-  do {
-    if (!engine_ask_for_sessions(engine, connection.search_address->ip)) break;
-    if (!polling) wait_until(connection, search_repeat, answered);
-  } while (!polling && !answered() && Clock::now() < deadline && *net_connection_error(connection) == '\0');
+  while (!answered() && Clock::now() < deadline && *net_connection_error(connection) == '\0' &&
+         engine_ask_for_sessions(engine, connection.search_address->ip))
+    wait_until(connection, search_repeat, answered);
   wait_until(connection, search_afterglow, [] { return false; });
-  if (!polling) std::erase_if(engine.found, [&](const auto& session) { return session.round != engine.search_round; });
+  std::erase_if(engine.found, [&](const auto& session) { return session.round != engine.search_round; });
+}
+
+void search(NetConnection& connection) {
+  dplay::Engine& engine = engine_of(&connection);
+  net_connection_pump(connection, 0);
+  engine_begin_search(engine);
+  if (Clock::now() - connection.last_search < polling_gap)
+    engine_ask_for_sessions(engine, connection.search_address->ip);
+  else
+    search_patiently(connection);
   connection.last_search = Clock::now();
 }
 
@@ -171,6 +178,11 @@ int join(void* context, const JoinRequest* request, u32* player_id) {
   }
   begin_session(connection, engine_of(context).request.player, request->players);
   return 0;
+}
+
+std::string name_of(void* context, u32 player_id) {
+  const dplay::EnginePlayer* player = engine_find_player(engine_of(context), player_id);
+  return player ? player->name : "";
 }
 
 LobbyEvent event_of(const NetConnection& connection, const Arrival& arrival) {
@@ -246,7 +258,8 @@ LobbyNet session_lobby_net(NetConnection& connection) {
           .add_player = add_player,
           .remove_player = remove_player,
           .send_from = send_from,
-          .flush = [](void* context) { net_connection_flush(connection_of(context)); }};
+          .flush = [](void* context) { net_connection_flush(connection_of(context)); },
+          .name_of = name_of};
 }
 
 }  // namespace zq::netgame::match

@@ -10,7 +10,7 @@ namespace {
 constexpr const char* columns[] = {"GAMENAME", "PLAYERS", "MAPNAME",   "STATUS",  "METAL",
                                    "ENERGY",   "PING",    "COMMANDER", "FULLMAP", "LOS"};
 constexpr std::size_t listed_game_name = 16;
-constexpr u32 host_wait_ms = 20'000, host_poll_ms = 500, exit_notice_ms = 4'000;
+constexpr u32 host_wait_ms = 20'000, poll_ms = 500, exit_notice_ms = 4'000;
 
 // As much of the host's setup record as a listing has.
 PlayerSetupInfo listed_setup(const SessionEntry& session) {
@@ -97,7 +97,6 @@ void end_wait(Lobby& lobby, ConnectState& state) {
 }
 
 ConnectAction poll_host(Lobby& lobby, ConnectState& state, Panel& panel) {
-  state.next_poll = milliseconds(lobby) + host_poll_ms;
   if (!game_list_update(lobby, state, panel) || state.sessions.empty()) return ConnectAction::none;
   end_wait(lobby, state);
   return choose_game(lobby, state, panel, false);
@@ -172,8 +171,14 @@ bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
   return true;
 }
 
+// The chosen game stays chosen while it is there, and the list does not scroll.
 bool game_list_update(Lobby& lobby, ConnectState& state, Panel& panel) {
   constexpr int most = max_listed_sessions;
+  const SessionEntry* before = selected_session(state, panel);
+  const auto chosen = before ? before->instance_id : SessionEntry{}.instance_id;
+  const i32 list = panel_find(panel, columns[0]);
+  const i32 top = list < 0 ? 0 : panel_at(panel, list)->top_row;
+  state.next_poll = milliseconds(lobby) + poll_ms;
   state.sessions.assign(most, {});
   const int count = lobby.net.enumerate ? lobby.net.enumerate(lobby.net.context, state.sessions.data(), most) : -1;
   state.sessions.resize(static_cast<std::size_t>(std::clamp(count, 0, most)));
@@ -183,6 +188,9 @@ bool game_list_update(Lobby& lobby, ConnectState& state, Panel& panel) {
     for (std::size_t i = 0; i < row.size(); ++i) lists[i].push_back(row[i]);
   }
   for (std::size_t i = 0; i < lists.size(); ++i) panel_fill_list(panel, columns[i], std::move(lists[i]));
+  const auto row = std::ranges::find(state.sessions, chosen, &SessionEntry::instance_id) - state.sessions.begin();
+  if (row < std::ssize(state.sessions)) panel_select_list_row(panel, columns[0], static_cast<i32>(row));
+  if (list >= 0) panel_scroll_list(panel, list, top - panel_at(panel, list)->top_row);
   game_list_refresh_join(lobby, state, panel);
   return count >= 0;
 }
@@ -235,7 +243,9 @@ ConnectAction game_list_tick(Lobby& lobby, ConnectState& state, Panel& panel) {
     show_wait(lobby, (state.wait_deadline - now) / 2000 * 2);
     return reached(now, state.next_poll) ? poll_host(lobby, state, panel) : ConnectAction::none;
   }
-  return std::exchange(state.host_pending, false) ? start_new_game(lobby, panel) : ConnectAction::none;
+  if (std::exchange(state.host_pending, false)) return start_new_game(lobby, panel);
+  if (reached(now, state.next_poll)) game_list_update(lobby, state, panel);
+  return ConnectAction::none;
 }
 
 }  // namespace zq::ui::frontend_multiplayer
