@@ -84,7 +84,7 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   ada.say("once");
   brian.press("READY0");
   pass();
-  EXPECT_THAT(brian.chat(), ElementsAre("<Ada> once"));
+  EXPECT_THAT(brian.chat(), ElementsAre("You have a computer already. Each player can seat one.", "<Ada> once"));
   EXPECT_TRUE(has_option(clara.setup(brian.ids[1]), setup_option::ready));
   expect_in_step(*this);
 
