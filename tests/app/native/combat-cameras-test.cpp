@@ -137,6 +137,15 @@ TEST_F(PanelMatch, LooksThroughTheEyesOfACommanderWhoIsSeen) {
   }));
 }
 
+TEST_F(PanelMatch, IsOfferedByAMenuThatWasThereBeforeTheFirstPicture) {
+  state().first_frame = std::async(std::launch::deferred, [] {});
+  show_match_pause_menu(*runtime);
+  EXPECT_TRUE(closeup_button().grayedout);
+  state().first_frame.get();
+  frame();
+  EXPECT_FALSE(closeup_button().grayedout);
+}
+
 TEST_F(PanelMatch, FollowsTheMenuAndKeepsTheWheelFromTheMap) {
   EXPECT_EQ(runtime->state.status_text, "Live close-up shown");
   ASSERT_TRUE(hand.until([&] { return combat().panel_clock > 0; }));

@@ -93,6 +93,15 @@ bool ask_over_game(SDL_Window* window) {
   return true;
 }
 
+// Keys that come to the game were not meant for it. Where no desktop gives a form the keyboard, Escape is among them.
+bool left_by_key() {
+  bool left = false;
+  for (SDL_Event event; SDL_PeepEvents(&event, 1, SDL_GETEVENT, SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_DOWN) > 0;) {
+    left |= event.key.key == SDLK_ESCAPE;
+  }
+  return left;
+}
+
 // Who has only a pad leaves with B. Its other buttons do nothing here, nor in the game afterwards.
 bool left_by_pad() {
   bool left = false;
@@ -161,8 +170,9 @@ bool run_over_game_window(SDL_Window* window, forms::Form& form) {
   forms::run_modal(form, [] {
     if (waiting_game) answer_local_control(*waiting_game);
     SDL_PumpEvents();
-    SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);  // they were not meant for the game
-    return !left_by_pad() && !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
+    const bool left = left_by_key() || left_by_pad();
+    SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);
+    return !left && !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
   });
   keep_pointer_on_screen(window);
   return true;

@@ -20,13 +20,16 @@ MetalState* metal_state(const Runtime& runtime) {
 }
 
 MetalState* live_metal_state(const Runtime& runtime) {
-  const NativeViewState* view = runtime.native_view.get();
-  if (!view || view->disabled || view->flat_drawings || runtime.director) return nullptr;
-  MetalState* state = view->state.get();
-  return state && state->renderer && state->renderer->valid() && !state->first_frame.valid() ? state : nullptr;
+  return metal_begun(runtime) && !metal_state(runtime)->first_frame.valid() ? metal_state(runtime) : nullptr;
 }
 
 bool metal_active(const Runtime& runtime) { return live_metal_state(runtime); }
+
+bool metal_begun(const Runtime& runtime) {
+  const NativeViewState* view = runtime.native_view.get();
+  if (!view || view->disabled || view->flat_drawings || runtime.director) return false;
+  return view->state && view->state->renderer && view->state->renderer->valid();
+}
 
 void release_metal_state(Runtime& runtime) {
   MetalState* state = metal_state(runtime);

@@ -77,7 +77,7 @@ void add_settings_stop(Dialog& menu) {
 }
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
-  if (metal_active(runtime)) add_closeup_button(menu);
+  if (metal_begun(runtime)) add_closeup_button(menu);
   stack_column(menu);
   if (engine_settings_fonts(runtime)) add_settings_stop(menu);
   if (runtime.match) set_into_column(runtime, menu);
