@@ -1,17 +1,14 @@
 // Every text of the small game's panels has room in its place, in each of its languages.
 #include <gmock/gmock.h>
 
-#include <filesystem>
-#include <fstream>
 #include <map>
 #include <set>
 #include <sstream>
 
-#include "data/languages.h"
 #include "formats/decoded.h"
 #include "game.h"
 #include "present/text/game-text.h"
-#include "support/places.h"
+#include "support/catalogue.h"
 #include "ui/engine-settings/drawing/dialog-layout.h"
 #include "ui/engine-settings/settings-dialog.h"
 #include "ui/frontend-renderer/screen-resources.h"
@@ -25,16 +22,6 @@ using ui::frontend_renderer::measure_fnt_game_text;
 
 formats::fnt::Font font_of(const Game& game, std::string_view path) {
   return ui::decoded::require(formats::fnt::load_gaf(game.store(), path), path);
-}
-
-data::languages::InterfaceText program_catalogue() {
-  data::languages::InterfaceText catalogue;
-  for (const auto& entry : std::filesystem::directory_iterator(source_folder() / "engine/languages")) {
-    std::ifstream file(entry.path(), std::ios::binary);
-    std::string error;
-    EXPECT_TRUE(catalogue.add(std::string{std::istreambuf_iterator<char>(file), {}}, error)) << error;
-  }
-  return catalogue;
 }
 
 int number(const Block* block, const char* key) { return std::atoi(value(block, key).c_str()); }

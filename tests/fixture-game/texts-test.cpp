@@ -7,11 +7,10 @@
 #include <set>
 #include <sstream>
 
-#include "data/languages.h"
 #include "data/mission-types.h"
 #include "formats/ota.h"
 #include "game.h"
-#include "support/places.h"
+#include "support/catalogue.h"
 
 namespace zq::test {
 namespace {
@@ -27,6 +26,11 @@ struct German {
     const auto table = game.document("gamedata/translate.tdf");
     for (u32 i = 0; i < table.root.child_count; ++i)
       if (!value(table.root.children[i], "German").empty()) known.insert(table.root.children[i]->name);
+    // Orders that the game doesn't know.
+    const data::languages::InterfaceText catalogue = program_catalogue();
+    for (const data::mission_types::OrderKind& order : data::mission_types::order_kinds())
+      for (const char* text : {order.status, order.texts.label})
+        if (catalogue.find(text, "de")) known.insert(text);
   }
   void ask(const std::string& who, const std::string& text) {
     const bool words = std::ranges::count_if(text, [](unsigned char c) { return std::isalpha(c); }) > 1;
@@ -120,10 +124,7 @@ TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
 
 // The screens where players choose the game's files speak before there is a game: from the program's own catalogue.
 TEST(TextsInGerman, AreThereForTheScreensOfGameFiles) {
-  data::languages::InterfaceText catalogue;
-  std::string error;
-  for (const auto& entry : std::filesystem::directory_iterator(source_folder() / "engine/languages"))
-    ASSERT_TRUE(catalogue.add(content_of(entry.path()), error)) << entry.path() << ": " << error;
+  const data::languages::InterfaceText catalogue = program_catalogue();
   const std::set<std::string> same = {"ZAQMIRE", "Aa",     "Brunmark", "Brunmark 3.1c", "3.1c",   "Velmoran",
                                       "Sordane", "{n} KB", "{n} MB",   "{n} GB",        "{n} TB", "\\uFFFD"};
   const std::regex literal(R"re("((?:[^"\\\n]|\\.)*)")re"), joined(R"re("\s*\n\s*")re"), place(R"re(\{\w+\})re"),

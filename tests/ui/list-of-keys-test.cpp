@@ -1,20 +1,14 @@
 // The list of keys in the program's other languages.
 #include <gtest/gtest.h>
 
-#include <fstream>
-
 #include "assets/store/asset-store.h"
-#include "data/languages.h"
-#include "support/places.h"
+#include "support/catalogue.h"
 #include "ui/dialogs/help-for-hands.h"
 
 namespace zq::ui {
 
 TEST(ListOfKeys, IsThereInGerman) {
-  std::ifstream file{test::source_folder() / "engine/languages/keys.tdf", std::ios::binary};
-  data::languages::InterfaceText texts;
-  std::string error;
-  ASSERT_TRUE(texts.add(std::string{std::istreambuf_iterator{file}, {}}, error)) << error;
+  const data::languages::InterfaceText texts = test::program_catalogue();
   const test::TemporaryFolder empty;
   const AssetStore no_game{empty.path(), 100};
   for (i32 page = 0; page < 3; ++page) {

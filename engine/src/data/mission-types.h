@@ -99,6 +99,14 @@ struct OrderButton {
   char key = 0;  // a capital, for orders that the game's own pages have no button for
 };
 
+// What players read on the button and about it.
+struct OrderTexts {
+  const char* label = "";           // on the engine's own buttons
+  const char* prompt = "";          // while the order waits for its click
+  std::string_view help = {};       // of the button
+  std::string_view ring_help = {};  // of its place in the ring that opens where a finger is held
+};
+
 struct OrderKind {
   Kind kind = none;
   std::string_view name = {};  // in definitions, missions and saved games
@@ -106,6 +114,7 @@ struct OrderKind {
   OrderBits bits = {};
   Kind by_air = none;  // what aircraft do in its place, if not the same
   OrderButton button = {};
+  OrderTexts texts = {};
 };
 
 std::span<const OrderKind, mission_type_count> order_kinds();

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cstring>
+#include <fstream>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -77,6 +78,20 @@ TEST_F(Languages, ReachTheMenuThatIsOpen) {
   EXPECT_EQ(caption(), "Back");
   EXPECT_EQ(menu.background.rgb, picture);
   EXPECT_EQ(side_font().find("German"), std::string::npos);
+}
+
+TEST_F(Languages, HaveWordsForOrdersThatTheGameDoesNotKnow) {
+  std::filesystem::create_directories(folder / "gamedata");
+  std::ofstream{folder / "gamedata/translate.tdf"} << "[Patrolling] { German=Wandert; }";
+  assets = AssetStore{{folder.path(), test::program_folder() / "Content"}, 10'000};
+  assets.discover("", {});
+  const auto program = start();
+  set_language_choice(*program, "de");
+  EXPECT_STREQ(game_translation(*program, "Patrolling"), "Wandert");
+  EXPECT_STREQ(game_translation(*program, "Guarding"), "Als Schutz");
+  EXPECT_EQ(game_translation(*program, "SWITCH"), nullptr) << "no order";
+  set_language_choice(*program, "en");
+  EXPECT_EQ(game_translation(*program, "Guarding"), nullptr);
 }
 
 TEST_F(Languages, MayBeNamedOnTheCommandLine) {

@@ -1,21 +1,14 @@
 // The touch controls speak German wherever a finger may ask for help.
 #include <gmock/gmock.h>
 
-#include <fstream>
-
-#include "data/languages.h"
-#include "support/places.h"
+#include "support/catalogue.h"
 #include "ui/touch/hud-texts.h"
 
 using namespace zq;
 using namespace zq::ui::touch_hud;
 
 TEST(TouchInGerman, HelpsInWordsOfItsOwn) {
-  std::ifstream file{test::source_folder() / "engine/languages/touch.tdf", std::ios::binary};
-  data::languages::InterfaceText german;
-  std::string error;
-  ASSERT_TRUE(german.add(std::string{std::istreambuf_iterator<char>{file}, {}}, error)) << error;
-
+  const data::languages::InterfaceText german = test::program_catalogue();
   std::vector<std::string> missing;
   const auto ask = [&](std::string_view text) {
     const std::size_t colon = text.find(": ");

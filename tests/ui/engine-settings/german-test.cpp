@@ -2,12 +2,10 @@
 #include <gmock/gmock.h>
 
 #include <cctype>
-#include <fstream>
 #include <set>
 
-#include "data/languages.h"
 #include "settings-dialog.h"
-#include "support/places.h"
+#include "support/catalogue.h"
 
 namespace zq::ui::engine_settings {
 namespace {
@@ -26,12 +24,7 @@ const std::set<std::string_view> same = {"Alt",
                                          "After restoring this device from a backup,"};
 
 TEST(SettingsInGerman, LeaveNothingInEnglish) {
-  std::ifstream file(test::source_folder() / "engine/languages/german.tdf", std::ios::binary);
-  data::languages::InterfaceText german;
-  std::string error;
-  const std::string texts{std::istreambuf_iterator<char>(file), {}};
-  ASSERT_TRUE(german.add(texts, error)) << error;
-
+  const data::languages::InterfaceText german = test::program_catalogue();
   std::set<std::string> missing;
   const auto ask = [&](std::string_view text) {
     const auto letter = [](unsigned char c) { return std::isalpha(c) != 0; };

@@ -4,11 +4,11 @@
 
 #include "base/enum-rows.h"
 #include "ui/hud/orders/order-commands.h"
-#include "ui/hud/orders/order-texts.h"
 
 namespace zq::ui::touch_hud {
 namespace {
 
+using data::mission_types::order_kind_of;
 using sim::gameplay_input::OrderCommand;
 
 struct OrderRow {
@@ -46,8 +46,8 @@ DeviceClass classify_device(i32 width, i32 height) {
 }
 
 std::string_view order_name(Order order) { return hud::order_button_of(command_of(order))->name; }
-std::string_view order_label(Order order) { return hud::order_texts(command_of(order)).label; }
-std::string_view order_ring_help(Order order) { return hud::order_texts(command_of(order)).ring_help; }
+std::string_view order_label(Order order) { return order_kind_of(command_of(order)).texts.label; }
+std::string_view order_ring_help(Order order) { return order_kind_of(command_of(order)).texts.ring_help; }
 
 std::optional<Order> radial_order(RadialItem item) { return order_with(&OrderRow::ring, item); }
 

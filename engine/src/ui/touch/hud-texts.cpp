@@ -5,7 +5,6 @@
 
 #include "base/ascii.h"
 #include "ui/hud/orders/order-commands.h"
-#include "ui/hud/orders/order-texts.h"
 
 namespace zq::ui::touch_hud {
 namespace {
@@ -171,7 +170,8 @@ std::string_view gadget_help(std::string_view gadget_name) {
     if (name.find(base::lower(text.label)) != std::string::npos) return text.help;
   }
   for (const hud::OrderButton& button : hud::order_buttons()) {
-    if (name.find(base::lower(button.name)) != std::string::npos) return hud::order_texts(button.command).help;
+    if (name.find(base::lower(button.name)) != std::string::npos)
+      return data::mission_types::order_kind_of(button.command).texts.help;
   }
   return {};
 }

@@ -1,6 +1,7 @@
 // The side column of a match: order pages, build pages and all art that they show.
 #include <algorithm>
 
+#include "data/mission-types.h"
 #include "paint/kit.h"
 #include "paint/letters.h"
 #include "screens/panels.h"
@@ -23,14 +24,14 @@ const Side& side_of(const Block& unit) { return unit.get("side") == "CORE" ? sid
 // The buttons of the order page in the order that the engine looks them up: LOAD before UNLOAD, MOVE before MOVEORD.
 struct Order {
   const char* name;
-  const char* key;
+  std::string key;
   std::vector<const char*> states;  // captions; one for plain orders
   bool tab() const { return states.size() == 2 && states[0] == std::string_view(states[1]); }
   bool cycles() const { return states.size() > 1 && !tab(); }
   bool wide() const { return cycles() || name == std::string_view("SELFD"); }
 };
-const std::vector<Order>& orders() {
-  static const std::vector<Order> all = {
+std::vector<Order> known_orders() {
+  return {
       {"ORDERS", "0", {"Orders", "Orders"}},
       {"BUILD", "0", {"Build", "Build"}},
       {"MOVE", "M", {"Move"}},
@@ -50,6 +51,22 @@ const std::vector<Order>& orders() {
       {"FIREORD", "F", {"Hold fire", "Return fire", "Fire at will"}},
       {"SELFD", "0", {"Self-destruct"}},
   };
+}
+
+// Orders that the program has learned since stand behind the other commands.
+const std::vector<Order>& orders() {
+  static const std::vector<Order> all = [] {
+    using namespace zq::data::mission_types;
+    std::vector<Order> out = known_orders();
+    for (const OrderButton& button : order_buttons()) {
+      if (std::ranges::find(out, button.name, &Order::name) != out.end()) continue;
+      out.insert(std::ranges::find(out, std::string_view("ONOFF"), &Order::name),
+                 {button.name.data(),
+                  button.key ? std::string(1, button.key) : "0",
+                  {order_kind_of(button.command).texts.label}});
+    }
+    return out;
+  }();
   return all;
 }
 

@@ -15,7 +15,9 @@
 #include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
+#include "data/mission-types.h"
 #include "platform/locale.h"
+#include "present/text/game-text.h"
 
 namespace zq::app {
 namespace {
@@ -28,12 +30,24 @@ void keep_unit_text(void* context, const char* unit, std::size_t word, const cha
   if (word < state.unit_words.size()) state.unit_texts.add(unit, state.unit_words[word], name, description);
 }
 
+// The game that is played knows only its own orders; later ones have their words from the program.
+const char* order_words(LanguageState& state, std::string_view text) {
+  const std::string* const words = state.catalogue.find(text, state.shown->tag);
+  if (!words || std::ranges::none_of(data::mission_types::order_kinds(), [text](const auto& order) {
+        return text == order.status || text == order.texts.label;
+      }))
+    return nullptr;
+  const auto [known, added] = state.order_words.try_emplace(std::string{text});
+  if (added) known->second = present::encode_game_text(*words, present::game_text_settings().utf8);
+  return known->second.c_str();
+}
+
 const char* translate(void* context, const char* text) {
-  const LanguageState& state = *static_cast<const LanguageState*>(context);
+  LanguageState& state = *static_cast<LanguageState*>(context);
   if (!text) return nullptr;
   for (const data::defs::LocaleTable& table : state.tables)
     if (const char* translated = data::defs::locale_translate(table, text); translated != text) return translated;
-  return nullptr;
+  return order_words(state, text);
 }
 
 // Whoever asks may keep the word, so it is one of those that stay when another language is chosen.
@@ -77,6 +91,7 @@ void load_tables(Runtime& runtime, LanguageState& state, const std::vector<std::
   const data::defs::Files files = data::defs::asset_files(runtime.assets);
   const std::string path = data::defs::directory_name(data::defs::DataDirectory::gamedata) + "\\translate.tdf";
   state.tables.clear();
+  state.order_words.clear();
   for (const std::string& word : words) {
     if (word.empty() || data::defs::load_locale_table(files, state.tables.emplace_back(), path.c_str(), word.c_str()))
       continue;

@@ -1,6 +1,7 @@
 // Interface language: which language the program speaks, and what it makes of the game's own texts.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -28,6 +29,7 @@ struct LanguageState {
   std::vector<std::string> data_words{"English"};
   std::optional<std::string> loaded_word;
   std::vector<data::defs::LocaleTable> tables;
+  std::map<std::string, std::string> order_words;  // from the catalogue, as the game's texts are written
 
   LanguageState() = default;
   LanguageState(const LanguageState&) = delete;

@@ -30,6 +30,7 @@ namespace {
 
 using present::world_renderer::BattlefieldViewport;
 using present::world_renderer::Surface;
+using sim::gameplay_input::OrderCommand;
 using sim::gameplay_input::OrderCursor;
 using OrderRecord = sim::match_runtime::OrderRecordView;
 
@@ -40,10 +41,13 @@ struct OrderMarks {
   OrderCursor cursor{};  // on the target; 0 for none
 };
 
-// What shows of each kind of order.
-constexpr auto marks_of_orders = [] {
+// What shows of each kind of order: of those that nothing is said about here, the way and the button's cursor.
+const auto marks_of_orders = [] {
   using namespace data::mission_types;
   std::array<OrderMarks, mission_type_count> marks{};
+  for (const OrderKind& order : order_kinds()) {
+    if (order.button.command != OrderCommand{} && needs_a_click(order)) marks[order.kind] = {path, order.button.cursor};
+  }
   marks[air_strike] = {marker, OrderCursor::air_strike};
   for (const Kind kind : {air_to_air, air_to_ground, air_to_ground_hover, attack_chase, attack_kamikaze, attack_no_move,
                           attack_special, suppress})

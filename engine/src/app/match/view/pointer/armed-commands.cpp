@@ -15,7 +15,6 @@
 #include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
-#include "ui/hud/orders/order-texts.h"
 
 namespace zq::app {
 namespace {
@@ -39,7 +38,8 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   state.build_type = 0;
   state.queues = false;
   const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
-  runtime.state.status_text = on || ui::hud::given_at_once(button) ? ui::hud::order_texts(button.command).prompt : "";
+  runtime.state.status_text =
+      on || ui::hud::given_at_once(button) ? data::mission_types::order_kind_of(button.command).texts.prompt : "";
   return true;
 }
 
