@@ -132,6 +132,24 @@ TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
   EXPECT_EQ(shown_at, 700);
 }
 
+TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
+  Unit units[4];
+  for (i32 i = 1; i < 4; ++i) units[i].x = i << 16;
+  world->units = units;
+  world->unit_count = 4;
+  std::vector<i32> places;
+  hooks.user = &places;
+  hooks.center_on = [](void* user, i32 x, i32, bool) { static_cast<std::vector<i32>*>(user)->push_back(x); };
+  messages::cycle_reported_units(*world, hooks);
+  EXPECT_THAT(places, testing::IsEmpty()) << "nobody has reported";
+  for (const u16 unit : {1, 2, 3}) messages::post_message(*world, "Under attack", 0, unit, 10, hooks);
+  world->game_tick = 100'000;
+  while (messages::expire_oldest_message(*world)) {
+  }
+  messages::cycle_reported_units(*world, hooks);
+  EXPECT_THAT(places, testing::ElementsAre(3));
+}
+
 TEST_F(Log, SpeedChangesAreTold) {
   world->game_speed = 12;
   const speed::Range range{1, 14};

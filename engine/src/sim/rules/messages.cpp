@@ -114,7 +114,12 @@ bool track_next_reported_unit(World& world, const Hooks& hooks) {
 void cycle_reported_units(World& world, const Hooks& hooks) {
   if (track_next_reported_unit(world, hooks)) return;
   for (MessageEntry& entry : world.view.messages) entry.flags &= ~visited;
-  track_next_reported_unit(world, hooks);
+  if (track_next_reported_unit(world, hooks)) return;
+  // Its words are gone already, but the player still wants to see the place.
+  for (u32 back = 1; back < ring_size; ++back) {
+    const u32 last = (world.view.message_head + ring_size - back) % ring_size;
+    if (track_reported_unit(world, world.view.messages[last], hooks)) return;
+  }
 }
 
 // --- Writing ---
