@@ -18,6 +18,7 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/controls/keyboard-profile.h"
 
 using namespace zq;
@@ -161,6 +162,29 @@ TEST_F(BuildTool, StaysArmedWhileShiftIsHeld) {
   SDL_SetModState(SDL_KMOD_NONE);
   idle_tick(*runtime);
   EXPECT_FALSE(placing_building(*runtime)) << "the next click would throw the others away";
+}
+
+TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_NE(arm_building(), 0);
+  const i32 width = pending_build_footprint(*runtime).width * 16;
+  ASSERT_GT(width, 32);
+  SDL_SetModState(SDL_KMOD_LSHIFT);
+  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
+  const auto shown = [&](i32 x) {
+    const MapPoint at = on_canvas(unit(), x, 60);
+    return *build_site_shown(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+  };
+  const PendingBuildSite half_over = shown(90 + 32);
+  EXPECT_FALSE(half_over.buildable);
+  EXPECT_EQ(told_obstacle(*runtime, half_over), "You ordered a building here");
+  click(on_canvas(unit(), 90 + 32, 60), SDL_BUTTON_LEFT);
+  EXPECT_EQ(builds_queued(), 1u);
+  EXPECT_TRUE(shown(90).buildable) << "the same again takes it back";
+  EXPECT_TRUE(shown(90 + width).buildable) << "beside it";
+
+  world().view.key_state = 0;
+  EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
 }
 
 TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {

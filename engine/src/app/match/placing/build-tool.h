@@ -20,6 +20,7 @@ struct PendingBuildSite {
   i32 width = 0, depth = 0;    // plots, as it is turned
   bool buildable = false;
   bool kickout = false;                            // units stand there that have to move away
+  bool planned = false;                            // for something else that was ordered before
   sim::match_runtime::SiteObstacle obstacle = {};  // when nothing can be built there
 };
 

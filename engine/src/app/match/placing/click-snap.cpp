@@ -38,7 +38,23 @@ struct PlannedBuilding {
   i32 width = 0, depth = 0;
 };
 
-std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {  // by the selected builders
+bool closer(const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
+  return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
+}
+
+bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) {
+  return closer(site.position, other.position, (site.width + other.width) * half_plot,
+                (site.depth + other.depth) * half_plot);
+}
+
+// An order for it takes the other one back.
+bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
+  return overlap(site, other) && closer(site.position, other.position, 2 * fixed_plot, 2 * fixed_plot);
+}
+
+// By the selected builders, as long as new orders queue: others take the place of the old ones.
+std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
+  if (!queueing(runtime)) return {};
   struct Plans {
     const sim::match_runtime::Match& match;
     std::vector<PlannedBuilding> buildings;
@@ -109,6 +125,12 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
   return best;
 }
 
+bool in_way_of_plans(Runtime& runtime, const PendingBuildSite& site) {
+  const auto planned = planned_buildings(runtime);
+  return std::ranges::any_of(planned, [&](const auto& other) { return overlap(site, other); }) &&
+         std::ranges::none_of(planned, [&](const auto& other) { return same_place(site, other); });
+}
+
 std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 y) {
   if (!ui_rules(runtime).click_snap.on || snap_override_held(runtime)) return {};
   return build_site_near(runtime, x, y, view_settings(runtime).mex_snap_radius);
@@ -138,22 +160,13 @@ std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i
   const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
   if (!site) return {};
 
-  // Without a queue the new order takes the place of the old ones.
-  const auto planned = queueing(runtime) ? planned_buildings(runtime) : std::vector<PlannedBuilding>{};
-  const auto within = [](const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
-    return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
-  };
+  const auto planned = planned_buildings(runtime);
   const auto free = [&](const PendingBuildSite& there) {
-    return there.buildable && std::ranges::none_of(planned, [&](const PlannedBuilding& other) {
-             return within(there.position, other.position, (there.width + other.width) * half_plot,
-                           (there.depth + other.depth) * half_plot);
-           });
+    return there.buildable &&
+           std::ranges::none_of(planned, [&](const auto& other) { return same_place(there, other); });
   };
-  // The same place once more takes an order back.
-  const bool same_again = std::ranges::any_of(planned, [&](const PlannedBuilding& other) {
-    return within(site->position, other.position, 2 * fixed_plot, 2 * fixed_plot);
-  });
-  if (same_again || free(*site)) return {};
+  const bool takes_back = std::ranges::any_of(planned, [&](const auto& other) { return same_place(*site, other); });
+  if (takes_back || free(*site)) return {};
 
   const SnapCell start{site->cell_x + site->width / 2, site->cell_z + site->depth / 2};
   const auto cell = snap_cell(start, radius, point->x >> 16, point->z >> 16, [&](i32 x, i32 z) {
