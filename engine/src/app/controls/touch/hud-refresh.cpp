@@ -62,7 +62,7 @@ void read_selection(Runtime& runtime, HudState& hud) {
     hud.selection_moves |= definition && definition->bmcode != 0;
     health += definition ? std::max<i64>(unit.health, 0) : 0;
     most_health += definition ? definition->max_damage : 0;
-    if (chosen) aboard += loaded_child_count(*runtime.match, unit);
+    if (definition && definition->transport_capacity > 0) aboard += loaded_child_count(*runtime.match, unit);
     if (unit.squad < 1 || unit.squad > group_count) continue;
     ++hud.group_sizes[static_cast<std::size_t>(unit.squad)];
     if (chosen) ++selected_of[static_cast<std::size_t>(unit.squad)];

@@ -150,6 +150,13 @@ void select_works(Runtime& runtime) {
   select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.type_index == next; });
 }
 
+std::string help_on(const HudState& hud, const ControlRect& control) {
+  if (control.control == Control::rail_order && !hud.rail[control.item].more)
+    return std::string{gadget_help(order_name(hud.rail[control.item].order))};
+  if (!hud.pad.badges) return std::string{control_help(control.control, control.item)};
+  return control_help_with_pad(control.control, control.item, hud.pad.map, hud.pad.glyphs);
+}
+
 }  // namespace
 
 void press_control(Runtime& runtime, const ControlRect& control, u64 now_ns) {
@@ -264,11 +271,7 @@ bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   const bool latch = control_latch(control.control).has_value();
   if (!latch && !helps_when_held(control)) return false;
   play_haptic(runtime, Haptic::tap);
-  const PadLook& pad = hud_of(runtime).pad;
-  show_tip(runtime,
-           pad.badges ? control_help_with_pad(control.control, control.item, pad.map, pad.glyphs)
-                      : std::string{control_help(control.control, control.item)},
-           above(control), now_ns);
+  show_tip(runtime, help_on(hud_of(runtime), control), above(control), now_ns);
   return !latch;  // it works while it is held
 }
 
