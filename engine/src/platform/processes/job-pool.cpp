@@ -1,18 +1,21 @@
 #include "platform/processes/job-pool.h"
 
 #include <algorithm>
+#include <chrono>
 #include <thread>
 
 namespace zq::platform::job_pool {
 namespace {
 
 constexpr u32 most_threads = 32, most_default_threads = 8;
-// Waking a thread takes longer than most loops, and the next loop of a frame is never far.
-constexpr int looks_before_sleep = 1000;
+// Waking a thread takes longer than most loops, and the next loop of a frame is never far. Not counted in looks: on a
+// busy machine each may take as long as a frame, and threads that never sleep keep it busy.
+constexpr std::chrono::milliseconds longest_look{1};
 
 template <class Condition>
 void look_for(Condition&& found) {
-  for (int looks = 0; looks < looks_before_sleep && !found(); ++looks) std::this_thread::yield();
+  const auto end = std::chrono::steady_clock::now() + longest_look;
+  while (!found() && std::chrono::steady_clock::now() < end) std::this_thread::yield();
 }
 
 }  // namespace
