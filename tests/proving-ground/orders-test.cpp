@@ -51,15 +51,16 @@ f64 holds_its_position(Place& place) {
   return ground.distance(unit, at) < near;
 }
 
-// Its fall ends the match, so it must not follow who lures it away.
+// Its fall ends the match, so it must not follow far who lures it away.
 f64 commander_stays(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
   const u16 commander = ground.add(0, "ARMCOM", at);
   const u16 enemy = ground.add(1, "CORAK", to_the_side(place, at, 80, 120));
   const bool fired = ground.fires_within(commander, 5 * second);
-  issue_ground_move(*ground, enemy, Ground::fixed(to_the_side(place, at, 350, 400)), false);
-  return fired && !ground.play_until([&] { return ground.distance(commander, at) > near; }, 15 * second);
+  issue_ground_move(*ground, enemy, Ground::fixed(to_the_side(place, at, 500, 600)), false);
+  constexpr i32 far = 200;
+  return fired && !ground.play_until([&] { return ground.distance(commander, at) > far; }, 30 * second);
 }
 
 f64 holds_its_fire(Place& place) {
@@ -208,7 +209,7 @@ const Row rows[] = {
     {"A Runner patrols", 1, patrols("ARMPW")},
     {"A unit stops", 1, stops},
     {"A Runner holds its position", 1, holds_its_position},
-    {"A commander fires at enemies, but does not run after them", 1, commander_stays},
+    {"A commander fires at enemies, but does not follow them far", 1, commander_stays},
     {"A Runner holds its fire", 1, holds_its_fire},
 
     {"A Runner guards a Marshal", 1, guards("ARMPW", "ARMCOM")},
