@@ -33,7 +33,8 @@ std::string land_report(const std::string& planet) {
       {"Archipelago", "Water on most sides. What cannot swim, fly or float must know where the land ends."},
       {"Wet Desert", "Sand with shallow pools. Wheels slip, hulls ground. Take the high spots first."},
       {"Desert", "Open sand under a hard sun. You see far here, and so do they."},
-      {"Lava", "Ash, rock and open fire. Nothing that walks or rolls crosses the molten ground."},
+      {"Lava",
+       "Ash, rock and open fire. Walkers and tanks go round the molten ground. Only a commander wades through it."},
       {"Red Planet", "Thin air and strong wind. Wind wheels pay for themselves within minutes."},
       {"Lunar", "No air and little weight. Shells fly further than you are used to, and wind wheels stand still."},
       {"Metal", "A floor of plates. Ore lies where they are broken; who digs first grows first."}};
