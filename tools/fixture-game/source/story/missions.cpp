@@ -167,6 +167,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
     out.steps = {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time."};
   } else {
     out.steps = {"Build on the nearest ore before anything else.", "Give your works more energy than they ask for.",
+                 "Who builds does not fire. Leave fighters or a tower beside your commander.",
                  "Scout before you march. The enemy builds as you do, and will not wait for you."};
   }
   const bool arm = mission.side == "ARM";
