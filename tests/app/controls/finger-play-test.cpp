@@ -1,15 +1,10 @@
-// The game is played with fingers alone, on a tablet and on a phone.
-#include <gmock/gmock.h>
-
+// Fingers find their way through menus, panels and the controls made for them.
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/options/options.h"
-#include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/hud/match-messages.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/outside/network/screens/multiplayer-screens.h"
@@ -23,16 +18,11 @@
 #include "app/screens/settings/profile-layers.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/touch/touch-check.h"
-#include "checks/touch/touch-run.h"
-#include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/combat/health.h"
-#include "sim/match-runtime/orders/queues.h"
-#include "sim/rules/messages.h"
+#include "finger-game.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
-#include "windowed-game.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -40,44 +30,20 @@ using namespace zq::app::controls_check;
 
 namespace {
 
-struct Fingers : testing::TestWithParam<std::pair<int, int>> {
-  WindowedGame game{GetParam().first, GetParam().second};
-  Runtime& runtime = *game.runtime;
-};
-
-struct FingersInAMatch : Fingers {
-  TouchRun run{runtime};
-
-  FingersInAMatch() {
-    run.start_skirmish();
-    run.phone = touch_phone_class(runtime);
-    run.reset();
-  }
-
-  void tap_build_button(const char* unit) {
-    if (run.phone) run.open_drawer();
-    run.tap(run.gadget_point(run.gadget_named(unit).value()));
-  }
-  // As in the flat picture that the check looks at; but the renderer rounds otherwise when it blends and stretches.
-  void expect_controls_on_the_window() {
-    park_pointer(runtime);
-    const FramePicture presented = presented_frame(runtime), composed = composed_frame(runtime);
-    const auto difference = [&](const Rect& rect) {
-      return compare(presented, composed, {rect.x, rect.y, rect.width, rect.height}, pointer_square(runtime)).mean;
-    };
-    for (const auto& control : run.frame().all()) {
-      if (control.control != Control::dismiss) {
-        EXPECT_LT(difference(control.rect), 2) << rect_text(control.rect);
-      }
+// As in the flat picture that the check looks at; but the renderer rounds otherwise when it blends and stretches.
+void expect_controls_on_the_window(TouchRun& run, Runtime& runtime) {
+  park_pointer(runtime);
+  const FramePicture presented = presented_frame(runtime), composed = composed_frame(runtime);
+  const auto difference = [&](const Rect& rect) {
+    return compare(presented, composed, {rect.x, rect.y, rect.width, rect.height}, pointer_square(runtime)).mean;
+  };
+  for (const auto& control : run.frame().all()) {
+    if (control.control != Control::dismiss) {
+      EXPECT_LT(difference(control.rect), 2) << rect_text(control.rect);
     }
-    for (u8 i = 0; i < runtime.layout.region_count; ++i) EXPECT_LT(difference(runtime.layout.regions[i].canvas), 20);
   }
-  int finished(const char* type) {
-    return std::ranges::count_if(run.match().state.units, [&](const Unit& unit) {
-      return unit.type_index == run.type_of(type) && unit.player_id == 0 && unit.build_remaining == 0;
-    });
-  }
-};
+  for (u8 i = 0; i < runtime.layout.region_count; ++i) EXPECT_LT(difference(runtime.layout.regions[i].canvas), 20);
+}
 
 touch_hud::Point middle_of(const std::vector<ui::gui_layout::Gadget>& layout, std::string_view name) {
   const auto gadget = std::ranges::find(layout, name, [](const auto& one) { return one.common.name; });
@@ -187,111 +153,6 @@ TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   EXPECT_FALSE(run.any_selected());
 }
 
-TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
-  run.tap(run.unit_point(run.commander));
-  tap_build_button("ARMSOLAR");
-  run.double_tap(run.legal_site_point());
-  run.tap(Control::clear, "CLEAR");
-  run.tap(run.unit_point(run.lab));
-  tap_build_button("ARMPW");
-  for (int tick = 0; tick < 3000 && finished("ARMSOLAR") + finished("ARMPW") < 5; ++tick)
-    step_match_simulation(runtime);
-  EXPECT_EQ(finished("ARMSOLAR"), 1);
-  EXPECT_EQ(finished("ARMPW"), 4);
-}
-
-TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
-  constexpr u64 slow_ms = 3000;
-  const auto builds = [&] { return run.builds_of(run.commander, run.type_of("ARMSOLAR")).size(); };
-  run.tap(run.unit_point(run.commander));
-  tap_build_button("ARMSOLAR");
-  const FramePoint site = run.legal_site_point();
-  run.tap(site, slow_ms);
-  EXPECT_EQ(builds(), 0u);
-  run.tap(site, slow_ms);
-  EXPECT_EQ(builds(), 1u);
-}
-
-TEST_P(FingersInAMatch, SendUnitsIntoTheCornersOfTheMap) {
-  if (!run.phone) return;
-  const MapSize map = shown_map_size(runtime);
-  for (const f32 zoom : {0.5f, 1.0f, 3.0f}) {
-    run.set_zoom(zoom);
-    for (const MapPoint corner : {MapPoint{0, 0}, {map.width, 0}, {0, map.height}, {map.width, map.height}}) {
-      run.begin_with(run.commander);
-      run.look_at(corner);
-      const MapPoint camera = view_camera(runtime);
-      const FramePoint at =
-          FramePoint{static_cast<f32>(corner.x - camera.x), static_cast<f32>(corner.y - camera.y)} * zoom;
-      run.tap(at + FramePoint{corner.x ? -2.5f : 2.5f, corner.y ? -2.5f : 2.5f});
-      const Queue orders = run.queue_of(run.commander);
-      ASSERT_FALSE(orders.empty()) << corner.x << ", " << corner.y << " at " << zoom;
-      EXPECT_NEAR(orders[0].point.x >> 16, corner.x, 10);
-      EXPECT_NEAR((orders[0].point.z >> 16) - (orders[0].point.y >> 17), corner.y, 10);
-    }
-  }
-}
-
-// One beside the other, at every zoom, though no finger is exact to a plot.
-TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
-  constexpr i32 in_row = 4;
-  const u16 collector = run.type_of("ARMSOLAR");
-  run.paused() = true;
-  for (const f32 zoom : {0.5f, 1.0f}) {
-    run.reset();
-    run.set_zoom(zoom);
-    run.begin_with(run.commander);
-    tap_build_button("ARMSOLAR");
-    run.tap(Control::queue, "QUEUE");
-    const f32 plot = 16 * match_camera(runtime).zoom, width = 5 * plot;
-    const auto free_row = [&](FramePoint from) {
-      for (i32 i = 0; i < in_row; ++i) {
-        const FramePoint at = from + FramePoint{width * static_cast<f32>(i), 0};
-        const auto site = run.clear_ground(at, false) ? run.site_at(at) : std::nullopt;
-        if (!site || !site->buildable) return false;
-      }
-      return true;
-    };
-    const Rect room = run.frame().overlay;
-    std::optional<FramePoint> first;
-    for (i32 y = room.y; y < touch_hud::bottom(room) && !first; y += 8) {
-      for (i32 x = room.x; x < touch_hud::right(room) && !first; x += 8) {
-        if (const FramePoint at = frame_point({x, y}); free_row(at)) first = at;
-      }
-    }
-    ASSERT_TRUE(first) << zoom;
-    for (i32 i = 0; i < in_row; ++i) run.hold_release(*first + FramePoint{(width - plot / 2) * static_cast<f32>(i), 0});
-    const auto row = run.builds_of(run.commander, collector);
-    ASSERT_EQ(row.size(), static_cast<std::size_t>(in_row)) << zoom;
-    for (i32 i = 1; i < in_row; ++i) EXPECT_EQ((row[i].point.x - row[i - 1].point.x) >> 20, 5) << zoom;
-  }
-}
-
-TEST_P(FingersInAMatch, TurnTheBuildPagesWithASwipe) {
-  if (!run.phone) return;
-  run.begin_with(run.commander);
-  run.open_drawer();
-  ASSERT_GT(run.hud().build_pages, 1);
-  const FramePoint picture = centre_of(run.frame().drawer_cells.rects[1]);
-  const FramePoint way{-60 * run.density, 0};
-  for (const u8 page : {1, 0}) {
-    run.drag(picture, page == 1 ? picture + way : picture - way);
-    EXPECT_EQ(run.hud().drawer_page, page);
-    EXPECT_TRUE(run.nothing_armed());
-  }
-}
-
-TEST_P(FingersInAMatch, ReadWhatABuildingIsForAsLongAsTheyHoldIt) {
-  run.begin_with(run.commander);
-  if (run.phone) run.open_drawer();
-  const u64 finger = run.put_down(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
-  run.step(100, 60);
-  EXPECT_NE(run.hud().tip.text, "");
-  run.lift(finger);
-  run.step(16, 2);
-  EXPECT_EQ(run.hud().tip.text, "");
-}
-
 TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {
   if (!run.phone) return;
   run.begin_with(run.commander);
@@ -315,28 +176,17 @@ TEST_P(FingersInAMatch, CloseTheChatLineWithATapOnTheMap) {
   EXPECT_FALSE(run.any_selected());
 }
 
-TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {
-  if (!run.phone) return;
-  run.tap(run.unit_point(run.lab));
-  run.open_drawer();
-  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
-  kill_unit(run.match(), run.lab, sim::match_runtime::DeathKind::weapon);
-  for (int tick = 0; tick < 60; ++tick) step_match_simulation(runtime);
-  run.step(16, 5);
-  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none);
-}
-
 TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   run.begin_with(run.commander);
   if (run.phone) run.open_drawer();
-  expect_controls_on_the_window();
+  expect_controls_on_the_window(run, runtime);
   const u32& paints = touch_state(runtime).layer.make().paints;
   const u32 before = paints;
   run.step(16, 5);
   EXPECT_EQ(paints, before);
   run.tap(Control::times_five, "x5");
   EXPECT_GT(paints, before);
-  expect_controls_on_the_window();
+  expect_controls_on_the_window(run, runtime);
 }
 
 TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
@@ -367,86 +217,6 @@ TEST_P(FingersInAMatch, DestroyAUnitOnlyByALongHold) {
     run.lift(finger);
     EXPECT_EQ(game.lives_on(run.troopers[0]), tenths < 10) << tenths;
   }
-}
-
-TEST_P(FingersInAMatch, TakeAUnitThatStandsBesideAControl) {
-  if (!run.phone) return;
-  run.paused() = true;
-  run.begin_with(run.commander);
-  const Rect order = run.frame().find(Control::rail_order)->rect;
-  const FramePoint beside{static_cast<f32>(order.x - 12), centre_of(order).y};
-  run.tap(beside);
-  EXPECT_FALSE(run.nothing_armed()) << "a finger may miss a button by that much";
-  run.tap(Control::clear, "CLEAR");
-
-  Unit& walker = run.match().state.units[run.troopers[0]];
-  const FramePoint way = (beside - run.unit_point(run.troopers[0])) * (65536 / match_camera(runtime).zoom);
-  walker.x += static_cast<i32>(way.x);
-  walker.z += static_cast<i32>(way.y);
-  run.step();
-  run.tap(beside);
-  EXPECT_TRUE(run.selected(run.troopers[0]));
-  EXPECT_TRUE(run.nothing_armed());
-}
-
-TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {
-  run.paused() = true;
-  run.begin_with(run.troopers[0]);
-  const FramePoint there = run.ground_beside(run.troopers[0], 0, -96);
-  const auto before = run.picture();
-  run.tap(there);
-  const Rect around{rounded(there).x - 8, rounded(there).y - 8, 16, 16};
-  const auto now = run.picture();
-  EXPECT_GT(compare(now, before, {around.x, around.y, around.width, around.height}, {}).mean, 1);
-}
-
-TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
-  const World& world = run.match().world;
-  const auto seen = [&](u16 unit) {
-    const FramePoint at = run.unit_point(unit);
-    return battlefield_contains(runtime, at.x, at.y);
-  };
-  const auto choose_from_afar = [&](u8 item, u16 unit) {
-    run.look_at({(world.units[unit].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
-    run.step(16, 3);
-    EXPECT_FALSE(seen(unit));
-    run.tap(Control::select, "SELECT");
-    run.tap(Control::menu_item, "an item of SELECT", item);
-    run.step(16, 3);
-    EXPECT_TRUE(seen(unit)) << int{item};
-  };
-  choose_from_afar(5, run.commander);
-  EXPECT_TRUE(run.selected(run.commander));
-  EXPECT_FALSE(match_camera(runtime).tracking);
-
-  const u16 walker = run.troopers[2];
-  post_unit_report(runtime, walker, "Under Attack");
-  choose_from_afar(10, walker);
-  kill_unit(run.match(), walker, sim::match_runtime::DeathKind::weapon);
-  ASSERT_FALSE(game.lives_on(walker));
-  post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
-  choose_from_afar(10, walker);
-}
-
-TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
-  const World& world = run.match().world;
-  const u16 walker = run.troopers[2];
-  run.begin_with(run.commander);
-  sim::messages::clear_messages(run.match().world);
-  post_unit_report(runtime, walker, "Under Attack");
-  run.look_at({(world.units[walker].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
-  run.step(16, 3);
-  const auto ordered = [&] {
-    sim::match_runtime::OrderRecordView first[1];
-    return queue_records(run.match(), run.commander, false, first) ? first[0].issue_tick : 0;
-  };
-  const u32 before = ordered();
-  const Rect line = message_log_rect(runtime, 1);
-  run.tap({static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2});
-  run.step(16, 3);
-  const FramePoint at = run.unit_point(walker);
-  EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
-  EXPECT_EQ(ordered(), before);
 }
 
 TEST_P(FingersInAMatch, SeeHowMuchOfAUnitIsLeft) {
@@ -495,58 +265,6 @@ TEST_P(FingersInAMatch, LeaveTheMenusButtonToAMouseToo) {
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 
-// A unit walks on while the player looks for the right wedge.
-TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
-  const auto [guard, walker, other] = run.troopers;
-  run.paused() = true;
-  run.select_alone(guard);
-  run.look_at_units({guard, walker});
-  run.step();
-  run.hold_release(run.unit_point(walker));
-  ASSERT_TRUE(run.hud().radial_open);
-  ASSERT_EQ(run.hud().radial.unit, walker);
-  run.match().state.units[walker].z += 48 << 16;
-  run.step();
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::guard)->rect));
-  sim::match_runtime::OrderRecordView order[1];
-  ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
-  EXPECT_EQ(order[0].target, walker);
-}
-
-TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
-  run.begin_with(run.troopers[0]);
-  run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
-  ASSERT_TRUE(run.hud().radial_open);
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::attack)->rect));
-  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
-  EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
-}
-
-TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
-  run.begin_with(run.lab);
-  if (run.phone) run.open_drawer();
-  const FramePoint at = run.gadget_point(run.gadget_named("ARMPW").value());
-  run.empty_lab();
-  const u64 finger = run.put_down(at);
-  run.move(finger, at + FramePoint{0, 24});
-  run.lift(finger);
-  run.step();
-  EXPECT_EQ(run.queued_troopers(), 0);
-  run.tap(at);
-  EXPECT_EQ(run.queued_troopers(), 1);
-}
-
-TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
-  run.begin_with(run.troopers[0]);
-  run.put_down(run.ground_beside(run.troopers[0], 0, -96));
-  SDL_Event lost{};
-  lost.type = SDL_EVENT_WINDOW_FOCUS_LOST;
-  run.dispatch(lost);
-  EXPECT_EQ(touch_finger_count(runtime), 0);
-  run.tap(run.ground_beside(run.troopers[0], 0, -96));
-  EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
-}
-
 TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
   run.begin_with(run.commander);
   for (const auto& [control, starts] : {std::pair{Control::queue, "QUEUE"}, {Control::clear, "CLEAR"}}) {
@@ -560,18 +278,6 @@ TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
       mouse ? run.send_mouse(SDL_EVENT_MOUSE_BUTTON_UP, at) : run.lift(finger);
       EXPECT_TRUE(run.any_selected()) << "the hold only explains";
     }
-  }
-}
-
-TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
-  run.begin_with(run.commander);
-  if (run.phone) run.open_drawer();
-  UnitDef& type = run.match().world.unit_defs[run.type_of("ARMSOLAR")];
-  for (const char* told : {"Makes energy", "Not available in this battle"}) {
-    run.hold_release(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
-    EXPECT_THAT(run.hud().tip.text, testing::HasSubstr(told));
-    EXPECT_EQ(run.armed(), OrderCommand::click);
-    type.unit_flags &= ~unit_flag_available;
   }
 }
 

@@ -1,0 +1,131 @@
+// Fingers choose what is built, and where.
+#include "app/match/match-clock.h"
+#include "data/legacy-defs.h"
+#include "finger-game.h"
+#include "sim/match-runtime/combat/health.h"
+
+using namespace zq;
+using namespace zq::app;
+using namespace zq::app::controls_check;
+
+TEST_P(FingersInAMatch, BuildAPlantAndAWalker) {
+  run.tap(run.unit_point(run.commander));
+  tap_build_button("ARMSOLAR");
+  run.double_tap(run.legal_site_point());
+  run.tap(Control::clear, "CLEAR");
+  run.tap(run.unit_point(run.lab));
+  tap_build_button("ARMPW");
+  for (int tick = 0; tick < 3000 && finished("ARMSOLAR") + finished("ARMPW") < 5; ++tick)
+    step_match_simulation(runtime);
+  EXPECT_EQ(finished("ARMSOLAR"), 1);
+  EXPECT_EQ(finished("ARMPW"), 4);
+}
+
+TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
+  constexpr u64 slow_ms = 3000;
+  const auto builds = [&] { return run.builds_of(run.commander, run.type_of("ARMSOLAR")).size(); };
+  run.tap(run.unit_point(run.commander));
+  tap_build_button("ARMSOLAR");
+  const FramePoint site = run.legal_site_point();
+  run.tap(site, slow_ms);
+  EXPECT_EQ(builds(), 0u);
+  run.tap(site, slow_ms);
+  EXPECT_EQ(builds(), 1u);
+}
+
+// One beside the other, at every zoom, though no finger is exact to a plot.
+TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
+  constexpr i32 in_row = 4;
+  const u16 collector = run.type_of("ARMSOLAR");
+  run.paused() = true;
+  for (const f32 zoom : {0.5f, 1.0f}) {
+    run.reset();
+    run.set_zoom(zoom);
+    run.begin_with(run.commander);
+    tap_build_button("ARMSOLAR");
+    run.tap(Control::queue, "QUEUE");
+    const f32 plot = 16 * match_camera(runtime).zoom, width = 5 * plot;
+    const auto free_row = [&](FramePoint from) {
+      for (i32 i = 0; i < in_row; ++i) {
+        const FramePoint at = from + FramePoint{width * static_cast<f32>(i), 0};
+        const auto site = run.clear_ground(at, false) ? run.site_at(at) : std::nullopt;
+        if (!site || !site->buildable) return false;
+      }
+      return true;
+    };
+    const Rect room = run.frame().overlay;
+    std::optional<FramePoint> first;
+    for (i32 y = room.y; y < touch_hud::bottom(room) && !first; y += 8) {
+      for (i32 x = room.x; x < touch_hud::right(room) && !first; x += 8) {
+        if (const FramePoint at = frame_point({x, y}); free_row(at)) first = at;
+      }
+    }
+    ASSERT_TRUE(first) << zoom;
+    for (i32 i = 0; i < in_row; ++i) run.hold_release(*first + FramePoint{(width - plot / 2) * static_cast<f32>(i), 0});
+    const auto row = run.builds_of(run.commander, collector);
+    ASSERT_EQ(row.size(), static_cast<std::size_t>(in_row)) << zoom;
+    for (i32 i = 1; i < in_row; ++i) EXPECT_EQ((row[i].point.x - row[i - 1].point.x) >> 20, 5) << zoom;
+  }
+}
+
+TEST_P(FingersInAMatch, BuildNothingBySwipingOverThePictures) {
+  run.begin_with(run.lab);
+  if (run.phone) run.open_drawer();
+  const FramePoint at = run.gadget_point(run.gadget_named("ARMPW").value());
+  run.empty_lab();
+  const u64 finger = run.put_down(at);
+  run.move(finger, at + FramePoint{0, 24});
+  run.lift(finger);
+  run.step();
+  EXPECT_EQ(run.queued_troopers(), 0);
+  run.tap(at);
+  EXPECT_EQ(run.queued_troopers(), 1);
+}
+
+TEST_P(FingersInAMatch, TurnTheBuildPagesWithASwipe) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  run.open_drawer();
+  ASSERT_GT(run.hud().build_pages, 1);
+  const FramePoint picture = centre_of(run.frame().drawer_cells.rects[1]);
+  const FramePoint way{-60 * run.density, 0};
+  for (const u8 page : {1, 0}) {
+    run.drag(picture, page == 1 ? picture + way : picture - way);
+    EXPECT_EQ(run.hud().drawer_page, page);
+    EXPECT_TRUE(run.nothing_armed());
+  }
+}
+
+TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {
+  if (!run.phone) return;
+  run.tap(run.unit_point(run.lab));
+  run.open_drawer();
+  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
+  kill_unit(run.match(), run.lab, sim::match_runtime::DeathKind::weapon);
+  for (int tick = 0; tick < 60; ++tick) step_match_simulation(runtime);
+  run.step(16, 5);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none);
+}
+
+TEST_P(FingersInAMatch, ReadWhatABuildingIsForAsLongAsTheyHoldIt) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  const u64 finger = run.put_down(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
+  run.step(100, 60);
+  EXPECT_NE(run.hud().tip.text, "");
+  run.lift(finger);
+  run.step(16, 2);
+  EXPECT_EQ(run.hud().tip.text, "");
+}
+
+TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  UnitDef& type = run.match().world.unit_defs[run.type_of("ARMSOLAR")];
+  for (const char* told : {"Makes energy", "Not available in this battle"}) {
+    run.hold_release(run.gadget_point(run.gadget_named("ARMSOLAR").value()));
+    EXPECT_THAT(run.hud().tip.text, testing::HasSubstr(told));
+    EXPECT_EQ(run.armed(), OrderCommand::click);
+    type.unit_flags &= ~unit_flag_available;
+  }
+}

@@ -1,0 +1,152 @@
+// Fingers on the battlefield: the map to its edges, its units, and orders to them.
+#include "app/controls/touch/fingers/radial-orders.h"
+#include "app/match/battle-panels/message-log.h"
+#include "app/match/hud/match-messages.h"
+#include "app/match/view/pointer/match-pointer-state.h"
+#include "checks/frames/frame-comparison.h"
+#include "finger-game.h"
+#include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/rules/messages.h"
+
+using namespace zq;
+using namespace zq::app;
+using namespace zq::app::controls_check;
+
+TEST_P(FingersInAMatch, SendUnitsIntoTheCornersOfTheMap) {
+  if (!run.phone) return;
+  const MapSize map = shown_map_size(runtime);
+  for (const f32 zoom : {0.5f, 1.0f, 3.0f}) {
+    run.set_zoom(zoom);
+    for (const MapPoint corner : {MapPoint{0, 0}, {map.width, 0}, {0, map.height}, {map.width, map.height}}) {
+      run.begin_with(run.commander);
+      run.look_at(corner);
+      const MapPoint camera = view_camera(runtime);
+      const FramePoint at =
+          FramePoint{static_cast<f32>(corner.x - camera.x), static_cast<f32>(corner.y - camera.y)} * zoom;
+      run.tap(at + FramePoint{corner.x ? -2.5f : 2.5f, corner.y ? -2.5f : 2.5f});
+      const Queue orders = run.queue_of(run.commander);
+      ASSERT_FALSE(orders.empty()) << corner.x << ", " << corner.y << " at " << zoom;
+      EXPECT_NEAR(orders[0].point.x >> 16, corner.x, 10);
+      EXPECT_NEAR((orders[0].point.z >> 16) - (orders[0].point.y >> 17), corner.y, 10);
+    }
+  }
+}
+
+TEST_P(FingersInAMatch, TakeAUnitThatStandsBesideAControl) {
+  if (!run.phone) return;
+  run.paused() = true;
+  run.begin_with(run.commander);
+  const Rect order = run.frame().find(Control::rail_order)->rect;
+  const FramePoint beside{static_cast<f32>(order.x - 12), centre_of(order).y};
+  run.tap(beside);
+  EXPECT_FALSE(run.nothing_armed()) << "a finger may miss a button by that much";
+  run.tap(Control::clear, "CLEAR");
+
+  Unit& walker = run.match().state.units[run.troopers[0]];
+  const FramePoint way = (beside - run.unit_point(run.troopers[0])) * (65536 / match_camera(runtime).zoom);
+  walker.x += static_cast<i32>(way.x);
+  walker.z += static_cast<i32>(way.y);
+  run.step();
+  run.tap(beside);
+  EXPECT_TRUE(run.selected(run.troopers[0]));
+  EXPECT_TRUE(run.nothing_armed());
+}
+
+TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {
+  run.paused() = true;
+  run.begin_with(run.troopers[0]);
+  const FramePoint there = run.ground_beside(run.troopers[0], 0, -96);
+  const auto before = run.picture();
+  run.tap(there);
+  const Rect around{rounded(there).x - 8, rounded(there).y - 8, 16, 16};
+  const auto now = run.picture();
+  EXPECT_GT(compare(now, before, {around.x, around.y, around.width, around.height}, {}).mean, 1);
+}
+
+TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
+  const World& world = run.match().world;
+  const auto seen = [&](u16 unit) {
+    const FramePoint at = run.unit_point(unit);
+    return battlefield_contains(runtime, at.x, at.y);
+  };
+  const auto choose_from_afar = [&](u8 item, u16 unit) {
+    run.look_at({(world.units[unit].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
+    run.step(16, 3);
+    EXPECT_FALSE(seen(unit));
+    run.tap(Control::select, "SELECT");
+    run.tap(Control::menu_item, "an item of SELECT", item);
+    run.step(16, 3);
+    EXPECT_TRUE(seen(unit)) << int{item};
+  };
+  choose_from_afar(5, run.commander);
+  EXPECT_TRUE(run.selected(run.commander));
+  EXPECT_FALSE(match_camera(runtime).tracking);
+
+  const u16 walker = run.troopers[2];
+  post_unit_report(runtime, walker, "Under Attack");
+  choose_from_afar(10, walker);
+  kill_unit(run.match(), walker, sim::match_runtime::DeathKind::weapon);
+  ASSERT_FALSE(game.lives_on(walker));
+  post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
+  choose_from_afar(10, walker);
+}
+
+TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
+  const World& world = run.match().world;
+  const u16 walker = run.troopers[2];
+  run.begin_with(run.commander);
+  sim::messages::clear_messages(run.match().world);
+  post_unit_report(runtime, walker, "Under Attack");
+  run.look_at({(world.units[walker].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
+  run.step(16, 3);
+  const auto ordered = [&] {
+    sim::match_runtime::OrderRecordView first[1];
+    return queue_records(run.match(), run.commander, false, first) ? first[0].issue_tick : 0;
+  };
+  const u32 before = ordered();
+  const Rect line = message_log_rect(runtime, 1);
+  run.tap({static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2});
+  run.step(16, 3);
+  const FramePoint at = run.unit_point(walker);
+  EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
+  EXPECT_EQ(ordered(), before);
+}
+
+// A unit walks on while the player looks for the right wedge.
+TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
+  const auto [guard, walker, other] = run.troopers;
+  run.paused() = true;
+  run.select_alone(guard);
+  run.look_at_units({guard, walker});
+  run.step();
+  run.hold_release(run.unit_point(walker));
+  ASSERT_TRUE(run.hud().radial_open);
+  ASSERT_EQ(run.hud().radial.unit, walker);
+  run.match().state.units[walker].z += 48 << 16;
+  run.step();
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::guard)->rect));
+  sim::match_runtime::OrderRecordView order[1];
+  ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
+  EXPECT_EQ(order[0].target, walker);
+}
+
+TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
+  run.begin_with(run.troopers[0]);
+  run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
+  ASSERT_TRUE(run.hud().radial_open);
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::attack)->rect));
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
+  EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
+}
+
+TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
+  run.begin_with(run.troopers[0]);
+  run.put_down(run.ground_beside(run.troopers[0], 0, -96));
+  SDL_Event lost{};
+  lost.type = SDL_EVENT_WINDOW_FOCUS_LOST;
+  run.dispatch(lost);
+  EXPECT_EQ(touch_finger_count(runtime), 0);
+  run.tap(run.ground_beside(run.troopers[0], 0, -96));
+  EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
+}
