@@ -255,7 +255,7 @@ TEST_F(BattleRoom, NoMatchStartsOnAMapThatIsTooSmallForAllWhoPlay) {
   ada.press("READY0"), brian.press("READY0"), settle();
   ada.press("START"), pass();
   EXPECT_EQ(ada.starts, 0);
-  EXPECT_EQ(ada.screens.message, "Can not start game: there are too many players for this map.");
+  EXPECT_EQ(ada.screens.message, "Can not start game: there are too many players for this map. Places: 2");
   ada.screens.message.clear();
   ada.press("READY0"), pass(), ada.press("PLAYER2"), pass(), ada.press("READY0"), settle();
   ASSERT_EQ(ada["PLAYER2"].text, "UNUSED");

@@ -9,6 +9,7 @@
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
+#include "ui/frontend-renderer/text/text-recolouring.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/presentation/presentation-style.h"
@@ -66,6 +67,15 @@ void draw_skin(Frame& frame, const ScreenResources& art, const char* name, const
     }
   }
   stretch(frame, {rect.left, rect.top, width, height}, skin, {0, 0, width, height});
+}
+
+// A panel's ground may have the very colour that letters below it stand on, and they would be taken for uncovered
+// there.
+void cover_text(Frame& frame, const Rect32& area) {
+  recolour_text(frame, area, [](Rgb colour) {
+    colour.blue ^= 1;
+    return colour;
+  });
 }
 
 void draw_image(Frame& frame, const Image& image, const Rect32& to, i32 width, i32 height) {
@@ -129,6 +139,7 @@ class PanelPainter {
     if (host_.ground.shown() && &loaded_ == &full_panel(host_))
       return void(std::ranges::copy(host_.ground.frame.logical().pixels, frame_.pixels.begin()));
     const Control& header = panel_.controls.front();
+    cover_text(frame_, rect_at(loaded_.x, loaded_.y, header.width, header.height));
     if (!has_picture())
       return draw_skin(frame_, art_, "BackTile", rect_at(loaded_.x, loaded_.y, header.width, header.height));
     const Image& picture = art_.background;
@@ -322,6 +333,7 @@ MessageBox message_box(const ScreenHost& host) {
 void draw_message(ScreenHost& host, Frame& frame) {
   ScreenResources& art = host.main.resources;
   const MessageBox message = message_box(host);
+  cover_text(frame, message.box);
   draw_skin(frame, art, "BackTile", message.box);
   for (i32 y = message.box.top + message_margin; const std::string& line : message.lines) {
     draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y,

@@ -191,14 +191,15 @@ std::string missing_commander(const Lobby& lobby) {
   return "";
 }
 
-// A map that places units of its own may seat more than it has starts for.
-bool too_many_for_map(const Lobby& lobby) {
+// How many may start on the map, when they are fewer than want to. One that places units of its own may seat more than
+// it has starts for.
+std::optional<u32> too_few_starts(const Lobby& lobby) {
   const auto* map = lobby.maps.bound_map_context ? lobby.maps.bound_map_context() : nullptr;
-  if (!lobby.maps.starts || (map && !map->units.empty() && lobby_rules(lobby).setup_map_scripted_units.on))
-    return false;
+  if (!lobby.maps.starts || (map && !map->units.empty() && lobby_rules(lobby).setup_map_scripted_units.on)) return {};
   const auto playing = static_cast<u32>(std::ranges::count_if(
       seats(*lobby.game), [&](const Player& player) { return player.active && !slot_watches(lobby, player); }));
-  return lobby.maps.starts(playing) < playing;
+  const u32 starts = lobby.maps.starts(playing);
+  return starts < playing ? std::optional{starts} : std::nullopt;
 }
 
 LobbyAction press_start(Lobby& lobby) {
@@ -218,8 +219,9 @@ LobbyAction press_start(Lobby& lobby) {
     lobby_sound(lobby, "Multi");
     return LobbyAction::choose_map;
   }
-  if (too_many_for_map(lobby)) {
-    lobby_message(lobby, "Can not start game: there are too many players for this map.");
+  if (const auto starts = too_few_starts(lobby)) {
+    lobby_message(lobby, lobby_translate(lobby, "Can not start game: there are too many players for this map.") + " " +
+                             lobby_translate(lobby, "Places:") + " " + std::to_string(*starts));
     return LobbyAction::none;
   }
   PlayerSetupInfo& setup = local_info(lobby);
