@@ -40,18 +40,23 @@ void upload(Runtime& runtime, TiledTexture& layer, const Surface& picture, const
   layer.update(pixels, static_cast<i32>(picture.width * 3), 3, 0, picture.height);
 }
 
-constexpr u32 ground_steps = 8;
+// What lies between the pieces: the colours of the picture without its shapes, half as bright.
+struct Ground {
+  SDL_FColor top, foot;
+  f32 height;
 
-// The mean colour around a corner of the ground's net, half as bright.
-SDL_FColor ground_colour(const Surface& picture, u32 column, u32 row) {
-  constexpr u32 samples = 8;
-  const auto spot = [](u32 step, u32 sample, u32 length) {
-    const u32 all = ground_steps * samples, at = step * samples + sample;
-    return std::min(at > samples / 2 ? at - samples / 2 : 0, all - 1) * length / all;
-  };
+  SDL_FColor at(f32 y, f32 alpha) const {
+    const auto mix = [&](f32 a, f32 b) { return a + (b - a) * y / height; };
+    return {mix(top.r, foot.r), mix(top.g, foot.g), mix(top.b, foot.b), alpha};
+  }
+};
+
+SDL_FColor mean_colour(const Surface& picture, u32 first_row, u32 last_row) {
+  constexpr u32 samples = 32;
   u32 sums[3] = {};
   for (u32 i = 0; i < samples * samples; ++i) {
-    const std::size_t x = spot(column, i % samples, picture.width), y = spot(row, i / samples, picture.height);
+    const std::size_t x = i % samples * picture.width / samples,
+                      y = first_row + i / samples * (last_row - first_row) / samples;
     for (u32 channel = 0; channel < 3; ++channel)
       sums[channel] += picture.pixels[(y * picture.width + x) * 3 + channel];
   }
@@ -59,22 +64,26 @@ SDL_FColor ground_colour(const Surface& picture, u32 column, u32 row) {
   return {static_cast<f32>(sums[0]) / full, static_cast<f32>(sums[1]) / full, static_cast<f32>(sums[2]) / full, 1};
 }
 
-// What lies between the pieces: the colours of the whole picture without its shapes.
-void draw_ground(SDL_Renderer* renderer, const Surface& picture, f32 width, f32 height) {
-  std::vector<SDL_Vertex> net;
-  std::vector<int> triangles;
-  for (u32 row = 0; row <= ground_steps; ++row) {
-    for (u32 column = 0; column <= ground_steps; ++column) {
-      const int here = static_cast<int>(net.size()), below = here + static_cast<int>(ground_steps) + 1;
-      net.push_back({{width * static_cast<f32>(column) / ground_steps, height * static_cast<f32>(row) / ground_steps},
-                     ground_colour(picture, column, row),
-                     {}});
-      if (row < ground_steps && column < ground_steps)
-        triangles.insert(triangles.end(), {here, here + 1, below, here + 1, below + 1, below});
-    }
-  }
-  SDL_RenderGeometry(renderer, nullptr, net.data(), static_cast<int>(net.size()), triangles.data(),
-                     static_cast<int>(triangles.size()));
+// From the edge that goes from `a` to `b`, where the ground hides all, to the same edge moved by `inwards`.
+void draw_ground(SDL_Renderer* renderer, const Ground& ground, SDL_FPoint a, SDL_FPoint b, SDL_FPoint inwards,
+                 f32 alpha_there = 0) {
+  const SDL_FPoint c{a.x + inwards.x, a.y + inwards.y}, d{b.x + inwards.x, b.y + inwards.y};
+  const SDL_Vertex corners[] = {{a, ground.at(a.y, 1), {}},
+                                {b, ground.at(b.y, 1), {}},
+                                {c, ground.at(c.y, alpha_there), {}},
+                                {d, ground.at(d.y, alpha_there), {}}};
+  constexpr int triangles[] = {0, 1, 2, 1, 2, 3};
+  SDL_RenderGeometry(renderer, nullptr, corners, std::size(corners), triangles, std::size(triangles));
+}
+
+// So that all looks like one picture. The heading, above all else, passes into the ground more slowly.
+void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& piece, f32 density) {
+  const f32 edge = 3 * density, right = piece.x + piece.w, foot = piece.y + piece.h;
+  const bool heading = piece.y <= 0;
+  draw_ground(renderer, ground, {piece.x, foot}, {right, foot}, {0, heading ? -piece.h / 5 : -edge});
+  if (!heading) draw_ground(renderer, ground, {piece.x, piece.y}, {right, piece.y}, {0, edge});
+  if (piece.x > 0) draw_ground(renderer, ground, {piece.x, piece.y}, {piece.x, foot}, {edge, 0});
+  draw_ground(renderer, ground, {right, piece.y}, {right, foot}, {-edge, 0});
 }
 
 void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, std::span<const MenuPiece> pieces) {
@@ -88,15 +97,20 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
     if (!SDL_GetRenderOutputSize(renderer, &width, &height) ||
         !SDL_GetWindowSize(runtime.sdl.window, &points, &ignored))
       throw_present_error("SDL_GetRenderOutputSize");
-    draw_ground(renderer, picture, static_cast<f32>(width), static_cast<f32>(height));
     const f32 density = static_cast<f32>(width) / static_cast<f32>(std::max(points, 1));
+    const Ground ground{mean_colour(picture, 0, picture.height / 2),
+                        mean_colour(picture, picture.height / 2, picture.height), static_cast<f32>(height)};
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
+    draw_ground(renderer, ground, {0, 0}, {static_cast<f32>(width), 0}, {0, ground.height}, 1);
     for (const auto& [source, window] : pieces) {
       const SDL_FRect from{static_cast<f32>(source.x) * finer_x, static_cast<f32>(source.y) * finer_y,
                            static_cast<f32>(source.width) * finer_x, static_cast<f32>(source.height) * finer_y};
       const SDL_FRect to{static_cast<f32>(window.x) * density, static_cast<f32>(window.y) * density,
                          static_cast<f32>(window.width) * density, static_cast<f32>(window.height) * density};
       layer.draw(renderer, &from, &to);
+      fade_edges(renderer, ground, to, density);
     }
+    SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");
   });
   layer.set_scale_mode(SDL_SCALEMODE_NEAREST);
