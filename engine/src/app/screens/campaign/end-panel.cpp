@@ -1,7 +1,5 @@
 #include "app/screens/campaign/end-panel.h"
 
-#include <utility>
-
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/briefing.h"
@@ -17,6 +15,8 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/sound/sounds.h"
+#include "ui/dialogs/dialog-kinds.h"
+#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {
@@ -109,14 +109,16 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
 }
 
 void leave_end_panel(Runtime& runtime) {
-  constexpr i32 message_width = 320;
-  const bool loses = runtime.endgame.make().can_continue && offers_saved_games(runtime.assets);
-  if (!loses || !std::exchange(campaign_state(runtime).unsaved_victory, false)) {
-    return load(runtime, Screen::main_menu);
-  }
-  show_frontend_message(
-      runtime, translate_ui("Your last victory is not saved yet. Save the game, or leave once more to go without it."),
-      message_width);
+  const auto answer = [&runtime](bool yes) {
+    if (!yes) return;
+    campaign_state(runtime).unsaved_victory = false;
+    load(runtime, Screen::main_menu);
+  };
+  const bool loses = runtime.endgame.make().can_continue && offers_saved_games(runtime.assets) &&
+                     campaign_state(runtime).unsaved_victory;
+  const bool asked = loses && ui::frontend_dialogs::open_question(screen_context(runtime),
+                                                                  "Leave without saving your victory?", answer, false);
+  if (!asked) answer(true);
 }
 
 void activate_end_panel_default(Runtime& runtime) {
