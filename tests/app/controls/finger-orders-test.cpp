@@ -33,15 +33,17 @@ TEST_P(FingersInAMatch, SendUnitsIntoTheCornersOfTheMap) {
   }
 }
 
-TEST_P(FingersInAMatch, TakeAUnitThatStandsBesideAControl) {
+TEST_P(FingersInAMatch, MeanTheMapBesideAControl) {
   if (!run.phone) return;
   run.paused() = true;
   run.begin_with(run.commander);
   const Rect order = run.frame().find(Control::rail_order)->rect;
-  const FramePoint beside{static_cast<f32>(order.x - 12), centre_of(order).y};
+  const FramePoint beside{static_cast<f32>(order.x - 3), centre_of(order).y}, farther = beside - FramePoint{9, 0};
   run.tap(beside);
   EXPECT_FALSE(run.nothing_armed()) << "a finger may miss a button by that much";
   run.tap(Control::clear, "CLEAR");
+  run.tap(farther);
+  EXPECT_TRUE(run.nothing_armed()) << "the ground that can be seen there is meant";
 
   Unit& walker = run.match().state.units[run.troopers[0]];
   const FramePoint way = (beside - run.unit_point(run.troopers[0])) * (65536 / match_camera(runtime).zoom);
