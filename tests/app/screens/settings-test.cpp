@@ -240,7 +240,7 @@ TEST_F(Settings, TheMusicPageShowsWhatCanBeUsed) {
 
 TEST_F(Settings, OpenThePlayersFolders) {
   open();
-  click_part("Common Tweaks");
+  click_part("Common tweaks");
   const auto* dialog = engine_settings_dialog(*runtime);
   EXPECT_EQ(dialog->player_folder, path_to_utf8(user_folder(*runtime)));
   for (const char* button : {"SAVES", "SCREENSHOTS", "MODS"}) {

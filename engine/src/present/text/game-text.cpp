@@ -68,7 +68,8 @@ bool means_its_capitals(std::string_view text) {
 }
 
 std::string sentence_case(std::string_view text, bool utf8) {
-  if (text == "OK" || means_its_capitals(text)) return std::string{text};
+  const bool abbreviation = text == "OK" || text == "AI" || text == "KI";
+  if (abbreviation || means_its_capitals(text)) return std::string{text};
   std::string result;
   bool first = true;
   while (!text.empty()) {

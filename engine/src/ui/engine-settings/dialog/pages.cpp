@@ -53,7 +53,7 @@ struct PageText {
 constexpr std::array<PageText, page_count> pages{{
     {"Mods", "MODS", mods_rows},
     {"Controls", "CONTROLS", controls_rows},
-    {"Common Tweaks", "COMMON TWEAKS", common_tweaks_rows},
+    {"Common tweaks", "COMMON TWEAKS", common_tweaks_rows},
     {"Language", "LANGUAGE", language_rows},
     {"Graphics", "GRAPHICS", graphics_rows},
     {"Audio", "AUDIO", audio_rows},
