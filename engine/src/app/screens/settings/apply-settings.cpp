@@ -104,6 +104,9 @@ void apply_sound(Runtime& runtime, const GameOptions& before, const GameOptions&
   apply_saved_volumes(runtime);
   resume_menu_loop(runtime);
   apply_settings_music(runtime, music_rows(before), music_rows(now));
+  // A chosen track begins at once, where music is heard. In the menus that is their own.
+  const bool menu_music = !runtime.match && now.music_enabled && sounds(runtime).menu_loop;
+  if (menu_music && now.music_track != before.music_track) choose_music(runtime, audio::MusicAction::play);
 }
 
 void apply_match_speech(Runtime& runtime, const GameOptions& options) {
