@@ -351,13 +351,6 @@ void draw_message(ScreenHost& host, Frame& frame) {
   render_gadgets_onto(frame, art, {}, {});
 }
 
-bool names_free_seat(const Lobby& lobby, const Control& control) {
-  constexpr std::string_view name = "PLAYER";
-  if (!lobby.rows_built || !control.name.starts_with(name) || control.name.size() != name.size() + 1) return false;
-  const i32 seat = control.name.back() - '0';
-  return seat >= 0 && seat < seat_count && slot_player(lobby, seat).controller == controller::none;
-}
-
 // A large ground shows only where the small picture is left as it was.
 void darken(const ScreenHost& host, Frame& frame) {
   if (host.ground.shown()) return;
@@ -385,11 +378,9 @@ std::optional<display_layout::Rect> multiplayer_cover(const ScreenHost& host) {
 gui_layout::Layout multiplayer_layout(const ScreenHost& host) {
   gui_layout::Layout layout;
   const LoadedPanel& shown = full_panel(host);
-  bool seat_offered = false;  // one is enough: who takes it gets the next
   for (const Control& control : shown.panel.controls) {
     layout.push_back(gadget_of(control, shown.x, shown.y));
     layout.back().common.active = control.active;
-    if (names_free_seat(host.lobby, control) && std::exchange(seat_offered, true)) layout.back().common.active = false;
   }
   return layout;
 }

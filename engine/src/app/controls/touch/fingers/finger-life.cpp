@@ -20,12 +20,15 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "ui/multiplayer/screen-input.h"
+#include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
 
 using namespace touch_hud;
+namespace multiplayer = ui::frontend_multiplayer;
 using touch_gestures::Gesture;
 using touch_gestures::GestureKind;
 
@@ -96,10 +99,10 @@ void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancel
     if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
   }
-  // A dialog keeps its press to itself, and forgets it only when the button goes up elsewhere.
+  // Dialogs and the multiplayer screens keep a press to themselves, and forget it when the button goes up elsewhere.
   frontend_view(runtime).selected_gadget = FrontendView::none;
-  const bool dialog = dialog_takes_input(runtime);
-  send_release(runtime, finger, dialog ? FramePoint{-1, -1} : finger.sent_point, 1);
+  const bool elsewhere = dialog_takes_input(runtime) || multiplayer::multiplayer_showing();
+  send_release(runtime, finger, elsewhere ? FramePoint{-1, -1} : finger.sent_point, 1);
 }
 
 void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
@@ -140,9 +143,29 @@ std::optional<Control> swiped_to(Runtime& runtime, const ClaimedFinger& finger) 
   return way.x < 0 ? Control::page_next : Control::page_previous;
 }
 
+// These lists go on by whole rows.
+bool drag_multiplayer_list(ClaimedFinger& finger) {
+  auto& host = multiplayer::multiplayer_host();
+  const touch_hud::Point at = floored(finger.landing_point);
+  auto& panel = multiplayer::multiplayer_top_panel(host);
+  const auto* list = multiplayer::panel_at(panel, multiplayer::control_at(host, at.x, at.y));
+  if (!list || list->kind != multiplayer::ControlType::list) return false;
+  const f32 row = static_cast<f32>(std::max<i32>({1, list->row_pitch, panel.row_pitch}));
+  f32& from = finger.dragged_to ? *finger.dragged_to : finger.dragged_to.emplace(finger.landing_point.y);
+  while (std::abs(finger.position.y - from) >= row) {
+    const f32 way = finger.position.y < from ? -1.0f : 1.0f;
+    screen_event(
+        host, {.kind = ScreenInputKind::wheel, .x = finger.landing_point.x, .y = finger.landing_point.y, .wheel = way});
+    from += way * row;
+  }
+  return true;
+}
+
 // The rows of a list follow the finger that moves them.
 bool drag_list(Runtime& runtime, ClaimedFinger& finger) {
-  if (finger.claim != FingerClaim::frontend || !finger.gadget || dialog_takes_input(runtime)) return false;
+  if (finger.claim != FingerClaim::frontend || dialog_takes_input(runtime)) return false;
+  if (multiplayer::multiplayer_showing()) return drag_multiplayer_list(finger);
+  if (!finger.gadget) return false;
   const f32 from = finger.dragged_to.value_or(finger.landing_point.y);
   const auto way = drag_frontend_list(runtime, *finger.gadget, finger.position.y - from);
   if (!way) return false;
