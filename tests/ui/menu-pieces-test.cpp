@@ -101,16 +101,18 @@ TEST(MenuPieces, ButtonsAreHighEnoughForAFingerBesideLargePictures) {
 TEST(MenuPieces, BothHalvesOfAPartedTableHaveTheNamesOfItsRows) {
   PhoneMenu menu{.gadgets = {{16, 75, 89, 57}}, .names = Rect{16, 75, 89, 57}};
   for (int column = 0; column < 7; ++column) menu.gadgets.push_back({112 + 74 * column, 75, 67, 56});
-  const auto pieces = arrange_phone_menu(menu, 390, 844);
-  for (const Rect& column : menu.gadgets) {
-    const auto shows = [](const Rect& gadget) { return [=](const MenuPiece& p) { return holds(p.source, gadget); }; };
-    const auto piece = std::ranges::find_if(pieces, shows(column));
-    ASSERT_NE(piece, pieces.end()) << column.x;
-    EXPECT_TRUE(std::ranges::any_of(pieces, [&](const MenuPiece& p) {
-      return shows(*menu.names)(p) && p.window.y == piece->window.y && p.window.height == piece->window.height &&
-             p.window.x <= piece->window.x;
-    })) << column.x;
-    EXPECT_LE(piece->window.x + piece->window.width, 390);
+  for (const auto& [width, height] : {std::pair{390, 844}, {844, 390}}) {
+    const auto pieces = arrange_phone_menu(menu, width, height);
+    for (const Rect& column : menu.gadgets) {
+      const auto shows = [](const Rect& gadget) { return [=](const MenuPiece& p) { return holds(p.source, gadget); }; };
+      const auto piece = std::ranges::find_if(pieces, shows(column));
+      ASSERT_NE(piece, pieces.end()) << column.x;
+      EXPECT_TRUE(std::ranges::any_of(pieces, [&](const MenuPiece& p) {
+        return shows(*menu.names)(p) && p.window.y == piece->window.y && p.window.height == piece->window.height &&
+               p.window.x <= piece->window.x;
+      })) << column.x;
+      EXPECT_LE(piece->window.x + piece->window.width, width);
+    }
   }
 }
 

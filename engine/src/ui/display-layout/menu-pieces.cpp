@@ -116,13 +116,15 @@ class RepeatedNames {
       if (groups[i].y != names->y || groups[i].x <= names->x) continue;
       names_ = {std::max(0, names->x - border), 0, names->width + border, 0};
       sources[i].x -= names_.width, sources[i].width += names_.width;
-      parts_.push_back(i);
+      parts_.push_back(sources[i]);
     }
   }
 
   void put_into(std::vector<MenuPiece>& pieces) const {
-    for (const std::size_t i : parts_) {
-      auto& [source, window] = pieces[i];
+    for (const Rect& part : parts_) {
+      const auto piece = std::ranges::find(pieces, part, &MenuPiece::source);
+      if (piece == pieces.end()) continue;  // the table is shown as a whole
+      auto& [source, window] = *piece;
       const i32 width = window.width * names_.width / source.width;
       const MenuPiece names{{names_.x, source.y, names_.width, source.height},
                             {window.x, window.y, width, window.height}};
@@ -134,7 +136,7 @@ class RepeatedNames {
 
  private:
   Rect names_{};
-  std::vector<std::size_t> parts_;
+  std::vector<Rect> parts_;
 };
 
 struct Rows {
@@ -222,7 +224,8 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
       scale -= step, filled = fill_rows(sources, sources.size(), {.all = scale}, width - column_at(scale));
     return filled;
   };
-  // Parted only where that makes it larger.
+  // Parted only where that makes it clearly larger.
+  constexpr f64 clearly = 1.1;
   Rows rows;
   if (!rest.empty()) {
     Rect whole = std::accumulate(rest.begin() + 1, rest.end(), rest[0], around);
@@ -231,7 +234,7 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
     const auto shown = [](const Rows& r) { return f64{1.0 * r.pieces[0].window.width} / r.pieces[0].source.width; };
     const f64 parted = shown(fill(rest));
     rows = fill({&whole, 1});
-    if (shown(rows) < parted) rows = fill(rest);
+    if (shown(rows) * clearly < parted) rows = fill(rest);
   }
 
   const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
@@ -275,7 +278,8 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   std::erase_if(groups, at_foot);
   put_in_reading_order(groups);
   put_in_reading_order(leaving);
-  part_wide(groups, menu.gadgets, width);
+  constexpr i32 widest_sideways = 410;  // of a table, which would be low there and small
+  part_wide(groups, menu.gadgets, width > height && menu.names ? widest_sideways : width);
   part_wide(leaving, menu.gadgets, 0);
   const std::size_t last_row = groups.size();
   groups.insert(groups.end(), leaving.begin(), leaving.end());
@@ -284,14 +288,16 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   for (const Rect& rect : groups)
     sources.push_back(
         with_surroundings(rect, groups, menu.heading, menu.captions && groups.size() > 1 && sources.size() < last_row));
+  const RepeatedNames names{menu.names, groups, sources};
   if (width > height) {
     const std::span all{sources};
     const auto rest = all.first(last_row), last = all.subspan(last_row);
-    return menu.heading ? arrange_sideways_below(*menu.heading, rest, last, width, height)
-                        : arrange_sideways(rest, last, width, height);
+    auto pieces = menu.heading ? arrange_sideways_below(*menu.heading, rest, last, width, height)
+                               : arrange_sideways(rest, last, width, height);
+    names.put_into(pieces);
+    return pieces;
   }
 
-  const RepeatedNames names{menu.names, groups, sources};
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
   Rows rows = largest_rows(sources, groups, last_row, width, height - least_heading);
   i32 top = 0;

@@ -84,10 +84,10 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
   return nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
     if (!frontend) return hud_gadget_at(runtime, at).gadget;
     const auto gadget = frontend_gadget_at(runtime, at).gadget;
-    // Who begins to scroll beside a bar is not to move it.
-    const bool bar = gadget && at != point &&
-                     frontend_view(runtime).resources.layout[*gadget].common.id == ui::gui_layout::kinds::scroll_bar;
-    return bar ? std::nullopt : gadget;
+    if (!gadget || at == point) return gadget;
+    // Who begins to scroll beside a bar is not to move it, and a text beside a button is not meant.
+    const u8 kind = frontend_view(runtime).resources.layout[*gadget].common.id;
+    return kind == ui::gui_layout::kinds::scroll_bar || kind == ui::gui_layout::kinds::label ? std::nullopt : gadget;
   });
 }
 

@@ -49,6 +49,7 @@ constexpr i32 frame_width = 640, frame_height = 480;
 struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
+  std::optional<Rect> sideways_heading = {};     // without a line above it that would be too small there
   i32 captions = 14;                             // the room for what is written above gadgets
   i32 above_lists = 0;                           // more of it, for names that have two lines
   i32 before_labels = 0;                         // the names of what they tell
@@ -59,11 +60,16 @@ struct Drawn {
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
     {.screen = Screen::single_player, .captions = 0},
-    {.screen = Screen::briefing, .heading_height = 104, .parted_sideways = true, .written_label = "MOREBAR"},
+    {.screen = Screen::briefing,
+     .heading_height = 104,
+     .sideways_heading = Rect{0, 38, 400, 48},
+     .parted_sideways = true,
+     .written_label = "MOREBAR"},
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
     {.screen = Screen::new_campaign, .parted_sideways = true},
+    {.screen = Screen::skirmish, .parted_sideways = true},
     {.screen = Screen::campaign_end, .parted_sideways = true},
-    {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97},
+    {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
 
@@ -175,7 +181,7 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
   const auto& resources = frontend_view(runtime).resources;
   const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
   const Letters letters{resources.label_font, of_pack};
-  PhoneMenu menu = menu_of(resources.layout, letters, panel_origin(runtime), screen);
+  PhoneMenu menu = menu_of(phone_menu_layout(runtime), letters, panel_origin(runtime), screen);
   add_arrows(runtime, menu);
   add_scores(runtime, menu);
   return menu;
@@ -222,6 +228,16 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
 }
 
+// Who points between two pieces means the edge of the nearer one. In the frame something else may lie there.
+MenuPiece moved_under(MenuPiece piece, MenuPoint at) {
+  const auto reach = [](i32& start, i32 length, f32 to) {
+    start = std::clamp(start, static_cast<i32>(std::ceil(to)) - length, static_cast<i32>(to));
+  };
+  reach(piece.window.x, piece.window.width, at.x);
+  reach(piece.window.y, piece.window.height, at.y);
+  return piece;
+}
+
 }  // namespace
 
 std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
@@ -240,11 +256,25 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     const PanelOrigin at = panel_origin(runtime);
     return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
   }
-  auto pieces = arrange_phone_menu(menu_of_screen(runtime), width, height);
+  PhoneMenu menu = menu_of_screen(runtime);
+  if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
+  auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
-  const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width;
+  const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
   if (width >= height && small) return {};
   return pieces;
+}
+
+ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {
+  auto layout = frontend_view(runtime).resources.layout;
+  const Screen screen = runtime.state.screen;
+  if ((screen != Screen::new_campaign && screen != Screen::any_mission) || !presentation_panel_shown(runtime))
+    return layout;
+  for (auto& gadget : layout) {
+    const bool below_its_picture = gadget.common.name == "Arm" || gadget.common.name == "Core";
+    if (below_its_picture) gadget.common.active = 0;
+  }
+  return layout;
 }
 
 std::vector<MenuPiece> match_dialog_pieces(Runtime& runtime) {
@@ -276,7 +306,7 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
   const MenuPoint at{x * static_cast<f32>(width) / frame_width, y * static_cast<f32>(height) / frame_height};
   const bool down = event_type == SDL_EVENT_FINGER_DOWN || event_type == SDL_EVENT_MOUSE_BUTTON_DOWN;
   const bool up = event_type == SDL_EVENT_FINGER_UP || event_type == SDL_EVENT_MOUSE_BUTTON_UP;
-  const MenuPiece piece = held && !down ? *held : *nearest_piece(pieces, at);
+  const MenuPiece piece = held && !down ? *held : moved_under(*nearest_piece(pieces, at), at);
   const MenuPoint point = on_menu(piece, at);
   x = point.x, y = point.y;
   if (down) held = piece;

@@ -3,6 +3,7 @@
 
 #include <vector>
 
+#include "formats/gui-layout.h"
 #include "ui/display-layout/menu-pieces.h"
 
 union SDL_Event;
@@ -13,6 +14,9 @@ class Runtime;
 
 // Nothing where the picture is shown as a whole.
 std::vector<ui::display_layout::MenuPiece> phone_menu_pieces(Runtime&);
+
+// The screen's gadgets without those that only say again what stands beside them.
+ui::gui_layout::Layout phone_menu_layout(Runtime&);
 
 // The same for a dialog over a match: from the frame on which it is drawn as a whole, to the canvas.
 std::vector<ui::display_layout::MenuPiece> match_dialog_pieces(Runtime&);
