@@ -76,12 +76,13 @@ void draw_ground(SDL_Renderer* renderer, const Ground& ground, SDL_FPoint a, SDL
   SDL_RenderGeometry(renderer, nullptr, corners, std::size(corners), triangles, std::size(triangles));
 }
 
-// So that all looks like one picture. The heading, above all else, passes into the ground more slowly.
-void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& piece, f32 density) {
+// So that all looks like one picture. The heading, above all else, passes into the ground more slowly; what may be
+// written at the top of another piece is spared.
+void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& piece, f32 density, bool captions) {
   const f32 edge = 3 * density, right = piece.x + piece.w, foot = piece.y + piece.h;
   const bool heading = piece.y <= 0;
   draw_ground(renderer, ground, {piece.x, foot}, {right, foot}, {0, heading ? -piece.h / 5 : -edge});
-  if (!heading) draw_ground(renderer, ground, {piece.x, piece.y}, {right, piece.y}, {0, edge});
+  if (!heading) draw_ground(renderer, ground, {piece.x, piece.y}, {right, piece.y}, {0, captions ? density : edge});
   if (piece.x > 0) draw_ground(renderer, ground, {piece.x, piece.y}, {piece.x, foot}, {edge, 0});
   draw_ground(renderer, ground, {right, piece.y}, {right, foot}, {-edge, 0});
 }
@@ -100,6 +101,8 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
     const f32 density = static_cast<f32>(width) / static_cast<f32>(std::max(points, 1));
     const Ground ground{mean_colour(picture, 0, picture.height / 2),
                         mean_colour(picture, picture.height / 2, picture.height), static_cast<f32>(height)};
+    const Screen screen = runtime.state.screen;
+    const bool captions = screen != Screen::main_menu && screen != Screen::single_player;
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
     draw_ground(renderer, ground, {0, 0}, {static_cast<f32>(width), 0}, {0, ground.height}, 1);
     for (const auto& [source, window] : pieces) {
@@ -108,7 +111,7 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
       const SDL_FRect to{static_cast<f32>(window.x) * density, static_cast<f32>(window.y) * density,
                          static_cast<f32>(window.width) * density, static_cast<f32>(window.height) * density};
       layer.draw(renderer, &from, &to);
-      fade_edges(renderer, ground, to, density);
+      fade_edges(renderer, ground, to, density, captions);
     }
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");
