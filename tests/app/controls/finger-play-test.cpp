@@ -12,6 +12,7 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/settings/menu-host.h"
@@ -132,7 +133,8 @@ TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
   const i32& metal = frontend_session(runtime).skirmish.slots[0].metal;
   const i32 before = metal;
   const touch_hud::Point amount = middle_of(frontend_view(runtime).resources.layout, "Metal0");
-  const FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
+  FramePoint at = frame_point({panel_origin(runtime).x + amount.x, panel_origin(runtime).y + amount.y});
+  point_out_of_phone_menu(runtime, at.x, at.y);
   run.tap(at);
   EXPECT_GT(metal, before);
   run.hold_release(at);

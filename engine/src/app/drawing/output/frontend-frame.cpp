@@ -78,9 +78,9 @@ void draw_ground(SDL_Renderer* renderer, const Ground& ground, SDL_FPoint a, SDL
 
 // So that all looks like one picture. The heading, above all else, passes into the ground more slowly; what may be
 // written at the top of another piece is spared.
-void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& piece, f32 density, bool captions) {
+void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& piece, f32 density, bool heading,
+                bool captions) {
   const f32 edge = 3 * density, right = piece.x + piece.w, foot = piece.y + piece.h;
-  const bool heading = piece.y <= 0;
   draw_ground(renderer, ground, {piece.x, foot}, {right, foot}, {0, heading ? -piece.h / 5 : -edge});
   if (!heading) draw_ground(renderer, ground, {piece.x, piece.y}, {right, piece.y}, {0, captions ? density : edge});
   if (piece.x > 0) draw_ground(renderer, ground, {piece.x, piece.y}, {piece.x, foot}, {edge, 0});
@@ -111,7 +111,9 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
       const SDL_FRect to{static_cast<f32>(window.x) * density, static_cast<f32>(window.y) * density,
                          static_cast<f32>(window.width) * density, static_cast<f32>(window.height) * density};
       layer.draw(renderer, &from, &to);
-      fade_edges(renderer, ground, to, density, captions);
+      constexpr i32 low = 60;
+      const bool heading = window.y == 0 && (source.y == 0 || source.height < low);
+      fade_edges(renderer, ground, to, density, heading, captions);
     }
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_NONE);
     if (!SDL_FlushRenderer(renderer)) throw_present_error("SDL_FlushRenderer");

@@ -168,6 +168,26 @@ void add_scores(Runtime& runtime, PhoneMenu& menu) {
   }
 }
 
+// The limits of units: what stands on a row is one thing. Only the empty middle, behind the names, is left out.
+void keep_rows_of_units(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
+  constexpr i32 longest_name = 134, line = 8;
+  const auto list = std::ranges::find(layout, "DESCLIST", [](const auto& gadget) { return gadget.common.name; });
+  if (list == layout.end()) return;
+  const auto& names = list->common;
+  const i32 top = names.ypos, foot = top + names.height, names_end = names.xpos + longest_name;
+  i32 left = names.xpos, from = frame_width, to = 0;
+  std::erase_if(menu.gadgets, [&](const Rect& gadget) {
+    if (gadget.y + gadget.height <= top || gadget.y >= foot) return false;
+    const bool behind = gadget.x >= names_end;
+    if (behind) from = std::min(from, gadget.x), to = std::max(to, gadget.x + gadget.width);
+    if (!behind) left = std::min(left, gadget.x);
+    return true;
+  });
+  menu.heading = {0, 0, 400, top - line};
+  menu.gadgets.push_back({left, top, names_end - left, foot - top});
+  menu.gadgets.push_back({from, top, to - from, foot - top});
+}
+
 bool multiplayer_shown(Runtime& runtime) {
   return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
 }
@@ -176,7 +196,10 @@ PhoneMenu menu_of_screen(Runtime& runtime) {
   const Drawn& screen = drawn_on(runtime.state.screen);
   if (multiplayer_shown(runtime)) {
     const auto& host = multiplayer::multiplayer_host();
-    return menu_of(multiplayer::multiplayer_layout(host), {host.main.resources.label_font}, {}, screen);
+    const auto layout = multiplayer::multiplayer_layout(host);
+    PhoneMenu menu = menu_of(layout, {host.main.resources.label_font}, {}, screen);
+    if (host.side == multiplayer::SidePanel::restrictions) keep_rows_of_units(layout, menu);
+    return menu;
   }
   const auto& resources = frontend_view(runtime).resources;
   const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
