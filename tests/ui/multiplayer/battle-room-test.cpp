@@ -108,6 +108,27 @@ TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {
   EXPECT_THAT(ada.chat(), testing::Contains(testing::HasSubstr("a computer already")));
 }
 
+TEST_F(BattleRoom, TheFrameStaysWithItsPlayerWhenAnotherIsSentAway) {
+  Machine& ada = enter("Ada");
+  ada.press("PLAYER1"), ada.press("PLAYER1");  // blocked, then a computer's
+  settle();
+  ASSERT_TRUE(slot_computer(ada.lobby(), slot_player(ada.lobby(), 1)));
+  enter("Brian"), enter("Clara");
+  settle();
+  Panel& panel = ada.screens.main.panel;
+  const auto frame = [&] { return panel.controls[static_cast<std::size_t>(panel.focus)].name; };
+  panel_set_focus(panel, "PLAYER1");
+  ada.press("PLAYER1");
+  pass();
+  EXPECT_EQ(ada["PLAYER1"].text, "Brian");
+  EXPECT_EQ(frame(), "PLAYER3") << "a second press would hit a guest";
+  panel_set_focus(panel, "ALLY2");
+  machines[1]->press("PREVMENU");
+  pass();
+  EXPECT_EQ(ada["PLAYER1"].text, "Clara");
+  EXPECT_EQ(frame(), "ALLY1");
+}
+
 // Another letter in any place makes another picture.
 TEST_F(BattleRoom, EveryLetterOfALongLineShows) {
   Machine &ada = enter("Wolfgang-Wilhelm"), &brian = enter("I");
@@ -449,6 +470,9 @@ TEST_F(BattleRoom, ArrowsReachUnitsWhoseSlidersAreOutOfView) {
   EXPECT_EQ(shown.first_entry, last);
   EXPECT_EQ(panel.focus, panel_find(panel, numbered("SLIDER", restrict_rows - 1)));
   EXPECT_EQ(ada["METALTEXT"].text, std::to_string(trunc_i32(ada.lobby().units[shown.entries.back().unit].metal)));
+  arrow(ui::gui_input::FocusDirection::down);
+  EXPECT_EQ(panel.focus, panel_find(panel, "OK")) << "and not Cancel";
+  panel_set_focus(panel, numbered("SLIDER", restrict_rows - 1));
   for (i32 i = 1; i < units; ++i) arrow(ui::gui_input::FocusDirection::up);
   EXPECT_EQ(shown.first_entry, 0);
   EXPECT_EQ(panel.focus, panel_find(panel, "SLIDER0"));

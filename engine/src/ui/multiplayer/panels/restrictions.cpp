@@ -138,9 +138,12 @@ void restrict_move_focus(Lobby& lobby, RestrictPanel& state, Panel& panel, gui_i
   const bool down = direction == gui_input::FocusDirection::down, up = direction == gui_input::FocusDirection::up;
   const i32 list = panel_find(panel, "DESCLIST"),
             edge = panel_find(panel, numbered("SLIDER", up ? 0 : restrict_rows - 1));
-  const bool scrolled =
-      (up || down) && panel.focus == edge && panel_scroll_list(panel, list, down ? lines_per_entry : -lines_per_entry);
-  if (!scrolled) panel_move_focus(panel, direction);
+  const bool at_edge = (up || down) && panel.focus == edge;
+  if (!at_edge) {
+    panel_move_focus(panel, direction);
+  } else if (!panel_scroll_list(panel, list, down ? lines_per_entry : -lines_per_entry)) {
+    down ? panel_set_focus(panel, "OK") : panel_move_focus(panel, direction);  // Cancel lies nearer
+  }
   for (i32 row = 0; row < restrict_rows; ++row) {
     if (list < 0 || panel.focus != panel_find(panel, numbered("SLIDER", row))) continue;
     Control& units = *panel_at(panel, list);
