@@ -9,6 +9,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/menu-host.h"
 #include "base/ascii.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -77,6 +78,11 @@ i32 frontend_focus(Runtime& runtime) {
   return valid ? view.focus_index : FrontendView::none;
 }
 
+std::optional<std::size_t> explained_gadget(Runtime& runtime) {
+  const i32 framed = pad_left_pointer(runtime) ? frontend_focus(runtime) : FrontendView::none;
+  return framed > 0 ? static_cast<std::size_t>(framed) : frontend_view(runtime).hovered_gadget;
+}
+
 bool settings_button_focused(Runtime& runtime) {
   const FrontendView& view = frontend_view(runtime);
   return view.focus_index == std::ssize(view.resources.layout) && settings_menu_button(runtime).width > 0;
@@ -90,6 +96,7 @@ void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection directi
   if (focus_has_name(runtime.state.screen) && view.focus_index >= 1) {
     view.focused_list = layout[static_cast<std::size_t>(view.focus_index)].common.name;
   }
+  refresh_help_text(runtime);
 }
 
 std::string keep_focus_for_return(Runtime& runtime, Screen next) {

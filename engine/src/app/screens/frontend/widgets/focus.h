@@ -1,6 +1,7 @@
 // The focus of the keys: the gadget of the open screen that they operate.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "ui/gadgets/layout-input.h"
@@ -13,7 +14,8 @@ class Runtime;
 bool frame_owned_by_package(Runtime&);  // a screen of an extension draws in place of the main menu
 bool frontend_has_keyboard(Runtime&);
 
-i32 frontend_focus(Runtime&);  // -1 for none
+i32 frontend_focus(Runtime&);                           // -1 for none
+std::optional<std::size_t> explained_gadget(Runtime&);  // by the line of help: pointed at, or framed by a pad
 bool settings_button_focused(Runtime&);
 void move_frontend_focus(Runtime&, ui::gui_input::FocusDirection direction);
 // Who goes back to a screen finds the focus where it was. The first is called while the old screen is still there.

@@ -12,6 +12,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
@@ -82,10 +83,10 @@ void set_button_stage(Runtime& runtime, const std::string& name, i32 stage) {
 void refresh_help_text(Runtime& runtime) {
   Gadget* line = widget(runtime, "HELPTEXT");
   if (!line) return;
-  const FrontendView& view = frontend_view(runtime);
-  const auto& layout = view.resources.layout;
-  const bool hovered = view.hovered_gadget && *view.hovered_gadget < layout.size();
-  set_caption(*line, hovered ? help_words(runtime, layout[*view.hovered_gadget].common.help) : "");
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const auto explained = explained_gadget(runtime);
+  set_caption(*line,
+              explained && *explained < layout.size() ? help_words(runtime, layout[*explained].common.help) : "");
 }
 
 void load_logo_textures(Runtime& runtime) {
