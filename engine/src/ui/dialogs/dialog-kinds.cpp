@@ -84,6 +84,19 @@ std::string key_text(const std::string& key) {
   return own_text(key.substr(0, plus)) + "+" + key_text(key.substr(plus + 1));
 }
 
+// Between the buttons, as the dialog covers the line where a pad's buttons are told.
+void show_how_to_turn(Dialog& dialog, const std::string& turns) {
+  const i32 page = dialog_find(dialog, "Page"), ok = dialog_find(dialog, "OK");
+  if (turns.empty() || page < 0 || ok < 0) return;
+  const auto& layout = dialog.resources.layout;
+  const gui_layout::CommonFields &turned = layout[static_cast<std::size_t>(page)].common,
+                                 &left_by = layout[static_cast<std::size_t>(ok)].common;
+  constexpr i32 gap = 7, label_height = 15;
+  const i32 x = turned.xpos + turned.width + gap, y = turned.ypos + (turned.height - label_height) / 2;
+  dialog_add_label(dialog, present::encode_game_text(turns, present::game_text_settings().utf8), static_cast<i16>(x),
+                   static_cast<i16>(y), static_cast<i16>(left_by.xpos - gap - x), left_text);
+}
+
 void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page) {
   dialog.resources.layout.resize(dialog.help_base);
   dialog.stages.resize(dialog.help_base);
@@ -200,10 +213,11 @@ bool open_notice(const app::ScreenContext& context, const std::string& message, 
   return true;
 }
 
-bool open_help(const app::ScreenContext& context, std::vector<HelpLine> first) {
+bool open_help(const app::ScreenContext& context, std::vector<HelpLine> first, const std::string& turns) {
   Dialog* dialog = dialog_push(context, DialogKind::help, "help.gui", "bitmaps/dhelp.pcx",
                                flag::shades_below | flag::beside_column | flag::bare);
   if (!dialog) return false;
+  show_how_to_turn(*dialog, turns);
   dialog->help_base = dialog->resources.layout.size();
   dialog->help_first = std::move(first);
   show_help_page(context, *dialog, 0);
