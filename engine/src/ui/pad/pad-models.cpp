@@ -137,6 +137,7 @@ PointerStep GyroPointer::advance(f32 pitch_rate, f32 yaw_rate, bool active, u64 
 
 void StickCursor::configure(const PadSettings& settings, f32 px_per_point) {
   scale_ = px_per_point > 0 ? px_per_point : 1;
+  chosen_speed_ = settings.pointer_speed / 100.0f;
   magnetism_ = settings.magnetism;
 }
 
@@ -169,7 +170,8 @@ void StickCursor::reset() {
 f32 StickCursor::speed(Vec2 stick, u64 now) {
   boost_since_ = stick.length() >= 0.9f ? std::optional{std::min(boost_since_.value_or(now), now)} : std::nullopt;
   const f32 at_rim_ms = static_cast<f32>(now - boost_since_.value_or(now)) / ms;
-  return std::pow(stick_deflection(stick), 2.2f) * 1200 * (1 + 0.8f * std::clamp((at_rim_ms - 400) / 300, 0.0f, 1.0f));
+  const f32 boost = 1 + 0.8f * std::clamp((at_rim_ms - 400) / 300, 0.0f, 1.0f);
+  return std::pow(stick_deflection(stick), 2.2f) * 1200 * boost * chosen_speed_;
 }
 
 std::optional<Vec2> StickCursor::lone_target(Vec2 pointer, std::span<const Vec2> targets) const {

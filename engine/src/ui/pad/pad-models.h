@@ -83,7 +83,7 @@ class StickCursor {
   f32 speed(Vec2 stick, u64 now);  // points a second
   std::optional<Vec2> lone_target(Vec2 pointer, std::span<const Vec2> targets) const;
 
-  f32 scale_ = 1;
+  f32 scale_ = 1, chosen_speed_ = 1;
   bool magnetism_ = true, moving_ = false;
   std::optional<u64> last_at_, boost_since_;
   std::optional<Ease> ease_;

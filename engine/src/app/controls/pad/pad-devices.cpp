@@ -247,6 +247,10 @@ bool pad_moved_pointer(const Runtime& runtime) {
   return runtime.pad && runtime.pad.get()->pointer == Vec2{runtime.state.pointer_x, runtime.state.pointer_y};
 }
 
+bool pad_stick_rests(Runtime& runtime) {
+  return pad_moved_pointer(runtime) && stick_is_pointer(runtime) && stick_deflection(stick(runtime, Side::right)) == 0;
+}
+
 bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();

@@ -18,6 +18,7 @@ bool pad_missed(const Runtime&);         // it is gone, and the player uses noth
 bool menus_name_keys(Runtime&);          // the player has some, as far as one can tell
 bool pad_force_held(const Runtime&);     // on a pad or on the screen
 bool pad_moved_pointer(const Runtime&);  // to where it is now
+bool pad_stick_rests(Runtime&);          // that brought it there
 bool pad_left_pointer(Runtime&);         // for the focus of a menu, or to aim in a ring
 bool pad_steam_input(const Runtime&);
 bool pad_input_held(const Runtime&);  // something goes on that sends no events

@@ -47,8 +47,7 @@ Settings settings_without_effect(Runtime& runtime, const ui::engine_settings::Ac
   add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {
     const auto pad = pad_access::traits(runtime);
-    add(settings, pad.touchpads < 2,
-        {pad_scheme, right_trackpad, pointer_speed, pointer_acceleration, trackpad_glide, right_stick});
+    add(settings, pad.touchpads < 2, {pad_scheme, right_trackpad, pointer_acceleration, trackpad_glide, right_stick});
     add(settings, !pad.gyro, {gyro_pointer, gyro_speed});
   }
   return settings;
