@@ -19,7 +19,9 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
@@ -162,6 +164,35 @@ TEST(PadControls, APlainPadThatWasThereFromTheStartWalksTheMenus) {
   point_at("SINGLE");
   run.press(PadButton::south);
   EXPECT_EQ(run.runtime.state.screen, Screen::single_player);
+}
+
+TEST(PadControls, AHeldButtonRaisesAnAmountOfTheSkirmishAndTheHelpTellsOfTheFrame) {
+  WindowedGame game;
+  PadRun run{*game.runtime};
+  start_gamepads();
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  run.press(PadButton::south);
+  run.type_key(SDLK_S);
+  ASSERT_EQ(run.runtime.state.screen, Screen::skirmish);
+  const auto place = [&](std::string_view name) {
+    const auto& layout = frontend_view(run.runtime).resources.layout;
+    return std::ranges::find(layout, name, [](const auto& one) { return one.common.name; }) - layout.begin();
+  };
+  const auto help = [&] { return frontend_view(run.runtime).resources.layout[place("HELPTEXT")]; };
+  frontend_view(run.runtime).focus_index = static_cast<i32>(place("Energy0"));
+  run.press(PadButton::dpad_left);
+  ASSERT_EQ(frontend_focus(run.runtime), place("Metal0"));
+  EXPECT_THAT(std::get<ui::gui_layout::LabelFields>(help().fields).text, testing::HasSubstr("metal"));
+
+  const i32& metal = frontend_session(run.runtime).skirmish.slots[0].metal;
+  run.down(PadButton::south);
+  run.step(100, 40);
+  run.up(PadButton::south);
+  EXPECT_EQ(metal, 10'000) << "and no further";
+  run.tap(PadButton::l2);
+  EXPECT_EQ(metal, 9'500);
 }
 
 TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {

@@ -72,11 +72,8 @@ void step_line_of_sight(initialization::Rules& rules) {
   }
 }
 
-// After the most comes the least: not every hand has a right button.
 void step_resource(i32& value, bool up) {
-  if (up && value >= most_resources) {
-    value = least_resources;
-  } else if (up) {
+  if (up) {
     value = value == least_resources ? resource_step : std::min(value + resource_step, most_resources);
   } else {
     value = value > least_resources + resource_step ? value - resource_step : least_resources;

@@ -43,7 +43,7 @@ PadHint prompts(Runtime& runtime) {
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
                     .pages = pad_access::menu_has_pages(runtime),
                     .settings = !dialog && settings_menu_button(runtime).width > 0,
-                    .changes = engine_settings_dialog(runtime) != nullptr,
+                    .changes = pad_access::menu_keeps_changes(runtime),
                     .writes = stands_in_text()},
                    touch_state(runtime).hud.pad.map);
 }

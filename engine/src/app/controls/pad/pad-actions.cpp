@@ -155,6 +155,23 @@ std::optional<u8> item_beside(Runtime& runtime, u8 focus, bool to_the_right) {
   return beside;
 }
 
+// Round its column: up from the first leads to the commander.
+u8 item_along(Runtime& runtime, u8 focus, bool down) {
+  const touch_hud::Frame& frame = touch_state(runtime).frame;
+  const auto* from = frame.find(touch_hud::Control::menu_item, focus);
+  constexpr i32 round = 100'000;
+  u8 next = focus;
+  i32 nearest = 2 * round;
+  for (const auto& item : frame.all()) {
+    if (item.control != touch_hud::Control::menu_item || !from || item.rect.x != from->rect.x) continue;
+    const i32 ahead = (down ? 1 : -1) * (item.rect.y - from->rect.y), way = ahead > 0 ? ahead : ahead + round;
+    if (ahead == 0 || way >= nearest) continue;
+    nearest = way;
+    next = item.item;
+  }
+  return next;
+}
+
 void sheet_action(Runtime& runtime, Action action) {
   touch_hud::HudState& hud = touch_state(runtime).hud;
   const auto focus = std::exchange(hud.sheet_focus, std::nullopt);
@@ -163,8 +180,7 @@ void sheet_action(Runtime& runtime, Action action) {
     touch::open_sheet(runtime, Sheet::select);
     hud.sheet_focus = pad_state(runtime).sheet_choice;
   } else if (action == Action::sheet_previous || action == Action::sheet_next) {
-    const i32 items = menu_item_count(Sheet::select);
-    hud.sheet_focus = focus ? (*focus + (action == Action::sheet_next ? 1 : items - 1)) % items : 0;
+    hud.sheet_focus = focus ? item_along(runtime, *focus, action == Action::sheet_next) : u8{0};
   } else if (action == Action::sheet_left || action == Action::sheet_right) {
     const auto beside = item_beside(runtime, focus.value_or(0), action == Action::sheet_right);
     if (!beside && action == Action::sheet_left) return touch::close_sheet(runtime, true);  // as it was opened
@@ -292,15 +308,40 @@ bool order_click_in_frame(Runtime& runtime) {
   return true;
 }
 
+// On a player's metal or energy in the skirmish's setup, A and LT go on while they are held.
+bool steps_amount(Runtime& runtime, Action action) {
+  if ((action != Action::menu_confirm && action != Action::order_click) || pad_state(runtime).pointed ||
+      runtime.state.screen != Screen::skirmish || !frontend_has_keyboard(runtime) ||
+      touch::dialog_takes_input(runtime)) {
+    return false;
+  }
+  const i32 focus = frontend_focus(runtime);
+  if (focus < 0) return false;
+  const std::string& name = frontend_view(runtime).resources.layout[static_cast<std::size_t>(focus)].common.name;
+  return name.starts_with("Metal") || name.starts_with("Energy");
+}
+
 bool repeats(Action action) {
   return action == Action::sheet_previous || action == Action::sheet_next ||
          (action >= Action::menu_up && action <= Action::menu_right);
+}
+
+void step_while_held(Runtime& runtime, PadButton button, Action action) {
+  menu_step(runtime, action);
+  pad_state(runtime).menu_repeat.press(now_ms(runtime));  // the time that the step took does not count
+  pad_state(runtime).repeat_button = button;
+}
+
+bool restrictions_open() {
+  const auto& host = ui::frontend_multiplayer::multiplayer_host();
+  return multiplayer_showing(host) && host.side == ui::frontend_multiplayer::SidePanel::restrictions;
 }
 
 }  // namespace
 
 void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
+  if (steps_amount(runtime, action)) return step_while_held(runtime, button, action);
   if ((action == Action::click || action == Action::menu_confirm) && ask_before_quitting(runtime)) return;
   if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
   if (action == Action::order_click && order_click_in_frame(runtime)) return;
@@ -309,15 +350,13 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   }
   if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
   if (turn_menu_page(runtime, action)) return;
+  if (action == Action::menu_enter && restrictions_open())
+    return static_cast<void>(ui::frontend_multiplayer::multiplayer_click("OK"));
   // The button that opened the match's menu closes it, and what lies over it first.
   if (action == Action::menu_enter && match_menu_shown(runtime) && !engine_settings_dialog(runtime))
     action = ingame_menu_column_shown(runtime) ? Action::game_menu : Action::menu_back;
   if (in_match(runtime)) act_in_match(runtime, button, action);
-  menu_step(runtime, action);
-  if (repeats(action)) {  // the time that the step took does not count
-    pad_state(runtime).menu_repeat.press(now_ms(runtime));
-    pad_state(runtime).repeat_button = button;
-  }
+  repeats(action) ? step_while_held(runtime, button, action) : menu_step(runtime, action);
 }
 
 void act_release(Runtime& runtime, PadButton button, Action action) {
@@ -328,6 +367,9 @@ void act_release(Runtime& runtime, PadButton button, Action action) {
 }
 
 void menu_step(Runtime& runtime, Action action) {
+  if (steps_amount(runtime, action))
+    return press_frontend_button(runtime, static_cast<std::size_t>(frontend_focus(runtime)),
+                                 action == Action::order_click);
   if (action == Action::sheet_previous || action == Action::sheet_next) return sheet_action(runtime, action);
   if (action == Action::scroll_up || action == Action::scroll_down) {
     return turn_wheel(runtime, action == Action::scroll_up ? 1 : -1);
@@ -341,6 +383,30 @@ void menu_step(Runtime& runtime, Action action) {
 
 bool menu_has_pages(Runtime& runtime) {
   return help_open() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
+}
+
+bool menu_keeps_changes(Runtime& runtime) { return engine_settings_dialog(runtime) || restrictions_open(); }
+
+bool stands_behind_list(Runtime& runtime) {
+  namespace multiplayer = ui::frontend_multiplayer;
+  if (engine_settings_dialog(runtime)) return false;
+  if (multiplayer::multiplayer_showing()) {
+    multiplayer::Panel& panel = multiplayer::multiplayer_top_panel();
+    const auto* focus = panel_at(panel, panel.focus);
+    return focus && focus->kind == multiplayer::ControlType::button &&
+           std::ranges::any_of(panel.controls, [](const multiplayer::Control& control) {
+             return control.kind == multiplayer::ControlType::list && control.active && control.name != "OUTPUT";
+           });
+  }
+  namespace kinds = ui::gui_layout::kinds;
+  const auto* dialog = ui::frontend_dialogs::dialog_top();
+  if (!dialog && !frontend_has_keyboard(runtime)) return false;
+  const auto& layout = dialog ? dialog->resources.layout : frontend_view(runtime).resources.layout;
+  const i32 focus = dialog ? dialog->focus : frontend_focus(runtime);
+  return focus > 0 && focus < std::ssize(layout) &&
+         layout[static_cast<std::size_t>(focus)].common.id == kinds::button &&
+         std::ranges::any_of(
+             layout, [](const auto& gadget) { return gadget.common.id == kinds::list_box && gadget.common.active; });
 }
 
 bool confirms_by_click(Runtime& runtime) {

@@ -126,7 +126,7 @@ void advance_holds(Runtime& runtime) {
   }
   if (!state[state.repeat_button].down) state.repeat_button = PadButton::none;
   if (state.repeat_button == PadButton::none) return;
-  for (u32 steps = state.menu_repeat.advance(now_ms(runtime)); steps > 0; --steps) {
+  for (u32 steps = state.menu_repeat.advance(now_ms(runtime)); steps > 0 && !stands_behind_list(runtime); --steps) {
     menu_step(runtime, state[state.repeat_button].binding.action);
   }
 }

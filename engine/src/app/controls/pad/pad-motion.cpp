@@ -86,7 +86,10 @@ void steer_menus(Runtime& runtime) {
   const Vec2 way = dominant_direction(stick(runtime, Side::left), 0.5f);
   const Action step = way.x != 0 ? (way.x < 0 ? Action::menu_left : Action::menu_right)
                                  : (way.y < 0 ? Action::menu_up : Action::menu_down);
-  for (u32 steps = state.stick_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) menu_step(runtime, step);
+  const bool held = way == state.stick_repeat.direction;
+  for (u32 steps = state.stick_repeat.steps(way, now_ms(runtime)); steps > 0; --steps) {
+    if (!held || !stands_behind_list(runtime)) menu_step(runtime, step);
+  }
 
   if (stick_is_pointer(runtime)) return move_stick_cursor(runtime, {});
   if (pad_settings(runtime).right_stick == choices::RightStick::nothing) return;

@@ -20,6 +20,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/radar.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "data/languages.h"
@@ -83,16 +84,16 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const Order
   const TapAction armed = armed_tap_action(armed_command(runtime));
   if (armed == TapAction::build) return touch.hud.placement.active ? TapAction::place : armed;
   const bool hovers = touch.hover_point && touch.recogniser.fingers_down() == 1 && touch.drag == FingerDrag::none;
-  if (!hovers && pad_used(runtime) && !touch_cursor(runtime).touch_owns_cursor &&
-      !on_open_battlefield(runtime, {runtime.state.pointer_x, runtime.state.pointer_y})) {
-    return TapAction::none;
-  }
-  if (hovers || (pad_used(runtime) && !touch_cursor(runtime).touch_owns_cursor)) {
+  const bool points = !hovers && pad_used(runtime) && !touch_cursor(runtime).touch_owns_cursor;
+  const FramePoint pointer{runtime.state.pointer_x, runtime.state.pointer_y};
+  const bool on_radar = points && radar_contains(runtime, pointer.x, pointer.y);
+  if (points && !on_radar && !on_open_battlefield(runtime, pointer)) return TapAction::none;
+  if (hovers || points) {
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
     if (armed != TapAction::none && pointed == TapAction::attack) return armed;  // the D-gun has the same cursor
     if (hovers || pointed != TapAction::none) return pointed;
   }
-  if (armed != TapAction::none) return armed;
+  if (armed != TapAction::none || on_radar) return armed;
   return offers(orders, Order::move) ? TapAction::move : TapAction::select;
 }
 
@@ -101,7 +102,9 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
   const TapAction armed = armed_tap_action(armed_command(runtime));
   hud.tap_action = next_tap_action(runtime, touch, orders);
   if (hud.tap_action == TapAction::move && !hud.selection_moves) hud.tap_action = TapAction::send;  // by works
-  hud.enemy_action = order_of(armed) ? armed : offers(orders, Order::attack) ? TapAction::attack : TapAction::none;
+  hud.enemy_action = order_of(armed)                                             ? armed
+                     : armed == TapAction::none && offers(orders, Order::attack) ? TapAction::attack
+                                                                                 : TapAction::none;
   hud.order_armed = armed != TapAction::none;
   hud.right_click_interface = right_click_interface(runtime);
 

@@ -4,6 +4,7 @@
 
 #include "app/controls/touch/layer/drawer-heading.h"
 #include "present/text/game-text.h"
+#include "ui/dialogs/dialog-panel.h"
 
 namespace zq::app::touch_paint {
 namespace {
@@ -30,9 +31,15 @@ void paint_status(const PaintContext& c) {
   if (hud.pad.missed)
     return c.paint_hint_in({{{}, "The gamepad is disconnected: connect it again to go on with it"}}, pill);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
-  if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select))
-    return c.paint_hint_in(
-        menu_hint({.back = true, .pages = hud.options_open, .changes = hud.options_open}, hud.pad.map), pill);
+  if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select)) {
+    ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
+    return c.paint_hint_in(menu_hint({.back = true,
+                                      .pages = hud.options_open,
+                                      .changes = hud.options_open,
+                                      .writes = dialog && player_types(*dialog)},
+                                     hud.pad.map),
+                           pill);
+  }
   if (hud.pad.hud) return c.paint_hint_in(pad_status_hint(hud), pill);
   paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
                        pill.x + pill.width - c.pt(14));
