@@ -238,6 +238,7 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::ring_reduce:
       return reduce_ring(runtime);
     case Action::follow:
+      if (!action_held(runtime, Action::queue_latch)) return touch::switch_following(runtime);
       return press_with_queue_grip(runtime, SDLK_T);
     case Action::info:
       return press_with_queue_grip(runtime, SDLK_F1);

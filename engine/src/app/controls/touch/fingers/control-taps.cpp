@@ -219,7 +219,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::centre:
       return press_match_key(runtime, SDLK_SPACE);
     case Control::follow:
-      return press_match_key(runtime, SDLK_T);
+      return switch_following(runtime);
     case Control::next:
       return press_match_key(runtime, SDLK_N);
     case Control::more_action:
@@ -309,6 +309,7 @@ void select_item(Runtime& runtime, u8 item) {
   if (item >= std::size(keys)) return;
   if (keys[item] == SDLK_C) return select_commander(runtime);
   if (keys[item] == SDLK_F) return select_works(runtime);
+  if (keys[item] == SDLK_T) return switch_following(runtime);
   press_match_key(runtime, keys[item], item <= last_selection ? SDL_KMOD_LCTRL : SDL_KMOD_NONE);
 }
 
@@ -322,6 +323,10 @@ void store_group(Runtime& runtime, u8 group) {
   if (group < 1 || group > group_count) return;
   play_haptic(runtime, Haptic::tap);
   assign_squad(runtime, group);
+}
+
+void switch_following(Runtime& runtime) {
+  match_camera(runtime).tracking ? stop_match_tracking(runtime) : press_match_key(runtime, SDLK_T);
 }
 
 void select_commander(Runtime& runtime) {

@@ -21,6 +21,7 @@ void select_item(Runtime&, u8 item);
 void select_group(Runtime&, u8 group);
 void store_group(Runtime&, u8 group);
 void select_commander(Runtime&);
+void switch_following(Runtime&);  // where the key goes on to the next selected unit, the button ends it
 // Takes one off the queue, or tells what the button builds when none is queued.
 void hold_build_button(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);
 void turn_build_ring_page(Runtime&, bool forward);
