@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
@@ -21,7 +22,6 @@
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
@@ -320,7 +320,7 @@ void refresh_build_page(Runtime& runtime, bool validate) {
   }
   const ui::hud::QueueCounts counts{&runtime, build_panel_host(runtime).type_index,
                                     [](void* user, const Unit& unit, u16 type) {
-                                      return queued_build_count(*static_cast<Runtime*>(user)->match, unit.index, type);
+                                      return jointly_queued(*static_cast<Runtime*>(user), unit.index, type);
                                     }};
   format_build_counts(records, *shown.unit, counts);
   if (validate) update_build_button_validity(records, counts);
