@@ -239,6 +239,7 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
                 : ending.victory          ? "Victory"
                                           : "Defeat",
                 {70, 17, 550, 36}, 26, verdict, Weight::bold);
+  painter.write(ending.reason, {70, 52, 550, 16}, 12, {223, 230, 228}, Weight::regular);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
   draw_gadgets(painter, screen, buttons, lists, scrolls);
   if (!scrolls) return picture;

@@ -16,6 +16,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/glamour.h"
+#include "app/screens/campaign/why-lost.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -398,6 +399,8 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
   match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
   match.drawn = match_drawn(runtime);
+  const bool lost = outcome != victory && !match.undecided && !match.drawn;
+  if (lost) match.lost = why_lost(*runtime.match, match.kind == SessionKind::campaign);
   match.winners = winners_of(world);
   match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
@@ -412,7 +415,7 @@ void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   const bool won = endgame.match->outcome == victory;
   if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
   CampaignState& campaign = campaign_state(runtime);
-  campaign.unsaved_victory |= won;
+  campaign.unsaved_victory = endgame.can_continue && (won || campaign.unsaved_victory);
   select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
 }
 

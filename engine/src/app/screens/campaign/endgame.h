@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "app/screens/campaign/end-presentation.h"
@@ -35,6 +36,7 @@ struct FinishedMatch {
   u8 side = 0;             // that he played
   bool undecided = false;  // for a player who only watched, or whose connection ended it
   bool drawn = false;      // nobody is left
+  std::string_view lost;   // why the player did; may be empty
   std::string winners;     // their names, unless several sides are left
   u8 leave_reason = 0;     // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
