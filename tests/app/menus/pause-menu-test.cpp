@@ -30,6 +30,10 @@ struct PauseMenu : MenuMatch {
     for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) exercise_click(*runtime, button);
     ASSERT_TRUE(runtime->match);
   }
+  static std::string focused() {
+    const auto& top = *ui::frontend_dialogs::dialog_top();
+    return top.focus < 0 ? "" : top.resources.layout[static_cast<std::size_t>(top.focus)].common.name;
+  }
 };
 
 }  // namespace
@@ -62,6 +66,7 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
     tap(c.key);
     ASSERT_TRUE(runtime->match);
     EXPECT_EQ(panels(), c.left);
+    if (panels() == "ARMOPT") EXPECT_EQ(focused(), *c.way.begin()) << "the ring is where the player left the menu";
     EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
     resume_match_pause(*runtime);
   }
@@ -182,6 +187,7 @@ TEST_F(PauseMenu, AMissionIsReadAgainAndRestarted) {
   EXPECT_FALSE(campaign_state(*runtime).briefing.pager.lines.empty());
   tap(SDLK_ESCAPE);
   EXPECT_EQ(panels(), "ARMOPT");
+  EXPECT_EQ(focused(), "MISSION");
   press({"MISSION"});
   exercise_click(*runtime, "OK");
   EXPECT_TRUE(match_clock_steps(*runtime));
@@ -192,6 +198,30 @@ TEST_F(PauseMenu, AMissionIsReadAgainAndRestarted) {
   ASSERT_TRUE(runtime->match);
   EXPECT_TRUE(campaign_state(*runtime).session_active);
   EXPECT_EQ(world().game_tick, 0);
+}
+
+TEST_F(PauseMenu, AVictoryOfTheMissionBeforeIsNotLostWithoutAWord) {
+  constexpr const char *plain = "Surrender this battle and return to main menu?",
+                       *warning = "Surrender without saving your last victory?";
+  start_mission();
+  campaign_state(*runtime).unsaved_victory = true;
+  tap(SDLK_F2);
+  press({"EXIT", "MAINMENU"});
+  EXPECT_EQ(panel_text("TITLE"), warning);
+  tap(SDLK_N);
+  EXPECT_EQ(focused(), "SAVEGAME");
+  tap(SDLK_F2);
+  ASSERT_TRUE(request_match_close(*runtime));
+  EXPECT_EQ(panel_text("TITLE"), warning);
+  tap(SDLK_N);
+  EXPECT_EQ(focused(), "SAVEGAME");
+
+  ASSERT_TRUE(save_match_game(*runtime, folder / "second.sav", "second", 1));
+  press({"EXIT", "MAINMENU"});
+  EXPECT_EQ(panel_text("TITLE"), plain);
+  campaign_state(*runtime).unsaved_victory = true;
+  tap(SDLK_Y);
+  EXPECT_FALSE(campaign_state(*runtime).unsaved_victory) << "the next campaign has nothing to lose";
 }
 
 TEST_F(PauseMenu, APanelThatTheGameLacksChangesNothing) {

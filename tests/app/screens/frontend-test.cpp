@@ -24,6 +24,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -807,7 +808,11 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
       std::ranges::find(layout, "MainMenu", [](const auto& gadget) { return gadget.common.name; }) - layout.begin());
   pad_access::act_press(*runtime, pad_controls::PadButton::south, pad_controls::Action::menu_confirm);
   EXPECT_EQ(screen(), Screen::campaign_end) << "the victory isn't saved";
-  key(SDLK_RETURN);  // the message
+  key(SDLK_RETURN);  // No
+  EXPECT_TRUE(request_campaign_close(*runtime));
+  EXPECT_TRUE(request_campaign_close(*runtime)) << "one question is enough";
+  key(SDLK_RETURN);
+  EXPECT_FALSE(ui::frontend_dialogs::dialog_top());
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);

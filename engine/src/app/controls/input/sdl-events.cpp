@@ -22,6 +22,7 @@
 #include "app/match/view/pointer/right-press.h"
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/whiteboard.h"
+#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/options-screens.h"
 #include "base/ascii.h"
 #include "ui/controls/keyboard-profile.h"
@@ -87,10 +88,10 @@ void end_run(Runtime& runtime, bool& running) {
   running = false;
 }
 
-// An extension may keep the window open, and a match asks first.
+// An extension may keep the window open, and a match asks first, as does a victory that would be lost.
 void close_window(Runtime& runtime, bool& running) {
   if (call_hook_or_raise(runtime.extension, &Extension::close_requested, runtime)) return;
-  if (!request_match_close(runtime)) end_run(runtime, running);
+  if (!request_match_close(runtime) && !request_campaign_close(runtime)) end_run(runtime, running);
 }
 
 }  // namespace

@@ -8,6 +8,8 @@
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/briefing.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
@@ -44,8 +46,9 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
   set_dialog_text(*question, "CHOICE2", "No");
   const auto wording = exit_wording(runtime);
   set_dialog_text(*question, "TITLE",
-                  where == Leaving::to_system ? exit_to_system_question(wording)
-                                              : exit_to_menu_question(wording, dialogs::dialog_translate));
+                  loses_victory(runtime)        ? "Surrender without saving your last victory?"
+                  : where == Leaving::to_system ? exit_to_system_question(wording)
+                                                : exit_to_menu_question(wording, dialogs::dialog_translate));
   question->focus = dialog_find(*question, "CHOICE2");
   return true;
 }
@@ -53,6 +56,7 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
 void leave(Runtime& runtime, Leaving where) {
   close_match_menu_panels(runtime);
   leave_match(runtime);
+  campaign_state(runtime).unsaved_victory = false;
   if (where == Leaving::to_system) {
     runtime.state.quit_requested = true;
     return;
@@ -89,8 +93,11 @@ void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
   const MatchMenus& menus = runtime.menus.make();
   if (button == "CHOICE1") return leave(runtime, menus.leaving);
   if (button != "CHOICE2") return;
-  menus.opened_by_close && !menus.menu_shown_before_close ? resume_match_pause(runtime)
-                                                          : show_match_pause_menu(runtime);
+  const bool saves_first = loses_victory(runtime);
+  if (menus.opened_by_close && !menus.menu_shown_before_close && !saves_first) return resume_match_pause(runtime);
+  show_match_pause_menu(runtime);
+  Dialog* menu = dialogs::dialog_top();
+  if (menu && saves_first) menu->focus = dialog_find(*menu, "SAVEGAME");
 }
 
 bool return_to_match_for_close(Runtime& runtime) {

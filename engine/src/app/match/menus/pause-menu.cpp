@@ -136,6 +136,7 @@ void show_match_pause_menu(Runtime& runtime) {
   close_unit_info(runtime);  // it would stay before the menu, and take its Escape
   MatchMenus& menus = hold_match_for_menu(runtime);
   if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime, menus.first);
+  const i32 left_from = menus.column ? dialogs::open_dialogs()[*menus.column].focus : -1;
   close_menu_panels_from(runtime, menus.column.value_or(menus.end));
   menus.level = MatchMenuLevel::pause;
   menus.opened_by_close = false;
@@ -149,6 +150,7 @@ void show_match_pause_menu(Runtime& runtime) {
   }
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
+  menu->focus = left_from;
   sync_match_closeup_control(runtime, metal_cinematic_visible(runtime), metal_cinematic_available(runtime));
   runtime.state.status_text = match_menu_title(runtime);
 }

@@ -26,6 +26,7 @@
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -179,6 +180,7 @@ void leave_in_game_briefing(Runtime& runtime) {
   runtime.state.screen = Screen::match;
   switch_output_mode(runtime);
   show_match_pause_menu(runtime);
+  if (auto* menu = ui::frontend_dialogs::dialog_top()) menu->focus = dialog_find(*menu, "MISSION");
   rebuild_surface(runtime);
 }
 

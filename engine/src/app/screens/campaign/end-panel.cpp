@@ -1,5 +1,7 @@
 #include "app/screens/campaign/end-panel.h"
 
+#include <functional>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/briefing.h"
@@ -20,6 +22,8 @@
 
 namespace zq::app {
 namespace {
+
+namespace dialogs = ui::frontend_dialogs;
 
 constexpr i16 alone_y = 416;
 
@@ -67,6 +71,15 @@ void list_missions(Runtime& runtime) {
   select_frontend_list_row(runtime, "Missions", campaign.selected_mission);
 }
 
+// False when there is nothing to lose, or no way to ask.
+bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
+  if (!loses_victory(runtime)) return false;
+  const auto answer = [leave](bool yes) {
+    if (yes) leave();
+  };
+  return dialogs::open_question(screen_context(runtime), "Leave without saving your victory?", answer, false);
+}
+
 }  // namespace
 
 void hide_end_panel(Runtime& runtime) {
@@ -108,17 +121,23 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
   if (runtime.state.screen == Screen::campaign_end) runtime.endgame.make().reopen_panel = false;
 }
 
+bool loses_victory(Runtime& runtime) {
+  return campaign_state(runtime).unsaved_victory && offers_saved_games(runtime.assets);
+}
+
+bool request_campaign_close(Runtime& runtime) {
+  if (runtime.match || !loses_victory(runtime)) return false;
+  const dialogs::Dialog* open = dialogs::dialog_top();
+  const bool asked = open && open->kind == dialogs::DialogKind::question;
+  return asked || ask_to_lose_victory(runtime, [&runtime] { runtime.state.quit_requested = true; });
+}
+
 void leave_end_panel(Runtime& runtime) {
-  const auto answer = [&runtime](bool yes) {
-    if (!yes) return;
+  const auto leave = [&runtime] {
     campaign_state(runtime).unsaved_victory = false;
     load(runtime, Screen::main_menu);
   };
-  const bool loses = runtime.endgame.make().can_continue && offers_saved_games(runtime.assets) &&
-                     campaign_state(runtime).unsaved_victory;
-  const bool asked = loses && ui::frontend_dialogs::open_question(screen_context(runtime),
-                                                                  "Leave without saving your victory?", answer, false);
-  if (!asked) answer(true);
+  if (!ask_to_lose_victory(runtime, leave)) leave();
 }
 
 void activate_end_panel_default(Runtime& runtime) {

@@ -86,6 +86,7 @@ void adopt_mission_results(Runtime& runtime, const persist::Bank& bank) {
   auto& state = frontend_session(runtime).state;
   ui::frontend_state::game_entry::reset_mission_results(state);
   std::copy_n(letters.begin(), std::min(letters.size(), state.mission_results.size()), state.mission_results.begin());
+  campaign_state(runtime).unsaved_victory = false;
 }
 
 std::string load_saved_campaign(Runtime& runtime, persist::Bank& bank, const std::function<void()>& restore) {

@@ -211,7 +211,9 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
   }
   // A small match is written by now, and how that went is known at once.
   const bool written = runtime.save_load.make().writing.wait_for(moment) == std::future_status::ready;
-  return !written || finish_saving(runtime);
+  const bool saved = !written || finish_saving(runtime);
+  if (saved) campaign_state(runtime).unsaved_victory = false;
+  return saved;
 }
 
 bool finish_saving(Runtime& runtime) {
