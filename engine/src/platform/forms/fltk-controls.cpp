@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <numeric>
 
 namespace zq::platform::forms::fltk {
 namespace {
@@ -105,9 +106,18 @@ void List::draw() {
   fl_font(FL_HELVETICA_BOLD, FL_NORMAL_SIZE);
   fl_color(ink_of(*this));
   int left = x() + 4;
-  for (std::size_t i = 0; i < control_.heads.size() && i < control_.columns.size(); left += control_.columns[i++]) {
-    draw_plain(control_.heads[i], left, y() - head_height(), control_.columns[i], head_height());
+  for (std::size_t i = 0; i < control_.heads.size() && i < control_.columns.size(); left += widths_[i++]) {
+    draw_plain(control_.heads[i], left, y() - head_height(), widths_[i], head_height());
   }
+}
+
+void List::resize(int x, int y, int width, int height) {
+  const int wanted = std::accumulate(control_.columns.begin(), control_.columns.end(), 0);
+  const int room = std::max(width - Fl::scrollbar_size() - 4, 1);
+  for (std::size_t i = 0; i < control_.columns.size(); ++i) {
+    widths_[i] = wanted > room ? control_.columns[i] * room / wanted : control_.columns[i];
+  }
+  Fl_Hold_Browser::resize(x, y, width, height);
 }
 
 int List::handle(int event) {

@@ -54,6 +54,7 @@ class List final : public Fl_Hold_Browser {
   List(const Control& control, std::function<void(int place)> send_key);  // which may be missing
   void draw() override;
   int handle(int event) override;
+  void resize(int x, int y, int w, int h) override;
   void fill();
   void follow_selection();
   int head_height() const { return control_.heads.empty() ? 0 : 22; }  // it lies above the widget
@@ -61,7 +62,7 @@ class List final : public Fl_Hold_Browser {
  private:
   const Control& control_;
   std::function<void(int place)> send_key_;
-  std::vector<int> widths_;
+  std::vector<int> widths_;  // of the columns, which get narrower where the list is too small for them
 };
 
 // The next item that begins with the letter typed, sooner one that is nothing else; none for other keys.

@@ -64,19 +64,20 @@ std::string label_of(const Command& command) {
 KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
     : file_(std::move(file)),
       pending_(std::move(pending)),
-      form_({std::string{interface_text("Keyboard controls")}, 784, 644}) {
+      form_({std::string{interface_text("Keyboard controls")}, 784, 644, 360, 320}) {
   using forms::Kind;
-  form_.add(explanation, Kind::label, {18, 16, 748, 50});
-  forms::Control& table = form_.add(list, Kind::list, {18, 76, 748, 390});
-  table.columns = {470, 125, 125};
+  form_.add(explanation, Kind::label, {});
+  forms::Control& table = form_.add(list, Kind::list, {});
+  table.columns = {410, 155, 155};
   table.heads = {std::string{interface_text("Command")}, std::string{interface_text("Usual key")},
                  std::string{interface_text("Its key now")}};
-  form_.add(chooser, Kind::choice, {18, 482, 210, 26});
-  form_.add(assign_key, Kind::button, {244, 480, 110, 30});
-  form_.add(reset_all, Kind::button, {646, 480, 120, 30});
-  form_.add(status, Kind::label, {18, 526, 748, 56});
-  form_.add(cancel, Kind::button, {500, 594, 120, 32});
-  form_.add(save, Kind::button, {634, 594, 132, 32}, {}, forms::default_button);
+  form_.add(chooser, Kind::choice, {});
+  form_.add(assign_key, Kind::button, {});
+  form_.add(reset_all, Kind::button, {});
+  form_.add(status, Kind::label, {});
+  form_.add(cancel, Kind::button, {});
+  form_.add(save, Kind::button, {}, {}, forms::default_button);
+  form_.on_size = [this](int w, int h) { lay_out(w, h); };
   form_.on_command = [this](int id, forms::Notice) { command(id); };
   form_.on_key = [this](int, int place) {
     if (const auto key = key_at(place)) change(named_key(*key, SDL_GetKeyFromScancode(*key, SDL_KMOD_NONE, false)));
@@ -96,6 +97,23 @@ void KeyboardPanel::begin() {
                  pending_.empty()
                      ? std::string{interface_text("Select a command and press its new key, or choose it above.")}
                      : pending_);
+}
+
+// The list has what the rest leaves, and a phone held sideways leaves no room for the explanation.
+void KeyboardPanel::lay_out(int w, int h) {
+  constexpr int margin = 18, gap = 12;
+  const int width = w - 2 * margin, right = w - margin;
+  const int explained = h < 480 ? 0 : width < 600 ? 70 : 50;
+  const int top = explained ? margin + explained + gap : margin, below_list = h - 164;
+  form_.reveal(explanation, explained != 0);
+  form_.place(explanation, {margin, margin, width, explained});
+  form_.place(list, {margin, top, width, below_list - gap - top});
+  form_.place(chooser, {margin, below_list + 2, std::min(width - 110 - 120 - 2 * gap, 210), 26});
+  form_.place(assign_key, {margin + form_.at(chooser).rect.w + gap, below_list, 110, 30});
+  form_.place(reset_all, {right - 120, below_list, 120, 30});
+  form_.place(status, {margin, h - 118, width, 56});
+  form_.place(cancel, {right - 132 - gap - 120, h - 50, 120, 32});
+  form_.place(save, {right - 132, h - 50, 132, 32});
 }
 
 void KeyboardPanel::command(int id) {

@@ -19,6 +19,7 @@ class KeyboardPanel {
   zq::platform::forms::Form& form() { return form_; }
 
  private:
+  void lay_out(int w, int h);
   void command(int id);
   void refresh();
   void follow_selection();
