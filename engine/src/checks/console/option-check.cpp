@@ -29,8 +29,8 @@ void check_saved_numbers(const ConsoleDriver& check) {
                 "the match did not start from the saved scroll speed, interface and graphics options");
   const auto save = [&] { check.enter("+scrollspeed ", +entry.scroll_speed); };
   check.enter("+scrollspeed 300");
-  check.require(check.preferences.scroll_speed == 44 && check.saved("scrollspeed") == 44,
-                "+scrollspeed 300 did not set and save scroll speed 44");
+  check.require(check.preferences.scroll_speed == 255 && check.saved("scrollspeed") == 255,
+                "+scrollspeed 300 did not set and save the greatest scroll speed");
   save();
   check.require(check.saved("scrollspeed") == entry.scroll_speed, "+scrollspeed did not save the restored speed");
 

@@ -18,6 +18,9 @@ void add_atm_resources(TokenLine&) {
 template <f32 Player::*resource>
 void set_resource(TokenLine& line) {
   Player* player = live_player(world(), number(line, 1, world().local_player));
+  for (i32 word = 1; word < line.count; ++word) {
+    if (!names_number(text(line, word))) player = nullptr;  // else it would count as 0, and empty the store
+  }
   if (!player) return explain("NoMetal PLAYER AMOUNT, or NoEnergy");
   player->*resource = static_cast<f32>(number(line, 2));
   const char* const what = resource == &Player::metal ? "Metal" : "Energy";

@@ -48,7 +48,7 @@ bool tell_without_number(const TokenLine& line, const std::string& name, i32 (*C
 
 void set_scroll_speed(TokenLine& line) {
   if (tell_without_number(line, "ScrollSpeed", &ConsoleHost::scroll_speed)) return;
-  ask(&ConsoleHost::set_scroll_speed, std::max(static_cast<u8>(number(line, 1)), u8{1}));
+  ask(&ConsoleHost::set_scroll_speed, static_cast<u8>(std::clamp(number(line, 1), 1, 255)));
   save_options();
 }
 
