@@ -172,9 +172,10 @@ void choose(Runtime& runtime, EndgameState& endgame) {
 
 void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
   if (now < endgame.shown_since + fade_steps) return;
-  if (!std::exchange(endgame.narrated, true) && !end_presentation_enabled(runtime)) {
+  if (!std::exchange(endgame.narrated, true)) {
+    endgame.shown_since = now - fade_steps;  // the first frame may have taken its time
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
-    if (sound) play_briefing_narration(runtime, *sound, sound_delay);
+    if (sound && !end_presentation_enabled(runtime)) play_briefing_narration(runtime, *sound, sound_delay);
   }
   if (!std::exchange(endgame.clicked, false)) return;
   stop_briefing_audio(runtime);
@@ -182,6 +183,7 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
 }
 
 void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
+  if (endgame.next_column == 0) endgame.shown_since = now;
   advance_score_bars(endgame.scores, now);
   if (score_bars_settled(endgame.scores)) {
     endgame.step = EndgameStep::panel;
@@ -233,7 +235,8 @@ void tick_endgame(const ScreenContext& context, void*) {
 // only a press after a pause counts, or one that comes late.
 bool meant_for_end(EndgameState& endgame, u32 now) {
   const bool calm = now > std::exchange(endgame.pressed_at, now) + second;
-  return endgame.step >= EndgameStep::glamour && now > endgame.shown_since + (calm ? first_look : 4 * second);
+  const bool drawn = endgame.step == EndgameStep::glamour ? endgame.narrated : endgame.next_column > 0;
+  return endgame.step >= EndgameStep::glamour && drawn && now > endgame.shown_since + (calm ? first_look : 4 * second);
 }
 
 bool on_button(Runtime& runtime, const ScreenInput& input) {
