@@ -107,7 +107,7 @@ TEST_F(Settings, AreFoundAgainAfterARestart) {
   EXPECT_FALSE(engine_settings(*runtime).wheel_zoom);
   EXPECT_EQ(engine_settings(*runtime).screen_size.width, 7680);
   open();
-  click_part("RESTORE DEFAULTS");
+  click_part("RESTORE ALL");
   click_part("OK");
   EXPECT_THAT(saved(), Not(HasSubstr("zaqmire.wheel-zoom")));
 }

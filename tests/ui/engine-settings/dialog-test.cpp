@@ -114,7 +114,7 @@ TEST(SettingsDialog, LocksShowWhyAndTakeNoPress) {
   SettingsDialog dialog{Page::common_tweaks, {}, locks};
   EXPECT_THAT(dialog.texts(), HasSubstr("Locked during a game"));
   dialog.draft.unit_limit = 400;
-  EXPECT_EQ(dialog.click("RESTORE DEFAULTS"), DialogAction::changed);
+  EXPECT_EQ(dialog.click("RESTORE ALL"), DialogAction::changed);
   EXPECT_EQ(dialog.draft.unit_limit, 400);
 
   dialog.page = Page::language;

@@ -347,7 +347,7 @@ void DialogCheck::take_back() {
 
   for (const u32 key : {SDLK_ESCAPE, SDLK_RETURN}) {
     driver_.open_by_shortcut("for Restore defaults");
-    driver_.click_control(control::restore, "RESTORE DEFAULTS", "Restore defaults");
+    driver_.click_control(control::restore, "RESTORE ALL", "Restore defaults");
     driver_.require(driver_.is_open() && same_settings(driver_.live(), driver_.defaults()) && !statistics_shown(),
                     "Restore defaults did not reset every setting at once");
     driver_.require(!driver_.waits_for_display(), "Restore defaults did not stop the renderer waiting");

@@ -179,10 +179,11 @@ DialogAction step_focused(Dialog& dialog, bool forward) {
   return row ? step_row(dialog, *row, forward) : DialogAction::none;
 }
 
-// At its first row.
+// At its first row, or where its name stands if all rows are locked: behind them comes what restores the defaults.
 DialogAction enter_page(Dialog& dialog, Page page) {
   show_page(dialog, page);
   dialog.focused = focus_order(dialog, open_rows(dialog)).front();
+  if (dialog.focused == control::restore) dialog.focused = page_control(page);
   show_focused(dialog);
   return DialogAction::redraw;
 }

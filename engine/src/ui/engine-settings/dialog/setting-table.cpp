@@ -282,7 +282,7 @@ constexpr PlacedRow rows[] = {
       button,
       nullptr,
       2,
-      {"Puts the game's commands on other keys.", "Restore defaults leaves them there."}}},
+      {"Puts the game's commands on other keys.", "Restore all leaves them there."}}},
 };
 static_assert(std::size(rows) == static_cast<std::size_t>(Setting::count));
 static_assert(base::rows_in_order(rows, &PlacedRow::setting));

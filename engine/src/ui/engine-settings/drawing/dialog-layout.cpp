@@ -163,7 +163,7 @@ void Lister::list_developer_page() {
 
 void Lister::list_footer() {
   if (rows.scrolling.limit > 0) add(rows.area.bar, "", DialogFont::regular, control::scroll_bar);
-  add_small(geometry::restore_button, "RESTORE DEFAULTS", control::restore);
+  add_small(geometry::restore_button, "RESTORE ALL", control::restore);
   add_small(footer_button(control::cancel), "CANCEL", control::cancel);
   add_small(geometry::ok_button, "OK", control::ok);
 }
