@@ -17,6 +17,7 @@
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
@@ -48,19 +49,31 @@ std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt g
   return {};
 }
 
-// The map knows a tree by its foot; on the picture its crown stands above that.
+// How tall the feature is that would be reclaimed there, in map pixels.
+std::optional<i32> reclaimable_height(Runtime& runtime, FramePoint at) {
+  using namespace sim::gameplay_input;
+  if (!on_open_battlefield(runtime, at)) return {};
+  move_pointer(runtime, at);
+  if (pointer_state(runtime).cursor_unit != 0 || pick_match_cursor(runtime) != OrderCursor::reclamate) return {};
+  const World& world = runtime.match->world;
+  const FeatureDef* feature = feature_at_position(world, pointer_position(world));
+  return feature ? feature->height : 0;
+}
+
+// The map knows a tree by its foot; on the picture its crown stands above that, before the trees behind it.
 std::optional<FramePoint> foot_of_reclaimable(Runtime& runtime, FramePoint crown) {
-  const f32 step = 12 * match_camera(runtime).zoom;
-  for (const f32 down : {0.0f, 1.0f, 2.0f, 3.0f, 4.0f}) {
-    for (const f32 aside : {0.0f, -1.0f, 1.0f}) {
-      const FramePoint at = crown + FramePoint{aside, down} * step;
-      if (!on_open_battlefield(runtime, at)) continue;
-      move_pointer(runtime, at);
-      const bool feature = pointer_state(runtime).cursor_unit == 0;
-      if (feature && pick_match_cursor(runtime) == sim::gameplay_input::OrderCursor::reclamate) return at;
+  constexpr i32 step = 12;
+  std::optional<FramePoint> nearest;
+  for (i32 down = 4; down >= 0; --down) {
+    for (const i32 aside : {1, -1, 0}) {
+      const FramePoint at = crown + frame_point({aside * step, down * step}) * match_camera(runtime).zoom;
+      const auto height = reclaimable_height(runtime, at);
+      if (height && aside == 0 && *height >= down * step) return at;
+      if (height) nearest = at;
     }
   }
-  return {};
+  if (nearest) move_pointer(runtime, *nearest);
+  return nearest;
 }
 
 }  // namespace
