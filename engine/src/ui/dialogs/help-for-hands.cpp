@@ -53,6 +53,7 @@ std::vector<HelpLine> help_for_fingers() {
           {"QUEUE", "Queue the next orders, until tapped again"},
           {"ADD", "Add to the selection, until tapped again"},
           {"+", "Make a squad of the selection"},
+          {"Hold a squad", "The selection becomes that squad"},
           {"Hold a button", "It tells what it does"}};
 }
 

@@ -35,12 +35,15 @@ Rect FrameBuilder::bounds_of_overlapping(const Rect& rect) const {
 }
 
 i32 FrameBuilder::add_group_chips(const Rect& row, f32 chip_points, f32 gap_points) {
-  const i32 groups = static_cast<i32>(std::ranges::count_if(hud.group_sizes, [](u16 size) { return size != 0; }));
+  const i32 living = static_cast<i32>(std::ranges::count_if(hud.group_sizes, [](u16 size) { return size != 0; }));
+  const i32 known = static_cast<i32>(std::ranges::count(hud.group_known, true));
   const i32 gap = pt(gap_points);
+  const bool all_fit = known * (pt(44) + gap) <= row.width;
+  const i32 groups = all_fit ? std::max(living, known) : living;
   i32 width = pt(chip_points), x = row.x;
   if (groups > 0 && groups * (width + gap) > row.width) width = std::max(pt(44), row.width / groups - gap);
   for (u8 group = 1; group <= group_count && x + width + gap <= right(row); ++group) {
-    if (hud.group_sizes[group] == 0) continue;
+    if (hud.group_sizes[group] == 0 && !(all_fit && hud.group_known[group])) continue;
     add(Control::group, {x, row.y, width, row.height}, Anchor::free, group);
     x += width + gap;
   }

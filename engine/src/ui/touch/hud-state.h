@@ -91,7 +91,7 @@ struct HudState {
   bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
-  std::string selection_label;
+  std::string selection_name, selection_label;  // the latter tells how it is, too
   TapAction tap_action = TapAction::none, enemy_action = TapAction::none;
   bool order_armed = false, right_click_interface = false;
 
@@ -111,8 +111,9 @@ struct HudState {
   u8 more_toggles = 0, more_orders = 0;
   std::vector<SheetOrder> sheet_orders;  // in the cells, where these don't show what can be built
 
-  std::array<u16, group_count + 1> group_sizes{};  // by their numbers, from 1
-  u8 selection_group = 0;                          // that is selected, and nothing else
+  std::array<u16, group_count + 1> group_sizes{};   // by their numbers, from 1
+  std::array<bool, group_count + 1> group_known{};  // there were in this match: the dead keep their places
+  u8 selection_group = 0;                           // that is selected, and nothing else
   std::array<RailSlot, 8> rail{};
   u8 rail_count = 0;
 

@@ -260,6 +260,7 @@ void touch_match_started(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   touch_screen_changed(runtime);
   touch.hud.latches.clear();
+  touch.hud.group_known = {};
   touch.hud.tip = {};
   touch.hud.drawer_orders = false;
   touch.hud.drawer_page = 0;

@@ -6,6 +6,7 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
@@ -24,6 +25,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "data/languages.h"
+#include "present/text/game-text.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
@@ -69,15 +71,22 @@ void read_selection(Runtime& runtime, HudState& hud) {
     if (chosen) ++selected_of[static_cast<std::size_t>(unit.squad)];
   }
   hud.has_selection = selected > 0;
+  for (u8 group = 1; group <= group_count; ++group) hud.group_known[group] |= hud.group_sizes[group] != 0;
   hud.selection_group = 0;
   for (u8 group = 1; selected > 0 && group <= group_count; ++group) {
     if (selected_of[group] == selected && hud.group_sizes[group] == selected) hud.selection_group = group;
   }
-  hud.selection_label = selected > 0 ? primary_unit_name(runtime) : "";
-  if (selected > 1 && !hud.selection_label.empty()) hud.selection_label += " + " + std::to_string(selected - 1);
+  hud.selection_name = selected > 0 ? primary_unit_name(runtime) : "";
+  if (selected > 1 && !hud.selection_name.empty()) hud.selection_name += " + " + std::to_string(selected - 1);
+  hud.selection_label = hud.selection_name;
   if (most_health > 0) hud.selection_label += " (" + std::to_string(100 * health / most_health) + "%)";
   if (aboard > 0)
     hud.selection_label += ", " + std::to_string(aboard) + " " + std::string{data::languages::interface_text("aboard")};
+}
+
+// The game's translations may be in its code page.
+std::string order_words(Order order) {
+  return present::decode_game_text(touch_words(std::string{order_label(order)}), true);
 }
 
 TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const OrderFlags& orders) {
@@ -113,7 +122,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
     hud.banner = {true, std::string{data::languages::interface_text("Place")} + " " + hud.placement.building,
                   queues ? "TAP AGAIN OR HOLD TO BUILD · QUEUE ON" : "TAP AGAIN OR HOLD TO BUILD"};
   } else if (const auto order = order_of(armed)) {
-    hud.banner = {true, std::string{order_label(*order)} + " armed",
+    hud.banner = {true, order_words(*order) + " " + std::string{data::languages::interface_text("armed")},
                   queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK"};
   } else {
     hud.banner = {};

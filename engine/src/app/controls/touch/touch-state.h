@@ -75,6 +75,7 @@ struct TouchState {
   FingerDrag drag = FingerDrag::none;
   FramePoint drag_point;
   std::optional<FramePoint> hover_point;  // of a finger that rests on the battlefield
+  u16 pressed_unit = 0;                   // on which it landed, and which may have driven on
   struct Tap {
     u64 lifted_ns = 0;
     FramePoint at;

@@ -108,7 +108,9 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
   switch (gesture.kind) {
     case GestureKind::down:
       touch.hold_placed = false;
-      [[fallthrough]];
+      battlefield_hover(runtime, at);
+      touch.pressed_unit = pointer_state(runtime).cursor_unit;
+      return;
     case GestureKind::move:
       return battlefield_hover(runtime, at);
     case GestureKind::tap:
@@ -118,7 +120,7 @@ void take_gesture(Runtime& runtime, const Gesture& gesture) {
       return touch.hold_placed ? place_at(runtime, at) : play_haptic(runtime, Haptic::tap);
     case GestureKind::hold_release:
       if (!std::exchange(touch.hold_placed, false) && !placing(runtime) && !match_menu_shown(runtime)) {
-        open_radial(runtime, at);
+        open_radial(runtime, at, touch.pressed_unit);
       }
       return;
     case GestureKind::drag_start:

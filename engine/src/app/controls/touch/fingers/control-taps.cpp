@@ -25,6 +25,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/squads.h"
+#include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/readouts.h"
 #include "ui/touch/hud-texts.h"
@@ -210,6 +211,8 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::store:
       return store_as_free_group(runtime);
     case Control::group:
+      if (hud.group_sizes[control.item] == 0) return;
+      [[fallthrough]];
     case Control::group_wedge:
       return select_group(runtime, control.item);
     case Control::pause:
@@ -264,12 +267,16 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
 
 bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   if (control.control == Control::build_wedge) return build_wedge_hold(runtime, control, now_ns);
-  if (control.control == Control::group || control.control == Control::group_wedge) {
+  const bool group = control.control == Control::group || control.control == Control::group_wedge;
+  if (group && hud_of(runtime).has_selection) {
     store_group(runtime, control.item);
+    const std::string squad =
+        std::string{data::languages::interface_text("Squad")} + ' ' + std::to_string(control.item);
+    show_tip(runtime, squad + ": " + hud_of(runtime).selection_name, above(control), now_ns);
     return true;
   }
   const bool latch = control_latch(control.control).has_value();
-  if (!latch && !helps_when_held(control)) return false;
+  if (!latch && !group && !helps_when_held(control)) return false;
   play_haptic(runtime, Haptic::tap);
   show_tip(runtime, help_on(hud_of(runtime), control), above(control), now_ns);
   return !latch;  // it works while it is held
@@ -320,7 +327,7 @@ void select_group(Runtime& runtime, u8 group) {
 }
 
 void store_group(Runtime& runtime, u8 group) {
-  if (group < 1 || group > group_count) return;
+  if (group < 1 || group > group_count || selected_local_ids(runtime).empty()) return;
   play_haptic(runtime, Haptic::tap);
   assign_squad(runtime, group);
 }

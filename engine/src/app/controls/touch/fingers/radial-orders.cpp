@@ -61,10 +61,10 @@ void select_type(Runtime& runtime, FramePoint at) {
   refresh_pointer_modifiers(runtime);
 }
 
-// Where the unit is now that the ring was opened on, which may have moved on meanwhile.
-std::optional<FramePoint> ring_target(Runtime& runtime, const Radial& ring) {
-  if (ring.unit == 0 || !match_unit_present(runtime, ring.unit)) return frame_point(ring.origin);
-  const MapPoint at = unit_click_point(runtime, ring.unit);
+// Where the unit is by now that the finger was on, which may have moved on meanwhile; none outside the battlefield.
+std::optional<FramePoint> place_of(Runtime& runtime, u16 unit, FramePoint finger) {
+  if (!match_unit_present(runtime, unit)) return finger;
+  const MapPoint at = unit_click_point(runtime, unit);
   const FramePoint point = frame_point({at.x, at.y});
   return battlefield_contains(runtime, point.x, point.y) ? std::optional{point} : std::nullopt;
 }
@@ -77,9 +77,9 @@ RingAim picked_aim(const Radial& ring, RadialItem item) {
   return ring.unit == 0 && wants_unit(*order) ? RingAim::target : RingAim::order;
 }
 
-void open_radial(Runtime& runtime, FramePoint at) {
+void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
   if (!in_match(runtime)) return;
-  move_pointer(runtime, at);
+  move_pointer(runtime, place_of(runtime, pressed_unit, at).value_or(at));
   const World& world = runtime.match->world;
   const u16 unit = pointer_state(runtime).cursor_unit;
   const RadialAvailability availability{.orders = available_orders(runtime),
@@ -102,7 +102,7 @@ void radial_pick(Runtime& runtime, RadialItem item) {
   if (!hud.radial_open || !runtime.match || !slot || !slot->available) return;
   hud.radial_open = false;
   touch_state(runtime).frame = lay_out(touch_state(runtime).viewport, hud);  // it no longer covers its own point
-  const auto at = ring_target(runtime, hud.radial);
+  const auto at = place_of(runtime, hud.radial.unit, frame_point(hud.radial.origin));
   if (!at) return play_haptic(runtime, Haptic::refused);
   move_pointer(runtime, *at);
   if (const auto order = radial_order(item)) return give_order(runtime, *order, *at, hud.radial.queue);

@@ -5,8 +5,8 @@
 
 namespace zq::app::touch_dispatch_access {
 
-void open_radial(Runtime&, FramePoint at);
-void radial_pick(Runtime&, touch_hud::RadialItem item);  // one that isn't available leaves the ring open
+void open_radial(Runtime&, FramePoint at, u16 pressed_unit = 0);  // it may have driven on since the finger landed
+void radial_pick(Runtime&, touch_hud::RadialItem item);           // one that isn't available leaves the ring open
 touch_hud::RingAim picked_aim(const touch_hud::Radial& ring, touch_hud::RadialItem item);  // what picking it does
 void show_unit_info(Runtime&);                                                             // of the selected unit
 

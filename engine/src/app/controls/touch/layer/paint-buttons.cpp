@@ -176,12 +176,13 @@ void paint_group_chip(const PaintContext& c, const ControlRect& control, const A
   std::string count = std::to_string(units);
   if (wide) count = units == 1 ? c.caption_words("1 UNIT") : count + " " + c.caption_words("UNITS");
   const f32 points = wide ? 17 : 15, room = area.width - c.pt(8);
+  const Rgba colour = dimmed(label_colour, units == 0);
   const auto half_line = [&c](f32 size) {
     return (capital_height * static_cast<f32>(c.pixel_size(size)) + c.pt(5)) / 2;
   };
   c.text_centred(std::to_string(control.item), points, {centre.x, centre.y - half_line(8)}, room,
-                 selected ? lit_colour : label_colour);
-  c.text_centred(count, 8, {centre.x, centre.y + half_line(points)}, room, label_colour);
+                 selected ? lit_colour : colour);
+  c.text_centred(count, 8, {centre.x, centre.y + half_line(points)}, room, colour);
 }
 
 void paint_pad_chip(const PaintContext& c, const ControlRect& control, const Area& area, Rgba colour) {
