@@ -314,3 +314,17 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   EXPECT_FALSE(unit_info_open(runtime));
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
+TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {
+  const u16 walker = run.troopers[1];
+  run.paused() = true;
+  run.begin_with(run.troopers[0]);
+  run.look_at_units({run.troopers[0], walker});
+  run.step();
+  const u64 finger = run.put_down(run.unit_point(walker));
+  run.match().state.units[walker].z += 48 << 16;
+  run.step(100, 4);
+  run.lift(finger);
+  ASSERT_TRUE(run.hud().radial_open);
+  EXPECT_EQ(run.hud().radial.unit, walker);
+}
+

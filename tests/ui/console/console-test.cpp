@@ -136,7 +136,7 @@ struct ConsoleTest : testing::Test {
 
 TEST_F(ConsoleTest, LinesAskTheProgram) {
   const std::pair<const char*, const char*> cases[] = {
-      {"scrollspeed 300", "scroll 44; save"},
+      {"scrollspeed 9999", "scroll 255; save"},
       {"scrollspeed 0", "scroll 1; save"},
       {"scrollspeed", "post ScrollSpeed is 32"},
       {"gamma 9", "gamma 9; save"},
@@ -227,6 +227,9 @@ TEST_F(ConsoleTest, ARefusedCheatIsAnsweredAndNotSaid) {
   console.session_cheats = true;
   EXPECT_EQ(chat("+lostype"), "sight 0");
   EXPECT_EQ(chat("+nometal 0 2000"), "post Metal in store: 2000");
+  for (const char* words : {"+nometal x y", "+nometal 0 all"}) {
+    EXPECT_EQ(chat(words), "post Type +NoMetal PLAYER AMOUNT, or NoEnergy") << words;
+  }
   EXPECT_EQ(world.players[0].metal, 2000);
 }
 

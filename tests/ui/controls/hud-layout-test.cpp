@@ -79,6 +79,23 @@ TEST(TouchLayout, ControlsLieApartInTheSafeAreaAndAreHitInTheirMiddle) {
   });
 }
 
+TEST(TouchLayout, SquadsKeepTheirPlacesWhenOneDies) {
+  on_every_screen([](const Viewport& view) {
+    HudState hud = busy_hud(view);
+    hud.group_sizes = {0, 4, 2, 3};
+    hud.group_known = {false, true, true, true};
+    const Frame before = lay_out(view, hud);
+    hud.group_sizes[2] = 0;
+    const Frame after = lay_out(view, hud);
+    for (const u8 squad : {1, 2, 3}) {
+      ASSERT_TRUE(before.find(Control::group, squad) && after.find(Control::group, squad)) << int(squad);
+      EXPECT_EQ(after.find(Control::group, squad)->rect, before.find(Control::group, squad)->rect) << int(squad);
+    }
+    hud.group_known = {};
+    EXPECT_FALSE(lay_out(view, hud).find(Control::group, 2)) << "that never was";
+  });
+}
+
 TEST(TouchLayout, SheetsStayOnTheScreenAndWhatLiesOutsideDismissesThem) {
   on_every_screen([](const Viewport& view) {
     for (const Sheet sheet : {Sheet::select, Sheet::speed, Sheet::phone_menu, Sheet::more, Sheet::drawer}) {
