@@ -114,7 +114,7 @@ void fill_build_ring(Runtime& runtime, Point origin) {
   ring.factory = builds && definition_of(world, world.units[ring.builder])->bmcode == 0;
   const bool pictures = builds && hud_page(runtime).build_page > 0;
   hud_of(runtime).build_ring = make_build_ring(origin, pictures ? build_page_content(runtime) : orders_content(runtime),
-                                               touch_viewport(runtime));
+                                               touch::ring_viewport(runtime));
 }
 
 // --- Giving ---

@@ -2,10 +2,13 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
+
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/view/camera-and-modifiers.h"
@@ -77,6 +80,14 @@ RingAim picked_aim(const Radial& ring, RadialItem item) {
   return ring.unit == 0 && wants_unit(*order) ? RingAim::target : RingAim::order;
 }
 
+Viewport ring_viewport(Runtime& runtime) {
+  Viewport view = touch_viewport(runtime);
+  if (!touch_state(runtime).hud.pad.hud) return view;
+  const auto message = message_log_rect(runtime, 1);
+  view.top_bar_height = std::max(view.top_bar_height, message.y + message.height);
+  return view;
+}
+
 void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
   if (!in_match(runtime)) return;
   move_pointer(runtime, place_of(runtime, pressed_unit, at).value_or(at));
@@ -88,7 +99,7 @@ void open_radial(Runtime& runtime, FramePoint at, u16 pressed_unit) {
                                         .armed = suggested_item(runtime)};
   close_sheet(runtime, true);
   HudState& hud = touch_state(runtime).hud;
-  hud.radial = make_radial(rounded(at), availability, touch_viewport(runtime));
+  hud.radial = make_radial(rounded(at), availability, ring_viewport(runtime));
   hud.radial.unit = unit;
   hud.radial.target = unit != 0
                           ? std::string{data::languages::unit_display_name(*definition_of(world, world.units[unit]))}

@@ -5,6 +5,7 @@
 
 namespace zq::app::touch_dispatch_access {
 
+touch_hud::Viewport ring_viewport(Runtime&);  // those of a pad leave the first message free, such as "Under Attack"
 void open_radial(Runtime&, FramePoint at, u16 pressed_unit = 0);  // it may have driven on since the finger landed
 void radial_pick(Runtime&, touch_hud::RadialItem item);           // one that isn't available leaves the ring open
 touch_hud::RingAim picked_aim(const touch_hud::Radial& ring, touch_hud::RadialItem item);  // what picking it does
