@@ -66,7 +66,9 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
     tap(c.key);
     ASSERT_TRUE(runtime->match);
     EXPECT_EQ(panels(), c.left);
-    if (panels() == "ARMOPT") EXPECT_EQ(focused(), *c.way.begin()) << "the ring is where the player left the menu";
+    if (panels() == "ARMOPT") {
+      EXPECT_EQ(focused(), *c.way.begin()) << "the ring is where the player left the menu";
+    }
     EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
     resume_match_pause(*runtime);
   }
