@@ -24,6 +24,7 @@
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
+#include "ui/touch/hud-texts.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -283,6 +284,18 @@ TEST_P(FingersInAMatch, AndAMouseLearnWhatAControlDoesByHoldingIt) {
   }
 }
 
+TEST_P(FingersInAMatch, LearnWhatEachOrderDoes) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  const u8 orders = run.hud().rail_count;
+  ASSERT_GT(orders, 3);
+  for (u8 item = 0; item + 1 < orders; ++item) {  // the last is More
+    const std::string name{touch_hud::control_label(Control::rail_order, item, run.hud())};
+    run.hold_release(run.control_point(Control::rail_order, name, item));
+    EXPECT_TRUE(run.hud().tip.text.starts_with(name + ":")) << run.hud().tip.text;
+  }
+}
+
 TEST_P(FingersInAMatch, SeeNoUnitInformationOverTheMenu) {
   run.begin_with(run.commander);
   touch_dispatch_access::show_unit_info(runtime);
@@ -327,4 +340,3 @@ TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {
   ASSERT_TRUE(run.hud().radial_open);
   EXPECT_EQ(run.hud().radial.unit, walker);
 }
-

@@ -1,6 +1,7 @@
 // The menu of a match and the panels that it leads to.
 #include <fstream>
 
+#include "app/controls/pad/pad-state.h"
 #include "app/drawing/output/render.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
@@ -56,6 +57,7 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
       {{"MISSION"}, SDLK_RETURN, "ARMOPT"},
       {{"HELP"}, SDLK_ESCAPE, "ARMOPT"},
   };
+  pad_state(*runtime).forced_used = true;
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     tap(SDLK_F2);
@@ -67,7 +69,7 @@ TEST_F(PauseMenu, KeysLeadBackFromEveryPanel) {
     ASSERT_TRUE(runtime->match);
     EXPECT_EQ(panels(), c.left);
     if (panels() == "ARMOPT") {
-      EXPECT_EQ(focused(), *c.way.begin()) << "the ring is where the player left the menu";
+      EXPECT_EQ(focused(), *c.way.begin()) << "the frame of a pad is where the player left the menu";
     }
     EXPECT_EQ(match_clock_steps(*runtime), panels().empty());
     resume_match_pause(*runtime);

@@ -64,6 +64,13 @@ MatchMenus& hold_match_for_menu(Runtime& runtime) {
   return menus;
 }
 
+void let_match_go(Runtime& runtime) {
+  MatchMenus& menus = runtime.menus.make();
+  if (menus.shown) close_menu_panels_from(runtime, menus.first);
+  menus = {};
+  if (runtime.match) drop_match_presses(runtime);
+}
+
 Dialog* open_menu_panel(Runtime& runtime, const std::string& layout, u32 flags, const char* picture) {
   Dialog* panel = open(runtime, layout, flags, picture);
   if (panel) hold_match_for_menu(runtime).end = dialogs::dialog_count();

@@ -29,6 +29,7 @@ inline constexpr std::size_t longest_return_label = ui::frontend::longest_return
 // --- match-menus.cpp ---
 
 MatchMenus& hold_match_for_menu(Runtime&);  // before a panel opens
+void let_match_go(Runtime&);                // without its menus
 // On top of all others; its presses go to `activate_pause_gadget`. Null when the game lacks it. A picture takes the
 // place of its face.
 ui::frontend_dialogs::Dialog* open_menu_panel(Runtime&, const std::string& layout, u32 flags,

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <array>
 
-#include "app/controls/input/match-pointer.h"
+#include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
@@ -150,7 +150,7 @@ void show_match_pause_menu(Runtime& runtime) {
   }
   menus.column = menus.end - 1;
   ingame_enter_options(runtime, *menu);
-  menu->focus = left_from;
+  if (pad_used(runtime)) menu->focus = left_from;  // a pointer is already where it was
   sync_match_closeup_control(runtime, metal_cinematic_visible(runtime), metal_cinematic_available(runtime));
   runtime.state.status_text = match_menu_title(runtime);
 }
@@ -175,10 +175,7 @@ bool sync_match_closeup_control(Runtime& runtime, bool visible, bool available) 
 void resume_match_pause(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
   leave_in_game_briefing(runtime);
-  MatchMenus& menus = runtime.menus.make();
-  if (menus.shown) close_menu_panels_from(runtime, menus.first);
-  menus = {};
-  if (runtime.match) drop_match_presses(runtime);
+  let_match_go(runtime);
   apply_match_hud_for_selection(runtime);
   runtime.state.status_text = "Resumed";
 }
