@@ -1,10 +1,12 @@
 #include "app/outside/network/screens/multiplayer-screens.h"
 
+#include <SDL3/SDL.h>
 #include <unistd.h>
 
 #include <algorithm>
 
 #include "app/controls/pad/pad-devices.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/network/recordings/recorder.h"
@@ -99,13 +101,15 @@ void remember_game(Runtime& runtime) {
   frontend_hosts(runtime).save_preferences();
 }
 
-// A touch screen shows its keyboard for as long as text is asked for.
+// A touch screen shows its keyboard for as long as text is asked for, over half of the room. There it comes with a tap
+// on the line.
 void follow_focus(const ScreenContext& context) {
-  Panel& panel = multiplayer_top_panel();
-  const Control* focus = multiplayer_showing() ? panel_at(panel, panel.focus) : nullptr;
-  const bool typing = focus && focus->kind == ControlType::text_box;
-  if (std::exchange(multiplayer_host().typing, typing) != typing)
-    context.services->set_text_input(context.runtime, typing);
+  ScreenHost& host = multiplayer_host();
+  Panel& panel = multiplayer_top_panel(host);
+  const Control* focus = multiplayer_showing(host) ? panel_at(panel, panel.focus) : nullptr;
+  const bool covers = SDL_HasScreenKeyboardSupport() && touch_controls_active(*context.runtime);
+  const bool typing = focus && focus->kind == ControlType::text_box && (!covers || host.last_pressed == panel.focus);
+  if (std::exchange(host.typing, typing) != typing) context.services->set_text_input(context.runtime, typing);
 }
 
 // The player may change the rules of the next match while the room is open. It keeps a copy, as the profile goes then.
