@@ -5,6 +5,7 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/unit-info.h"
+#include "app/match/console/console-lines.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -22,6 +23,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -226,6 +228,16 @@ TEST_F(MatchHud, AMissionButtonCountsInMissionsOnly) {
   campaign_state(*runtime).session_active = true;
   press("ARMMISSION");
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the match is held for the briefing";
+}
+
+TEST_F(MatchHud, AMissionThatTheClockDecidesShowsHowLongStill) {
+  auto& victory = runtime->match->contest->scenario.victory[0].emplace();
+  victory.timer_ticks = static_cast<u32>(world().game_tick) + 900;
+  EXPECT_FALSE(console_clock_pen_row(*runtime)) << "this is no mission";
+  campaign_state(*runtime).session_active = true;
+  EXPECT_TRUE(console_clock_pen_row(*runtime));
+  victory.timer_ticks = 0;
+  EXPECT_FALSE(console_clock_pen_row(*runtime));
 }
 
 TEST_F(MatchHud, TheColumnIsBareWhileNothingIsSelected) {

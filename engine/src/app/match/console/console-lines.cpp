@@ -8,8 +8,11 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "data/languages.h"
 #include "present/text/game-text.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/hud/game-time.h"
@@ -24,6 +27,29 @@ void write(Runtime& runtime, const formats::fnt::Font& font, std::string_view te
       at.y);
 }
 
+// Of a mission that is won or lost by the clock.
+std::optional<i32> seconds_left(Runtime& runtime) {
+  if (!campaign_state(runtime).session_active) return {};
+  const auto& scenario = runtime.match->contest->scenario;
+  const i32 tick = runtime.match->world.game_tick;
+  for (const auto* group : {&scenario.victory, &scenario.defeat}) {
+    for (const auto& condition : *group) {
+      const i32 deadline = condition ? static_cast<i32>(condition->timer_ticks) : 0;
+      if (deadline > tick) return (deadline - tick + 29) / 30;
+    }
+  }
+  return {};
+}
+
+// Empty while none shows.
+std::string clock_text(Runtime& runtime) {
+  if (!runtime.match) return {};
+  const World& world = runtime.match->world;
+  if (world.game_options & ui::console::clock_shown) return ui::hud::format_game_time(world, translate_ui("Game Time"));
+  const auto left = seconds_left(runtime);
+  return left ? ui::hud::format_clock(std::string{data::languages::interface_text("Time left")}, *left) : std::string{};
+}
+
 }  // namespace
 
 const formats::fnt::Font* console_clock_font(Runtime& runtime) {
@@ -32,7 +58,7 @@ const formats::fnt::Font* console_clock_font(Runtime& runtime) {
 }
 
 std::optional<i32> console_clock_pen_row(Runtime& runtime) {
-  if (!runtime.match || !(runtime.match->world.game_options & ui::console::clock_shown)) return {};
+  if (clock_text(runtime).empty()) return {};
   const formats::fnt::Font* font = console_clock_font(runtime);
   if (!font) return {};
   const auto area = overlay_area_on_picture(runtime);
@@ -44,7 +70,7 @@ void draw_console_clock(Runtime& runtime) {
   const auto row = console_clock_pen_row(runtime);
   if (!row) return;
   const i32 scale = hud_text_scale(runtime);
-  const std::string time = ui::hud::format_game_time(runtime.match->world, translate_ui("Game Time"));
+  const std::string time = clock_text(runtime);
   draw_target_text(runtime,
                    {.font = *console_clock_font(runtime),
                     .text = time,
