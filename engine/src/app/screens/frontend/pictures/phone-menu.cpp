@@ -67,6 +67,7 @@ constexpr Drawn drawn[] = {
      .written_label = "MOREBAR"},
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
     {.screen = Screen::new_campaign, .parted_sideways = true},
+    {.screen = Screen::any_mission, .parted_sideways = true},
     {.screen = Screen::skirmish, .parted_sideways = true},
     {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
@@ -226,12 +227,16 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
     auto& at = layout[i].common;
     if (at.id == kinds::button) at.width = live->owner->records[i].width, at.height = live->owner->records[i].height;
   }
-  return menu_of(layout, {.font = resources.label_font, .panel = live}, {panel.xpos, panel.ypos},
-                 {.screen = Screen::none,
-                  .heading_width = panel.width,
-                  .heading_height = 40,
-                  .captions = 4,
-                  .written_later = true});
+  PhoneMenu menu = menu_of(layout, {.font = resources.label_font, .panel = live}, {panel.xpos, panel.ypos},
+                           {.screen = Screen::none,
+                            .heading_width = panel.width,
+                            .heading_height = 40,
+                            .captions = 4,
+                            .written_later = true});
+  constexpr i32 edge = 2;  // of the panel, which would end in the air beside the heading
+  if (auto& heading = menu.heading)
+    heading = {heading->x + edge, heading->y + edge, heading->width - 2 * edge, heading->height - edge};
+  return menu;
 }
 
 // The picture of a won mission: the side's sign, two lines below it, and how to go on.
