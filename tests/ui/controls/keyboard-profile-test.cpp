@@ -158,7 +158,7 @@ TEST(KeyboardPanel, FitsAPhone) {
   const zq::test::TemporaryFolder folder;
   KeyboardPanel panel{folder / profile_file_name, ""};
   auto& form = panel.form();
-  for (const auto& [w, h] : {std::pair{784, 644}, {844, 390}, {390, 844}, {360, 320}}) {
+  for (const auto& [w, h] : {std::pair{844, 390}, {390, 844}, {360, 320}, {784, 644}}) {
     form.resize(w, h);
     for (const auto& control : form.controls()) {
       if (!control.visible) continue;
