@@ -59,7 +59,7 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
       {false, false, order, "RT GIVE · A CHOOSE TARGET · B CLOSE"},
       {false, true, target, "RELEASE RB CHOOSE TARGET · B CLOSE"},
       {false, true, deed, "RELEASE RB GIVE · B CLOSE"},
-      {true, true, order, "RELEASE LB GIVE · B CLOSE"},
+      {true, true, order, "RELEASE LB BUILD · B CLOSE"},
       {true, true, first_product, "RELEASE LB BUILD · RT BUILD SEVERAL · B CLOSE"},
       {true, true, product, "RT BUILD · LT ONE LESS · RELEASE LB CLOSE"},
       {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},

@@ -219,10 +219,11 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
     hint.push_back({opener, does});
   };
   if (gives) {
-    const char* does = pad.ring_aim == page            ? "TURN PAGE"
-                       : pad.ring_aim == target        ? "CHOOSE TARGET"
-                       : pad.ring_aim == first_product ? build
-                                                       : "GIVE";
+    const char* does = pad.ring_aim == page                  ? "TURN PAGE"
+                       : pad.ring_aim == target              ? "CHOOSE TARGET"
+                       : pad.ring_aim == first_product       ? build
+                       : build_ring && pad.ring_aim == order ? "BUILD"
+                                                             : "GIVE";
     pad.ring_held ? add_release(does) : add_separated(hint, chord_for(map, Action::ring_give), does);
     if (!build_ring && pad.ring_aim == order) {
       add_separated(hint, chord_for(map, Action::ring_arm), "CHOOSE TARGET");

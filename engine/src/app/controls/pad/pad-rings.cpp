@@ -207,7 +207,8 @@ RingAim aimed_at(Runtime& runtime) {
     return ring.held && !ring.served ? RingAim::first_product : RingAim::product;
   if (stands(*slot)) return RingAim::standing;
   const bool turns = slot->kind == BuildWedgeKind::page_previous || slot->kind == BuildWedgeKind::page_next;
-  return turns ? RingAim::page : RingAim::order;
+  if (turns) return RingAim::page;
+  return slot->kind == BuildWedgeKind::unit ? RingAim::order : RingAim::deed;
 }
 
 void time_self_destruct(Runtime& runtime) {
