@@ -89,6 +89,7 @@ struct PadLook {
 struct HudState {
   bool active = false;
   bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
+  bool menu_writes = false;  // its frame stands on a field for text
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
   std::string selection_name, selection_label;  // the latter tells how it is, too

@@ -30,6 +30,8 @@
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"
+#include "ui/dialogs/dialog-panel.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/touch/hud-texts.h"
 
@@ -132,6 +134,8 @@ void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders)
 void read_match(Runtime& runtime, HudState& hud) {
   hud.paused = match_clock(runtime).paused;
   hud.menu_open = match_menu_shown(runtime);
+  ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  hud.menu_writes = hud.menu_open && dialog && player_types(*dialog);
   hud.options_open = engine_settings_dialog(runtime) != nullptr;
   hud.following = match_camera(runtime).tracking;
   hud.chat_open = chat_open(runtime);

@@ -4,7 +4,6 @@
 
 #include "app/controls/touch/layer/drawer-heading.h"
 #include "present/text/game-text.h"
-#include "ui/dialogs/dialog-panel.h"
 
 namespace zq::app::touch_paint {
 namespace {
@@ -32,11 +31,10 @@ void paint_status(const PaintContext& c) {
     return c.paint_hint_in({{{}, "The gamepad is disconnected: connect it again to go on with it"}}, pill);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
   if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select)) {
-    ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
     return c.paint_hint_in(menu_hint({.back = true,
                                       .pages = hud.options_open,
                                       .changes = hud.options_open,
-                                      .writes = dialog && player_types(*dialog)},
+                                      .writes = hud.menu_writes},
                                      hud.pad.map),
                            pill);
   }
