@@ -830,6 +830,8 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(session().state.mission_results[1], 'L');
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u) << "once more";
   click("MainMenu");
+  EXPECT_EQ(screen(), Screen::campaign_end) << "the first victory still isn't saved";
+  ui::frontend_dialogs::answer_dialog(screen_context(*runtime), *ui::frontend_dialogs::dialog_top(), "CHOICE1");
   EXPECT_EQ(screen(), Screen::main_menu);
 }
 
