@@ -125,12 +125,13 @@ struct BuildTool : MatchMouse {
   ~BuildTool() override { SDL_SetModState(SDL_KMOD_NONE); }
 
   // A building that stands anywhere on land.
-  u16 arm_building(bool turns = false) {
+  u16 arm_building(bool turns = false, u16 other_than = 0) {
     const UnitDef& builder = *definition_of(world(), unit());
     for (i32 i = 0; i < builder.build_list_count; ++i) {
       const u16 type = builder.build_list[i];
       const UnitDef& def = world().unit_defs[type];
-      if (def.min_water_depth > 0 || def.extracts_metal != 0 || (turns && build_facings(*runtime->match, type) == 1)) {
+      if (type == other_than || def.min_water_depth > 0 || def.extracts_metal != 0 ||
+          (turns && build_facings(*runtime->match, type) == 1)) {
         continue;
       }
       arm_command(*runtime, OrderCommand::build_site);
@@ -181,6 +182,10 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   click(on_canvas(unit(), 90 + 32, 60), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 1u);
   EXPECT_TRUE(shown(90).buildable) << "the same again takes it back";
+  const u16 planned = command_state(*runtime).build_type;
+  ASSERT_NE(arm_building(false, planned), 0);
+  EXPECT_FALSE(shown(90).buildable) << "another one does not";
+  command_state(*runtime).build_type = planned;
   EXPECT_TRUE(shown(90 + width).buildable) << "beside it";
 
   world().view.key_state = 0;

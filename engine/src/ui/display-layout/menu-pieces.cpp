@@ -294,6 +294,11 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
     const auto rest = all.first(last_row), last = all.subspan(last_row);
     auto pieces = menu.heading ? arrange_sideways_below(*menu.heading, rest, last, width, height)
                                : arrange_sideways(rest, last, width, height);
+    if (const auto& remark = menu.remark; remark && !pieces.empty() && pieces.back().source == *menu.heading) {
+      const Rect heading = pieces.back().window;
+      pieces.push_back(
+          {*remark, {heading.width, (heading.height - remark->height) / 2, remark->width, remark->height}});
+    }
     names.put_into(pieces);
     return pieces;
   }

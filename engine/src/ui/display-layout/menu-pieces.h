@@ -21,6 +21,7 @@ struct MenuPiece {
 struct PhoneMenu {
   std::vector<Rect> gadgets = {};    // what the player reads and presses
   std::optional<Rect> heading = {};  // above all else; it gets the room that is left
+  std::optional<Rect> remark = {};   // of the heading, which sideways stands beside it, as large as it was
   bool captions = true;              // more may be written around the gadgets
   std::optional<Rect> names = {};    // one of the gadgets: those of a table's rows, which each part of it shows
 };

@@ -36,6 +36,7 @@ std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite
 struct PlannedBuilding {
   FixedVec3 position;  // the middle of the footprint
   i32 width = 0, depth = 0;
+  bool same_type = false;  // as the one that is to be placed
 };
 
 bool closer(const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
@@ -49,7 +50,8 @@ bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) {
 
 // An order for it takes the other one back.
 bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
-  return overlap(site, other) && closer(site.position, other.position, 2 * fixed_plot, 2 * fixed_plot);
+  return other.same_type && overlap(site, other) &&
+         closer(site.position, other.position, 2 * fixed_plot, 2 * fixed_plot);
 }
 
 // By the selected builders, as long as new orders queue: others take the place of the old ones.
@@ -57,14 +59,15 @@ std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
   if (!queueing(runtime)) return {};
   struct Plans {
     const sim::match_runtime::Match& match;
+    u16 placed;
     std::vector<PlannedBuilding> buildings;
-  } plans{*runtime.match, {}};
+  } plans{*runtime.match, command_state(runtime).build_type, {}};
   const auto add = [](void* user, const sim::match_runtime::QueuedCommandView& order) {
     using namespace data::mission_types;
-    auto& [match, buildings] = *static_cast<Plans*>(user);
+    auto& [match, placed, buildings] = *static_cast<Plans*>(user);
     if (order.kind != mobile_build && order.kind != vtol_mobile_build) return;
     const auto& type = match.inputs.types[order.value];
-    buildings.push_back({order.point, type.footprint_width(), type.footprint_depth()});
+    buildings.push_back({order.point, type.footprint_width(), type.footprint_depth(), order.value == placed});
   };
   for (const u16 builder : selected_local_ids(runtime)) visit_primary_queue(*runtime.match, builder, add, &plans);
   return std::move(plans.buildings);

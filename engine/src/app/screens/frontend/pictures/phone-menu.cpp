@@ -50,12 +50,13 @@ struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
   std::optional<Rect> sideways_heading = {};     // without a line above it that would be too small there
-  i32 captions = 14;                             // the room for what is written above gadgets
-  i32 above_lists = 0;                           // more of it, for names that have two lines
-  i32 before_labels = 0;                         // the names of what they tell
-  bool parted_sideways = false;                  // as a whole it would be too small there, too
-  bool written_later = false;                    // labels without a text get one
-  std::string_view written_label = {};           // which keeps its width, whatever is in it
+  std::optional<Rect> sideways_remark = {};
+  i32 captions = 14;                    // the room for what is written above gadgets
+  i32 above_lists = 0;                  // more of it, for names that have two lines
+  i32 before_labels = 0;                // the names of what they tell
+  bool parted_sideways = false;         // as a whole it would be too small there, too
+  bool written_later = false;           // labels without a text get one
+  std::string_view written_label = {};  // which keeps its width, whatever is in it
 };
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
@@ -69,7 +70,11 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::new_campaign, .parted_sideways = true},
     {.screen = Screen::any_mission, .parted_sideways = true},
     {.screen = Screen::skirmish, .parted_sideways = true},
-    {.screen = Screen::campaign_end, .parted_sideways = true},
+    {.screen = Screen::campaign_end,
+     .heading_height = 72,
+     .sideways_heading = Rect{0, 8, 260, 42},
+     .sideways_remark = Rect{68, 50, 420, 20},
+     .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
@@ -285,7 +290,10 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
   }
   PhoneMenu menu = menu_of_screen(runtime);
-  if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
+  if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) {
+    menu.heading = heading;
+    menu.remark = drawn_on(screen).sideways_remark;
+  }
   auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
