@@ -284,10 +284,12 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   const std::size_t last_row = groups.size();
   groups.insert(groups.end(), leaving.begin(), leaving.end());
   const bool picture = menu.heading && menu.heading->width == menu_width;
+  std::optional<Rect> above = menu.heading;
+  if (above && menu.remark) above->height = foot_of(*menu.remark) - above->y;
   std::vector<Rect> sources;
   for (const Rect& rect : groups)
     sources.push_back(
-        with_surroundings(rect, groups, menu.heading, menu.captions && groups.size() > 1 && sources.size() < last_row));
+        with_surroundings(rect, groups, above, menu.captions && groups.size() > 1 && sources.size() < last_row));
   const RepeatedNames names{menu.names, groups, sources};
   if (width > height) {
     const std::span all{sources};
