@@ -2,6 +2,7 @@
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/frames/frame-comparison.h"
 #include "finger-game.h"
@@ -140,6 +141,24 @@ TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
   run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::attack)->rect));
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
   EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
+}
+
+TEST_P(FingersInAMatch, PutAwayWithQueueWhatTheyHaveQueuedWithIt) {
+  run.paused() = true;
+  run.begin_with(run.troopers[0]);
+  run.tap(Control::queue, "QUEUE");
+  ASSERT_TRUE(arm_match_command(runtime, "PATROL", false));
+  run.tap(Control::queue, "QUEUE");
+  EXPECT_FALSE(run.nothing_armed()) << "it has yet to be given";
+  run.tap(Control::queue, "QUEUE");
+  for (const f32 up : {-64.0f, -96.0f}) run.tap(run.ground_beside(run.troopers[0], 0, up));
+  EXPECT_FALSE(run.nothing_armed());
+  const std::string queued = queue_text(run.queue_of(run.troopers[0]));
+  run.tap(Control::queue, "QUEUE");
+  EXPECT_TRUE(run.nothing_armed());
+  run.tap(run.unit_point(run.commander));
+  EXPECT_TRUE(run.selected(run.commander));
+  EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), queued);
 }
 
 TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {

@@ -52,13 +52,12 @@ void light_alone(HudPage& page, std::size_t gadget, bool lit) {
   page.states[gadget].status = lit;
 }
 
-// The key itself. Fingers and gamepads hold theirs for one order only.
 bool shift_key_held(const Runtime& runtime) {
   return (runtime.state.event_modifiers.value_or(SDL_GetModState()) & SDL_KMOD_SHIFT) != 0;
 }
 
-// Who presses the key or button of such a command again wants to give one more order, not to put it away.
-bool kept_by_shift(Runtime& runtime) { return command_state(runtime).queues; }
+// Who holds the key and presses such a command again wants to give one more order, not to put it away.
+bool kept_by_shift(Runtime& runtime) { return command_state(runtime).queues && shift_key_held(runtime); }
 
 // Whether any selected unit can carry out what is armed.
 bool armed_for_somebody(Runtime& runtime) {
@@ -141,7 +140,7 @@ void reset_match_command(Runtime& runtime) {
 
 void finish_issued_command(Runtime& runtime) {
   if (queueing(runtime)) {
-    command_state(runtime).queues = shift_key_held(runtime);
+    command_state(runtime).queues = true;
   } else {
     reset_match_command(runtime);
   }
@@ -149,7 +148,7 @@ void finish_issued_command(Runtime& runtime) {
 
 void drop_idle_command(Runtime& runtime) {
   if (!command_armed(runtime)) return;
-  const bool let_go = command_state(runtime).queues && !shift_key_held(runtime);
+  const bool let_go = command_state(runtime).queues && !shift_held(runtime, ModifierUse::order);
   if (let_go || !armed_for_somebody(runtime)) reset_match_command(runtime);
 }
 
