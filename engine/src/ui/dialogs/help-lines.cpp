@@ -11,63 +11,64 @@
 namespace zq::ui::frontend_dialogs {
 namespace {
 
-constexpr i32 lines_per_page = 17, pages = 3, most_lines = 51;
+constexpr i32 lines_per_page = 17, pages = 3, most_lines = lines_per_page * pages;
 constexpr std::size_t most_text = 127;
 
 // In braces stand commands of the keyboard, which may lie on other keys now.
-const std::vector<HelpLine> built_in{{"Left click", "Select a unit, or order the selected ones"},
-                                     {"Shift+click", "Queue an order after existing orders"},
-                                     {"Ctrl+click", "Attack whatever is there, ground or friend"},
-                                     {"Left drag", "Select units in a rectangle"},
-                                     {"Right drag", "Drag clear terrain to pan the view"},
-                                     {"Radar drag", "Pull the yellow frame to pan the view"},
-                                     {"Wheel", "Zoom over the pointer when enabled"},
-                                     {"{m}", "Move; works send new units there"},
-                                     {"{a}", "Attack a unit or the ground"},
-                                     {"{p}", "Patrol: go there and fight on the way"},
-                                     {"{g}", "Guard a unit"},
-                                     {"{r}", "Repair a unit or help to build it"},
-                                     {"{e}", "Reclaim wrecks, trees and rocks"},
-                                     {"{c}", "Capture an enemy"},
-                                     {"{d}", "The commander's D-gun"},
-                                     {"{s}", "Stop the selected units"},
-                                     {"Esc", "Put a command away; open or leave the menu"},
+const HelpLine built_in[] = {{"Left click", "Select a unit, or order the selected ones"},
+                             {"Shift+click", "Queue an order after existing orders"},
+                             {"Ctrl+click", "Attack whatever is there, ground or friend"},
+                             {"Left drag", "Select units in a rectangle"},
+                             {"Right drag", "Drag clear terrain to pan the view"},
+                             {"Radar drag", "Pull the yellow frame to pan the view"},
+                             {"Wheel", "Zoom over the pointer when enabled"},
+                             {"{m}", "Move; works send new units there"},
+                             {"{a}", "Attack a unit or the ground"},
+                             {"{p}", "Patrol: go there and fight on the way"},
+                             {"{g}", "Guard a unit"},
+                             {"{r}", "Repair a unit or help to build it"},
+                             {"{e}", "Reclaim wrecks, trees and rocks"},
+                             {"{c}", "Capture an enemy"},
+                             {"{d}", "The commander's D-gun"},
+                             {"{s}", "Stop the selected units"},
+                             {"Esc", "Put a command away; open or leave the menu"},
 
-                                     {"Ctrl+{a}", "Select all your units"},
-                                     {"Ctrl+{c}", "Select and follow your commander"},
-                                     {"Ctrl+{b}", "Select your mobile builders"},
-                                     {"Ctrl+{f}", "Select your factories"},
-                                     {"Ctrl+{v}", "Select your aircraft"},
-                                     {"Ctrl+{s}", "Select your units visible in the view"},
-                                     {"Ctrl+{z}", "Select all matching selected types"},
-                                     {"Ctrl+1..9", "Assign the selection to a group"},
-                                     {"Alt+1..9", "Recall a group with default mappings"},
-                                     {"1..9", "Orders, then the building pages"},
-                                     {"{comma}", "Show the previous build page"},
-                                     {"{period}", "Show the next build page"},
-                                     {"Arrows", "Pan the view, as its edges do"},
-                                     {"{space}", "Center on selection or your commander"},
-                                     {"{t}", "Follow the selected unit"},
-                                     {"{n}", "Center on the next unvisited unit"},
-                                     {"{f3}", "Visit the next unit in the message log"},
+                             {"Ctrl+{a}", "Select all your units"},
+                             {"Ctrl+{c}", "Select and follow your commander"},
+                             {"Ctrl+{b}", "Select your mobile builders"},
+                             {"Ctrl+{f}", "Select your factories"},
+                             {"Ctrl+{v}", "Select your aircraft"},
+                             {"Ctrl+{s}", "Select your units visible in the view"},
+                             {"Ctrl+{z}", "Select all matching selected types"},
+                             {"Ctrl+1..9", "Assign the selection to a group"},
+                             {"Alt+1..9", "Recall a group with default mappings"},
+                             {"1..9", "Orders, then the building pages"},
+                             {"{comma}", "Show the previous build page"},
+                             {"{period}", "Show the next build page"},
+                             {"Arrows", "Pan the view, as its edges do"},
+                             {"{space}", "Center on selection or your commander"},
+                             {"{t}", "Follow the selected unit"},
+                             {"{n}", "Center on the next unvisited unit"},
+                             {"{f3}", "Visit the next unit in the message log"},
 
-                                     {"{f1}", "Show details of the pointed unit or item"},
-                                     {"Shift+{f1}", "Pin the unit under the pointer"},
-                                     {"{f2}", "Open or resume the pause menu"},
-                                     {"{f4}", "Everybody's scores, not in campaigns"},
-                                     {"{tab}", "With other players: allies, control"},
-                                     {"{h}", "With other players: share with them"},
-                                     {"Enter", "Write to the other players"},
-                                     {"{pause}", "Pause the simulation without a menu"},
-                                     {"+", "Increase game speed when permitted"},
-                                     {"-", "Decrease game speed when permitted"},
-                                     {"{grave}", "Show or hide health bars"},
-                                     {"Ctrl+{d}", "Self-destruct; once more to stop it"},
-                                     {"Alt+Up/Down", "Tilt; zooming out limits the angle"},
-                                     {"Alt+Home", "Reset the camera angle and zoom"},
-                                     {"Ctrl+Shift+C", "Live close-up; Esc ends it"},
-                                     {"Ctrl+F9", "Take a screenshot"},
-                                     {"Ctrl+Alt+M", "Put commands on other keys"}};
+                             {"{f1}", "Show details of the pointed unit or item"},
+                             {"Shift+{f1}", "Pin the unit under the pointer"},
+                             {"{f2}", "Open or resume the pause menu"},
+                             {"{f4}", "Everybody's scores, not in campaigns"},
+                             {"{tab}", "With other players: allies, control"},
+                             {"{h}", "With other players: share with them"},
+                             {"Enter", "Write to the other players"},
+                             {"{pause}", "Pause the simulation without a menu"},
+                             {"+", "Increase game speed when permitted"},
+                             {"-", "Decrease game speed when permitted"},
+                             {"{grave}", "Show or hide health bars"},
+                             {"Ctrl+{d}", "Self-destruct; once more to stop it"},
+                             {"Alt+Up/Down", "Tilt; zooming out limits the angle"},
+                             {"Alt+Home", "Reset the camera angle and zoom"},
+                             {"Ctrl+Shift+C", "Live close-up; Esc ends it"},
+                             {"Ctrl+F9", "Take a screenshot"},
+                             {"Ctrl+Alt+M", "Put commands on other keys"}};
+static_assert(std::size(built_in) <= most_lines, "the last lines would be on no page");
 
 std::string with_keys(std::string text) {
   const std::size_t open = text.find('{'), close = text.find('}');
@@ -110,7 +111,7 @@ std::vector<HelpLine> help_lines(const AssetStore& assets, i32 page) {
   const FileLines own = read_help_file(assets);
   std::vector<HelpLine> lines;
   if (std::ranges::all_of(own, [](const auto& line) { return !line || line->empty(); })) {
-    const std::size_t end = std::min(first + lines_per_page, built_in.size());
+    const std::size_t end = std::min(first + lines_per_page, std::size(built_in));
     for (std::size_t i = first; i < end; ++i) lines.push_back({with_keys(built_in[i].key), built_in[i].description});
     return lines;
   }
