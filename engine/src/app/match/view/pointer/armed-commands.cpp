@@ -140,7 +140,8 @@ void reset_match_command(Runtime& runtime) {
 
 void finish_issued_command(Runtime& runtime) {
   if (queueing(runtime)) {
-    command_state(runtime).queues = true;
+    // The QUEUE in a finger's ring of orders is for one order only.
+    command_state(runtime).queues = shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order);
   } else {
     reset_match_command(runtime);
   }
