@@ -38,7 +38,12 @@ void paint_status(const PaintContext& c) {
                                      hud.pad.map),
                            pill);
   }
-  if (hud.pad.hud) return c.paint_hint_in(pad_status_hint(hud), pill);
+  if (hud.pad.hud) {
+    PadHint hint = pad_status_hint(hud);
+    if (c.unit_info_open && !hint.empty()) hint.push_back({{}, "·"});
+    if (c.unit_info_open) hint.push_back({chord_for(hud.pad.map, ui::pad_controls::Action::clear), "CLOSE"});
+    return c.paint_hint_in(hint, pill);
+  }
   paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
                        pill.x + pill.width - c.pt(14));
 }

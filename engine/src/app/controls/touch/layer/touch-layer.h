@@ -19,6 +19,7 @@ struct TouchLayer {
     ui::touch_hud::Frame frame;
     ui::touch_hud::Point size;  // of the layer
     const void* language = nullptr;
+    bool unit_info_open = false;
     bool operator==(const Subject&) const = default;
   };
   std::optional<Subject> painted;
