@@ -103,8 +103,11 @@ void show_help_page(const app::ScreenContext& context, Dialog& dialog, i32 page)
   dialog.help_page = page;
   dialog_changed(dialog);
   constexpr i32 left = 40, gap = 7, right = 425, least_keys = 78, most_keys = 130;
-  const i32 before = dialog.help_first.empty() ? 0 : 1;
-  const std::vector<HelpLine> lines = page < before ? dialog.help_first : help_lines(*context.assets, page - before);
+  const auto& first = dialog.help_first;
+  const i32 rows = 17, all = static_cast<i32>(first.size()), before = (all + rows - 1) / rows;
+  const std::vector<HelpLine> lines =
+      page < before ? std::vector(first.begin() + page * rows, first.begin() + std::min(all, (page + 1) * rows))
+                    : help_lines(*context.assets, page - before);
   i32 keys = least_keys;
   for (const HelpLine& line : lines) keys = std::max(keys, dialog_text_width(dialog, key_text(line.key)));
   keys = std::min(keys, most_keys);

@@ -26,7 +26,18 @@ constexpr PadLine pad_lines[] = {{Action::click, "Select or order. Held: draw a 
                                  {Action::zoom_in, "Zoom in. The other way zooms out"},
                                  {Action::info, "Show details of the pointed unit or item"},
                                  {Action::group, "Squad 1, others 2 to 8. Held: make it", 1},
-                                 {Action::pause, "Pause the simulation without a menu"}};
+                                 {Action::reported_unit, "Visit the next unit in the message log"},
+
+                                 {Action::game_menu, "Open or resume the pause menu"},
+                                 {Action::pause, "Pause the simulation without a menu"},
+                                 {Action::faster, "Increase game speed when permitted"},
+                                 {Action::slower, "Decrease game speed when permitted"},
+                                 {Action::resources, "Everybody's scores, not in campaigns"},
+                                 {Action::chat, "Write to the other players"},
+                                 {Action::tab_key, "With other players: allies, control"},
+                                 {Action::h_or_back_tab, "With other players: share with them"},
+                                 {Action::console_key, "Show or hide health bars"},
+                                 {Action::screenshot, "Take a screenshot"}};
 
 }  // namespace
 

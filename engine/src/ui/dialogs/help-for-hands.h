@@ -1,4 +1,4 @@
-// Help for hands: the first page of the help for who plays with a gamepad or with fingers.
+// Help for hands: the first pages of the help for who plays with a gamepad or with fingers.
 #pragma once
 
 #include "ui/dialogs/help-lines.h"
