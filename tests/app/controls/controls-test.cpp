@@ -15,6 +15,7 @@
 #include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -265,6 +266,24 @@ TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
   run.deck.detach();
   run.step(16, 3);
   EXPECT_TRUE(run.builds_of(run.commander, solar).empty());
+}
+
+TEST_F(PluggedDeck, AnOreDrillGoesOntoTheOreBesideThePointer) {
+  run.begin_with(run.commander);
+  const u16 drill = run.type_of("ARMMEX");
+  activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
+  const FramePoint ore = run.legal_site_point();
+  const auto site = build_site_under(run.runtime, ore.x, ore.y);
+  ASSERT_TRUE(site);
+  World& world = run.match().world;
+  for (i32 z = site->cell_z; z < site->cell_z + site->depth; ++z)
+    for (i32 x = site->cell_x; x < site->cell_x + site->width; ++x) world.plots[z * world.width_cells + x].metal = 200;
+  run.point_at(ore + FramePoint{20, 0}, "a plot beside the ore");
+  run.tap(PadButton::r2);
+  const Queue builds = run.builds_of(run.commander, drill);
+  ASSERT_EQ(builds.size(), 1u);
+  EXPECT_EQ(builds[0].point.x, site->position.x);
+  EXPECT_EQ(builds[0].point.z, site->position.z);
 }
 
 TEST_F(PluggedDeck, AStickThatIsHeldOnAnotherPadLetsTheMapStandStillOnceTheButtonsOfThisOneArePressed) {

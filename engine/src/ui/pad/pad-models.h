@@ -73,6 +73,7 @@ class StickCursor {
   void configure(const PadSettings& settings, f32 px_per_point);
   PointerStep advance(Vec2 stick, Vec2 pointer, std::span<const Vec2> targets, u64 now);
   void reset();
+  bool moving() const { return moving_; }
   bool easing() const { return ease_.has_value(); }
 
  private:

@@ -8,6 +8,7 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/fingers/placement-ghost.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
@@ -55,7 +56,9 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
     if (primary || touch::right_click_interface(runtime)) place_pointer(runtime, touch::fat_finger_point(runtime, at));
   } else if (primary) {
-    const auto site = build_site_under(runtime, at.x, at.y);
+    settle_building(runtime);
+    const auto [x, y] = *pad_state(runtime).pointer;
+    const auto site = build_site_under(runtime, x, y);
     if (!site || !site->buildable) play_haptic(runtime, Haptic::refused);
   }
 }
@@ -127,6 +130,11 @@ void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
   if (step.position || step.delta != Vec2{})
     place_pointer(runtime, step.position.value_or(sync_pointer(runtime) + step.delta));
   if (with_feel && step.ticks > 0) play_pad_feel(runtime, Feel::pointer_tick);
+}
+
+void settle_building(Runtime& runtime) {
+  if (!placing_building(runtime) || !pad_settings(runtime).magnetism) return;
+  if (const auto deposit = touch::deposit_near(runtime, sync_pointer(runtime))) place_pointer(runtime, *deposit);
 }
 
 void pointer_button(Runtime& runtime, bool primary, bool down) {

@@ -10,6 +10,7 @@ inline constexpr u32 pad_mouse_id = 0x70AD;
 FramePoint sync_pointer(Runtime&);  // where it is; a real mouse may have moved it
 void place_pointer(Runtime&, FramePoint at);
 void apply_step(Runtime&, const PointerStep& step, bool with_feel);
+void settle_building(Runtime&);  // the one in the hand, on metal or a vent that is near
 
 // Several buttons of a pad may hold one of the mouse: the first press and the last release count.
 void pointer_button(Runtime&, bool primary, bool down);

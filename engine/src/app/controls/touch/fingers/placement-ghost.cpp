@@ -18,6 +18,13 @@
 namespace zq::app::touch_dispatch_access {
 namespace {
 
+constexpr i32 near_plots = 3;
+
+FramePoint middle_of(Runtime& runtime, const PendingBuildSite& site) {
+  const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site.position);
+  return frame_point({at.x, at.y});
+}
+
 bool site_takes_building(Runtime& runtime, FramePoint at) {
   const auto site = build_site_under(runtime, at.x, at.y);
   return site && site->buildable;
@@ -74,16 +81,18 @@ void move_ghost(Runtime& runtime, FramePoint to) {
   move_pointer(runtime, frame_point(touch.hud.placement.ghost));
 }
 
+std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
+  const auto site = build_site_near(runtime, at.x, at.y, near_plots);
+  return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
+}
+
 void settle_ghost(Runtime& runtime) {
-  constexpr i32 reach = 3;  // plots
   TouchState& touch = touch_state(runtime);
   touch.ghost_waits = true;
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
-  auto site = build_site_near(runtime, ghost.x, ghost.y, reach);
-  if (!site) site = free_site_near(runtime, ghost.x, ghost.y, reach);
-  if (!site) return;
-  const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site->position);
-  move_ghost(runtime, frame_point({at.x, at.y}));
+  if (const auto deposit = deposit_near(runtime, ghost)) return move_ghost(runtime, *deposit);
+  const auto site = free_site_near(runtime, ghost.x, ghost.y, near_plots);
+  if (site) move_ghost(runtime, middle_of(runtime, *site));
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
