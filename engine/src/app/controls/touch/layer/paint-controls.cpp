@@ -31,12 +31,10 @@ void paint_status(const PaintContext& c) {
     return c.paint_hint_in({{{}, "The gamepad is disconnected: connect it again to go on with it"}}, pill);
   if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
   if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select)) {
-    return c.paint_hint_in(menu_hint({.back = true,
-                                      .pages = hud.options_open,
-                                      .changes = hud.options_open,
-                                      .writes = hud.menu_writes},
-                                     hud.pad.map),
-                           pill);
+    return c.paint_hint_in(
+        menu_hint({.back = true, .pages = hud.options_open, .changes = hud.options_open, .writes = hud.menu_writes},
+                  hud.pad.map),
+        pill);
   }
   if (hud.pad.hud) {
     PadHint hint = pad_status_hint(hud);
