@@ -33,6 +33,26 @@ TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
   EXPECT_EQ(builds(), 1u);
 }
 
+// Its frame stands beside the other, where nobody has tapped.
+TEST_P(FingersInAMatch, BuildBesideWhatIsPlannedWithTwoTapsOnThat) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  tap_build_button("ARMSOLAR");
+  run.tap(Control::queue, "QUEUE");
+  const FramePoint site = run.legal_site_point();
+  run.double_tap(site);
+  const auto planned = [&](const char* kind) { return run.builds_of(run.commander, run.type_of(kind)).size(); };
+  ASSERT_EQ(planned("ARMSOLAR"), 1u);
+  tap_build_button("ARMWIN");
+  constexpr u64 slow_ms = 1000;
+  const FramePoint side = site + FramePoint{24 * match_camera(runtime).zoom, 0};
+  run.tap(side, slow_ms);
+  EXPECT_EQ(planned("ARMWIN"), 0u);
+  run.tap(side, slow_ms);
+  EXPECT_EQ(planned("ARMWIN"), 1u);
+  EXPECT_EQ(planned("ARMSOLAR"), 1u);
+}
+
 // One beside the other, at every zoom, though no finger is exact to a plot.
 TEST_P(FingersInAMatch, BuildARowWithAHoldForEach) {
   constexpr i32 in_row = 4;

@@ -97,8 +97,13 @@ void settle_ghost(Runtime& runtime) {
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
   if (means_ghost(runtime, at)) return place_at(runtime, at);
+  const TouchState& touch = touch_state(runtime);
+  const bool waited = touch.ghost_waits;
+  const auto before = touch.hud.placement.ghost;
   move_ghost(runtime, at);
   settle_ghost(runtime);
+  // The same tap again, at a place that the frame gave way from.
+  if (waited && touch.hud.placement.ghost == before) place_at(runtime, frame_point(before));
 }
 
 void place_at(Runtime& runtime, FramePoint at) {
