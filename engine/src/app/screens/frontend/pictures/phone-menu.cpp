@@ -72,7 +72,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::skirmish, .parted_sideways = true},
     {.screen = Screen::campaign_end,
      .heading_height = 72,
-     .sideways_heading = Rect{0, 8, 260, 42},
+     .sideways_heading = Rect{0, 10, 260, 44},
      .sideways_remark = Rect{68, 50, 420, 20},
      .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
