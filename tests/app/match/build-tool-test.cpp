@@ -181,7 +181,8 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   EXPECT_EQ(told_obstacle(*runtime, half_over), "You ordered a building here");
   click(on_canvas(unit(), 90 + 32, 60), SDL_BUTTON_LEFT);
   EXPECT_EQ(builds_queued(), 1u);
-  EXPECT_TRUE(shown(90).buildable) << "the same again takes it back";
+  EXPECT_TRUE(shown(90).buildable);
+  EXPECT_EQ(shown(90).planned, PlannedThere::the_same) << "which a click takes back";
   const u16 planned = command_state(*runtime).build_type;
   ASSERT_NE(arm_building(false, planned), 0);
   EXPECT_FALSE(shown(90).buildable) << "another one does not";

@@ -53,6 +53,7 @@ std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) 
 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
+  if (site.planned == PlannedThere::the_same) return hud_colour::middling;
   const bool doubtful = (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(runtime, site);
   return doubtful ? hud_colour::middling : hud_colour::good;
 }
@@ -106,6 +107,9 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
     const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
     return write(told, hud_colour::middling);
   }
+  if (site.planned == PlannedThere::the_same)
+    return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
+                 hud_colour::middling);
   const auto income = metal_income(runtime, site);
   if (!income) return;
   const bool nothing = earns_nothing(runtime, site);

@@ -176,8 +176,8 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   site.buildable = answer >= site_is_free;
   const i32 height = site.buildable ? answer & 0xFF : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
-  site.planned = site.buildable && in_way_of_plans(runtime, site);
-  site.buildable &= !site.planned;
+  if (site.buildable) site.planned = planned_there(runtime, site);
+  site.buildable &= site.planned != PlannedThere::another;
   return site;
 }
 
@@ -193,7 +193,7 @@ std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y)
 
 std::string_view told_obstacle(Runtime& runtime, const PendingBuildSite& site) {
   using data::languages::interface_text;
-  if (site.planned) return interface_text("You ordered a building here");
+  if (site.planned == PlannedThere::another) return interface_text("You ordered a building here");
   switch (site.obstacle) {
     case SiteObstacle::none:
       return {};

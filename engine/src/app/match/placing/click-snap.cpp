@@ -128,10 +128,12 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
   return best;
 }
 
-bool in_way_of_plans(Runtime& runtime, const PendingBuildSite& site) {
+PlannedThere planned_there(Runtime& runtime, const PendingBuildSite& site) {
   const auto planned = planned_buildings(runtime);
-  return std::ranges::any_of(planned, [&](const auto& other) { return overlap(site, other); }) &&
-         std::ranges::none_of(planned, [&](const auto& other) { return same_place(site, other); });
+  if (std::ranges::any_of(planned, [&](const auto& other) { return same_place(site, other); }))
+    return PlannedThere::the_same;
+  const bool other = std::ranges::any_of(planned, [&](const auto& other) { return overlap(site, other); });
+  return other ? PlannedThere::another : PlannedThere::nothing;
 }
 
 std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 y) {

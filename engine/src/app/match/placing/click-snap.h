@@ -10,6 +10,7 @@ namespace zq::app {
 
 class Runtime;
 struct PendingBuildSite;
+enum class PlannedThere : u8;
 
 struct SnapCell {
   i32 x = 0, z = 0;  // plots
@@ -24,8 +25,7 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
 // A building that lives on metal or on a vent finds it near the pointer; none when the plain site stands.
 std::optional<PendingBuildSite> snapped_build_site(Runtime&, f32 x, f32 y);           // canvas pixels
 std::optional<PendingBuildSite> build_site_near(Runtime&, f32 x, f32 y, i32 radius);  // whatever the mod wants
-// The selected builders shall build something else there first.
-bool in_way_of_plans(Runtime&, const PendingBuildSite& site);
+PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
 // The nearest place that takes the building, where the plain one is taken or planned for another.
 std::optional<PendingBuildSite> free_site_near(Runtime&, f32 x, f32 y, i32 radius);
 
