@@ -83,7 +83,9 @@ void move_ghost(Runtime& runtime, FramePoint to) {
 
 std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
   const auto site = build_site_near(runtime, at.x, at.y, near_plots);
-  return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
+  // Who means the drill that is planned there, to take it back, points at it.
+  const bool free = site && site->planned != PlannedThere::the_same;
+  return free ? std::optional{middle_of(runtime, *site)} : std::nullopt;
 }
 
 void settle_ghost(Runtime& runtime) {
