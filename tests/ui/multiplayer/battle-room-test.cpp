@@ -108,6 +108,29 @@ TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {
   EXPECT_THAT(ada.chat(), testing::Contains(testing::HasSubstr("a computer already")));
 }
 
+TEST_F(BattleRoom, AGuestSeesWhichSeatsTheHostHasClosed) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  pass();
+  ada.press("PLAYER3"), ada.press("PLAYER9");
+  settle();
+  const auto closed = [&] {
+    std::vector<i32> rows;
+    for (i32 row = 0; row < seat_count; ++row) {
+      if (brian[numbered("PLAYER", row)].text == "[BLOCKED]") rows.push_back(row);
+    }
+    return rows;
+  };
+  EXPECT_THAT(closed(), ElementsAre(3, 9));
+  brian.press("PLAYER3");
+  EXPECT_EQ(brian.ids.size(), 1u) << "a computer took a closed seat";
+  enter("Clara");
+  pass();
+  EXPECT_THAT(closed(), ElementsAre(3, 9)) << "before the host has told his new order";
+  enter("David");  // behind the closed seat with the host, before it with the others
+  settle();
+  EXPECT_THAT(closed(), ElementsAre(4, 9));
+}
+
 TEST_F(BattleRoom, TheFrameStaysWithItsPlayerWhenAnotherIsSentAway) {
   Machine& ada = enter("Ada");
   ada.press("PLAYER1"), ada.press("PLAYER1");  // blocked, then a computer's

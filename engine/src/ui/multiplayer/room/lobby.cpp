@@ -34,6 +34,7 @@ void lobby_reset(Lobby& lobby, Game& game) {
   game.tick_flags &= static_cast<u8>(~game_flag::launched);
   SessionRecord& session = game.session;
   session.chat = {};
+  std::ranges::fill(session.slot_table, 0);
   session.player_count = 1;
   session.machines_shared = 0;
   session.frontend_state = 0;

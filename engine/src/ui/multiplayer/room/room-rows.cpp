@@ -1,6 +1,8 @@
 // What the battle room shows: a row for each seat, the host's options, the map and the chat.
 #include <algorithm>
+#include <ranges>
 
+#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"
@@ -51,10 +53,25 @@ std::string blocked_text(const Lobby& lobby) {
   return text == "BLOCKED" ? "[BLOCKED]" : text;
 }
 
+bool occupied(const Lobby& lobby, const Player& player) { return slot_active(player) || slot_watches(lobby, player); }
+
+// A guest's rows have an order of their own. Its empty ones are paired with the host's from the last one on, for a
+// newcomer takes one of the first.
+bool closed_by_host(const Lobby& lobby, i32 seat) {
+  if (local_seat_hosts(lobby)) return false;
+  const auto from_here = seats(*lobby.game).subspan(static_cast<std::size_t>(seat));
+  auto skipped = std::ranges::count_if(from_here, [&](const Player& p) { return !occupied(lobby, p); }) - 1;
+  for (const i32 id : lobby.game->session.slot_table | std::views::reverse) {
+    if ((id == 0 || id == -1) && skipped-- == 0) return id == -1;
+  }
+  return false;
+}
+
 void show_empty_row(const Lobby& lobby, Row row, bool ready) {
-  const bool blocked = slot_player(lobby, row.seat).controller == blocked_seat;
+  const bool closed = closed_by_host(lobby, row.seat);
+  const bool blocked = closed || slot_player(lobby, row.seat).controller == blocked_seat;
   row["PLAYER"].text = blocked ? blocked_text(lobby) : lobby_translate(lobby, "UNUSED");
-  row["PLAYER"].grayed = ready;
+  row["PLAYER"].grayed = ready || closed;
   for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"})
     row[name].active = false;
   row["READY"].value = 0;
@@ -177,8 +194,7 @@ void lobby_update_status(Lobby& lobby, Panel& panel) {
   const bool ready = has_option(local_info(lobby), setup_option::ready);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
-    (slot_active(player) || slot_watches(lobby, player) ? show_player_row : show_empty_row)(lobby, {panel, seat},
-                                                                                            ready);
+    (occupied(lobby, player) ? show_player_row : show_empty_row)(lobby, {panel, seat}, ready);
   }
   panel.redraw = true;
   if (local_seat_hosts(lobby)) publish_best_ping(lobby);
