@@ -237,6 +237,23 @@ TEST_F(GameTextDrawing, ButtonsAndListsMayAskForOutlineLetters) {
   }
 }
 
+TEST_F(GameTextDrawing, ARowThatIsTooLongForItsListEndsInDots) {
+  app::load(*program, app::Screen::any_mission);
+  const ScreenResources& menu = app::frontend_view(*program).resources;
+  const auto list = std::ranges::find(menu.layout, "Missions", [](const auto& gadget) { return gadget.common.name; });
+  ASSERT_NE(list, menu.layout.end());
+  const auto drawn = [&](const std::string& row) {
+    const ListPresentation rows{"Missions", {&row, 1}, 0, {}};
+    Picture picture;
+    render_screen_into(picture, menu, {}, {&rows, 1});
+    return picture.pixels;
+  };
+  std::string shown = "...";
+  while (measure_fnt_game_text({menu.font, "W" + shown}) <= list->common.width - 2) shown.insert(0, "W");
+  EXPECT_TRUE(drawn(std::string(200, 'W')) == drawn(shown)) << shown;
+  EXPECT_FALSE(drawn(shown) == drawn(shown.substr(0, shown.size() - 3)));
+}
+
 TEST_F(GameTextDrawing, APressedButtonMayHaveAPictureOfOneFrame) {
   ScreenResources menu = app::frontend_view(*program).resources;
   for (auto& sequence : menu.sprites.sequences) sequence.frames.resize(1);

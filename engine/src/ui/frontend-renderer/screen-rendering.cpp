@@ -84,6 +84,18 @@ void light_row(Surface& surface, const Colours& colours, const Rect32& row) {
   }
 }
 
+// The text, or as much of its beginning as fits with dots behind it. Spaces at the end need no room.
+std::string fitted(const formats::fnt::Font& font, std::string_view text, i32 room, bool modern) {
+  std::size_t kept = text.find_last_not_of(' ') + 1;
+  std::string shown{text.substr(0, kept)};
+  while (kept > 0 && width_of(font, shown, modern) > room) {
+    do --kept;
+    while (kept > 0 && (text[kept] & 0xC0) == 0x80);  // within a character
+    shown = std::string{text.substr(0, kept)} + "...";
+  }
+  return shown;
+}
+
 void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, const ListPresentation& list) {
   const auto* fields = std::get_if<gui_layout::ListBoxFields>(&gadget.fields);
   if (!fields) return;
@@ -93,8 +105,8 @@ void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, c
   if (pitch <= 0) return;
   i32 y = gadget.common.ypos + 2, room = gadget.common.height;
   for (std::size_t row = list.first; row < list.rows.size() && room >= line; ++row, y += pitch, room -= pitch) {
-    const std::string& text = list.rows[row];
     const Rect32 clip{box.left + 2, y, box.right, std::min(y + pitch, box.bottom)};
+    const std::string text = fitted(font, list.rows[row], clip.right + 1 - clip.left, list.modern_text);
     const i32 x = aligned_x(gadget, width_of(font, text, list.modern_text), 2);
     draw_clipped_text(surface, font, text, x, y, clip, colours.palette, {}, list.modern_text);
     if (list.selected == row) light_row(surface, colours, clip);
