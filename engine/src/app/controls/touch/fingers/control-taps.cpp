@@ -272,7 +272,8 @@ bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     store_group(runtime, control.item);
     const std::string squad =
         std::string{data::languages::interface_text("Squad")} + ' ' + std::to_string(control.item);
-    show_tip(runtime, squad + ": " + hud_of(runtime).selection_name, above(control), now_ns);
+    const std::string is_now{data::languages::interface_text("is now")};
+    show_tip(runtime, squad + ' ' + is_now + ": " + hud_of(runtime).selection_name, above(control), now_ns);
     return true;
   }
   const bool latch = control_latch(control.control).has_value();
