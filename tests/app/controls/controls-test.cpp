@@ -9,6 +9,7 @@
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/window/sdl-start.h"
 #include "app/drawing/output/render.h"
+#include "app/drawing/scene/match-scene.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -28,6 +29,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "base/measures.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/match-dialogs/panel-clicks.h"
@@ -56,6 +58,24 @@ struct PluggedDeck : testing::Test {
     run.deck.attach();
     run.step(16, 3);
     run.begin_with(run.commander);
+  }
+
+  void place_tree(const FixedVec3& place, std::string_view name) {
+    const World& world = run.match().world;
+    const auto* const tree = std::find_if(world.feature_defs, world.feature_defs + world.feature_def_count,
+                                          [&](const FeatureDef& one) { return one.name == name; });
+    place_saved_feature(run.match(), static_cast<u32>((place.z >> 20) * world.width_cells + (place.x >> 20)),
+                        static_cast<u16>(tree - world.feature_defs), nullptr, nullptr);
+  }
+
+  // Of what the commander is sent to reclaim from where the pointer is.
+  i32 reclaimed_column() {
+    run.type_key(SDLK_E);
+    EXPECT_EQ(run.armed(), OrderCommand::reclaim);
+    run.tap(PadButton::r2);
+    const Queue orders = run.queue_of(run.commander);
+    if (orders.size() != 1 || orders[0].kind != data::mission_types::reclaim) return -1;
+    return orders[0].point.x >> 20;
   }
 };
 
@@ -403,18 +423,21 @@ TEST_F(PluggedDeck, ABuildingKeepsItsWedgeWhereAMissionLeavesOutAnother) {
 TEST_F(PluggedDeck, WithReclaimArmedATreeIsTakenByItsCrown) {
   const FramePoint foot = run.ground_beside(run.commander, 96, 0);
   const FixedVec3 place = run.ground_under(foot, "no ground beside the commander");
-  const World& world = run.match().world;
-  const auto* const tree = std::find_if(world.feature_defs, world.feature_defs + world.feature_def_count,
-                                        [](const FeatureDef& one) { return one.flags & feature_flag_reclaimable; });
-  place_saved_feature(run.match(), static_cast<u32>((place.z >> 20) * world.width_cells + (place.x >> 20)),
-                      static_cast<u16>(tree - world.feature_defs), nullptr, nullptr);
+  place_tree(place, "FXTree1");
   run.point_at(foot - FramePoint{0, 36}, "the crown");
-  run.type_key(SDLK_E);
-  ASSERT_EQ(run.armed(), OrderCommand::reclaim);
-  run.tap(PadButton::r2);
-  const Queue orders = run.queue_of(run.commander);
-  ASSERT_EQ(orders.size(), 1u);
-  EXPECT_EQ(orders[0].kind, data::mission_types::reclaim);
+  EXPECT_EQ(reclaimed_column(), place.x >> 20);
+}
+
+TEST_F(PluggedDeck, WithReclaimArmedTheTreeInFrontIsTakenWhereItHidesItsNeighbour) {
+  const FramePoint foot = run.ground_beside(run.commander, 96, 0);
+  const FixedVec3 fir = run.ground_under(foot, "no ground beside the commander");
+  place_tree(fir, "FXTree2");
+  place_tree({fir.x - fixed_plot, fir.y, fir.z}, "FXTree1");
+  render_match_surface(run.runtime);
+  const auto to_middle = [](i32 fixed) { return static_cast<f32>(8 - (fixed >> 16 & 15)); };
+  const FramePoint trunk = foot + FramePoint{to_middle(fir.x), to_middle(fir.z)};
+  run.point_at(trunk - FramePoint{13, 12}, "the fir's left branches, before the round tree");
+  EXPECT_EQ(reclaimed_column(), fir.x >> 20);
 }
 
 // Without grips a ring opens only once its button has been held.

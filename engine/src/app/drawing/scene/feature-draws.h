@@ -58,6 +58,10 @@ struct PlotRange {
 // Those that begin in the range, as the map has them now, from row to row. They hold until the next call.
 void visible_features(Runtime&, const PlotRange& range, std::vector<FeatureDraw*>& out);
 
+// The reclaimable one that was last drawn in front at that map pixel, lifts by hills included; null when none stands
+// there, and for models.
+const FeatureDraw* reclaimable_picture_at(const Runtime&, i32 x, i32 y);
+
 // Null when there is no such picture.
 const formats::gaf::RenderedFrame* feature_sequence_image(Runtime&, u32 sequence, u16 frame);
 

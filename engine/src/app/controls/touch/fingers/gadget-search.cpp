@@ -6,6 +6,8 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/native/native-view.h"
+#include "app/drawing/scene/feature-draws.h"
 #include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -60,8 +62,21 @@ std::optional<i32> reclaimable_height(Runtime& runtime, FramePoint at) {
   return feature ? feature->height : 0;
 }
 
+std::optional<FramePoint> foot_of_picture(Runtime& runtime, FramePoint at) {
+  if (metal_active(runtime)) return {};
+  const MapPoint corner = view_camera(runtime), point = game_screen_point(runtime, at.x, at.y);
+  const i32 right = corner.x - 128, down = corner.y - 32;
+  const FeatureDraw* shown = reclaimable_picture_at(runtime, point.x + right, point.y + down);
+  if (!shown) return {};
+  const FixedVec3& foot = shown->position;
+  const MapPoint there = game_screen_canvas(runtime, {(foot.x >> 16) - right, (foot.z >> 16) - (foot.y >> 17) - down});
+  return frame_point({there.x, there.y});
+}
+
 // The map knows a tree by its foot; on the picture its crown stands above that, before the trees behind it.
 std::optional<FramePoint> foot_of_reclaimable(Runtime& runtime, FramePoint crown) {
+  const auto foot = foot_of_picture(runtime, crown);
+  if (foot && reclaimable_height(runtime, *foot)) return foot;
   constexpr i32 step = 12;
   std::optional<FramePoint> nearest;
   for (i32 down = 4; down >= 0; --down) {
