@@ -192,6 +192,12 @@ void keep_rows_of_units(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
   menu.heading = {0, 0, 400, top - line};
   menu.gadgets.push_back({left, top, names_end - left, foot - top});
   menu.gadgets.push_back({from, top, to - from, foot - top});
+  constexpr i32 caption = 12;  // close above what a unit costs, and wider than a small figure
+  for (const ui::gui_layout::Gadget& gadget : layout) {
+    const auto& at = gadget.common;
+    if (at.name == "METALTEXT" || at.name == "ENERGYTEXT")
+      menu.gadgets.push_back({at.xpos, at.ypos - caption, at.width, at.height + caption});
+  }
 }
 
 bool multiplayer_shown(Runtime& runtime) {
