@@ -345,7 +345,13 @@ Bytes light_table() {
   out[strongest * 256 + ground] = out[strongest * 256 + line] = line;
   return out;
 }
-Bytes shade_table() { return brightness_table(0.0, 0.06875); }
+// The fields of dialogs become black below a question. The nearest dark colour would be green.
+Bytes shade_table() {
+  constexpr std::size_t below_question = 8, field = 48, black = 16;
+  Bytes out = brightness_table(0.0, 0.06875);
+  out[below_question * 256 + field] = black;
+  return out;
+}
 
 Bytes alpha_table() {
   Bytes out(65536);
