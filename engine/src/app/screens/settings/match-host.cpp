@@ -317,4 +317,12 @@ void present_engine_settings_layer(Runtime& runtime) {
        std::exchange(host(runtime).uploaded, true));
 }
 
+void draw_settings_button_below(Runtime& runtime, Surface& menu, i32 left, i32 top) {
+  if (!engine_settings_fonts(runtime)) return;
+  const Surface& button = draw_button_face(runtime);
+  Part part = whole(button, button_rect(runtime));
+  part.canvas.x -= left, part.canvas.y -= top;
+  ui::frontend_renderer::stretch(menu, part.canvas, button, part.source);
+}
+
 }  // namespace zq::app

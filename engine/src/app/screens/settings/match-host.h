@@ -31,5 +31,7 @@ std::optional<ui::display_layout::PhoneMenu> settings_over_match_on_phone(Runtim
 // Over the finished match: into a picture of the canvas, or with the renderer.
 void compose_engine_settings_layer(Runtime&, present::world_renderer::Surface& frame);
 void present_engine_settings_layer(Runtime&);
+// The button below another dialog, where it is a part of the menu's picture. That has its corner there on the canvas.
+void draw_settings_button_below(Runtime&, present::world_renderer::Surface& menu, i32 left, i32 top);
 
 }  // namespace zq::app

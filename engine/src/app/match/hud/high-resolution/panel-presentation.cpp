@@ -3,6 +3,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/menu-column.h"
+#include "app/screens/settings/match-host.h"
+#include "app/screens/settings/match-placement.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 
@@ -55,6 +57,8 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
   if (regions.empty()) return {};
   renderer::Surface picture = regions.front().surface;
   if (darkened) {
+    if (ui::frontend_dialogs::dialog_find(dialog, settings_stop) >= 0)
+      draw_settings_button_below(runtime, picture, place.x, place.y);
     renderer::shade_panel_below(picture, {0, 0, place.width - 1, place.height - 1}, dialog.palette,
                                 dialog.resources.shade);
   }
