@@ -86,6 +86,20 @@ TEST(PadMap, AViewThatFollowsAUnitIsTold) {
   EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · LT CLEAR");
 }
 
+TEST(PadMap, APointerOffTheMapPromisesNoOrders) {
+  touch_hud::HudState hud;
+  hud.pad.map = {Scheme::sticks, true, false, false};
+  hud.right_click_interface = true;
+  hud.enemy_action = touch_hud::TapAction::attack;
+  const auto says = [&](touch_hud::PointerOn on) {
+    hud.pad.pointer_on = on;
+    return hint_words(pad_status_hint(hud), GlyphStyle::xbox);
+  };
+  EXPECT_EQ(says(touch_hud::PointerOn::map), "RT SELECT · ENEMY: ATTACK");
+  EXPECT_EQ(says(touch_hud::PointerOn::button), "RT CHOOSE");
+  EXPECT_EQ(says(touch_hud::PointerOn::panel), "");
+}
+
 TEST(PadTimers, ATriggerDoesNotFlutterAndAButtonThatServedIsNoTap) {
   TriggerButton trigger;
   std::string states;

@@ -66,6 +66,8 @@ enum class RingAim : u8 {
   self_destruct
 };
 
+enum class PointerOn : u8 { map, button, panel };  // the map: the battlefield or the radar
+
 struct PadLook {
   bool hud = false;     // a pad is played with, and no finger
   bool badges = false;  // controls tell their buttons
@@ -74,6 +76,7 @@ struct PadLook {
   pad_controls::MapContext map;
   bool force_shown = false, force_active = false;
   bool groups_layer = false, over_build_button = false;
+  PointerOn pointer_on = PointerOn::map;
   std::optional<u8> radial_aim, build_aim;  // wedges
   Point aim_at;
   bool ring_by_pad = false, ring_held = false;
@@ -89,7 +92,8 @@ struct PadLook {
 struct HudState {
   bool active = false;
   bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
-  bool menu_writes = false;  // its frame stands on a field for text
+  bool menu_writes = false;    // its frame stands on a field for text
+  bool menu_sideways = false;  // or on a value that only left and right change
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
   std::string selection_name, selection_label;  // the latter tells how it is, too

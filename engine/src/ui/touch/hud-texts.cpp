@@ -189,6 +189,8 @@ PadHint pad_status_hint(const HudState& hud) {
   const bool first_orders = hud.order_armed || !hud.right_click_interface;
   PadHint hint;
   if (hud.following) add_separated(hint, {}, "VIEW FOLLOWS");
+  if (hud.pad.pointer_on == PointerOn::button) add_separated(hint, first, "CHOOSE");
+  if (hud.pad.pointer_on != PointerOn::map) return hint;
   if (!first_orders) add_separated(hint, first, "SELECT");
   if (tap != TapAction::none && (first_orders || tap != TapAction::select)) {
     add_separated(hint, first_orders ? first : second, word_of(tap));
@@ -250,7 +252,12 @@ PadHint ring_hint(bool build_ring, const PadLook& pad) {
 PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
   PadHint hint;
   if (menu.writes) add_separated(hint, {}, "WRITE WITH A KEYBOARD");
-  add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
+  if (menu.sideways) {
+    add_separated(hint, chord_for(map, Action::menu_left), "");
+    hint.push_back({chord_for(map, Action::menu_right), "CHANGE"});
+  } else {
+    add_separated(hint, chord_for(map, Action::menu_confirm), "CHOOSE");
+  }
   if (menu.changes) add_separated(hint, chord_for(map, Action::menu_enter), "KEEP CHANGES");
   if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), menu.changes ? "CANCEL" : "BACK");
   if (menu.pages) add_separated(hint, chord_for(map, Action::menu_next_field), "NEXT PAGE");

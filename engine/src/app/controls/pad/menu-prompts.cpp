@@ -44,7 +44,8 @@ PadHint prompts(Runtime& runtime) {
                     .pages = pad_access::menu_has_pages(runtime),
                     .settings = !dialog && settings_menu_button(runtime).width > 0,
                     .changes = pad_access::menu_keeps_changes(runtime),
-                    .writes = stands_in_text()},
+                    .writes = stands_in_text(),
+                    .sideways = pad_access::menu_steps_sideways(runtime)},
                    touch_state(runtime).hud.pad.map);
 }
 

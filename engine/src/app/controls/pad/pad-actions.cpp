@@ -32,6 +32,7 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/touch/hud-texts.h"
@@ -387,6 +388,11 @@ bool menu_has_pages(Runtime& runtime) {
 }
 
 bool menu_keeps_changes(Runtime& runtime) { return engine_settings_dialog(runtime) || restrictions_open(); }
+
+bool menu_steps_sideways(Runtime& runtime) {
+  const auto* settings = engine_settings_dialog(runtime);
+  return settings && !confirms_by_click(runtime) && ui::engine_settings::steps_sideways_only(*settings);
+}
 
 bool stands_behind_list(Runtime& runtime) {
   namespace multiplayer = ui::frontend_multiplayer;

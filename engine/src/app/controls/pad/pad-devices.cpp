@@ -169,6 +169,7 @@ void write_look(Runtime& runtime) {
   look.force_active = pad_force_held(runtime);
   look.groups_layer = in_match(runtime) && action_held(runtime, Action::groups_layer);
   look.over_build_button = pointer_on_build_button(runtime);
+  look.pointer_on = what_pointer_is_on(runtime);
   if (look.groups_layer && look.map.two_trackpads) {
     look.group_ring_shown = true;
     look.group_ring = make_group_ring(touch_viewport(runtime));

@@ -13,9 +13,11 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 
 namespace zq::app::pad_access {
@@ -148,6 +150,15 @@ bool pointer_on_build_button(Runtime& runtime) {
   if (!in_match(runtime)) return false;
   const auto hovered = hud_page(runtime).hovered;
   return hovered && is_build_button(runtime, *hovered);
+}
+
+touch_hud::PointerOn what_pointer_is_on(Runtime& runtime) {
+  using enum touch_hud::PointerOn;
+  const FramePoint at = game_pointer(runtime);
+  if (!in_match(runtime) || radar_contains(runtime, at.x, at.y)) return map;
+  if (unit_info_covers(runtime, at.x, at.y)) return panel;
+  if (hud_page(runtime).hovered) return button;
+  return touch::on_open_battlefield(runtime, at) ? map : panel;
 }
 
 }  // namespace zq::app::pad_access

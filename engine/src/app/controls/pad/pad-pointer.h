@@ -15,5 +15,6 @@ void settle_building(Runtime&);  // the one in the hand, on metal or a vent that
 // Several buttons of a pad may hold one of the mouse: the first press and the last release count.
 void pointer_button(Runtime&, bool primary, bool down);
 bool pointer_on_build_button(Runtime&);
+touch_hud::PointerOn what_pointer_is_on(Runtime&);
 
 }  // namespace zq::app::pad_access

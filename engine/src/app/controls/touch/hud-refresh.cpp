@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/controls/game-code-services.h"
+#include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
@@ -137,6 +138,7 @@ void read_match(Runtime& runtime, HudState& hud) {
   ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
   hud.menu_writes = hud.menu_open && dialog && player_types(*dialog);
   hud.options_open = engine_settings_dialog(runtime) != nullptr;
+  hud.menu_sideways = pad_access::menu_steps_sideways(runtime);
   hud.following = match_camera(runtime).tracking;
   hud.chat_open = chat_open(runtime);
   hud.speed_locked = game_speed_locked(runtime);

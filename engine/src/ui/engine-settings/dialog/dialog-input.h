@@ -32,5 +32,6 @@ DialogAction dialog_finger_down(Dialog& dialog, i32 x, i32 y, i32 reach);
 DialogAction dialog_pointer_up(Dialog& dialog, i32 x, i32 y);
 DialogAction dialog_wheel(Dialog& dialog, i32 x, i32 y, f32 amount);  // positive: away from the player
 DialogAction dialog_key(Dialog& dialog, DialogKey key);
+bool steps_sideways_only(const Dialog& dialog);  // left and right change what has the focus, and `activate` doesn't
 
 }  // namespace zq::ui::engine_settings

@@ -22,26 +22,33 @@ void paint_title_and_hint(const PaintContext& c, std::string_view english_title,
   c.text_from(hint, points, {x + hint_at, y}, hint_width, lit_colour);
 }
 
+PadHint pad_hint(const PaintContext& c) {
+  const HudState& hud = c.hud;
+  if (hud.pad.missed) return {{{}, "The gamepad is disconnected: connect it again to go on with it"}};
+  if (hud.chat_open) return chat_hint(hud.pad.map);
+  if (hud.menu_open || hud.sheet == Sheet::select) {
+    return menu_hint({.back = true,
+                      .pages = hud.options_open,
+                      .changes = hud.options_open,
+                      .writes = hud.menu_writes,
+                      .sideways = hud.menu_sideways},
+                     hud.pad.map);
+  }
+  PadHint hint = pad_status_hint(hud);
+  if (c.unit_info_open && !hint.empty()) hint.push_back({{}, "·"});
+  if (c.unit_info_open) hint.push_back({chord_for(hud.pad.map, ui::pad_controls::Action::clear), "CLOSE"});
+  return hint;
+}
+
 void paint_status(const PaintContext& c) {
   const HudState& hud = c.hud;
   if (hud.pad.hud && (hud.radial_open || hud.build_ring_open)) return;  // a ring has its own
+  const bool with_pad = hud.pad.hud || hud.pad.missed;
+  const PadHint hint = with_pad ? pad_hint(c) : PadHint{};
+  if (with_pad && hint.empty()) return;
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
-  if (hud.pad.missed)
-    return c.paint_hint_in({{{}, "The gamepad is disconnected: connect it again to go on with it"}}, pill);
-  if (hud.pad.hud && hud.chat_open) return c.paint_hint_in(chat_hint(hud.pad.map), pill);
-  if (hud.pad.hud && (hud.menu_open || hud.sheet == Sheet::select)) {
-    return c.paint_hint_in(
-        menu_hint({.back = true, .pages = hud.options_open, .changes = hud.options_open, .writes = hud.menu_writes},
-                  hud.pad.map),
-        pill);
-  }
-  if (hud.pad.hud) {
-    PadHint hint = pad_status_hint(hud);
-    if (c.unit_info_open && !hint.empty()) hint.push_back({{}, "·"});
-    if (c.unit_info_open) hint.push_back({chord_for(hud.pad.map, ui::pad_controls::Action::clear), "CLOSE"});
-    return c.paint_hint_in(hint, pill);
-  }
+  if (with_pad) return c.paint_hint_in(hint, pill);
   paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
                        pill.x + pill.width - c.pt(14));
 }
