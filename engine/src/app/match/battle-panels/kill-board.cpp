@@ -6,6 +6,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/board-paint.h"
 #include "app/match/hud/hud-paint.h"
+#include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/key-bindings.h"
@@ -65,10 +66,19 @@ struct BoardPainter {
   }
 };
 
+Rect32 board_area(const ui::hud::KillBoard& board, std::size_t rows) {
+  const i32 left = right_edge - board.slide, foot = ui::hud::kill_board_row * static_cast<i32>(rows) + heading_room;
+  return {left, top, left + ui::hud::kill_board_width, foot};
+}
+
 }  // namespace
 
+bool match_has_kill_board(const Runtime& runtime) {
+  return runtime.match && !runtime.match->contest->outcome_settings.campaign;
+}
+
 void draw_match_kill_board(Runtime& runtime) {
-  if (!runtime.match || runtime.match->contest->outcome_settings.campaign) return;
+  if (!match_has_kill_board(runtime)) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
   const bool wanted = (world.view.display_flags & display_kill_board_pinned) || boards_key_down(runtime);
@@ -78,8 +88,7 @@ void draw_match_kill_board(Runtime& runtime) {
 
   const auto rows = ui::hud::kill_board_rows(world);
   const BoardPainter painter{runtime, board, right_edge - board.slide};
-  const i32 height = ui::hud::kill_board_row * static_cast<i32>(rows.size()) + heading_room;
-  shade_board_rect(runtime, {painter.left, top, painter.left + ui::hud::kill_board_width, height}, dark);
+  shade_board_rect(runtime, board_area(board, rows.size()), dark);
   painter.headings();
   i32 y = first_row;
   for (const KillBoardRow& row : rows) {
@@ -90,6 +99,20 @@ void draw_match_kill_board(Runtime& runtime) {
 
 void toggle_kill_board_pin(Runtime& runtime) {
   if (runtime.match) runtime.match->world.view.display_flags ^= display_kill_board_pinned;
+}
+
+bool unpin_kill_board_at(Runtime& runtime, f32 x, f32 y) {
+  if (!match_has_kill_board(runtime) || !(runtime.match->world.view.display_flags & display_kill_board_pinned))
+    return false;
+  paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
+  const Rect32 board = board_area(runtime.kill_board.make(), ui::hud::kill_board_rows(runtime.match->world).size());
+  const CanvasPoint from = board_canvas(runtime, board.left, board.top),
+                    to = board_canvas(runtime, std::min(board.right + 1, right_edge), board.bottom + 1);
+  const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
+  const i32 column = static_cast<i32>(x) - area.x + on_picture.x, row = static_cast<i32>(y) - area.y + on_picture.y;
+  if (column < from.x || column >= to.x || row < from.y || row >= to.y) return false;
+  toggle_kill_board_pin(runtime);
+  return true;
 }
 
 }  // namespace zq::app

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
+#include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
@@ -35,27 +36,32 @@ using dialogs::Dialog;
 
 constexpr i32 message_width = 320;
 
-constexpr std::array<std::string_view, 8> rows{"OK",       "MISSION", "PREFS", "SAVEGAME",
+constexpr std::array<std::string_view, 9> rows{"OK",       "MISSION", "PREFS", "SCORES", "SAVEGAME",
                                                "LOADGAME", "HELP",    "EXIT",  "CLOSEUP"};
 
 // The buttons stand in the order of their use, whatever the game's file says. Its headings no longer fit them.
 void stack_column(Dialog& menu) {
-  constexpr i16 first_row = 22, row_step = 41;
-  for (auto& gadget : menu.resources.layout) {
-    auto& common = gadget.common;
-    const auto row = std::ranges::find(rows, common.name);
-    if (row != rows.end()) common.ypos = static_cast<i16>(first_row + row_step * (row - rows.begin()));
-    if (common.name == "TEXT" || common.id == ui::gui_layout::kinds::image) common.active = 0;
+  constexpr i32 first_row = 22, last_row = 300, widest_step = 41;
+  const auto there = [&](std::string_view name) { return dialogs::dialog_find(menu, name) >= 0; };
+  const i32 steps = std::max(1, static_cast<i32>(std::ranges::count_if(rows, there)) - 1);
+  const i32 step = std::min(widest_step, (last_row - first_row) / steps);
+  for (i32 y = first_row; const std::string_view name : rows) {
+    const i32 button = dialogs::dialog_find(menu, name);
+    if (button < 0) continue;
+    menu.resources.layout[static_cast<std::size_t>(button)].common.ypos = static_cast<i16>(y);
+    y += step;
   }
+  for (auto& [common, fields] : menu.resources.layout)
+    if (common.name == "TEXT" || common.id == ui::gui_layout::kinds::image) common.active = 0;
 }
 
-// The game's file has no such button. It gets its caption from `sync_match_closeup_control`.
-void add_closeup_button(Dialog& menu) {
+// The game's file has no such button. It looks as the one for help.
+void add_button(Dialog& menu, const char* name, const char* help_line) {
   const i32 help = dialogs::dialog_find(menu, "HELP");
   if (help < 0) return;
   auto gadget = menu.resources.layout[static_cast<std::size_t>(help)];
-  gadget.common.name = "CLOSEUP";
-  gadget.common.raw_help = gadget.common.help = "Show or hide the live close-up. Ctrl/Command+Shift+C.";
+  gadget.common.name = name;
+  gadget.common.raw_help = gadget.common.help = help_line;
   gadget.fields = ui::gui_layout::ButtonFields{};
   menu.resources.layout.push_back(std::move(gadget));
   menu.stages.push_back(0);
@@ -77,7 +83,12 @@ void add_settings_stop(Dialog& menu) {
 }
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
-  if (metal_begun(runtime)) add_closeup_button(menu);
+  if (match_has_kill_board(runtime)) {
+    add_button(menu, "SCORES", "Everybody's scores, not in campaigns");
+    set_dialog_text(menu, "SCORES", "Scores");
+  }
+  // It gets its caption from `sync_match_closeup_control`.
+  if (metal_begun(runtime)) add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
   stack_column(menu);
   if (engine_settings_fonts(runtime)) add_settings_stop(menu);
   if (runtime.match) set_into_column(runtime, menu);
@@ -101,6 +112,9 @@ void ingame_on_options_click(Runtime& runtime, std::string_view button) {
   if (button == "EXIT") return ingame_enter_exit_menu(runtime);
   if (button == "HELP") {
     open_help(runtime);
+  } else if (button == "SCORES") {
+    toggle_kill_board_pin(runtime);
+    resume_match_pause(runtime);
   } else if (button == "CLOSEUP") {
     toggle_metal_cinematic(runtime);
   } else if (campaign_state(runtime).session_active) {

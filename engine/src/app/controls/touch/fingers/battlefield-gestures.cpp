@@ -10,6 +10,7 @@
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
@@ -42,7 +43,7 @@ bool show_who_reports(Runtime& runtime, FramePoint at) {
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   // What is written stays until it is sent.
   if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
-  if (show_who_reports(runtime, at)) return;
+  if (show_who_reports(runtime, at) || unpin_kill_board_at(runtime, at.x, at.y)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
