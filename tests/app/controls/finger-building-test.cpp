@@ -33,6 +33,61 @@ TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
   EXPECT_EQ(builds(), 1u);
 }
 
+// The frame of the building that was chosen before still waits there.
+TEST_P(FingersInAMatch, BuildNothingWithTheFirstTapAfterTheyHaveChosenAnew) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  constexpr u64 slow_ms = 1000;
+  for (const bool placed : {false, true}) {
+    tap_build_button("ARMSOLAR");
+    run.tap(Control::queue, "QUEUE");
+    const FramePoint site = run.legal_site_point();
+    placed ? run.double_tap(site) : run.tap(site, slow_ms);
+    for (const char* next : {"ARMSOLAR", "ARMWIN"}) {
+      const auto before = run.queue_of(run.commander).size();
+      tap_build_button(next);
+      run.tap(site, slow_ms);
+      EXPECT_EQ(run.queue_of(run.commander).size(), before) << next << placed;
+    }
+    run.reset();
+    run.begin_with(run.commander);
+  }
+}
+
+// Who taps nearer to its edge wants another one beside it.
+TEST_P(FingersInAMatch, TakeAPlannedBuildingBackOnlyInItsMiddle) {
+  run.paused() = true;
+  constexpr u64 slow_ms = 1000;
+  const struct {
+    const char* building;
+    f32 inner, width;  // plots
+  } cases[] = {{"ARMMEX", 0, 3}, {"ARMSOLAR", 1, 5}};
+  for (const auto& [building, inner, width] : cases) {
+    for (f32 plots = 0; plots <= 4; ++plots) {
+      SCOPED_TRACE(building + std::to_string(plots));
+      run.reset();
+      run.begin_with(run.commander);
+      tap_build_button(building);
+      run.tap(Control::queue, "QUEUE");
+      const f32 plot = 16 * match_camera(runtime).zoom;
+      const FramePoint site = run.legal_site_point();
+      std::optional<FramePoint> way;  // to a free neighbour
+      for (const FramePoint one : {FramePoint{plot, 0}, {-plot, 0}, {0, plot}, {0, -plot}}) {
+        const auto neighbour = run.site_at(site + one * width);
+        if (neighbour && neighbour->buildable && run.clear_ground(site + one * width, false)) way = one;
+      }
+      ASSERT_TRUE(way);
+      run.double_tap(site);
+      const auto planned = [&] { return run.builds_of(run.commander, run.type_of(building)); };
+      ASSERT_EQ(planned().size(), 1u);
+      run.tap(site + *way * plots, slow_ms);
+      ASSERT_EQ(planned().size(), 1u);
+      run.tap(frame_point(run.hud().placement.ghost), slow_ms);
+      EXPECT_EQ(planned().size(), plots <= inner ? 0u : 2u);
+    }
+  }
+}
+
 // Its frame stands beside the other, where nobody has tapped.
 TEST_P(FingersInAMatch, BuildBesideWhatIsPlannedWithTwoTapsOnThat) {
   run.paused() = true;

@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/selected-units.h"
@@ -27,10 +28,14 @@ namespace {
 constexpr i32 first_offset(i32 plots) { return -(plots / 2); }
 constexpr i32 last_offset(i32 plots) { return (plots - 1) / 2; }
 
-// The site whose middle plot is that one.
-std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
+// Of the site whose middle plot is that one.
+FixedVec3 middle_at(const PendingBuildSite& size, i32 x, i32 z) {
   const auto middle = [](i32 plot, i32 plots) { return plot * fixed_plot + (plots % 2 != 0 ? half_plot : 0); };
-  return pending_build_site(runtime, {middle(cell.x, size.width), 0, middle(cell.z, size.depth)});
+  return {middle(x, size.width), 0, middle(z, size.depth)};
+}
+
+std::optional<PendingBuildSite> site_at(Runtime& runtime, const PendingBuildSite& size, const SnapCell& cell) {
+  return pending_build_site(runtime, middle_at(size, cell.x, cell.z));
 }
 
 struct PlannedBuilding {
@@ -43,10 +48,11 @@ bool closer(const FixedVec3& a, const FixedVec3& b, i32 across, i32 down) {
   return std::abs(a.x - b.x) < across && std::abs(a.z - b.z) < down;
 }
 
-bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) {
-  return closer(site.position, other.position, (site.width + other.width) * half_plot,
-                (site.depth + other.depth) * half_plot);
+bool overlap(const PendingBuildSite& size, const FixedVec3& middle, const PlannedBuilding& other) {
+  return closer(middle, other.position, (size.width + other.width) * half_plot, (size.depth + other.depth) * half_plot);
 }
+
+bool overlap(const PendingBuildSite& site, const PlannedBuilding& other) { return overlap(site, site.position, other); }
 
 // An order for it takes the other one back.
 bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
@@ -78,14 +84,20 @@ struct SnapSearch {
   const PendingBuildSite& site;  // the plain one
   i32 radius;
   f64 pointer_x, pointer_z;  // world units
+  std::vector<PlannedBuilding> taken;
 
   SnapCell start() const { return {site.cell_x + site.width / 2, site.cell_z + site.depth / 2}; }
   bool moves(const std::optional<SnapCell>& to) const { return to && (to->x != start().x || to->z != start().z); }
+
+  bool untaken(i32 x, i32 z) const {
+    return std::ranges::none_of(taken, [&](const auto& other) { return overlap(site, middle_at(site, x, z), other); });
+  }
 
   // A plot that isn't the best around itself would make clicks jump between neighbouring deposits.
   std::optional<SnapCell> metal(i32 surface_metal) const {
     const auto richness = [&](i32 x, i32 z) {
       i32 rich = 0;
+      if (!untaken(x, z)) return rich;
       for (i32 row = z + first_offset(site.depth); row <= z + last_offset(site.depth); ++row) {
         for (i32 column = x + first_offset(site.width); column <= x + last_offset(site.width); ++column) {
           if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) continue;
@@ -102,11 +114,33 @@ struct SnapSearch {
 
   std::optional<SnapCell> vent(sim::match_runtime::Match& match, u16 type) const {
     const auto best = snap_cell(start(), radius, pointer_x, pointer_z, [&](i32 x, i32 z) {
-      return building_site(match, type, x - site.width / 2, z - site.depth / 2, 0, world.local_player, {}) != 0 ? 1 : 0;
+      const i32 column = x - site.width / 2, row = z - site.depth / 2;
+      return untaken(x, z) && building_site(match, type, column, row, 0, world.local_player, {}) != 0 ? 1 : 0;
     });
     return moves(best) ? best : std::nullopt;
   }
 };
+
+// A building that lives on metal or on a vent finds it there, but not where others are to stand.
+std::optional<PendingBuildSite> site_on_deposit(Runtime& runtime, f32 x, f32 y, i32 radius,
+                                                std::vector<PlannedBuilding> taken) {
+  if (radius <= 0 || !placing_building(runtime)) return {};
+  const auto point = build_cursor_point(runtime, x, y);
+  const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
+  if (!site) return {};
+
+  auto& match = *runtime.match;
+  const u16 type = command_state(runtime).build_type;
+  const SnapSearch search{
+      match.world, *site, radius, static_cast<f64>(point->x >> 16), static_cast<f64>(point->z >> 16), std::move(taken)};
+  std::optional<SnapCell> cell;
+  if (match.world.unit_defs[type].extracts_metal != 0) {
+    cell = search.metal(schema_integer(runtime, "SurfaceMetal", 0));
+  }
+  const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
+  if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
+  return cell ? site_at(runtime, *site, *cell) : std::nullopt;
+}
 
 }  // namespace
 
@@ -138,26 +172,24 @@ PlannedThere planned_there(Runtime& runtime, const PendingBuildSite& site) {
 
 std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 y) {
   if (!ui_rules(runtime).click_snap.on || snap_override_held(runtime)) return {};
-  return build_site_near(runtime, x, y, view_settings(runtime).mex_snap_radius);
+  return site_on_deposit(runtime, x, y, view_settings(runtime).mex_snap_radius, {});
 }
 
-std::optional<PendingBuildSite> build_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
-  if (radius <= 0 || !placing_building(runtime)) return {};
-  const auto point = build_cursor_point(runtime, x, y);
-  const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
-  if (!site) return {};
+std::optional<PendingBuildSite> planned_site_under(Runtime& runtime, f32 x, f32 y, f32 least) {
+  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
+  if (!point) return {};
+  const i32 near = std::max(half_plot, static_cast<i32>(least / match_camera(runtime).zoom * 65536));
+  const auto meant = [&](const PlannedBuilding& other) {
+    return other.same_type && closer(*point, other.position, std::max(near, (other.width - 2) * half_plot),
+                                     std::max(near, (other.depth - 2) * half_plot));
+  };
+  const auto planned = planned_buildings(runtime);
+  const auto found = std::ranges::find_if(planned, meant);
+  return found == planned.end() ? std::nullopt : pending_build_site(runtime, found->position);
+}
 
-  auto& match = *runtime.match;
-  const u16 type = command_state(runtime).build_type;
-  const SnapSearch search{match.world, *site, radius, static_cast<f64>(point->x >> 16),
-                          static_cast<f64>(point->z >> 16)};
-  std::optional<SnapCell> cell;
-  if (match.world.unit_defs[type].extracts_metal != 0) {
-    cell = search.metal(schema_integer(runtime, "SurfaceMetal", 0));
-  }
-  const auto needs_vent = [](u8 plot) { return (plot & data::unit_definitions::yard_needs_vent) != 0; };
-  if (std::ranges::any_of(build_yard(match, type, 0), needs_vent)) cell = search.vent(match, type);
-  return cell ? site_at(runtime, *site, *cell) : std::nullopt;
+std::optional<PendingBuildSite> free_deposit_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
+  return site_on_deposit(runtime, x, y, radius, planned_buildings(runtime));
 }
 
 std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
@@ -170,8 +202,7 @@ std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i
     return there.buildable &&
            std::ranges::none_of(planned, [&](const auto& other) { return same_place(there, other); });
   };
-  const bool takes_back = std::ranges::any_of(planned, [&](const auto& other) { return same_place(*site, other); });
-  if (takes_back || free(*site)) return {};
+  if (free(*site)) return {};
 
   const SnapCell start{site->cell_x + site->width / 2, site->cell_z + site->depth / 2};
   const auto cell = snap_cell(start, radius, point->x >> 16, point->z >> 16, [&](i32 x, i32 z) {

@@ -23,10 +23,17 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
                                   const std::function<i32(i32 x, i32 z)>& score);
 
 // A building that lives on metal or on a vent finds it near the pointer; none when the plain site stands.
-std::optional<PendingBuildSite> snapped_build_site(Runtime&, f32 x, f32 y);           // canvas pixels
-std::optional<PendingBuildSite> build_site_near(Runtime&, f32 x, f32 y, i32 radius);  // whatever the mod wants
+std::optional<PendingBuildSite> snapped_build_site(Runtime&, f32 x, f32 y);  // canvas pixels
 PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
-// The nearest place that takes the building, where the plain one is taken or planned for another.
+
+// --- For fingers, which are not exact to a plot, whatever the mod wants ---
+
+// The same building, planned there before. Who means it points at its middle: all within a plot of its edge may be
+// meant for its neighbour. `least` pixels from the middle are always near enough.
+std::optional<PendingBuildSite> planned_site_under(Runtime&, f32 x, f32 y, f32 least);
+// Metal or a vent on which nothing is planned.
+std::optional<PendingBuildSite> free_deposit_near(Runtime&, f32 x, f32 y, i32 radius);
+// The nearest place that takes the building, where the plain one is taken or planned.
 std::optional<PendingBuildSite> free_site_near(Runtime&, f32 x, f32 y, i32 radius);
 
 // Where a click to reclaim goes that hit nothing; none when it stays where it is.

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/placing/build-outlines.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
@@ -30,15 +31,43 @@ bool site_takes_building(Runtime& runtime, FramePoint at) {
   return site && site->buildable;
 }
 
+// The same building, ordered before and meant by the finger.
+std::optional<PendingBuildSite> planned_under(Runtime& runtime, FramePoint at) {
+  constexpr f32 surely = 10;  // points from its middle, however small the map is shown
+  return planned_site_under(runtime, at.x, at.y, points_to_pixels(runtime, surely));
+}
+
 // The finger lies on the frame that another has left there.
 bool means_ghost(Runtime& runtime, FramePoint at) {
   if (!touch_state(runtime).ghost_waits) return false;
   const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
-  if ((at - ghost).length() <= points_to_pixels(runtime, reach_points)) return true;
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  if (site && site->planned == PlannedThere::the_same) {  // an order is not taken back by a tap beside it
+    const auto planned = planned_under(runtime, at);
+    return planned && planned->position == site->position;
+  }
+  if ((at - ghost).length() <= points_to_pixels(runtime, reach_points)) return true;
   const auto point = build_cursor_point(runtime, at.x, at.y);
   return site && point && std::abs(point->x - site->position.x) <= site->width * half_plot &&
          std::abs(point->z - site->position.z) <= site->depth * half_plot;
+}
+
+// There is no room for another beside what is planned, or it has given way to where a drill finds nothing: that builds
+// only who taps on the frame itself.
+bool settled_badly(Runtime& runtime, FramePoint from) {
+  const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
+  const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  if (!site) return false;
+  if (site->planned == PlannedThere::the_same) return !planned_under(runtime, ghost);
+  return ghost != frame_point(rounded(from)) && earns_nothing(runtime, *site);
+}
+
+void begin_placement(Runtime& runtime, touch_hud::Point at) {
+  TouchState& touch = touch_state(runtime);
+  touch.hud.placement.active = true;
+  touch.hud.placement.ghost = at;
+  touch.ghost_waits = false;
+  touch.building_placed = command_state(runtime).buildings_chosen;
 }
 
 }  // namespace
@@ -52,10 +81,8 @@ void refresh_placement(Runtime& runtime) {
     if (touch.drag == FingerDrag::ghost) touch.drag = FingerDrag::none;
     return;
   }
-  if (!std::exchange(placement.active, true)) {
-    placement.ghost = floored(battlefield_centre(runtime));
-    touch.ghost_waits = false;
-  }
+  if (!placement.active || touch.building_placed != command_state(runtime).buildings_chosen)
+    begin_placement(runtime, floored(battlefield_centre(runtime)));
   move_pointer(runtime, frame_point(placement.ghost));
   placement.site_ok = site_takes_building(runtime, frame_point(placement.ghost));
   const UnitDef* definition = order_panel_table(runtime).definition(command_state(runtime).build_type);
@@ -64,11 +91,12 @@ void refresh_placement(Runtime& runtime) {
 
 void hand_placement_to_touch(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
-  touch_hud::Placement& placement = touch.hud.placement;
-  if (!std::exchange(touch.placement_with_pointer, false) || !placing_building(runtime) || placement.active) return;
-  const FramePoint pointer{runtime.state.pointer_x, runtime.state.pointer_y};
-  placement.active = true;
-  placement.ghost = rounded(on_open_battlefield(runtime, pointer) ? pointer : battlefield_centre(runtime));
+  const bool of_pointer = std::exchange(touch.placement_with_pointer, false);
+  if (of_pointer && placing_building(runtime) && !touch.hud.placement.active) {
+    const FramePoint pointer{runtime.state.pointer_x, runtime.state.pointer_y};
+    begin_placement(runtime, rounded(on_open_battlefield(runtime, pointer) ? pointer : battlefield_centre(runtime)));
+  }
+  refresh_placement(runtime);  // the building may have been chosen since the last frame
 }
 
 void move_ghost(Runtime& runtime, FramePoint to) {
@@ -82,16 +110,16 @@ void move_ghost(Runtime& runtime, FramePoint to) {
 }
 
 std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
-  const auto site = build_site_near(runtime, at.x, at.y, near_plots);
-  // Who means the drill that is planned there, to take it back, points at it.
-  const bool free = site && site->planned != PlannedThere::the_same;
-  return free ? std::optional{middle_of(runtime, *site)} : std::nullopt;
+  if (planned_under(runtime, at)) return {};
+  const auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
+  return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
 }
 
 void settle_ghost(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   touch.ghost_waits = true;
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
+  if (const auto planned = planned_under(runtime, ghost)) return move_ghost(runtime, middle_of(runtime, *planned));
   if (const auto deposit = deposit_near(runtime, ghost)) return move_ghost(runtime, *deposit);
   const auto site = free_site_near(runtime, ghost.x, ghost.y, near_plots);
   if (site) move_ghost(runtime, middle_of(runtime, *site));
@@ -105,7 +133,8 @@ void tap_ghost(Runtime& runtime, FramePoint at) {
   move_ghost(runtime, at);
   settle_ghost(runtime);
   // The same tap again, at a place that the frame gave way from.
-  if (waited && touch.hud.placement.ghost == before) place_at(runtime, frame_point(before));
+  if (waited && touch.hud.placement.ghost == before && !settled_badly(runtime, at))
+    place_at(runtime, frame_point(before));
 }
 
 void place_at(Runtime& runtime, FramePoint at) {
@@ -114,6 +143,7 @@ void place_at(Runtime& runtime, FramePoint at) {
   if (!means_ghost(runtime, at)) {
     move_ghost(runtime, at);
     settle_ghost(runtime);
+    if (settled_badly(runtime, at)) return play_haptic(runtime, Haptic::refused);
   }
   touch.ghost_waits = false;
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);

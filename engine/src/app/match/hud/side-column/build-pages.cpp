@@ -77,6 +77,7 @@ void arm_building(Runtime& runtime, u16 type) {
   command.build_type = type;
   command.builder_type = shown_unit(runtime).unit->type_index;
   command.queues = false;
+  ++command.buildings_chosen;
   arm_command(runtime, OrderCommand::build_site);
   stop_match_tracking(runtime);  // the player looks for a place
   const UnitDef* definition = order_panel_table(runtime).definition(type);
