@@ -215,6 +215,37 @@ TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
   });
 }
 
+// With a gamepad, for which the game keeps its column and bars.
+TEST(TouchLayout, WhatAPadsRingSaysOfABuildingHidesNothing) {
+  for (const auto& [width, height] : {Point{1280, 800}, {1280, 720}, {844, 390}, {1920, 1080}, {2560, 1440}}) {
+    constexpr f64 largest_panels = 2;
+    for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
+      for (const bool left_handed : {false, true}) {
+        const Viewport view = viewport_of(ui::display_layout::make_match_layout(width, height, largest_panels), scale,
+                                          false, left_handed);
+        HudState hud;
+        hud.active = hud.build_ring_open = hud.pad.hud = hud.pad.force_shown = true;
+        hud.group_sizes.fill(3);
+        hud.tip = {"Light Tower: Shoots at what comes near", {}, 1};
+        i32 rings = 0;
+        for (i32 y = 0; y < height; y += 30)
+          for (i32 x = 0; x < width; x += 30) {
+            SCOPED_TRACE(testing::Message() << width << "x" << height << " by " << scale << " at " << x << "," << y);
+            hud.build_ring = make_build_ring({x, y}, {}, view);
+            const Frame frame = lay_out(view, hud);
+            const Rect card = frame.tip, ring = square_around(hud.build_ring.centre, 2 * hud.build_ring.radius);
+            ++rings;
+            ASSERT_FALSE(empty(card));
+            EXPECT_TRUE(holds(view.field(), card) && holds(view.field(), frame.ring_hint));
+            EXPECT_FALSE(overlap(card, ring) || overlap(card, frame.ring_hint));
+            for (const ControlRect& control : frame.all()) EXPECT_FALSE(overlap(control.rect, card));
+          }
+        EXPECT_GT(rings, 300);
+      }
+    }
+  }
+}
+
 TEST(TouchLatches, ATapSwitchesAndAHoldOrAUseCountsOnlyWhileItLasts) {
   Latches latches;
   const auto press = [&](u64 ms, bool serves) {

@@ -85,6 +85,47 @@ Rect beside(const Rect& tip, const Rect& picture, const Rect& room, i32 gap) {
   return tip;
 }
 
+const RingShape* open_ring(const HudState& hud) {
+  if (hud.radial_open) return &hud.radial;
+  return hud.build_ring_open ? &hud.build_ring : nullptr;
+}
+
+bool covers_control(const Frame& frame, const Rect& rect) {
+  return std::ranges::any_of(frame.all(), [&](const ControlRect& control) { return overlap(control.rect, rect); });
+}
+
+// Below the ring or above it, where it covers no control; else at the foot, where the ring's lower rim leaves a place.
+Rect hint_line(const Viewport& view, const Frame& frame, const RingShape& ring) {
+  const Rect room = radial_area(view);
+  const i32 margin = view.pt(8), height = view.pt(26), lowest = bottom(room) - height;
+  const auto line = [&](i32 y) { return Rect{room.x, y, room.width, height}; };
+  const Rect below = line(ring.centre.y + ring.radius + margin),
+             above = line(ring.centre.y - ring.radius - margin - height);
+  const bool fits_below = below.y <= lowest, fits_above = above.y >= room.y;
+  if (fits_below && (!fits_above || !covers_control(frame, below) || covers_control(frame, above))) return below;
+  return fits_above ? above : line(lowest);
+}
+
+// What the ring's aimed picture stands for: above the ring or below it, or narrower at its side.
+Rect card_beside(const RingShape& ring, const Viewport& view, const Frame& frame) {
+  const i32 gap = view.pt(8);
+  const Rect room = grown(radial_area(view), -gap), circle = square_around(ring.centre, 2 * ring.radius),
+             hint = frame.ring_hint;
+  for (const Point points : {Point{360, 56}, {180, 84}}) {
+    const i32 width = view.pt(static_cast<f32>(points.x)), height = view.pt(static_cast<f32>(points.y));
+    const i32 x = std::clamp(ring.centre.x - width / 2, room.x, std::max(room.x, right(room) - width)),
+              y = std::clamp(ring.centre.y - height / 2, room.y, std::max(room.y, bottom(room) - height));
+    for (const Point at :
+         {Point{x, circle.y - gap - height}, Point{x, hint.y - gap - height}, Point{x, bottom(circle) + gap},
+          Point{x, bottom(hint) + gap}, Point{right(circle) + gap, y}, Point{circle.x - gap - width, y}}) {
+      const Rect card{at.x, at.y, width, height};
+      if (holds(room, card) && !overlap(card, circle) && !overlap(card, hint) && !covers_control(frame, card))
+        return card;
+    }
+  }
+  return {};
+}
+
 }  // namespace
 
 // A pad needs no buttons on the screen, only to be told what is latched.
@@ -118,8 +159,13 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
   add_rings(builder);
   if (view.left_handed) mirror(builder);
   Frame frame = without_hidden_controls(builder);
-  frame.ring_room = radial_area(view);
+  const RingShape* ring = open_ring(hud);
+  if (ring) frame.ring_hint = hint_line(view, frame, *ring);
   if (hud.tip.until_ms == 0) return frame;
+  if (ring && hud.pad.hud) {
+    frame.tip = card_beside(*ring, view, frame);
+    return frame;
+  }
   frame.tip = tip_rect(view, hud.tip.at);
   for (const Rect& picture : {frame.top_bar, frame.minimap})
     frame.tip = beside(frame.tip, picture, view.safe_area(), view.pt(8));

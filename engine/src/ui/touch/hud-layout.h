@@ -29,7 +29,7 @@ struct Frame {
   Cells drawer_cells, more_cells;
   bool offers_named = false;  // there is room below the drawer's cells
   Rect inner;                 // for the game's panels
-  Rect ring_room;             // for rings and what is written beside them
+  Rect ring_hint;             // a line as wide as there is room, in which a ring's buttons are told
   Rect overlay;               // what is left for its messages
 
   std::span<const ControlRect> all() const { return {controls.data(), count}; }

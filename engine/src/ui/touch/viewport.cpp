@@ -6,10 +6,12 @@
 namespace zq::ui::touch_hud {
 
 f32 Viewport::unit() const {
-  constexpr f32 least_width = 330, least_height = 307, least_upright = 368;  // in points; a ring fits below the bars
+  // In points; a ring fits between the bars.
+  constexpr f32 least_width = 330, least_height = 307, least_upright = 368, least_with_panels = 346;
   const f32 wanted = scale > 0 ? scale : 1;
   const Rect safe = safe_area();
-  if (!phone || empty(safe)) return wanted;
+  if (empty(safe)) return wanted;
+  if (!phone) return std::min(wanted, static_cast<f32>(safe.height) / least_with_panels);
   return std::min({wanted, static_cast<f32>(safe.width) / least_width,
                    static_cast<f32>(safe.height) / (upright() ? least_upright : least_height)});
 }

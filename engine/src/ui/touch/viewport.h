@@ -16,7 +16,7 @@ struct Viewport {
   i32 picture_right = 0;
   bool operator==(const Viewport&) const = default;
 
-  f32 unit() const;  // `scale`, or what leaves room for all controls of a phone
+  f32 unit() const;  // `scale`, or what leaves room for all controls of a phone, and elsewhere for a ring
   i32 pt(f32 points) const;
   i32 centred(i32 from, i32 to, i32 size) const;  // where it begins; on whole points
   Rect safe_area() const;

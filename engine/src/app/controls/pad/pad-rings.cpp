@@ -293,18 +293,14 @@ void refresh_rings(Runtime& runtime) {
   fill_build_ring(runtime, hud.build_ring.origin);
 }
 
-// Above the ring, whose pictures have no names, or below it where there is no room; for as long as the thumb rests
-// there.
+// The ring's pictures have no names. For as long as the thumb rests there.
 void tell_of_aimed_building(Runtime& runtime, const RingShape& shape) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   if (!slot || slot->kind != BuildWedgeKind::unit) return;
   constexpr u64 renewed_ms = 500;
   if (hud_of(runtime).tip.until_ms > now_ms(runtime) + renewed_ms) return;
-  const Viewport view = touch_viewport(runtime);
-  const i32 room = view.pt(80), hint = view.pt(36);
-  touch_hud::Point foot{shape.centre.x, shape.centre.y - shape.radius - slot->rect.height / 2};
-  if (foot.y < view.safe_area().y + room) foot.y = shape.centre.y + shape.radius + hint + room;
-  touch_dispatch_access::tell_what_is_built(runtime, static_cast<std::size_t>(slot->gadget), foot, now_ns(runtime));
+  touch_dispatch_access::tell_what_is_built(runtime, static_cast<std::size_t>(slot->gadget), shape.centre,
+                                            now_ns(runtime));
 }
 
 void aim_ring(Runtime& runtime) {

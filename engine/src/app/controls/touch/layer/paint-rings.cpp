@@ -44,23 +44,19 @@ struct Ring {
     c.painter.fill_circle(centre, hub(), face_colour(lit, pressed));
     if (!lit) c.painter.outline_circle(centre, hub(), c.pt(1), hairline_colour);
   }
-  // Below the ring, or above it, or else beside its lower rim.
+  // In the middle of its line, or beside the ring's lower rim.
   void paint_hint(const PadHint& hint) const {
-    const Area room = c.area(c.frame.ring_room);
-    const f32 margin = c.pt(8), height = c.pt(26), layer = static_cast<f32>(c.painter.clip().width);
-    const f32 width = std::min(layer - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
-    const f32 below = centre.y + outer + margin, above = centre.y - outer - margin - height;
-    const f32 lowest = room.y + room.height - height;
-    const bool covers = below > lowest && above < room.y;
+    const Area line = c.area(c.frame.ring_hint);
+    const f32 margin = c.pt(8), down = line.y - centre.y;
+    const f32 width = std::min(line.width - 2 * margin, c.hint_width(hint, 9.5f, c.pt(16)) + c.pt(28) + 1);
     f32 x = centre.x - width / 2;
-    if (covers) {
-      const f32 rim = margin + std::sqrt(std::max(0.0f, outer * outer - (lowest - centre.y) * (lowest - centre.y)));
-      const f32 left = centre.x - rim - width;
-      x = left >= room.x ? left : centre.x + rim;
+    if (std::abs(down) < outer) {
+      const f32 rim = margin + std::sqrt(outer * outer - down * down), left = centre.x - rim - width;
+      x = left >= line.x ? left : centre.x + rim;
     }
-    const Area box{std::max(margin, std::min(x, layer - margin - width)),
-                   covers || below <= lowest ? std::min(below, lowest) : above, width, height};
-    c.panel(box, height / 2, panel_colour);
+    const f32 last = line.x + line.width - margin - width;
+    const Area box{std::max(line.x + margin, std::min(x, last)), line.y, width, line.height};
+    c.panel(box, line.height / 2, panel_colour);
     c.paint_hint_in(hint, box);
   }
 };
