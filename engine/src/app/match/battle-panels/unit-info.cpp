@@ -186,16 +186,18 @@ void press_unit_info_done(Runtime& runtime) {
 
 bool unit_info_covers(Runtime& runtime, f32 x, f32 y) { return point_on_panel(runtime, x, y).has_value(); }
 
-bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
+bool unit_info_done_at(Runtime& runtime, f32 x, f32 y) {
   const auto point = point_on_panel(runtime, x, y);
-  if (!point) return false;
-  const auto [column, row] = *point;
-  if (const Gadget* done = gadget_named(*runtime.unit_info.get(), "DONE")) {
-    const auto& button = done->common;
-    const bool inside = column >= button.xpos && row >= button.ypos && column < button.xpos + button.width &&
-                        row < button.ypos + button.height;
-    if (inside) press_unit_info_done(runtime);
-  }
+  const Gadget* done = point ? gadget_named(*runtime.unit_info.get(), "DONE") : nullptr;
+  if (!done) return false;
+  const auto& button = done->common;
+  return point->x >= button.xpos && point->y >= button.ypos && point->x < button.xpos + button.width &&
+         point->y < button.ypos + button.height;
+}
+
+bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
+  if (!unit_info_covers(runtime, x, y)) return false;
+  if (unit_info_done_at(runtime, x, y)) press_unit_info_done(runtime);
   return true;
 }
 

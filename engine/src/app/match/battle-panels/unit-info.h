@@ -22,6 +22,7 @@ void press_unit_info_done(Runtime&);
 bool unit_info_open(const Runtime&);
 
 bool unit_info_covers(Runtime&, f32 x, f32 y);
+bool unit_info_done_at(Runtime&, f32 x, f32 y);  // the panel's button lies there
 // Takes a click that falls on the panel.
 bool click_unit_info(Runtime&, f32 x, f32 y);
 void draw_unit_info_panel(Runtime&);
