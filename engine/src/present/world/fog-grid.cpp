@@ -49,6 +49,11 @@ struct EdgeCopies {
   }
 };
 
+bool has_shapes(const FogTileSet& tiles) { return tiles.shapes.size() == shape_count; }
+std::size_t first_shape(const FogGrid& grid, i32 column, i32 row) {
+  return static_cast<std::size_t>((row + column + grid.phase) & 3) * shapes_per_variant;
+}
+
 struct Range {
   i32 first = 0, end = 0;
   bool empty() const { return first >= end; }
@@ -175,8 +180,8 @@ struct TileRow {
         fill(across, down, shading.unmapped_rgb);
         continue;
       }
-      const bool shaped = tiles.shapes.size() == shape_count;
-      const std::size_t variant = static_cast<std::size_t>((row + column + grid.phase) & 3) * shapes_per_variant;
+      const bool shaped = has_shapes(tiles);
+      const std::size_t variant = first_shape(grid, column, row);
       if (tile.unseen == all_corners)
         shade(map_x, map_y, nullptr);
       else if (tile.unseen && shaped)
@@ -238,6 +243,17 @@ FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 p
   if (grid.first_column < 0) edges.across_columns(-1 - grid.first_column, true);
   edges.across_columns(sight.width - 1 - grid.first_column, false);
   return grid;
+}
+
+bool blacked_out(const FogGrid& grid, const FogTileSet& tiles, i32 x, i32 y) {
+  x -= grid.offset_x;
+  y -= grid.offset_y;
+  const i32 column = x / tile_side, row = y / tile_side;
+  if (x < 0 || y < 0 || column >= grid.columns || row >= grid.rows) return false;
+  const u8 corners = grid.tiles[static_cast<std::size_t>(row * grid.columns + column)].unmapped;
+  if (corners == 0 || corners == all_corners || !has_shapes(tiles)) return corners == all_corners;
+  const FogTileArt& shape = tiles.shapes[first_shape(grid, column, row) + corners - 1];
+  return shape.mask[static_cast<std::size_t>(y % tile_side * tile_side + x % tile_side)] != 0;
 }
 
 void draw_fog_grid(Surface& surface, const FogView& view, const FogGrid& grid, const FogTileSet& tiles,

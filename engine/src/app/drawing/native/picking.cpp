@@ -232,6 +232,11 @@ bool pan_metal_match_camera(Runtime& runtime, Vec3& anchor, f32 x, f32 y) {
   return true;
 }
 
+bool metal_shows_unexplored(Runtime& runtime, f32 x, f32 y) {
+  const auto ground = metal_world_point(runtime, x, y);
+  return ground && visibility_at(live_metal_state(runtime)->scene, scene_point(*ground)) == 0;
+}
+
 u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
   const MetalState* state = live_metal_state(runtime);
   if (!state || !battlefield_contains(runtime, x, y)) return 0;
@@ -249,6 +254,7 @@ u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
     const auto hit =
         render::intersect_mesh(*mesh, ray->origin, ray->direction, render::instance_model(instance, camera));
     if (!hit || hit->distance >= limit || !state->view.project(hit->point)) continue;
+    if (visibility_at(state->scene, hit->point) == 0) continue;  // that part of it is not drawn
     limit = hit->distance;
     nearest = instance.pick_id;
   }

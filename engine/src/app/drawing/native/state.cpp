@@ -55,15 +55,19 @@ void fall_back_to_classic(Runtime& runtime, const char* step, const std::excepti
 FlatDrawing::FlatDrawing(Runtime& runtime) : runtime_(runtime) { ++runtime_.native_view.make().flat_drawings; }
 FlatDrawing::~FlatDrawing() { --runtime_.native_view.get()->flat_drawings; }
 
-bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
-  constexpr u8 least_seen = 230;
-  if (!scene.visibility_width) return true;
+u8 visibility_at(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  if (!scene.visibility_width) return 255;
   const f32 column = point.x / scene.visibility_cell_size, row = point.z / scene.visibility_cell_size;
   if (!(column >= 0 && column < static_cast<f32>(scene.visibility_width)) ||
       !(row >= 0 && row < static_cast<f32>(scene.visibility_height)))
-    return false;
+    return 0;
   const std::size_t cell = static_cast<std::size_t>(row) * scene.visibility_width + static_cast<std::size_t>(column);
-  return cell < scene.visibility.size() && scene.visibility[cell] >= least_seen;
+  return cell < scene.visibility.size() ? scene.visibility[cell] : u8{0};
+}
+
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  constexpr u8 least_seen = 230;
+  return visibility_at(scene, point) >= least_seen;
 }
 
 unsigned minimum_native_lod() {

@@ -95,7 +95,8 @@ void watch_native_drawing(Runtime&, DrawWatcher* watcher);  // null before the w
 // Says why on the error stream, after `step`, and leaves the rest of the run to the classic view.
 void fall_back_to_classic(Runtime&, const char* step, const std::exception& error);
 
-bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point);  // by its visibility grid
+u8 visibility_at(const kry::render::Scene& scene, kry::render::Vec3 point);  // 0 where nobody has been
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point);     // by its visibility grid
 
 unsigned minimum_native_lod();  // 0 to 2, by KRY_MESH_LOD; throws std::runtime_error for another value
 

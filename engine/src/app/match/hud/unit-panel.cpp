@@ -56,10 +56,10 @@ std::optional<Readout> of_pending_building(Runtime& runtime) {
 
 std::optional<Readout> of_feature_under_pointer(Runtime& runtime) {
   const World& world = runtime.match->world;
-  if (!battlefield_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y)) return {};
-  const FixedVec3 place = sim::gameplay_input::pointer_position(world);
-  if (!point_mapped(*runtime.match, place)) return {};
-  const FeatureDef* feature = sim::gameplay_input::feature_at_position(world, place);
+  const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
+  if (!battlefield_contains(runtime, x, y) || shows_unexplored(runtime, x, y)) return {};
+  const FeatureDef* feature =
+      sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(world));
   return feature ? ui::hud::feature_readout(*feature, shows_everything(world), translate_ui) : std::nullopt;
 }
 

@@ -94,4 +94,9 @@ std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& 
   return mirrored_pose(models, unit, playout_moment(models.presentation, models.presentation.fraction));
 }
 
+std::optional<PlayoutPose> mirrored_pose(Runtime& runtime, const Unit& unit) {
+  const MatchModels* drawn = runtime.match_models.get();
+  return drawn && drawn->match == runtime.match.get() ? mirrored_pose(*drawn, unit) : std::nullopt;
+}
+
 }  // namespace zq::app

@@ -28,5 +28,6 @@ present::unit_playout::FrameTime playout_moment(const MatchPresentation& present
 std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& unit,
                                          present::unit_playout::FrameTime moment);
 std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& unit);  // now
+std::optional<PlayoutPose> mirrored_pose(Runtime&, const Unit& unit);                   // as last drawn
 
 }  // namespace zq::app

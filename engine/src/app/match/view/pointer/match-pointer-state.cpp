@@ -8,7 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/scene/match-models.h"
+#include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -56,12 +56,16 @@ std::optional<FixedVec3> ground_in_3d(Runtime& runtime, f32 x, f32 y) {
   return FixedVec3{edge_x, static_cast<i32>(height << 16), edge_z};
 }
 
+auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
+  const auto viewport = live_viewport(runtime, view_camera(runtime));
+  const FinePoint offset = view_offset(runtime);
+  return screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
+}
+
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
   if (metal_active(runtime)) return ground_in_3d(runtime, x, y);
-  const auto viewport = live_viewport(runtime, view_camera(runtime));
-  const FinePoint offset = view_offset(runtime);
-  const auto pixel = screen_to_map_pixel(viewport, {static_cast<i32>(x), static_cast<i32>(y)}, {offset.x, offset.y});
+  const auto pixel = flat_map_pixel(runtime, x, y);
   if (!pixel) return {};
   const MapSize shown = shown_map_size(runtime);
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, static_cast<i32>(pixel->x),
@@ -75,7 +79,7 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
   const auto* model = instance->model.model.get();
   if (!model) return false;
   sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
-  if (const auto pose = mirrored_pose(match_models(owner(user)), unit)) {
+  if (const auto pose = mirrored_pose(owner(user), unit)) {
     const auto& [place, heading, pitch, roll] = *pose;
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }
@@ -88,6 +92,16 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
   x = at.x;
   y = at.y;
   return unit_visible(*runtime.match, runtime.match->world.viewing_player, unit);
+}
+
+u16 unit_at(Runtime& runtime, f32 x, f32 y) {
+  if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
+  if (metal_active(runtime)) return metal_pick_unit(runtime, x, y);
+  World& world = runtime.match->world;
+  const u16 unit = sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
+  // Of others only what shows of them is found.
+  const bool others = unit != 0 && world.units[unit].player_id != world.viewing_player;
+  return others && shows_unexplored(runtime, x, y) ? u16{0} : unit;
 }
 
 // The pointer lies on the part of the radar that stands for the view, and would pull it along.
@@ -168,6 +182,16 @@ std::optional<FixedVec3> match_pointer_ground(Runtime& runtime, f32 x, f32 y) {
   return FixedVec3{ground->x >> 16, ground->y >> 16, ground->z >> 16};
 }
 
+bool shows_unexplored(Runtime& runtime, f32 x, f32 y) {
+  if (radar_contains(runtime, x, y) || megamap_shown(runtime)) {
+    const auto place = match_world_point(runtime, x, y);
+    return place && !point_mapped(*runtime.match, *place);
+  }
+  if (metal_active(runtime)) return metal_shows_unexplored(runtime, x, y);
+  const auto pixel = flat_map_pixel(runtime, x, y);
+  return pixel && map_shown_black(runtime, static_cast<i32>(pixel->x), static_cast<i32>(pixel->y));
+}
+
 void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return;
   World& world = runtime.match->world;
@@ -184,16 +208,11 @@ void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   }
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
-  if (over_battlefield && armed_command(runtime) != OrderCommand::build_site)
-    unit = metal_active(runtime) && !megamap_shown(runtime) ? metal_pick_unit(runtime, x, y) : unit_at_pointer(runtime);
+  if (over_battlefield && armed_command(runtime) != OrderCommand::build_site) unit = unit_at(runtime, x, y);
   pointer_state(runtime).cursor_unit = world.view.hover_unit = works_around(runtime, unit);
 }
 
-u16 unit_at_pointer(Runtime& runtime) {
-  if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
-  if (metal_active(runtime)) return metal_pick_unit(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
-  return sim::selection::unit_under_pointer(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
-}
+u16 unit_at_pointer(Runtime& runtime) { return unit_at(runtime, runtime.state.pointer_x, runtime.state.pointer_y); }
 
 void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   if (!runtime.match) return;

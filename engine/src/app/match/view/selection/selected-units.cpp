@@ -6,7 +6,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
@@ -64,8 +63,7 @@ void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
 
 // Units of players at other machines are drawn where the playout has them, not where the match does.
 MapPoint canvas_point_above(Runtime& runtime, const Unit& unit, i32 height) {
-  const MatchModels* drawn = runtime.match_models.get();
-  const auto pose = drawn && drawn->match == runtime.match.get() ? mirrored_pose(*drawn, unit) : std::nullopt;
+  const auto pose = mirrored_pose(runtime, unit);
   const FixedVec3 at = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
   return canvas_point(runtime, at.x / 65536.0, (at.y + height) / 65536.0, at.z / 65536.0);
 }
