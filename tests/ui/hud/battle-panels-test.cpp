@@ -11,6 +11,7 @@
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/battle-panels/status-panel.h"
+#include "ui/hud/players/player-slots.h"
 
 using namespace zq;
 using namespace zq::ui::hud;
@@ -49,6 +50,22 @@ void seat(World& world, u8 number, const char* name) {
 }
 
 }  // namespace
+
+TEST(MessageLog, TellsComputersOfOneSideApart) {
+  const SkirmishSlot roster[] = {{.controller = controller::human},
+                                 {.controller = controller::computer, .side = 1},
+                                 {.controller = controller::computer},
+                                 {.controller = controller::computer, .side = 1}};
+  const auto world = world_with_log(30, 2, {});
+  for (u32 i = 0; i < std::size(world->setups); ++i) world->players[i].setup_index = i + 1;
+  init_player_slots_from_roster(*world, roster, SessionKind::skirmish, 0);
+  for (const u8 player : {0, 1, 2, 3}) sim::messages::post_kill_lead(*world, world->players[player], 2, {});
+  sim::messages::post_elimination(*world, world->players[3], {});
+  const char* lines[] = {"Player has taken the lead with 2 kills", "Core 1 has taken the lead with 2 kills",
+                         "Arm has taken the lead with 2 kills", "Core 2 has taken the lead with 2 kills",
+                         "Core 2 forces have been obliterated"};
+  for (u32 i = 0; i < std::size(lines); ++i) EXPECT_STREQ(world->view.messages[i].text, lines[i]);
+}
 
 TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
   const struct {

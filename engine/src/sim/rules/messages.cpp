@@ -170,11 +170,15 @@ void post_elimination(World& world, const Player& player, const Hooks& hooks) {
   constexpr const char* names[] = {"Arm", "Core"};
   const PlayerSetupInfo* const setup = scenario::setup_of(world, player);
   const u32 side = setup && setup->side == 0 ? 0 : 1;
-  const char* name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
+  const char* side_name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
+  // A computer is called by its side, too, but with a number where that has several.
+  const bool computer = player.controller == controller::computer && player.name[0];
+  const std::string name{computer    ? bounded(player.name, sizeof player.name)
+                         : side_name ? side_name
+                                     : translate(hooks, names[side])};
   const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
-  const std::string text = std::string(name ? name : translate(hooks, names[side])) + " " +
-                           (phrase ? phrase : translate(hooks, phrases[choice]));
+  const std::string text = name + " " + (phrase ? phrase : translate(hooks, phrases[choice]));
   post_message(world, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
 }
 

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
+#include <string>
+#include <vector>
 
 #include "data/data-layout.h"
 #include "data/languages.h"
@@ -32,6 +35,20 @@ std::string_view seat_name(u8 controller, const PlayerSetupInfo* setup) {
   if (controller == controller::human) return "Player";
   if (controller == controller::computer && setup) return data::defs::side_name(setup->side ? 1 : 0);
   return {};
+}
+
+// Computers are called by their side. Several of one get numbers, so that whatever names one tells which it means.
+void number_namesakes(std::span<Player> players) {
+  std::map<std::string, std::vector<Player*>> computers;
+  for (Player& player : players) {
+    if (player.controller == controller::computer) computers[player.name].push_back(&player);
+  }
+  for (const auto& [name, namesakes] : computers) {
+    for (std::size_t i = 0; namesakes.size() > 1 && i < namesakes.size(); ++i) {
+      copy_name(namesakes[i]->name, name + " " + std::to_string(i + 1));
+      std::memcpy(namesakes[i]->chat_name, namesakes[i]->name, sizeof namesakes[i]->name);
+    }
+  }
 }
 
 void start_with(Player& player, f32 metal, f32 energy) {
@@ -109,6 +126,7 @@ void init_player_slots_from_roster(World& world, std::span<const SkirmishSlot> r
       player.allies[ally] = 1;
     }
   }
+  if (kind == SessionKind::skirmish) number_namesakes(std::span{world.players}.first(player_count));
 }
 
 void set_starting_resources(World& world, SessionKind kind, const MissionResources* resources,
