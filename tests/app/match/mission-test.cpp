@@ -20,6 +20,7 @@
 #include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
@@ -96,6 +97,58 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   EXPECT_THAT(last_session(), testing::HasSubstr("campaign"));
   start(1);
   EXPECT_FALSE(ended());
+}
+
+// Each way to lose is let happen in a match of its own.
+TEST_F(Missions, ADefeatTellsItsReason) {
+  const std::string fallen = "Your commander has fallen", none_left = "You have no units left",
+                    not_kept = "You lost what this mission had to keep", come_through = "The enemy has come through";
+  const struct {
+    std::string rule;   // that of the mission, or what a commander's end means in a skirmish
+    std::string falls;  // of the player's units
+    std::string reason;
+  } cases[] = {{"CommanderKilled=1;", "ARMCOM", fallen},
+               {"AllUnitsKilled=1;", "all", none_left},
+               {"AllUnitsKilledOfType=ARMPW;", "ARMPW", not_kept},
+               {"UnitTypeKilled=ARMPW,2;", "ARMPW", not_kept},
+               {"DeathTimerRunsOut=3;", "", "The time is up"},
+               {"AnyUnitPassesX=1800;", "", come_through},
+               {"AnyUnitPassesZ=450;", "", come_through},
+               {"it ends the game", "ARMCOM", fallen},
+               {"the game goes on", "all", none_left}};
+  const std::vector<u8> bytes = assets.read("maps/AC01.ota").bytes;
+  const std::string map{bytes.begin(), bytes.end()}, usual_rule = "CommanderKilled=1;";
+  constexpr std::string_view maps[] = {"maps/*"};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.rule);
+    if (c.rule.ends_with(';')) {
+      const std::filesystem::path mod = folder / c.rule;
+      std::filesystem::create_directories(mod / "maps");
+      std::ofstream{mod / "maps/AC01.ota"} << std::string{map}.replace(map.find(usual_rule), usual_rule.size(), c.rule);
+      assets.prepend_loose_overlay(mod, maps);
+      start(0);
+    } else {
+      start_benchmark_skirmish(*runtime);
+      world().commander_rule = c.rule == "it ends the game";
+    }
+    auto& match = *runtime->match;
+    for (const Unit& unit : match.state.units) {
+      const UnitDef* type = unit.type_index && unit.player_id == 0 ? definition_of(world(), unit) : nullptr;
+      if (type && (c.falls == "all" || c.falls == type->unit_name))
+        kill_unit(match, unit.index, sim::match_runtime::DeathKind::left_wreck);
+    }
+    for (int i = 0; i < 900 && !match.contest->outcome; ++i) step_match_simulation(*runtime);
+    ASSERT_EQ(match.contest->outcome, 2);
+    runtime->endgame.make().outcome = 2;
+    keep_finished_match(*runtime);
+    EXPECT_EQ(runtime->endgame.get()->match->lost, c.reason);
+    release_endgame(*runtime);
+    load(*runtime, Screen::main_menu);
+  }
+  start_benchmark_skirmish(*runtime);
+  runtime->endgame.make().outcome = 2;
+  keep_finished_match(*runtime);
+  EXPECT_EQ(runtime->endgame.get()->match->lost, "") << "a command has ended it";
 }
 
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {
