@@ -126,7 +126,7 @@ TEST_F(ControlSession, RefusesBadParametersAndKeepsItsMatch) {
       {skirmish, changed(plateau_duel, R"({"unit_limit":"20"})"), "unit_limit must be an integer"},
       {skirmish, changed(plateau_duel, R"({"map":"../maps/Knoll"})"), "map is not in the installed"},
       {mission, changed(drill, R"({"mission":256})"), "mission must be a zero-based"},
-      {mission, changed(drill, R"({"mission":3})"), "installed campaign mission could not be loaded"},
+      {mission, changed(drill, R"({"mission":6})"), "installed campaign mission could not be loaded"},
       {mission, changed(drill, R"({"campaign":"none"})"), "campaign is not in the installed"},
       {"session.save", R"({"filename":".."})", "filename must be a plain"},
       {"session.save", R"({"filename":"../a.sav"})", "filename must be a plain"},
@@ -185,7 +185,7 @@ TEST_F(ControlSession, ReturnsToTheMenuWhenAMapHasGone) {
 }
 
 TEST_F(ControlSession, WaitsForAnExtensionThatHoldsTheOutcomeBack) {
-  ASSERT_EQ(code("session.start_mission", R"({"campaign":"Training for Arm","mission":0,"difficulty":0})"), "");
+  ASSERT_EQ(code("session.start_mission", R"({"campaign":"Training for Arm","mission":3,"difficulty":0})"), "");
   finish(1);
   runtime->extension.outcome_ready = [](void*, app::Runtime&) { return false; };
   EXPECT_EQ(code("session.continue"), "transition_deferred");
@@ -206,7 +206,7 @@ TEST_F(ControlSession, KeepsAFinishedSkirmishUntilItIsLeft) {
 
 TEST_F(ControlSession, GoesThroughACampaign) {
   const Result started =
-      client->carry_out("session.start_mission", R"({"campaign":"Training for Arm","mission":0,"difficulty":0})");
+      client->carry_out("session.start_mission", R"({"campaign":"Training for Arm","mission":3,"difficulty":0})");
   const std::string first = text_at(started.value, "map");
   finish(0);
   const Node again = client->carry_out("session.continue").value;
@@ -215,7 +215,7 @@ TEST_F(ControlSession, GoesThroughACampaign) {
   finish(1);
   const Result saved = client->carry_out("session.save", R"({"filename":"between.sav"})");
   EXPECT_EQ(text_at(saved.value, "terminal_state.outcome"), "victory");
-  EXPECT_EQ(integer_at(state(), "last_session.mission_index"), 0);
+  EXPECT_EQ(integer_at(state(), "last_session.mission_index"), 3);
   const std::string second = text_at(client->carry_out("session.continue").value, "map");
   EXPECT_NE(second, first);
   EXPECT_EQ(json_at(client->carry_out("session.load", R"({"filename":"between.sav","paused":true})").value, "paused"),

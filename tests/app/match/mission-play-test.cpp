@@ -68,8 +68,9 @@ struct MissionPlay : MatchMouse {
 TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   exercise_click(*runtime, "SINGLE");
   exercise_click(*runtime, "AnyMsn");
-  campaign_state(*runtime).selected_campaign = 1;  // the drills, whose armies stand ready
+  campaign_state(*runtime).selected_campaign = 1;
   load_campaign_missions(*runtime, 1);
+  campaign_state(*runtime).selected_mission = 3;  // a drill, where the armies stand ready
   exercise_click(*runtime, "Start");
   ASSERT_EQ(runtime->state.screen, Screen::briefing);
   key(SDLK_RETURN, SDL_SCANCODE_RETURN);
@@ -100,5 +101,5 @@ TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   ASSERT_EQ(endgame.step, EndgameStep::panel);
   exercise_click(*runtime, "Start");
   EXPECT_EQ(runtime->state.screen, Screen::briefing);
-  EXPECT_EQ(campaign_state(*runtime).selected_mission, outcome == 1 ? 1u : 0u);
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, outcome == 1 ? 4u : 3u);
 }

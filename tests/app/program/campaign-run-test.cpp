@@ -38,7 +38,7 @@ struct CampaignRun : testing::Test {
     options.mute = options.unattended = options.fixed_clock = options.headless_check = options.skip_intro = true;
     options.seed = 1;
     options.campaign = "training for arm";
-    options.mission = 0;
+    options.mission = 3;  // behind the lessons come drills
   }
   ~CampaignRun() override {
     rig = nullptr;
@@ -135,8 +135,8 @@ TEST_F(CampaignRun, OrdersWinAMissionAndTheNextBegins) {
   options.match_ticks = 2000;
   options.snapshot = folder / "c.ppm";
   const std::string log = run();
-  EXPECT_THAT(log, ContainsRegex("campaign advance: run tick [0-9]+: mission 1 [^\n]*\ncampaign tick     0: "));
-  for (const char* picture : {"c-briefing-0.ppm", "c-outcome-0.ppm", "c-end-0.ppm", "c-briefing-1.ppm", "c.ppm"}) {
+  EXPECT_THAT(log, ContainsRegex("campaign advance: run tick [0-9]+: mission 4 [^\n]*\ncampaign tick     0: "));
+  for (const char* picture : {"c-briefing-3.ppm", "c-outcome-3.ppm", "c-end-3.ppm", "c-briefing-4.ppm", "c.ppm"}) {
     EXPECT_TRUE(std::filesystem::exists(folder / picture)) << picture;
   }
 }

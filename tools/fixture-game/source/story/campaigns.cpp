@@ -41,6 +41,12 @@ std::string land_report(const std::string& planet) {
   return reports.at(planet);
 }
 
+std::string text_of_lines(const std::vector<std::string>& lines) {
+  std::string out;
+  for (const std::string& line : lines) out += line + "\r\n";
+  return out;
+}
+
 // Without the colours that briefings may have: the engine lets coloured words blink.
 std::string briefing(const Mission& mission, const Battlefield& field, const Words& words) {
   const bool arm = mission.side == "ARM";
@@ -53,9 +59,18 @@ std::string briefing(const Mission& mission, const Battlefield& field, const Wor
                 say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
                         : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
                 "", say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows.")});
-  std::string out;
-  for (const std::string& line : lines) out += line + "\r\n";
-  return out;
+  return text_of_lines(lines);
+}
+
+// The steps fill the first page; what they mean for each kind of hand stands on the next.
+std::string lesson(const Battlefield& field, const Words& words) {
+  const auto say = [&words](const std::string& text) { return said(words, text); };
+  std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
+  for (const std::string& step : field.steps) lines.push_back(std::to_string(lines.size() - 3) + ". " + say(step));
+  static constexpr const char* headings[] = {"WITH A MOUSE", "WITH A GAMEPAD", "WITH FINGERS"};
+  for (std::size_t i = 0; i < std::size(headings); ++i)
+    lines.insert(lines.end(), {"", say(headings[i]), say(field.hands.at(i))});
+  return text_of_lines(lines);
 }
 
 // A short phrase of tones, another one for each mission.
@@ -79,8 +94,17 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
   Battlefield field = battlefield_of(game, mission);
   const std::string name = campaign.brief_word + std::to_string(mission.number), words = "camps/briefs/" + lower(name);
   const std::string number = std::to_string(mission.number) + ": ";
+  if (!field.allowed.empty()) {
+    std::vector<Block> allowed;
+    for (const std::string& unit : field.allowed) allowed.push_back({unit, {}, {}});
+    game.text("camps/useonly/" + lower(name) + ".tdf", text_of(allowed));
+    field.plan.header.set("UseOnlyUnits", name);
+  }
   add_map(game, field.plan, mission, name);
-  game.text(words + ".txt", briefing(mission, field, {}));
+  const auto brief = [&](const Words& known) {
+    return field.hands.empty() ? briefing(mission, field, known) : lesson(field, known);
+  };
+  game.text(words + ".txt", brief({}));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
   Block entry{"MISSION" + std::to_string(mission.number - 1), {}, {}};
   entry.set("missionfile", mission.map + ".ota");
@@ -88,7 +112,7 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
   for (const auto& [language, known] : languages) {
     if (!known.contains(mission.stake)) continue;
     entry.set(language + "missionname", number + said(known, mission.title));
-    game.text("camps/briefs-" + lower(language) + "/" + lower(name) + ".txt", briefing(mission, field, known));
+    game.text("camps/briefs-" + lower(language) + "/" + lower(name) + ".txt", brief(known));
   }
   campaign.missions.push_back(std::move(entry));
 }

@@ -45,7 +45,7 @@ void add_listed_unit(const Game& game, MapPlan& plan, const Line& line, const st
 }
 
 Battlefield written(const Game& game, const Mission& mission, const std::vector<Line>& lines) {
-  Battlefield out{MapPlan(mission.map, mission.stake, cells), {}, {}};
+  Battlefield out{MapPlan(mission.map, mission.stake, cells), {}, {}, {}, {}};
   MapPlan& plan = out.plan;
   Layout layout{.starts = {}, .camp = camp_ground};
   for (const Line& line : lines) {
@@ -69,17 +69,38 @@ Battlefield written(const Game& game, const Mission& mission, const std::vector<
       plan.header.set(line.word(1), line.word(2));
     } else if (kind == "enemy") {
       for (Block& schema : plan.header.blocks) schema.set("aiprofile", line.word(1));
+    } else if (kind == "allow") {
+      out.allowed.assign(line.words.begin() + 1, line.words.end());
+    } else if (kind == "stores") {
+      for (Block& schema : plan.header.blocks)
+        schema.set("HumanMetal", line.whole(1)), schema.set("HumanEnergy", line.whole(2));
     } else if (kind == "wreck") {
       plan.place(game, line.word(1), spot_of(line, 2));
     } else if (kind == "goal") {
       out.goal = line.word(1);
     } else if (kind == "step") {
       out.steps.push_back(line.word(1));
+    } else if (kind == "mouse" || kind == "gamepad" || kind == "fingers") {
+      out.hands.push_back(line.word(1));
     } else if (kind != "camp" && kind != "land") {
       line.fail("a mission has no " + kind);
     }
   }
   return out;
+}
+
+// Both sides learn the same, each with machines of its own.
+void change_sides(std::vector<Line>& lines) {
+  static constexpr std::pair<std::string_view, std::string_view> same[] = {
+      {"ARMCOM", "CORCOM"},     {"ARMFAV", "CORFAV"}, {"ARMFLASH", "FXCTANK"}, {"ARMPW", "CORAK"},
+      {"ARMSOLAR", "CORSOLAR"}, {"ARMMEX", "CORMEX"}, {"FXAVEHW", "FXCVEHW"},  {"FXATOWR", "FXCTOWR"}};
+  for (Line& line : lines) {
+    for (std::string& word : line.words) {
+      const std::string name = word.substr(0, word.find(','));
+      for (const auto& [arm, core] : same)
+        if (name == arm || name == core) word.replace(0, name.size(), name == arm ? core : arm);
+    }
+  }
 }
 
 // --- All others ---
@@ -160,7 +181,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
                                                 : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
   const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
   const Spot own = camps[turn], foe = camps[turn ^ 1];
-  Battlefield out{land_of(game, mission, camps, turn), {}, {}};
+  Battlefield out{land_of(game, mission, camps, turn), {}, {}, {}, {}};
   out.plan.name = mission.map;
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
@@ -187,8 +208,12 @@ Battlefield usual(const Game& game, const Mission& mission) {
 }  // namespace
 
 Battlefield battlefield_of(const Game& game, const Mission& mission) {
-  const std::filesystem::path file = game.sources / "missions" / (lower(mission.map) + ".txt");
-  return std::filesystem::exists(file) ? written(game, mission, read_lines(file)) : usual(game, mission);
+  const std::string name = mission.drill ? "lesson" + std::to_string(mission.number) : lower(mission.map);
+  const std::filesystem::path file = game.sources / "missions" / (name + ".txt");
+  if (!std::filesystem::exists(file)) return usual(game, mission);
+  std::vector<Line> lines = read_lines(file);
+  if (mission.drill && mission.side != "ARM") change_sides(lines);
+  return written(game, mission, lines);
 }
 
 }  // namespace fixture

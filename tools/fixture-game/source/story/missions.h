@@ -13,9 +13,11 @@ struct Mission {
 };
 
 struct Battlefield {
-  MapPlan plan;                    // painted, with a schema for each difficulty
-  std::string goal;                // in one or two sentences
-  std::vector<std::string> steps;  // advice, in the order to follow it
+  MapPlan plan;                      // painted, with a schema for each difficulty
+  std::string goal;                  // in one or two sentences
+  std::vector<std::string> steps;    // advice, in the order to follow it
+  std::vector<std::string> allowed;  // kinds of units; all where there are none
+  std::vector<std::string> hands;    // of a lesson: how to do it with a mouse, a gamepad and fingers
 };
 
 // As its file in content/missions describes it; one without a file gets two camps and a goal by its number.
