@@ -223,6 +223,31 @@ TEST(Skirmish, OnEasyACommanderWhoDoesNothingLivesForAWhile) {
   EXPECT_GE(8 * lived, 7 * played) << lived << " of " << played;
 }
 
+// Who waits for him with a few tanks before his own camp would win without having fought.
+TEST(Skirmish, AComputersCommanderKeepsAwayFromWaitingArmies) {
+  std::vector<std::string> maps = maps_to_play();
+  maps.push_back("knoll");  // no other has its camps so close together
+  u32 played = 0, lived = 0;
+  for (const std::string& map : maps) {
+    for (const i32 difficulty : {easy, medium}) {
+      for (const u32 seed : {1, 2, 3, 4}) {
+        Skirmish skirmish(map, seed, difficulty);
+        const Spot camp = skirmish.starts[0], enemy = skirmish.starts[1];
+        const f64 before_it = 200 / distance(camp, enemy);
+        const Spot middle{camp.x + static_cast<i32>((enemy.x - camp.x) * before_it),
+                          camp.z + static_cast<i32>((enemy.z - camp.z) * before_it)};
+        skirmish.tick(3 * minute);
+        for (i32 i = 0; i < 15; ++i) {
+          skirmish.add(0, type("ARMFLASH"), middle.x + (i % 5 - 2) * 40, middle.z + (i / 5 - 1) * 40);
+        }
+        ++played, lived += !skirmish.run_until([&] { return !skirmish.alive(1); }, 12 * minute);
+        skirmish.tell(map, seed);
+      }
+    }
+  }
+  EXPECT_GE(10 * lived, 9 * played) << lived << " of " << played;
+}
+
 TEST(Skirmish, ANewcomerWinsOnMedium) {
   u32 played = 0, won = 0;
   for (const std::string& map : maps_to_play()) {

@@ -18,6 +18,7 @@ constexpr u32 land_attack = 2, land_followers = 3, sea_attack = 6;
 
 constexpr i32 world_unit = 65536;
 constexpr u32 most_members = 5000;
+constexpr i32 farthest_stroll = 640;  // of a commander from the base
 
 // --- Setting up ---
 
@@ -148,6 +149,9 @@ class Turn {
 
   void gather_stragglers(const ComputerTask& task);
   bool give_build_job(const Unit& builder, const ComputerType& type);
+  FixedVec3 home() const;
+  bool safe_for_commander(const FixedVec3& site) const;
+  bool flee(const Unit& commander);
   void send_home(const Unit& builder);
   void assist_near_base(const Unit& builder);
   FixedVec3 map_edge();
@@ -318,25 +322,56 @@ void Turn::run_follow(const ComputerTask& task) {
 
 // --- Builders ---
 
+// Where the works stand. The base that is known otherwise goes with the army, up to the enemy's towers.
+FixedVec3 Turn::home() const {
+  FixedVec3 point;
+  return squad_centroid(host_, player_, factories, point) ? point : player_.knowledge.base;
+}
+
+// Close to home, and no place where a group of enemies could meet him.
+bool Turn::safe_for_commander(const FixedVec3& site) const {
+  constexpr i32 danger = 480;
+  constexpr std::ptrdiff_t group = 4;
+  const i32 reach = ((host_.map_width + host_.map_height) * 16 - 160) / 3;
+  const auto near = [&](const auto& place, i32 distance) {
+    return base::game_math::truncated_length(site.x - place.x, 0, site.z - place.z) < i64{distance} * world_unit;
+  };
+  const auto armed_near = [&](const Unit& unit) {
+    return unit.type_index != 0 && (unit.state_flags & unit_state::armed) && near(unit, danger);
+  };
+  std::ptrdiff_t enemies = 0;
+  for (u8 other = 0; other < player_count; ++other) {
+    if (host_.host_allied(host_.user, player_.player, other)) continue;
+    enemies += std::ranges::count_if(player_units(world_, world_.players[other]), armed_near);
+  }
+  return enemies < group && near(home(), reach);
+}
+
 bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
   const u16 built = computer_pick_build(players_, host_, player_.player, builder);
   FixedVec3 site;
   if (built == 0 || !computer_place_build(players_, host_, player_, {builder.x, builder.y, builder.z}, built, site)) {
     return false;
   }
-  const FixedVec3& base = player_.knowledge.base;
-  const i32 reach = ((host_.map_width + host_.map_height) * 16 - 160) / 3;
-  const i32 away = base::game_math::truncated_length(site.x - base.x, 0, site.z - base.z);
-  if (captures(type) && away >= i64{reach} * world_unit) return false;
+  if (captures(type) && !safe_for_commander(site)) return false;
   return host_.host_order_build(host_.user, builder.index, built, site);
+}
+
+// Far from home and under the guns of enemies a commander leaves his work.
+bool Turn::flee(const Unit& commander) {
+  const FixedVec3 base = home(), here{commander.x, commander.y, commander.z};
+  const i32 away = base::game_math::truncated_length(here.x - base.x, 0, here.z - base.z);
+  if (away <= farthest_stroll * world_unit || safe_for_commander(here)) return false;
+  return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
 }
 
 // A commander keeps to the far side of the base.
 void Turn::send_home(const Unit& builder) {
-  constexpr i32 farthest = 640;
-  const FixedVec3& base = player_.knowledge.base;
+  const FixedVec3 base = home();
   FixedVec3 way{base.x - builder.x, 0, base.z - builder.z};
-  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest * world_unit) way = drawn_way(farthest);
+  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest_stroll * world_unit)
+    way = drawn_way(farthest_stroll);
+  if (!safe_for_commander(sum(base, way))) way = {};
   host_.host_order_move(host_.user, builder.index, {base.x + way.x, builder.y, base.z + way.z}, false);
   host_.host_order_patrol(host_.user, builder.index, {base.x, builder.y, base.z}, true);
 }
@@ -366,7 +401,7 @@ void Turn::run_builders(const ComputerTask& task) {
   for (u32 i = 0; i < size(task.squad); ++i) {
     const Unit& unit = member(task.squad, i);
     const ComputerType* type = computer_type(players_, unit.type_index);
-    if (!type || type->can_build.empty() || (captures(*type) && !spared)) continue;
+    if (!type || type->can_build.empty() || (captures(*type) && (flee(unit) || !spared))) continue;
     u8 queue_flags = 0, order_flags = 0;
     const bool busy = host_.host_primary_order(host_.user, unit.index, queue_flags, order_flags);
     if (!busy || !(queue_flags & simulation_state::queue_flag::builds)) give_build_job(unit, *type);
