@@ -1,11 +1,13 @@
 // A phone cuts the dialogs over a match up, and has their parts where there is room. Fingers find them there.
 #include <gtest/gtest.h>
 
+#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/touch/touch-run.h"
@@ -79,4 +81,25 @@ TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQues
   }
   EXPECT_FALSE(exists(file));
   EXPECT_TRUE(save_dialog_open(runtime));
+}
+
+TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {
+  WindowedGame game{844, 390};
+  Runtime& runtime = *game.runtime;
+  for (const Screen screen : {Screen::single_player, Screen::new_campaign}) load(runtime, screen);
+  const auto pieces = phone_menu_pieces(runtime);
+  ASSERT_FALSE(pieces.empty());
+  u32 far = 0;
+  for (i32 y = 5; y < 390; y += 10) {
+    for (i32 x = 5; x < 844; x += 10) {
+      const ui::display_layout::MenuPoint at{static_cast<f32>(x), static_cast<f32>(y)};
+      const auto near = [&](const auto& piece) { return distance_to(piece, at) < 25; };
+      if (std::ranges::any_of(pieces, near)) continue;
+      FramePoint point{at.x * 640 / 844, at.y * 480 / 390};
+      point_into_phone_menu(runtime, SDL_EVENT_FINGER_DOWN, point.x, point.y);
+      EXPECT_FALSE(touch_dispatch_access::frontend_gadget_at(runtime, point).any) << x << ", " << y;
+      ++far;
+    }
+  }
+  EXPECT_GT(far, 100u);
 }

@@ -328,14 +328,16 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   return rows.pieces;
 }
 
+f32 distance_to(const MenuPiece& piece, MenuPoint at) {
+  const auto [x, y, w, h] = piece.window;
+  const f32 right = static_cast<f32>(x + w), foot = static_cast<f32>(y + h);
+  return std::hypot(at.x - std::clamp(at.x, static_cast<f32>(x), right),
+                    at.y - std::clamp(at.y, static_cast<f32>(y), foot));
+}
+
 const MenuPiece* nearest_piece(std::span<const MenuPiece> pieces, MenuPoint at) {
-  const auto distance = [at](const MenuPiece& piece) {
-    const auto [x, y, w, h] = piece.window;
-    const f32 right = static_cast<f32>(x + w), foot = static_cast<f32>(y + h);
-    return std::hypot(at.x - std::clamp(at.x, static_cast<f32>(x), right),
-                      at.y - std::clamp(at.y, static_cast<f32>(y), foot));
-  };
-  const auto nearest = std::ranges::min_element(pieces, {}, distance);
+  const auto nearest =
+      std::ranges::min_element(pieces, {}, [at](const MenuPiece& piece) { return distance_to(piece, at); });
   return nearest == pieces.end() ? nullptr : &*nearest;
 }
 

@@ -10,7 +10,7 @@
 namespace zq::ui::display_layout {
 
 // What a finger needs, in points: the height of a button, and of a row among others in a list.
-inline constexpr i32 finger_button = 44, finger_row = 32;
+inline constexpr i32 finger_button = 44, finger_row = 32, finger_reach = 22;
 
 // Both have the same proportions.
 struct MenuPiece {
@@ -34,6 +34,7 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
 struct MenuPoint {
   f32 x = 0, y = 0;
 };
+f32 distance_to(const MenuPiece& piece, MenuPoint on_window);  // 0 for a point on it
 const MenuPiece* nearest_piece(std::span<const MenuPiece> pieces, MenuPoint on_window);
 MenuPoint on_menu(const MenuPiece& piece, MenuPoint on_window);
 

@@ -267,7 +267,7 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
 }
 
-// Who points between two pieces means the edge of the nearer one. In the frame something else may lie there.
+// Who points close beside a piece means its edge. In the frame something else may lie there.
 MenuPiece moved_under(MenuPiece piece, MenuPoint at) {
   const auto reach = [](i32& start, i32 length, f32 to) {
     start = std::clamp(start, static_cast<i32>(std::ceil(to)) - length, static_cast<i32>(to));
@@ -348,7 +348,14 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
   const MenuPoint at{x * static_cast<f32>(width) / frame_width, y * static_cast<f32>(height) / frame_height};
   const bool down = event_type == SDL_EVENT_FINGER_DOWN || event_type == SDL_EVENT_MOUSE_BUTTON_DOWN;
   const bool up = event_type == SDL_EVENT_FINGER_UP || event_type == SDL_EVENT_MOUSE_BUTTON_UP;
-  const MenuPiece piece = held && !down ? *held : moved_under(*nearest_piece(pieces, at), at);
+  const MenuPiece& nearest = *nearest_piece(pieces, at);
+  const f64 reach = ui::display_layout::finger_reach * (in_match ? runtime.layout.density : 1);
+  if ((!held || down) && distance_to(nearest, at) > reach) {
+    constexpr f32 on_nothing = -10000;
+    x = y = on_nothing;
+    return held.reset();
+  }
+  const MenuPiece piece = held && !down ? *held : moved_under(nearest, at);
   const MenuPoint point = on_menu(piece, at);
   x = point.x, y = point.y;
   if (down) held = piece;
