@@ -158,6 +158,7 @@ void step_inertia(Runtime& runtime, u64 elapsed_ns) {
 void step_auto_scroll(Runtime& runtime, u64 elapsed_ns) {
   TouchState& touch = touch_state(runtime);
   touch.auto_scrolling = false;
+  const u64 rested = std::exchange(touch.at_edge_ns, 0);
   if (touch.drag != FingerDrag::box && touch.drag != FingerDrag::ghost) return;
   const touch_hud::Rect area = touch_viewport(runtime).field();
   const f32 band = points_to_pixels(runtime, 32);
@@ -168,8 +169,15 @@ void step_auto_scroll(Runtime& runtime, u64 elapsed_ns) {
                              along(touch.drag_point.y, area.y, touch_hud::bottom(area))};
   if (direction == FramePoint{}) return;
   touch.auto_scrolling = true;
+  touch.at_edge_ns = rested + elapsed_ns;
+  // On a low screen most boxes end near an edge. The map waits until the finger rests there, starts gently, and goes
+  // no faster than by its own height in a second.
+  constexpr f64 pause_ms = 250, start_ms = 750;
+  const f64 pace = std::clamp((static_cast<f64>(rested / ns_in_ms) - pause_ms) / start_ms, 0.0, 1.0);
   const u8 speed = frontend_session(runtime).preferences.scroll_speed;
-  const FramePoint way = direction * static_cast<f32>(frame_pacing::scroll_distance(speed, elapsed_ns));
+  const f64 fastest = area.height * static_cast<f64>(elapsed_ns) / 1e9;
+  const f64 distance = pace * std::min(fastest, frame_pacing::scroll_distance(speed, elapsed_ns));
+  const FramePoint way = direction * static_cast<f32>(distance);
   pan_match_camera_by(runtime, way.x, way.y);
   if (touch.drag != FingerDrag::box) return;
   move_pointer(runtime, touch.drag_point);
