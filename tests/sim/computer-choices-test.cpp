@@ -14,6 +14,7 @@ namespace zq::sim::ai {
 namespace {
 
 constexpr u16 worker = 1, idler = 2;  // types; units are of the first
+constexpr u32 told_squad = 4;
 
 struct Spot {
   i32 column, row;
@@ -27,9 +28,10 @@ struct ComputerChoices : testing::Test {
     host.world = &combat.world;
     host.host_random = [](void* user, u32 bound) { return of(user).random.draw(bound); };
     host.host_squad_size = [](void* user, u8, u32 squad) {
-      return static_cast<u32>(squad == 1 ? of(user).squad.size() : 0);
+      return static_cast<u32>(squad == told_squad ? of(user).squad.size() : 0);
     };
     host.host_squad_member = [](void* user, u8, u32, u32 i) { return of(user).squad[i]; };
+    host.host_allied = [](void*, u8, u8) { return true; };
     host.host_primary_order = [](void*, u16, u8&, u8&) { return false; };
     host.host_point_visible = [](void*, u8, const FixedVec3&) { return true; };
     host.host_sightings = [](void* user, u8) -> const detection::Sightings* { return &of(user).sightings; };
@@ -68,7 +70,7 @@ struct ComputerChoices : testing::Test {
   std::vector<u16> play(TaskKind kind) {
     told.clear();
     player.tasks[0].kind = kind;
-    player.tasks[0].squad = 1;
+    player.tasks[0].squad = told_squad;
     player.tasks[0].next_due = 0;
     player.sort_countdown = 30;
     computer_player_tick_orders(players, host, 0);
@@ -344,6 +346,7 @@ TEST_F(ComputerChoices, GunsFireWhereMoreEnemiesAreAndTheUnarmedStayOutOfIt) {
 TEST_F(ComputerChoices, ACommanderCrossesItsBaseUnlessItIsFarAway) {
   players.types[worker].ability_flags = unit_ability_capture;
   player.knowledge.builders = 5;
+  host.map_width = host.map_height = 256;
   const i32 at = combat.unit(1).x;
   player.knowledge.base.x = at + 640 * whole;
   EXPECT_EQ(play(TaskKind::builders), std::vector<u16>{1});
