@@ -81,7 +81,8 @@ TEST(Viewport, SaysWhyThereIsNoPicture) {
                {render_viewport(missing, palette, {0, 0, 96, 1}), RenderCode::bad_map},
                {render_viewport(torn, palette, {0, 0, 1, 1}), RenderCode::bad_map},
                {render_scaled_viewport(map, palette, 0, 0, 8193, 8192, 1), RenderCode::over_limit},
-               {render_battlefield_viewport(map, palette, {0, 0, 3, 0, 8, 8, 10, 10, 1}), RenderCode::out_of_bounds}};
+               {render_battlefield_viewport(map, palette, {0, 0, 3, 0, 8, 8, 10, 10, 1}), RenderCode::out_of_bounds},
+               {render_battlefield_viewport(map, palette, {-1, 0, 0, 0, 8, 8, 8, 8, 1}), RenderCode::out_of_bounds}};
   for (const auto& c : cases) {
     ASSERT_TRUE(c.result.failure);
     EXPECT_EQ(c.result.failure->code, c.code) << c.result.failure->message;
@@ -107,6 +108,12 @@ TEST(Viewport, FindsTheWayBetweenScreenAndMap) {
   EXPECT_EQ(screen_span(view, 10), 25);
   view.scale = 0.25f;
   EXPECT_EQ(screen_span(view, 1), 1);
+
+  view.map_x = -50;  // the map begins within the view
+  view.scale = 1;
+  EXPECT_EQ(map_pixel_to_screen(view, {0, 500}).x, 178);
+  EXPECT_EQ(screen_to_map_pixel(view, {188, 32})->x, 10u);
+  EXPECT_EQ(screen_to_map_pixel(view, {138, 32})->x, 0u) << "beside the map";
 }
 
 TEST(DisplayModes, GoRoundInOrder) {

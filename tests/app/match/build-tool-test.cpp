@@ -283,8 +283,7 @@ TEST_F(BuildTool, SaysWholeWhatStandsInTheWayAtTheEdges) {
     picture = {width, height, std::vector<u8>(std::size_t{width} * height * 3)};
     runtime->state.pointer_x = static_cast<f32>(corner.x + x);
     runtime->state.pointer_y = static_cast<f32>(corner.y + y);
-    draw_build_outlines(*runtime, picture,
-                        {.map_x = static_cast<u32>(camera.x), .map_y = static_cast<u32>(camera.y), .scale = 1});
+    draw_build_outlines(*runtime, picture, {.map_x = camera.x, .map_y = camera.y, .scale = 1});
     const Rgb ink = hud_rgb(*runtime, hud_colour::middling);
     i32 count = 0;
     for (std::size_t i = 0; i < picture.pixels.size(); i += 3) {

@@ -203,7 +203,9 @@ RenderResult render_battlefield_viewport(const Map& map, const PaletteBytes& pal
     return failed(RenderCode::out_of_bounds, "battlefield destination extends beyond the output surface");
   if (u64{view.output_width} * view.output_height > most_pixels)
     return failed(RenderCode::over_limit, "battlefield surface exceeds the 64 Mi-pixel output limit");
-  RenderResult terrain = render_viewport(map, palette, {view.map_x, view.map_y, view.width, view.height});
+  if (view.map_x < 0 || view.map_y < 0) return failed(RenderCode::out_of_bounds, "battlefield begins before the map");
+  RenderResult terrain = render_viewport(
+      map, palette, {static_cast<u32>(view.map_x), static_cast<u32>(view.map_y), view.width, view.height});
   if (!terrain.surface) return terrain;
   Surface output = black(view.output_width, view.output_height);
   const std::size_t row_bytes = std::size_t{view.width} * 3;
@@ -215,7 +217,7 @@ RenderResult render_battlefield_viewport(const Map& map, const PaletteBytes& pal
 }
 
 // Not called by the engine.
-std::optional<BattlefieldViewport> game_battlefield_viewport(u32 map_x, u32 map_y, u32 output_width,
+std::optional<BattlefieldViewport> game_battlefield_viewport(i32 map_x, i32 map_y, u32 output_width,
                                                              u32 output_height) {
   constexpr u32 side_column = 128, bar = 32;
   if (output_width < side_column || output_height < 2 * bar) return {};
@@ -238,10 +240,9 @@ std::optional<MapPixel> screen_to_map_pixel(const BattlefieldViewport& view, Scr
   const i64 dx = i64{point.x} - view.screen_x, dy = i64{point.y} - view.screen_y;
   if (dx < 0 || dy < 0 || dx >= view.width || dy >= view.height) return {};
   const f64 scale = scale_of(view);
-  // A view that begins before the map has a negative corner, and shows nothing there.
-  const auto on_map = [scale](u32 start, i64 way, f64 part) {
-    return std::max(static_cast<i32>(start) + std::round(static_cast<f64>(way) / scale + std::clamp(part, 0.0, 1.0)),
-                    0.0);
+  // Before the map there is nothing.
+  const auto on_map = [scale](i32 start, i64 way, f64 part) {
+    return std::max(start + std::round(static_cast<f64>(way) / scale + std::clamp(part, 0.0, 1.0)), 0.0);
   };
   const f64 x = on_map(view.map_x, dx, offset.x), y = on_map(view.map_y, dy, offset.y);
   if (!(x <= UINT32_MAX && y <= UINT32_MAX)) return {};

@@ -32,7 +32,7 @@ struct ViewOffset {  // a part of a map pixel, 0 to 1
 
 // Where the battlefield lies on the screen and on the map.
 struct BattlefieldViewport {
-  u32 map_x = 0, map_y = 0;        // the map pixel in its upper left corner
+  i32 map_x = 0, map_y = 0;        // the map pixel in its upper left corner, which may lie beside the map
   i32 screen_x = 0, screen_y = 0;  // that corner on the output
   u32 width = 0, height = 0;       // on the output
   u32 output_width = 0, output_height = 0;
@@ -83,7 +83,7 @@ bool fill_viewport_indices(const formats::tnt::Map& map, const std::array<u8, 25
                            platform::job_pool::Pool* pool);
 
 // The classic screen: a column of 128 pixels on the left, bars of 32 above and below. None on a smaller output.
-std::optional<BattlefieldViewport> game_battlefield_viewport(u32 map_x, u32 map_y, u32 output_width, u32 output_height);
+std::optional<BattlefieldViewport> game_battlefield_viewport(i32 map_x, i32 map_y, u32 output_width, u32 output_height);
 
 ScreenPoint map_pixel_to_screen(const BattlefieldViewport& view, MapPixel point);
 // None outside the battlefield.

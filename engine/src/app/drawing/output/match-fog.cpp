@@ -123,8 +123,8 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
                               .y = view.screen_y,
                               .width = static_cast<i32>(view.width),
                               .height = static_cast<i32>(view.height),
-                              .map_x = static_cast<i32>(view.map_x),
-                              .map_y = static_cast<i32>(view.map_y),
+                              .map_x = view.map_x,
+                              .map_y = view.map_y,
                               .scale = step};
   world::FogGrid grid =
       world::build_fog_grid(match.knowledge->sight_grid, player, coverage, options, on_map.map_x, on_map.map_y,

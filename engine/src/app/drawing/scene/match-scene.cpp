@@ -60,8 +60,7 @@ using present::world_renderer::Surface;
 // Where the scene's picture shows which piece of the map.
 BattlefieldViewport scene_viewport(MapPoint camera, const WorldScaling& scaling) {
   const u32 width = static_cast<u32>(scaling.scene_width), height = static_cast<u32>(scaling.scene_height);
-  return {static_cast<u32>(camera.x), static_cast<u32>(camera.y), 0, 0, width, height, width, height,
-          scaling.draw_scale};
+  return {camera.x, camera.y, 0, 0, width, height, width, height, scaling.draw_scale};
 }
 
 // The map on the battlefield's own picture, which may show it from a part of a pixel beyond the camera.
@@ -237,8 +236,8 @@ void draw_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
 // What stands at the map's edge would hang over it, unhidden by the fog. Only a phone's view goes far beyond the edges.
 void clear_beyond_map(Runtime& runtime, Surface& world, const BattlefieldViewport& view) {
   if (!runtime.layout.placed) return;
-  const auto on_picture = [&view](i32 map, u32 corner, u32 side) {
-    const f32 way = static_cast<f32>(map - static_cast<i32>(corner)) * view.scale;
+  const auto on_picture = [&view](i32 map, i32 corner, u32 side) {
+    const f32 way = static_cast<f32>(map - corner) * view.scale;
     return static_cast<u32>(std::clamp<i64>(std::lround(way), 0, side));
   };
   const MapSize map = shown_map_size(runtime);

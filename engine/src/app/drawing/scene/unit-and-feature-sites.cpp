@@ -160,7 +160,7 @@ bool presented_between_ticks(const MatchModels& models, const Unit& unit) {
 }
 
 PlotRange feature_range(const SceneView& view, const World& world) {
-  const i32 left = static_cast<i32>(view.on_scene.map_x), top = static_cast<i32>(view.on_scene.map_y);
+  const i32 left = view.on_scene.map_x, top = view.on_scene.map_y;
   if (view.native) {
     const auto reach = metal_reach(*view.native, view.margin);
     if (!reach) return {0, 0, world.width_cells, world.height_cells};
@@ -197,8 +197,8 @@ void plan_all(SceneSites& sites) {
 
 bool SceneView::near(const FixedVec3& position) const {
   if (native) return metal_shows(*native, position, margin);
-  const i32 x = whole(position.x) - static_cast<i32>(on_scene.map_x);
-  const i32 y = whole(position.z) - static_cast<i32>(on_scene.map_y) - (position.y >> 17);
+  const i32 x = whole(position.x) - on_scene.map_x;
+  const i32 y = whole(position.z) - on_scene.map_y - (position.y >> 17);
   return x >= -margin && x < visible_width + margin && y >= -margin && y < visible_height + margin;
 }
 

@@ -340,13 +340,8 @@ u16 UnitMaterialState::cursor_for(u64 object, u64 primitive) const {
 UnitProjection unit_projection_for_viewport(const BattlefieldViewport& view,
                                             const formats::objects3d::FixedVector3& origin) {
   const auto inner = [](u32 size) { return size ? static_cast<i32>(size - 1) : 0; };
-  return {origin,
-          static_cast<i32>(view.map_x),
-          static_cast<i32>(view.map_y),
-          view.screen_x,
-          view.screen_y,
-          ClipArea{view.screen_x, view.screen_y, inner(view.width), inner(view.height)},
-          view.scale};
+  const ClipArea clip{view.screen_x, view.screen_y, inner(view.width), inner(view.height)};
+  return {origin, view.map_x, view.map_y, view.screen_x, view.screen_y, clip, view.scale};
 }
 
 ColoredInstanceReport render_colored_instance(Surface& surface, const Instance& instance, const PaletteBytes& palette,

@@ -127,12 +127,8 @@ void draw_nano_lines(Runtime& runtime, MatchModels& models, const SceneView& vie
 
 void draw_match_explosions(Runtime& runtime, MatchModels& models, const SceneView& view) {
   // The effects think in the classic screen, whose battlefield begins at (128, 32).
-  particles::ExplosionView seen{static_cast<i32>(view.on_scene.map_x),
-                                static_cast<i32>(view.on_scene.map_y),
-                                128,
-                                32,
-                                view.visible_width + 127,
-                                view.visible_height + 31};
+  const i32 left = view.on_scene.map_x, top = view.on_scene.map_y;
+  particles::ExplosionView seen{left, top, 128, 32, view.visible_width + 127, view.visible_height + 31};
   constexpr i32 far_out = std::numeric_limits<i32>::max();
   if (view.native) seen = {0, 0, -far_out, -far_out, far_out, far_out};  // its camera may look anywhere
   ParticleContext context{runtime, models, view, true};

@@ -203,8 +203,8 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
                       models,
                       *console.grid,
                       view.on_scene.scale > 0 ? view.on_scene.scale : 1.0f,
-                      world.view.camera_x - static_cast<i32>(view.on_scene.map_x),
-                      world.view.camera_z - static_cast<i32>(view.on_scene.map_y)};
+                      world.view.camera_x - view.on_scene.map_x,
+                      world.view.camera_z - view.on_scene.map_y};
   const OverlayRaster raster = battlefield_raster(painter);
   overlay_debug_grid(world, raster, nullptr, sources);
   overlay_debug_cursor_cross(world, raster, nullptr, mode);

@@ -26,9 +26,7 @@ WorldTarget whole(present::world_renderer::Surface& surface) {
 present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point) {
   const f64 scale = view.scale > 0 ? f64{view.scale} : 1;
-  const auto on_screen = [scale](i32 map, u32 corner) {
-    return static_cast<i32>(std::lround((map - static_cast<i32>(corner)) * scale));
-  };
+  const auto on_screen = [scale](i32 map, i32 corner) { return static_cast<i32>(std::lround((map - corner) * scale)); };
   return {view.screen_x + on_screen(point.x >> 16, view.map_x),
           view.screen_y + on_screen(point.z >> 16, view.map_y) -
               static_cast<i32>(std::lround(scale * (point.y >> 16) * 0.5))};

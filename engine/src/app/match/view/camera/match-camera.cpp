@@ -102,8 +102,8 @@ FinePoint settle_view_offset(Runtime& runtime, MapPoint camera, bool keep) {
 present::world_renderer::BattlefieldViewport live_viewport(Runtime& runtime, MapPoint camera) {
   const MapPoint corner = battlefield_corner(runtime.layout);
   const MapSize size = battlefield_size(runtime.layout);
-  return {static_cast<u32>(camera.x),
-          static_cast<u32>(camera.y),
+  return {camera.x,
+          camera.y,
           corner.x,
           corner.y,
           static_cast<u32>(std::max(0, size.width)),
