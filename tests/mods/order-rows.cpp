@@ -93,7 +93,7 @@ std::string patrolling_builder_beside_a_wreck(ModdedGame& game) {
   game.tick();
   kill_unit(game.match(), tank, DeathKind::left_wreck);
   game.player(0).metal = 100;
-  issue_repair_patrol(game.match(), builder, game.point(0, 300, 150), false);
+  issue_patrol(game.match(), builder, game.point(0, 300, 150), false);
   for (int i = 0; i < 30; ++i) {
     game.tick(10);
     if (game.order_of(builder) == kinds::reclaim) return "reclaims it";

@@ -26,7 +26,7 @@ f64 patrols_and_repairs(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 unit = ground.add(0, "ARMFLASH", at), mender = ground.add(0, "FXAWRIT", to_the_side(place, at, 120, 150));
   ground.unit(unit).health /= 2;
-  issue_repair_patrol(*ground, mender, Ground::fixed(at), false);
+  issue_patrol(*ground, mender, Ground::fixed(at), false);
   return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
 }
 

@@ -89,7 +89,7 @@ f64 swallow_repairs_on_patrol(Place& place) {
   const Spot at = Ground::somewhere(place);
   const u16 tank = ground.add(0, "ARMFLASH", at), swallow = ground.add(0, "FXACONA", to_the_side(place, at, 120, 150));
   hurt(ground, tank);
-  issue_repair_patrol(*ground, swallow, Ground::fixed(at), false);
+  issue_patrol(*ground, swallow, Ground::fixed(at), false);
   return ground.play_until([&] { return ground.whole(tank); }, 120 * second);
 }
 

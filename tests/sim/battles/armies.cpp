@@ -78,7 +78,7 @@ void other_rules(Field& f, u32 tick) {
   const u16 builder = f.add(0, "FXAWRIT", 400, 500);
   for (i32 i = 0; i < 3; ++i) f.add(0, "ARMPW", 460 + 20 * i, 500);
   issue_mobile_build(match, builder, f.type("ARMSOLAR"), f.at(480, 500), false, 1);  // they make room
-  issue_repair_patrol(match, builder, f.at(500, 700), true);
+  issue_patrol(match, builder, f.at(500, 700), true);
   issue_guard(match, f.add(0, "FXAWRIT", 400, 560), builder, false);
   f.fixture->unit(f.add(0, "ARMCOM", 300, 700)).health = 900;
 }

@@ -43,7 +43,7 @@ void works(Field& f, u32 tick) {
     issue_capture(match, f.add(0, "ARMCOM", 1060, 1700), prize, false);
     f.named["mender"] = f.add(0, "FXAREVV", 1300, 1700);
     kill_unit(match, f.add(0, "ARMFLASH", 1360, 1700), sim::match_runtime::DeathKind::left_wreck);
-    issue_repair_patrol(match, f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
+    issue_patrol(match, f.add(1, "CORCK", 1500, 1500), f.at(1300, 1500), false);
     issue_feature_reclaim(match, f.add(1, "CORCK", 980, 130), f.at(968, 136), false);
   }
   if (tick == 30) {

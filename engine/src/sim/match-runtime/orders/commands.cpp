@@ -50,6 +50,13 @@ FixedVec3 snap_build_position(const FixedVec3& point, i16 width, i16 depth) {
   return {snap(point.x, width), point.y, snap(point.z, depth)};
 }
 
+kinds::Kind patrol_kind(const UnitDef& type, bool moves) {
+  if (!moves) return kinds::queued_patrol;
+  const bool flies = type.unit_flags & unit_flag_can_fly;
+  if (type.ability_flags & unit_ability_reclaim) return flies ? kinds::vtol_repair_patrol : kinds::repair_patrol;
+  return flies ? kinds::vtol_patrol : kinds::patrol;
+}
+
 RuntimeOrder& issue_cloak(Match& match, u16 unit, bool on) {
   return issue_state_order(match, unit, on ? kinds::cloak_on : kinds::cloak_off, 0);
 }
@@ -64,19 +71,10 @@ RuntimeOrder& issue_mobile_build(Match& match, u16 unit, u16 type, const FixedVe
 }
 
 RuntimeOrder& issue_patrol(Match& match, u16 unit, const FixedVec3& point, bool queued) {
-  if (!match.movement->ground_runtimes.at(unit))
-    return issue_queued_command(match, unit, kinds::queued_patrol, point, queued);
-  if (view_of(match, unit).legacy.type_index == 0) return refused_order(match);
-  if (match_unit_def(match, view_of(match, unit).legacy).ability_flags & unit_ability_reclaim) {
-    return issue_repair_patrol(match, unit, point, queued);
-  }
-  const u8 kind = kind_for(match, unit, kinds::vtol_patrol, kinds::patrol);
-  return issue_queued_command(match, unit, kind, point, queued);
-}
-
-RuntimeOrder& issue_repair_patrol(Match& match, u16 unit, const FixedVec3& point, bool queued) {
-  const u8 kind = kind_for(match, unit, kinds::vtol_repair_patrol, kinds::repair_patrol);
-  return issue_queued_command(match, unit, kind, point, queued);
+  const bool moves = match.movement->ground_runtimes.at(unit) != nullptr;
+  const zq::Unit& record = view_of(match, unit).legacy;
+  if (record.type_index == 0) return refused_order(match);
+  return issue_queued_command(match, unit, patrol_kind(match_unit_def(match, record), moves), point, queued);
 }
 
 RuntimeOrder& issue_feature_reclaim(Match& match, u16 unit, const FixedVec3& point, bool queued) {

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/units/movement.h"
@@ -48,10 +49,7 @@ bool is_work(const Order& order) { return order.class_flags & class_flag::builde
 u8 TickHost::GroundMissions::patrol_command_kind() {
   const zq::UnitDef& type = def();
   if (!(type.ability_flags & unit_ability_patrol)) return 0;
-  if (!host.match.movement->ground_runtimes.at(slot.index)) return kinds::queued_patrol;
-  const bool flies = type.unit_flags & unit_flag_can_fly;
-  if (type.ability_flags & unit_ability_reclaim) return flies ? kinds::vtol_repair_patrol : kinds::repair_patrol;
-  return flies ? kinds::vtol_patrol : kinds::patrol;
+  return patrol_kind(type, host.match.movement->ground_runtimes.at(slot.index) != nullptr);
 }
 
 // --- Standing still and standing orders ---

@@ -9,6 +9,7 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/group-shape.h"
@@ -246,9 +247,7 @@ Kind move_order(const Meeting& m) {
 }
 
 Kind patrol_order(const Meeting& m) {
-  if (!m.can(unit_ability_patrol)) return kinds::none;
-  if (!m.moves()) return kinds::queued_patrol;
-  return by_air(m, m.can(unit_ability_repair) ? kinds::repair_patrol : kinds::patrol);
+  return m.can(unit_ability_patrol) ? match_runtime::patrol_kind(*m.def, m.moves()) : kinds::none;
 }
 
 bool builds(const Meeting& m) { return m.def->build_list && m.moves(); }
