@@ -2,9 +2,12 @@
 
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "settings-dialog.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/dialog/mods-page.h"
+#include "ui/engine-settings/settings-keys.h"
 
 namespace zq::ui::engine_settings {
 namespace {
@@ -23,7 +26,16 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
   EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::mods) << "that page isn't offered";
 }
 
-TEST(SettingsDialog, EverySettingOnAPageCanBeReadAndCopied) {
+TEST(SettingsDialog, EverySettingStandsOnAPage) {
+  std::set<Setting> placed{Setting::escape_opens_menu};  // only the preferences file sets it
+  const auto place = [&placed](std::span<const Setting> rows) { placed.insert(rows.begin(), rows.end()); };
+  for (u8 page = 0; page < page_count; ++page) place(page_settings(Page{page}));
+  place(steam_input_controller_settings());
+  for (u8 setting = 0; setting < static_cast<u8>(Setting::count); ++setting)
+    EXPECT_TRUE(placed.contains(Setting{setting})) << label_of(Setting{setting}) << " lacks its place in pages.cpp";
+}
+
+TEST(SettingsDialog, EverySettingOnAPageCanBeReadCopiedAndStored) {
   for (u8 page = 0; page < page_count; ++page) {
     for (const Setting setting : page_settings(Page{page})) {
       const SettingRow& row = setting_row(setting);
@@ -43,6 +55,13 @@ TEST(SettingsDialog, EverySettingOnAPageCanBeReadAndCopied) {
       EXPECT_FALSE(changed == before) << row.label << " can't be changed";
       copy_setting(copied, changed, setting);
       EXPECT_EQ(copied, changed) << row.label;
+      // Those of the game and of mods are kept apart.
+      if (changed.game_options != before.game_options || changed.mod_options != before.mod_options) continue;
+      PreferenceMap preferences;
+      write_settings(preferences, before, changed, before, false, "");
+      EngineSettings stored = read_settings(preferences, {}, changed.select_groups_without_alt);
+      stored.mod_options = before.mod_options;
+      EXPECT_EQ(stored, changed) << row.label << " lacks its word in settings-keys.cpp";
     }
   }
 }
