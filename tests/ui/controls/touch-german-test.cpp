@@ -17,7 +17,7 @@ TEST(TouchInGerman, HelpsInWordsOfItsOwn) {
   };
   for (u8 control = 0; control <= static_cast<u8>(Control::group_wedge); ++control)
     ask(control_help(Control{control}, 0));
-  for (u8 item = 0; item <= static_cast<u8>(RadialItem::guard); ++item) ask(control_help(Control::radial_wedge, item));
+  for (u8 item = 0; item <= static_cast<u8>(RadialItem::type); ++item) ask(control_help(Control::radial_wedge, item));
   for (const Sheet sheet : {Sheet::select, Sheet::speed, Sheet::phone_menu})
     for (i32 item = 0; item < menu_item_count(sheet); ++item) ask(menu_item_label(sheet, static_cast<u8>(item)));
   for (const char* gadget : {"FIREORD", "MOVEORD", "ONOFF", "CLOAK", "ORDERS", "BUILD", "PREV", "NEXT", "MOVE"})

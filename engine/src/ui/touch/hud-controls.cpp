@@ -10,25 +10,26 @@ namespace {
 
 using data::mission_types::order_kind_of;
 using sim::gameplay_input::OrderCommand;
+using sim::gameplay_input::OrderCursor;
 
 struct OrderRow {
   Order order;
   OrderCommand command;
-  RadialItem ring;
   TapAction tap = TapAction::none;
 };
-constexpr OrderRow order_rows[] = {{Order::move, OrderCommand::move, RadialItem::move, TapAction::move},
-                                   {Order::attack, OrderCommand::attack, RadialItem::attack, TapAction::attack},
-                                   {Order::patrol, OrderCommand::patrol, RadialItem::patrol, TapAction::patrol},
-                                   {Order::guard, OrderCommand::defend, RadialItem::guard, TapAction::guard},
-                                   {Order::stop, OrderCommand::stop, RadialItem::stop},
-                                   {Order::d_gun, OrderCommand::blast, RadialItem::d_gun, TapAction::d_gun},
-                                   {Order::reclaim, OrderCommand::reclaim, RadialItem::reclaim, TapAction::reclaim},
-                                   {Order::repair, OrderCommand::repair, RadialItem::repair, TapAction::repair},
-                                   {Order::capture, OrderCommand::capture, RadialItem::capture, TapAction::capture},
-                                   {Order::load, OrderCommand::load, RadialItem::load, TapAction::load},
-                                   {Order::unload, OrderCommand::unload, RadialItem::unload, TapAction::unload}};
+constexpr OrderRow order_rows[] = {{Order::move, OrderCommand::move, TapAction::move},
+                                   {Order::attack, OrderCommand::attack, TapAction::attack},
+                                   {Order::patrol, OrderCommand::patrol, TapAction::patrol},
+                                   {Order::guard, OrderCommand::defend, TapAction::guard},
+                                   {Order::stop, OrderCommand::stop},
+                                   {Order::d_gun, OrderCommand::blast, TapAction::d_gun},
+                                   {Order::reclaim, OrderCommand::reclaim, TapAction::reclaim},
+                                   {Order::repair, OrderCommand::repair, TapAction::repair},
+                                   {Order::capture, OrderCommand::capture, TapAction::capture},
+                                   {Order::load, OrderCommand::load, TapAction::load},
+                                   {Order::unload, OrderCommand::unload, TapAction::unload}};
 static_assert(std::size(order_rows) == order_count && base::rows_in_order(order_rows, &OrderRow::order));
+static_assert(static_cast<std::size_t>(RadialItem::info) == order_count);
 
 template <typename Value>
 std::optional<Order> order_with(Value OrderRow::*field, Value value) {
@@ -49,11 +50,41 @@ std::string_view order_name(Order order) { return hud::order_button_of(command_o
 std::string_view order_label(Order order) { return order_kind_of(command_of(order)).texts.label; }
 std::string_view order_ring_help(Order order) { return order_kind_of(command_of(order)).texts.ring_help; }
 
-std::optional<Order> radial_order(RadialItem item) { return order_with(&OrderRow::ring, item); }
+bool order_wants_unit(Order order) {
+  return order_kind_of(command_of(order)).bits.order & data::mission_types::order_flag::has_target;
+}
+
+std::optional<Order> radial_order(RadialItem item) {
+  return item < RadialItem::info ? std::optional{static_cast<Order>(item)} : std::nullopt;
+}
 
 std::optional<Order> order_of(TapAction action) {
   if (action == TapAction::none) return {};
   return action == TapAction::assist ? Order::repair : order_with(&OrderRow::tap, action);
+}
+
+// Most cursors are those of the orders.
+TapAction tap_action_of(OrderCursor cursor) {
+  switch (cursor) {
+    case OrderCursor::air_strike:
+    case OrderCursor::too_far:
+      return TapAction::attack;
+    case OrderCursor::revive:
+      return TapAction::repair;
+    case OrderCursor::pickup:
+      return TapAction::load;
+    case OrderCursor::teleport:
+      return TapAction::move;
+    case OrderCursor::select:
+      return TapAction::select;
+    case OrderCursor::find_site:
+      return TapAction::build;
+    default:
+      break;
+  }
+  const auto* const row = std::ranges::find(
+      order_rows, cursor, [](const OrderRow& order) { return order_kind_of(order.command).button.cursor; });
+  return row == std::end(order_rows) ? TapAction::none : row->tap;
 }
 
 TapAction armed_tap_action(OrderCommand armed) {

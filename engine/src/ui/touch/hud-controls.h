@@ -27,8 +27,8 @@ enum class Control : u8 {
   force, build_wedge, group_wedge
 };
 enum class Order : u8 { move, attack, patrol, guard, stop, d_gun, reclaim, repair, capture, load, unload };
-enum class RadialItem : u8 {
-  move, patrol, attack, d_gun, load, capture, stop, info, type, reclaim, repair, unload, guard
+enum class RadialItem : u8 {  // the orders as above, then what else their ring offers
+  move, attack, patrol, guard, stop, d_gun, reclaim, repair, capture, load, unload, info, type
 };
 enum class TapAction : u8 {
   none, select, move, attack, guard, patrol, repair, assist, reclaim, capture, load, unload, d_gun, build, place, send
@@ -47,8 +47,10 @@ inline constexpr Order orders_by_priority[] = {Order::move, Order::attack, Order
 std::string_view order_name(Order order);  // of the game's own button
 std::string_view order_label(Order order);
 std::string_view order_ring_help(Order order);
+bool order_wants_unit(Order order);  // rather than a place
 std::optional<Order> radial_order(RadialItem item);
 std::optional<Order> order_of(TapAction action);
+TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor);
 TapAction armed_tap_action(sim::gameplay_input::OrderCommand armed);  // none while nothing is armed
 
 struct ControlRect {

@@ -55,6 +55,7 @@ Radial make_radial(Point origin, const RadialAvailability& availability, const V
   const RadialItem items[] = {move,    patrol, attack, offers(Order::d_gun) ? d_gun : load,
                               capture, stop,   info,   type,
                               reclaim, repair, unload, guard};
+  static_assert(std::extent_v<decltype(items)> == std::tuple_size_v<decltype(Radial::slots)>);
   Radial radial{shape_at(origin, view)};
   for (std::size_t i = 0; i < radial.slots.size(); ++i) {
     const RadialItem item = items[i];

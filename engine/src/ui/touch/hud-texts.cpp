@@ -88,9 +88,6 @@ constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
 constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
 constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",
                                              "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
-constexpr std::string_view tap_words[] = {
-    "",        "SELECT",  "MOVE", "ATTACK", "GUARD", "PATROL", "REPAIR", "ASSIST",
-    "RECLAIM", "CAPTURE", "LOAD", "UNLOAD", "D-GUN", "BUILD",  "PLACE",  "NEW UNITS GO THERE"};
 
 std::span<const std::string_view> menu_items(Sheet sheet) {
   if (sheet == Sheet::select) return select_items;
@@ -107,12 +104,28 @@ ControlText ring_text(RadialItem item) {
 
 ControlText text_of(Control control, u8 item) {
   if (ControlRect{control, item}.self_destructs()) return self_destruct_text;
-  if (control == Control::radial_wedge && item <= static_cast<u8>(RadialItem::guard))
-    return ring_text(RadialItem{item});
+  if (control == Control::radial_wedge && item <= static_cast<u8>(RadialItem::type)) return ring_text(RadialItem{item});
   return control_texts[static_cast<std::size_t>(control)];
 }
 
-std::string word_of(TapAction action) { return std::string{tap_words[static_cast<std::size_t>(action)]}; }
+std::string word_of(TapAction action) {
+  switch (action) {
+    case TapAction::select:
+      return "SELECT";
+    case TapAction::assist:
+      return "ASSIST";
+    case TapAction::build:
+      return "BUILD";
+    case TapAction::place:
+      return "PLACE";
+    case TapAction::send:
+      return "NEW UNITS GO THERE";
+    default:
+      break;
+  }
+  const auto order = order_of(action);
+  return std::string{order ? order_label(*order) : ""};
+}
 
 // A hint says what a button does, whether it is tapped or held for it.
 std::optional<Chord> bare_chord(const MapContext& map, Action action) {

@@ -243,41 +243,6 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
   ++touch.revision;
 }
 
-TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor) {
-  using Cursor = sim::gameplay_input::OrderCursor;
-  switch (cursor) {
-    case Cursor::attack:
-    case Cursor::air_strike:
-    case Cursor::too_far:
-      return TapAction::attack;
-    case Cursor::capture:
-      return TapAction::capture;
-    case Cursor::defend:
-      return TapAction::guard;
-    case Cursor::repair:
-    case Cursor::revive:
-      return TapAction::repair;
-    case Cursor::patrol:
-      return TapAction::patrol;
-    case Cursor::pickup:
-    case Cursor::load:
-      return TapAction::load;
-    case Cursor::teleport:
-    case Cursor::move:
-      return TapAction::move;
-    case Cursor::reclamate:
-      return TapAction::reclaim;
-    case Cursor::unload:
-      return TapAction::unload;
-    case Cursor::select:
-      return TapAction::select;
-    case Cursor::find_site:
-      return TapAction::build;
-    default:
-      return TapAction::none;
-  }
-}
-
 OrderFlags available_orders(Runtime& runtime) {
   OrderFlags orders{};
   for (std::size_t i = 0; pointer_state(runtime).primary_unit != 0 && i < orders.size(); ++i) {

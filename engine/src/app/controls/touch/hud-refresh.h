@@ -3,15 +3,10 @@
 
 #include "app/controls/touch/touch-state.h"
 
-namespace zq::sim::gameplay_input {
-enum class OrderCursor : u8;
-}
-
 namespace zq::app::touch_dispatch_access {
 
 void refresh_hud(Runtime&, u64 now_ns);
 
-touch_hud::TapAction tap_action_of(sim::gameplay_input::OrderCursor cursor);
 std::array<bool, touch_hud::order_count> available_orders(Runtime&);  // to the selected units
 bool right_click_interface(Runtime&);
 

@@ -30,21 +30,13 @@ using namespace touch_hud;
 std::optional<RadialItem> suggested_item(Runtime& runtime) {
   const TapAction armed = armed_tap_action(armed_command(runtime));
   const auto order = order_of(armed != TapAction::none ? armed : tap_action_of(pick_match_cursor(runtime)));
-  for (u8 item = 0; order && item <= static_cast<u8>(RadialItem::guard); ++item) {
-    if (radial_order(RadialItem{item}) == order) return RadialItem{item};
-  }
-  return {};
-}
-
-// On bare ground such an order waits for its target. An attack would shoot at the ground.
-bool wants_unit(Order order) {
-  return order == Order::attack || order == Order::d_gun || order == Order::guard || order == Order::repair ||
-         order == Order::capture || order == Order::load;
+  return order ? std::optional{static_cast<RadialItem>(*order)} : std::nullopt;
 }
 
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
   if (!arm_match_command(runtime, order_name(order), false) || order == Order::stop) return;
-  if (wants_unit(order) && pointer_state(runtime).cursor_unit == 0) return play_haptic(runtime, Haptic::armed);
+  // On bare ground such an order waits for its target. An attack would shoot at the ground.
+  if (order_wants_unit(order) && pointer_state(runtime).cursor_unit == 0) return play_haptic(runtime, Haptic::armed);
   {
     u16& modifiers = touch_state(runtime).virtual_modifiers;
     const ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
@@ -77,7 +69,7 @@ std::optional<FramePoint> place_of(Runtime& runtime, u16 unit, FramePoint finger
 RingAim picked_aim(const Radial& ring, RadialItem item) {
   const auto order = radial_order(item);
   if (!order || order == Order::stop) return RingAim::deed;
-  return ring.unit == 0 && wants_unit(*order) ? RingAim::target : RingAim::order;
+  return ring.unit == 0 && order_wants_unit(*order) ? RingAim::target : RingAim::order;
 }
 
 Viewport ring_viewport(Runtime& runtime) {

@@ -39,8 +39,9 @@ Rgba face_colour(bool lit, bool pressed) {
 
 Icon order_icon(Order order) {
   using enum Icon;
-  static constexpr Icon icons[order_count] = {arrow,   crosshair, two_arrows, shield,   square, star,
-                                              tray_in, wrench,    flag,       tray_out, tray_in};
+  static constexpr Icon icons[] = {arrow,   crosshair, two_arrows, shield,   square, star,
+                                   tray_in, wrench,    flag,       tray_out, tray_in};
+  static_assert(std::size(icons) == order_count);
   return icons[static_cast<std::size_t>(order)];
 }
 
