@@ -12,6 +12,7 @@ struct HiddenWindow {
 
   HiddenWindow(int width, int height, const char* driver = "dummy") {
     SDL_SetHint(SDL_HINT_VIDEO_DRIVER, driver);
+    SDL_SetHint(SDL_HINT_NO_SIGNAL_HANDLERS, "1");  // who ends the tests, as by a timeout, closes no window
     EXPECT_TRUE(SDL_Init(SDL_INIT_VIDEO)) << SDL_GetError();
     window = SDL_CreateWindow("test", width, height, SDL_WINDOW_RESIZABLE);
     renderer = SDL_CreateRenderer(window, SDL_SOFTWARE_RENDERER);
