@@ -1,5 +1,7 @@
 #include "app/controls/touch/fingers/finger-claims.h"
 
+#include <algorithm>
+
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
@@ -12,10 +14,13 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "ui/gadgets/layout-input.h"
-#include "ui/multiplayer/screen-host.h"
+#include "ui/multiplayer/room/room-screen.h"
+#include "ui/multiplayer/screen-input.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -90,6 +95,32 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
 }
 
+// The seats of a phone's battle room stand so close together that a finger may mean the next one. Then it only shows
+// them larger, until it goes "Back".
+bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
+  namespace multiplayer = ui::frontend_multiplayer;
+  constexpr f32 least_apart = 12;  // points
+  auto& host = multiplayer::multiplayer_host();
+  bool& enlarged = frontend_view(runtime).seats_enlarged;
+  if (host.screen != multiplayer::MultiplayerScreen::battle_room || phone_menu_pieces(runtime).empty())
+    return enlarged = false;
+  if (host.side != multiplayer::SidePanel::none || !host.message.empty()) return false;
+  const auto& controls = host.main.panel.controls;
+  const i32 under = multiplayer::control_at(host, floored(at).x, floored(at).y);
+  const std::string_view name = under < 0 ? "" : controls[static_cast<std::size_t>(under)].name;
+  if (enlarged) {
+    enlarged = name != "PREVMENU";
+    return !enlarged;
+  }
+  const auto meant = [&](const multiplayer::Control& control) {
+    const Rect place{control.x, control.y, control.width, control.height};
+    return control.active && !control.grayed && control.kind == multiplayer::ControlType::button &&
+           !multiplayer::seat_column(control.name).empty() &&
+           contains(grown(place, floored({points_to_pixels(runtime, least_apart), 0}).x), floored(at));
+  };
+  return enlarged = !multiplayer::seat_column(name).empty() && std::ranges::count_if(controls, meant) > 1;
+}
+
 }  // namespace
 
 std::optional<ControlRect> control_that_closes_menu(Runtime& runtime, Point point) {
@@ -112,8 +143,9 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   if (!in_match(runtime)) {
     // An extension's screen has buttons of its own; those that are known here lie hidden below it.
     if (!frame_owned_by_package(runtime)) return find_gadget(runtime, finger, true);
-    if (ui::frontend_multiplayer::multiplayer_showing())
-      finger.press_point = finger.sent_point = on_multiplayer_button(runtime, at);
+    if (!ui::frontend_multiplayer::multiplayer_showing()) return;
+    finger.press_point = finger.sent_point = on_multiplayer_button(runtime, at);
+    if (changes_view_of_seats(runtime, finger.press_point)) claim_control(finger, {});
     return;
   }
 

@@ -51,6 +51,7 @@ struct FrontendView {
   f32 wheel_turned = 0;  // since the last row; touchpads tell it in many small parts
   // Of a phone's menu, on which a press began.
   std::optional<ui::display_layout::MenuPiece> held_piece;
+  bool seats_enlarged = false;  // a phone's battle room shows nothing else
   i32 focus_index = none;
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
   struct Passed {

@@ -29,6 +29,7 @@
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-controls.h"
@@ -200,15 +201,51 @@ void keep_rows_of_units(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
   }
 }
 
+// A battle room's seats without the rest, and the button that leads back to it. Held upright, they are a table in two
+// parts.
+PhoneMenu menu_of_seats(const ui::gui_layout::Layout& layout, bool upright) {
+  constexpr i32 gap = 10, short_name = 70;
+  std::vector<Rect> columns;
+  Rect back;
+  for (const ui::gui_layout::Gadget& gadget : layout) {
+    const auto& at = gadget.common;
+    if (at.name == "PREVMENU") back = {at.xpos, at.ypos, at.width, at.height};
+    const auto name = multiplayer::seat_column(at.name);
+    if (name.empty() || name == "PING" || name == "MEM" || name == "RES") continue;
+    const auto column =
+        std::ranges::find_if(columns, [&](const Rect& other) { return std::abs(other.x - at.xpos) < gap; });
+    if (column == columns.end()) {
+      columns.push_back({at.xpos, at.ypos, at.width, at.height});
+    } else {
+      column->x = std::min<i32>(column->x, at.xpos);
+      column->height = at.ypos + at.height - column->y;
+    }
+  }
+  if (columns.empty()) return {};
+  // Nothing between them is to part them.
+  std::ranges::sort(columns, {}, &Rect::x);
+  for (std::size_t i = 1; i < columns.size(); ++i) {
+    columns[i - 1].width = columns[i].x - gap - columns[i - 1].x;
+    columns[i].y = columns[0].y, columns[i].height = columns[0].height;
+  }
+  PhoneMenu menu{.gadgets = columns};
+  if (upright) menu.names = {columns[0].x, columns[0].y, short_name, columns[0].height};
+  menu.gadgets.push_back(back);
+  return menu;
+}
+
 bool multiplayer_shown(Runtime& runtime) {
   return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
 }
 
-PhoneMenu menu_of_screen(Runtime& runtime) {
+PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   const Drawn& screen = drawn_on(runtime.state.screen);
   if (multiplayer_shown(runtime)) {
     const auto& host = multiplayer::multiplayer_host();
     const auto layout = multiplayer::multiplayer_layout(host);
+    const bool in_room =
+        host.screen == multiplayer::MultiplayerScreen::battle_room && host.side == multiplayer::SidePanel::none;
+    if (in_room && frontend_view(runtime).seats_enlarged) return menu_of_seats(layout, upright);
     PhoneMenu menu = menu_of(layout, {host.main.resources.label_font}, {}, screen);
     if (host.side == multiplayer::SidePanel::restrictions) keep_rows_of_units(layout, menu);
     return menu;
@@ -295,7 +332,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     const PanelOrigin at = panel_origin(runtime);
     return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
   }
-  PhoneMenu menu = menu_of_screen(runtime);
+  PhoneMenu menu = menu_of_screen(runtime, width < height);
   if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) {
     menu.heading = heading;
     menu.remark = drawn_on(screen).sideways_remark;
