@@ -118,6 +118,16 @@ TEST(LayoutInput, KeysReachAllOfTheSkirmishsSetup) {
                         {1, left, 3}});
 }
 
+TEST(LayoutInput, ASingleColumnHasNoLeftAndRight) {
+  // 1
+  // 2
+  // 3 4
+  const Layout layout{gadget(0, 0, 0, 640, 480), gadget(1, 24, 100, 284, 44), gadget(1, 24, 160, 284, 44),
+                      gadget(1, 24, 220, 120, 44), gadget(1, 160, 220, 148, 44)};
+  using enum FocusDirection;
+  expect_steps(layout, {{1, left, 1}, {1, right, 1}, {2, left, 2}, {2, right, 2}, {3, right, 4}, {4, right, 3}});
+}
+
 TEST(LayoutInput, ButtonsStepThroughTheirStages) {
   Gadget button = gadget(1, 0, 0);
   EXPECT_EQ(released_button_stage(button, 0), 0);

@@ -63,15 +63,17 @@ i64 way_by_column(const Rect32& from, const Rect32& to, bool down) {
 }
 
 // To what stands beside it, though perhaps not at the same height, and from the last of them to the first. Where it
-// stands alone, in reading order.
-i64 way_aside(const Rect32& from, const Rect32& to, bool right) {
+// stands alone, to what is further to that side, if anything is: a single column has no left and right.
+std::optional<i64> way_aside(const Rect32& from, const Rect32& to, bool right) {
   const bool beside = to.top <= from.bottom && from.top <= to.bottom;
   const i64 ahead = right ? to.left - from.left : from.left - to.left;
+  const bool on_that_side = right ? to.left > from.right : to.right < from.left;
+  if (!beside && !on_that_side) return std::nullopt;
   if (!beside) return 3 * all_lines + way_by_lines(from, to, right);
   return ahead > 0 ? ahead : all_lines + ahead;
 }
 
-i64 way(const Rect32& from, const Rect32& to, FocusDirection direction) {
+std::optional<i64> way(const Rect32& from, const Rect32& to, FocusDirection direction) {
   using enum FocusDirection;
   if (direction == up || direction == down) return way_by_column(from, to, direction == down);
   if (direction == left || direction == right) return way_aside(from, to, direction == right);
@@ -128,8 +130,8 @@ i32 nearest_focus(std::span<const FocusStop> stops, i32 start, FocusDirection di
   i32 found = start;
   for (std::size_t i = 1; i < stops.size(); ++i) {
     if (!stops[i].takes_focus || &stops[i] == &from) continue;
-    const i64 far = way(from.place, stops[i].place, direction);
-    if (nearest && far >= *nearest) continue;
+    const auto far = way(from.place, stops[i].place, direction);
+    if (!far || (nearest && *far >= *nearest)) continue;
     nearest = far;
     found = static_cast<i32>(i);
   }
