@@ -263,7 +263,8 @@ std::string FrontendHosts::translate(front::game_entry::Message message) {
     case Message::no_opponents:
       return app::translate_ui("Enable a player and a computer opponent, or at least two computers to watch.");
     case Message::too_many_players:
-      return app::translate_ui("There are too many players enabled for this map");
+      return app::translate_ui("There are too many players enabled for this map") + ". " +
+             app::translate_ui("Players") + ": " + permitted_player_counts_text();
     case Message::all_allied:
       return app::translate_ui("All players may not be in the same allied group.");
   }
