@@ -5,12 +5,14 @@
 
 namespace zq::ui::frontend_renderer {
 
+void dim_behind_dialog(Surface& picture);
+
 class PresentationFrame {
  public:
   // Both throw std::runtime_error for pictures out of bounds.
   void reset(Surface native);
-  // What the front end has drawn over `logical` comes over the large picture, too.
-  const Surface& compose(const Surface& overlay);
+  // What the front end has drawn over `logical` comes over the large picture, too. `dimmed`: it has dimmed that first.
+  const Surface& compose(const Surface& overlay, bool dimmed = false);
 
   const Surface& logical() const { return logical_; }   // the same picture, small
   OutputSize size() const { return size_of(native_); }  // nothing before the first reset
@@ -18,6 +20,7 @@ class PresentationFrame {
  private:
   Surface native_, logical_, output_;
   std::vector<u8> last_overlay_;
+  bool last_dimmed_ = false;
 };
 
 }  // namespace zq::ui::frontend_renderer

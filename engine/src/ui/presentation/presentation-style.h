@@ -72,6 +72,11 @@ struct PresentationControlState {
 Colour draw_presentation_control(Surface& surface, const SourceRect& rect, PresentationRole role,
                                  const PresentationControlState& state, i32 unit);
 Colour presentation_control_ink(PresentationRole role, const PresentationControlState& state);
+// In a menu the gold is where the focus is, so that two entries never look chosen.
+constexpr PresentationRole role_by_focus(PresentationRole role, bool focused) {
+  if (focused) return PresentationRole::primary;
+  return role == PresentationRole::primary ? PresentationRole::secondary : role;
+}
 void draw_presentation_focus_ring(Surface& surface, const SourceRect& rect, i32 unit);
 
 // Left of `right`. Answers where it begins.

@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "app/controls/touch/touch-state.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/settings-state.h"
 #include "ui/engine-settings/notices/draw-notices.h"
@@ -16,8 +17,6 @@ namespace {
 using namespace ui::engine_settings;
 
 constexpr i32 frame_width = 640, frame_height = 480;
-constexpr ui::frontend_renderer::Colour behind{5, 6, 4};
-constexpr u32 behind_weight = 159;
 
 PlacedNotice place(const Notice& notice, const DialogFonts* fonts) { return place_notice(notice, fonts); }
 PlacedNotice place(const Prompt& prompt, const DialogFonts* fonts) { return place_prompt(prompt, fonts); }
@@ -68,8 +67,7 @@ template <class Box>
 void draw_box(const ScreenContext& context, const Box& box) {
   const DialogFonts* fonts = engine_settings_fonts(*context.runtime);
   if (!context.frame || !fonts) return;
-  ui::frontend_renderer::blend_source_rect(*context.frame, {}, {0, 0, frame_width, frame_height}, behind,
-                                           behind_weight);
+  dim_frontend(*context.runtime);
   draw({*context.frame, {left(), top(place(box, fonts)), 1, {}}, *fonts}, box, engine_settings_icon(*context.runtime));
 }
 

@@ -20,6 +20,7 @@
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
 #include "ui/engine-settings/drawing/zq-button.h"
+#include "ui/presentation/panels/presentation-menu.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {
@@ -37,8 +38,6 @@ using ui::frontend_renderer::SourceRect;
 
 constexpr i32 button_size = 32;
 constexpr SourceRect whole_frame{0, 0, 640, 480};
-constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
-constexpr u32 behind_dialog_weight = 159;
 
 EngineSettingsMenuState& host(const ScreenContext& context) { return context.runtime->settings_menu_host.make(); }
 
@@ -55,6 +54,14 @@ SourceRect button_rect(Runtime& runtime) {
   const bool stretched = presentation_menu_shown(runtime);
   const bool taken = runtime.state.main_menu_overlay || stretched;
   return {596, taken ? 12 : 436, stretched ? width_on_wide_screen(runtime) : button_size, button_size};
+}
+
+// With the word that a pack's menu writes beside it.
+SourceRect button_area(Runtime& runtime) {
+  const SourceRect button = button_rect(runtime);
+  if (!presentation_menu_shown(runtime)) return button;
+  const i32 left = ui::frontend_renderer::options_word.x;
+  return {left, button.y, button.x + button.width - left, button.height};
 }
 
 bool menu_allows(const Runtime& runtime) {
@@ -128,7 +135,7 @@ i32 button_event(const ScreenContext& context, void*) {
     return 0;
   }
   if (!pointer_input(input)) return 0;
-  const bool inside = button_rect(runtime).contains(trunc_i32(std::floor(input.x)), trunc_i32(std::floor(input.y)));
+  const bool inside = button_area(runtime).contains(trunc_i32(std::floor(input.x)), trunc_i32(std::floor(input.y)));
   if (input.kind == ScreenInputKind::motion) {
     state.hovered = inside;
     return 0;
@@ -155,7 +162,8 @@ void draw_button(const ScreenContext& context, void*) {
   const Placement placement{rect.x, rect.y, 1, {}};
   const ui::engine_settings::TextBrush brush{*context.frame, placement, *engine_settings_fonts(runtime)};
   draw_zq_button(brush, button_size, look, engine_settings_icon(runtime), rect.width);
-  if (settings_button_focused(runtime)) focus_ring(brush, {0, 0, rect.width, button_size});
+  const SourceRect area = button_area(runtime);
+  if (settings_button_focused(runtime)) focus_ring(brush, {area.x - rect.x, 0, area.width, area.height});
 }
 
 void take_action(Runtime& runtime, DialogAction action, i32 key) {
@@ -207,7 +215,7 @@ void draw_menu_dialog(const ScreenContext& context, void*) {
   const EngineSettingsMenuState& state = host(context);
   const auto* dialog = engine_settings_dialog(runtime);
   if (!state.dialog_open || context.screen != state.opened_on || !context.frame || !dialog) return;
-  blend_source_rect(*context.frame, {}, whole_frame, behind_dialog, behind_dialog_weight);
+  dim_frontend(runtime);
   const SourceRect rect = dialog_rect(runtime);
   const auto draw = [&](Surface& surface, const Placement& placement) {
     draw_dialog(surface, placement, *dialog, *engine_settings_fonts(runtime), engine_settings_icon(runtime));

@@ -115,6 +115,12 @@ i32 fitted_size(const PanelPainter& painter, std::string_view text, i32 size, i3
   return size;
 }
 
+PresentationRole role_of(const PanelPainter& painter, const GadgetView& view) {
+  const PresentationRole role = presentation_button_role(view.name(), painter.kind);
+  return painter.kind == PresentationPanelKind::single_player && view.shown ? role_by_focus(role, view.state.focused)
+                                                                            : role;
+}
+
 void draw_button(const PanelPainter& painter, const GadgetView& view) {
   const auto& button = std::get<gui_layout::ButtonFields>(view.gadget.fields);
   const SourceRect& g = view.rect;
@@ -122,8 +128,7 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
   const bool selected = card >= 0 && button.status && !view.state.disabled;
   const Colour ink =
       card >= 0 ? draw_card(painter, view, card, selected)
-                : draw_presentation_control(painter.surface, g, presentation_button_role(view.name(), painter.kind),
-                                            view.state, painter.unit());
+                : draw_presentation_control(painter.surface, g, role_of(painter, view), view.state, painter.unit());
   const i32 margin = painter.size(width < 55 ? 3 : 10);
   i32 right = g.x + g.width - margin;
   const u8 key = presentation_key(view.gadget, view.shown);

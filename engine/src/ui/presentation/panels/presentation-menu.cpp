@@ -48,6 +48,7 @@ struct Control {
   SourceRect rect;
   PresentationControlState state;
   u8 quick_key = 0;
+  PresentationRole role = slot.role;
 };
 
 // Nothing for a control that doesn't show.
@@ -68,6 +69,7 @@ std::optional<Control> control_of(const gui_layout::Gadget& gadget, std::span<co
   if (shown->condition == ButtonCondition::hidden) return std::nullopt;
   control.state = {shown->condition == ButtonCondition::greyed, shown->condition == ButtonCondition::hovered,
                    shown->condition == ButtonCondition::pressed, shown->focused};
+  control.role = role_by_focus(slot->role, shown->focused);
   if (shown->quick_key) control.quick_key = shown->quick_key;
   return control;
 }
@@ -76,7 +78,7 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
   const OutputSize output = size_of(surface);
   const auto size = [&](i32 length) { return presentation_pixel_size(length, output); };
   const SourceRect& r = control.rect;
-  const Colour ink = draw_presentation_control(surface, r, control.slot.role, control.state, presentation_unit(output));
+  const Colour ink = draw_presentation_control(surface, r, control.role, control.state, presentation_unit(output));
   i32 right = r.x + r.width - size(10);
   if (control.quick_key >= 32 && control.quick_key <= 126) {
     right = draw_presentation_keycap(surface, fonts, control.quick_key, right, r.y + r.height / 2, size(13),
@@ -91,9 +93,9 @@ void draw_control(Surface& surface, FontStack& fonts, const Control& control) {
         surface, fonts,
         {control.slot.title, x, presentation_centred_baseline(r, size(10)), size(10), ink, Weight::bold, clip});
   }
-  const Colour quiet = control.state.disabled                           ? style::ink_disabled
-                       : control.slot.role == PresentationRole::primary ? Colour{232, 216, 184}
-                                                                        : style::ink_secondary;
+  const Colour quiet = control.state.disabled                      ? style::ink_disabled
+                       : control.role == PresentationRole::primary ? Colour{232, 216, 184}
+                                                                   : style::ink_secondary;
   draw_presentation_line(surface, fonts, {control.slot.title, x, first, title, ink, Weight::bold, clip});
   draw_presentation_line(
       surface, fonts, {control.slot.caption, x, first + caption * 7 / 10 + gap, caption, quiet, Weight::regular, clip});
@@ -163,6 +165,12 @@ void PresentationMenu::draw_background(OutputSize output) {
   draw_presentation_heading(
       background_, *fonts_,
       {"Operations", pen.x, pen.y, presentation_pixel_size(30, output), style::ink, Weight::bold, {}});
+  const SourceRect word = presentation_rectangle(options_word, output);
+  const i32 letters = presentation_pixel_size(13, output),
+            written = measure_presentation_line(*fonts_, "Options", letters, Weight::bold);
+  draw_presentation_heading(background_, *fonts_,
+                            {"Options", word.x + word.width - written, presentation_centred_baseline(word, letters),
+                             letters, style::ink, Weight::bold, word});
   const SourceRect line = presentation_rectangle({24, 456, 460, 18}, output);
   const i32 size = presentation_pixel_size(8, output);
   draw_presentation_line(

@@ -17,6 +17,9 @@ bool place_presentation_menu(gui_layout::Layout& layout);
 // Differs whenever the controls would look different.
 std::string presentation_control_key(const gui_layout::Layout& layout, std::span<const ButtonPresentation> buttons);
 
+// Where the word stands that names the button of the settings, right of it.
+inline constexpr SourceRect options_word{528, 12, 60, 32};
+
 class PresentationMenu {
  public:
   // Null with the reason in `message`.

@@ -48,12 +48,13 @@ const Surface* composed_frontend_picture(Runtime& runtime) {
   // That of the screen below a panel may have been drawn for a picture of another shape.
   if (frame && runtime.state.screen == Screen::map_selection && !phone_menu_pieces(runtime).empty()) frame = nullptr;
   const Surface& base = frontend_view(runtime).frame;
-  if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base) : nullptr;
+  const bool dimmed = frontend_view(runtime).dimmed;
+  if (!screens || !texts || texts->paints.empty()) return frame ? &frame->compose(base, dimmed) : nullptr;
 
   Surface bare = base;
   remove_interface_text(*texts, bare);
   if (frame) {
-    screens->composed = frame->compose(bare);
+    screens->composed = frame->compose(bare, dimmed);
   } else {
     stretch(screens->composed, bare, own_screen_size(runtime));
   }

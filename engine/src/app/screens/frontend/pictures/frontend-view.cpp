@@ -4,10 +4,17 @@
 
 #include "app/core/runtime/runtime.h"
 #include "base/measures.h"
+#include "ui/presentation/presentation-frame.h"
 
 namespace zq::app {
 
 FrontendView& frontend_view(Runtime& runtime) { return runtime.screen_view.make(); }
+
+void dim_frontend(Runtime& runtime) {
+  FrontendView& view = frontend_view(runtime);
+  ui::frontend_renderer::dim_behind_dialog(view.frame);
+  view.dimmed = true;
+}
 
 u32 frontend_tick(const Runtime& runtime) {
   const FrontendView* view = runtime.screen_view.get();

@@ -34,6 +34,7 @@ struct FrontendView {
   ui::frontend_renderer::ScreenResources resources;
   present::world_renderer::Surface frame;     // the composed picture of the front end, 640 x 480 pixels
   present::world_renderer::Surface backdrop;  // what the map selection lies over
+  bool dimmed = false;                        // the frame, below a dialog
   u64 frames = 0;                             // composed so far
 
   // Pictures behind screens, of which `resources` has the one that shows.
@@ -75,6 +76,8 @@ struct FrontendView {
 };
 
 FrontendView& frontend_view(Runtime&);
+
+void dim_frontend(Runtime&);  // all that the frame shows so far
 
 // Thirty to the second.
 u32 frontend_tick(const Runtime&);

@@ -158,6 +158,7 @@ void rebuild_surface(Runtime& runtime) {
   if (runtime.state.screen == Screen::match) return render_match_surface(runtime);
   begin_interface_text_frame(runtime);
   FrontendView& view = frontend_view(runtime);
+  view.dimmed = false;
   if (frame_owned_by_package(runtime)) {
     clear_frame(view.frame);
   } else if (view.resources.layout.empty()) {
