@@ -26,6 +26,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-hosts.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -58,6 +59,7 @@ using ui::engine_settings::DialogKind;
 using ui::engine_settings::EngineSettings;
 using ui::engine_settings::Lock;
 using ui::engine_settings::Locks;
+using ui::engine_settings::Page;
 using ui::engine_settings::PlayerFolder;
 
 constexpr u16 highest_unit_limit = 1500;
@@ -236,6 +238,12 @@ void open_mod_options(Runtime& runtime) {
   leave_out(*state.dialog, mod_options_without_effect(runtime));
 }
 
+// Who opens them for the first time finds what he plays with.
+Page first_page(Runtime& runtime) {
+  if (touch_controls_active(runtime)) return Page::touch;
+  return pad_used(runtime) ? Page::controller : Page::controls;
+}
+
 void open_engine_options(Runtime& runtime) {
   EngineSettingsState& state = engine_settings_state(runtime);
   if (runtime.match) state.zoom_at_open = match_camera(runtime).target_zoom;
@@ -254,7 +262,7 @@ void open_engine_options(Runtime& runtime) {
                        .defaults = defaults,
                        .locks = locks_now(runtime, report),
                        .version = "v" + std::string{program_version},
-                       .page = state.last_page,
+                       .page = state.last_page.value_or(first_page(runtime)),
                        .acceleration = status,
                        .unit_limit_ceiling = std::max(most_units, highest_unit_limit),
                        .mods = state.mods,
@@ -344,6 +352,10 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::change_keys:
       if (const auto change = engine_settings_state(runtime).change_keys) change(runtime);
       return false;
+    case DialogAction::show_pad_help:
+      accept(runtime, false);
+      open_help(runtime);
+      return true;
     case DialogAction::roll_back_mod:
       return roll_back(runtime, *dialog);
     case DialogAction::ok:

@@ -32,7 +32,7 @@ struct EngineSettingsState {
 
   // The dialog, and what it leaves behind when it closes.
   std::optional<ui::engine_settings::Dialog> dialog;
-  ui::engine_settings::Page last_page = ui::engine_settings::Page::mods;
+  std::optional<ui::engine_settings::Page> last_page;
   std::optional<ui::engine_settings::DeveloperList> developer_list;
   f32 zoom_at_open = 1;  // of the match
   u16 unit_limit_at_open = 0;

@@ -24,7 +24,8 @@ enum class DialogAction : u8 {
   change_keys,
   switch_mod,  // as OK, and then the program starts anew
   open_folder,
-  roll_back_mod
+  roll_back_mod,
+  show_pad_help  // keeps the draft and closes, too
 };
 
 // Who draws, as the renderer's side reports it.

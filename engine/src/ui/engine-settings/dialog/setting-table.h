@@ -104,6 +104,7 @@ enum class Setting : u8 {
   stop_music,
   next_track,
   keyboard_controls,
+  pad_help,
   count
 };
 
