@@ -2,6 +2,8 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
+
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/gadget-search.h"
@@ -74,7 +76,8 @@ void present_menu_prompts(Runtime& runtime) {
   without_logical_size(renderer, [&] {
     int width = 0, height = 0;
     if (!SDL_GetRenderOutputSize(renderer, &width, &height)) return;
-    const f32 finer = static_cast<f32>(height) / menu_height * touch_control_scale(runtime);
+    // The lowest buttons end where a standard line begins.
+    const f32 finer = static_cast<f32>(height) / menu_height * std::min(touch_control_scale(runtime), 1.0f);
     const i32 rows = trunc_i32(line_height * finer);
     if (rows < 1) return;
     Canvas line = make_canvas(width, rows);

@@ -139,6 +139,12 @@ void select_same_type(Runtime& runtime) {
   use_latch(runtime, ActionClass::selection);
 }
 
+// In a menu the frame shows where one is; the pointer goes until it is moved again.
+void leave_pointer(Runtime& runtime) {
+  pad_state(runtime).pointed = false;
+  pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
+}
+
 // Where the list has several columns.
 std::optional<u8> item_beside(Runtime& runtime, u8 focus, bool to_the_right) {
   const touch_hud::Frame& frame = touch_state(runtime).frame;
@@ -292,6 +298,7 @@ void turn_help_page(Runtime& runtime, bool back) {
 bool turn_menu_page(Runtime& runtime, Action action) {
   const bool back = action == Action::menu_previous_field;
   if ((!back && action != Action::menu_next_field) || !menu_has_pages(runtime)) return false;
+  leave_pointer(runtime);
   if (help_open()) {
     turn_help_page(runtime, back);
   } else if (!engine_settings_dialog(runtime)) {
@@ -350,7 +357,10 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (action == Action::click || action == Action::order_click) {
     return pointer_button(runtime, action == Action::click, true);
   }
-  if (action == Action::menu_confirm) return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
+  if (action == Action::menu_confirm) {
+    leave_pointer(runtime);
+    return send_key(runtime, space_confirms(runtime) ? SDLK_SPACE : SDLK_RETURN);
+  }
   if (turn_menu_page(runtime, action)) return;
   if (action == Action::menu_enter && restrictions_open())
     return static_cast<void>(ui::frontend_multiplayer::multiplayer_click("OK"));
@@ -376,10 +386,8 @@ void menu_step(Runtime& runtime, Action action) {
   if (action == Action::scroll_up || action == Action::scroll_down) {
     return turn_wheel(runtime, action == Action::scroll_up ? 1 : -1);
   }
-  if (action >= Action::menu_up && action <= Action::menu_previous_field) {
-    pad_state(runtime).pointed = false;
-    pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
-  }
+  if ((action >= Action::menu_up && action <= Action::menu_previous_field) || action == Action::menu_settings)
+    leave_pointer(runtime);
   press_key_of(runtime, action);
 }
 
