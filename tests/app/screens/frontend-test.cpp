@@ -336,7 +336,7 @@ TEST_F(Menus, AMapIsChosen) {
   click("SelectMap");
   for (const SDL_Keycode code : {SDLK_UP, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) key(code);
   EXPECT_EQ(screen(), Screen::skirmish);
-  EXPECT_EQ(text("MapName"), third);
+  EXPECT_EQ(text("MapName"), third + "  Players: " + scenario_text(*runtime, "numplayers"));
   EXPECT_EQ(session().skirmish.map_name, third);
 }
 
@@ -797,7 +797,11 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   key(SDLK_SPACE);
   fight_on(30);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has read them yet";
-  frames(200);
+  frames(45);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores);
+  const i32 start = frontend_view(*runtime).focus_index;
+  key(SDLK_RIGHT);
+  EXPECT_NE(frontend_view(*runtime).focus_index, start) << "who chooses a button has read them";
   ASSERT_EQ(runtime->endgame.make().step, EndgameStep::panel);
   EXPECT_EQ(session().state.mission_results[0], 'W');
   EXPECT_EQ(runtime->endgame.make().missions[0], "\xFE 1: Erstes Licht");

@@ -246,6 +246,11 @@ bool on_button(Runtime& runtime, const ScreenInput& input) {
   return hit && layout[*hit].common.id == ui::gui_layout::kinds::button;
 }
 
+bool moves_focus(const ScreenInput& input) {
+  constexpr SDL_Keycode keys[] = {SDLK_UP, SDLK_DOWN, SDLK_LEFT, SDLK_RIGHT, SDLK_TAB};
+  return std::ranges::find(keys, static_cast<SDL_Keycode>(input.key)) != std::end(keys);
+}
+
 void settle_scores(EndgameState& endgame) {
   for (auto& row : endgame.scores) {
     for (auto& bar : row.bars) bar.active = true, bar.shown = bar.value;
@@ -253,7 +258,8 @@ void settle_scores(EndgameState& endgame) {
   endgame.step = EndgameStep::panel;
 }
 
-// Until the scores stand, every key and every click only hurries them, except on a button: that is pressed.
+// Until the scores stand, every key and every click only hurries them, except on a button: that is pressed. Who moves
+// to another one means that, too.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
   if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
@@ -261,8 +267,9 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
       if (!meant_for_end(*endgame, endgame_now(*context.runtime))) return 1;
-      if (endgame->step == EndgameStep::scores && context.input->kind == ScreenInputKind::button_down &&
-          on_button(*context.runtime, *context.input)) {
+      if (endgame->step == EndgameStep::scores &&
+          (context.input->kind == ScreenInputKind::button_down ? on_button(*context.runtime, *context.input)
+                                                               : moves_focus(*context.input))) {
         settle_scores(*endgame);
         return 0;
       }
