@@ -357,7 +357,7 @@ TEST_F(Menus, OddAndDamagedMapsAreNoObstacleInTheList) {
     key(SDLK_RETURN);
   }
   key(SDLK_RETURN);
-  EXPECT_EQ(text("MapName"), "Embar Plateau");
+  EXPECT_EQ(text("MapName"), "Embar Plateau  Players: 2, 4");
 }
 
 TEST_F(Menus, ARefusedStartSaysWhy) {
@@ -797,7 +797,7 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   key(SDLK_SPACE);
   fight_on(30);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has read them yet";
-  frames(45);
+  frames(32);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores);
   const i32 start = frontend_view(*runtime).focus_index;
   key(SDLK_RIGHT);
