@@ -8,15 +8,15 @@
 
 namespace zq::ui::hud {
 
-inline std::string format_clock(const std::string& label, i32 seconds) {
+inline std::string format_clock(i32 seconds) {
   char time[32];
-  std::snprintf(time, sizeof time, " : %02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
-  return label + time;
+  std::snprintf(time, sizeof time, "%02d:%02d:%02d", seconds / 3600, seconds / 60 % 60, seconds % 60);
+  return time;
 }
 
 // `label` is "Game Time" in the player's language.
 inline std::string format_game_time(const World& world, const std::string& label) {
-  return format_clock(label, world.game_tick / 30);
+  return label + " : " + format_clock(world.game_tick / 30);
 }
 
 }  // namespace zq::ui::hud

@@ -19,6 +19,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
+#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -235,7 +236,10 @@ void tick_touch(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   const u64 now = now_ns(runtime), last = std::exchange(touch.last_tick_ns, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
-  if (fingers) advance_fingers(runtime, now);
+  if (fingers) {
+    runtime.hud_presentation.make().shows_keys = false;
+    advance_fingers(runtime, now);
+  }
   if (!in_match(runtime)) {
     touch.hud.active = touch.frame_valid = false;
     return;

@@ -47,7 +47,8 @@ std::string clock_text(Runtime& runtime) {
   const World& world = runtime.match->world;
   if (world.game_options & ui::console::clock_shown) return ui::hud::format_game_time(world, translate_ui("Game Time"));
   const auto left = seconds_left(runtime);
-  return left ? ui::hud::format_clock(std::string{data::languages::interface_text("Time left")}, *left) : std::string{};
+  return left ? std::string{data::languages::interface_text("Time left")} + ": " + ui::hud::format_clock(*left)
+              : std::string{};
 }
 
 }  // namespace

@@ -63,10 +63,8 @@ void show_drawer_page(Runtime& runtime, i32 page) {
 void toggle_drawer(Runtime& runtime) {
   if (hud_of(runtime).sheet != Sheet::drawer && !hud_of(runtime).has_selection) return;  // it would be empty
   if (!toggle_sheet(runtime, Sheet::drawer)) return;
-  TouchState& touch = touch_state(runtime);
-  const u16 unit = pointer_state(runtime).primary_unit;
-  if (std::exchange(touch.drawer_unit, unit) != unit) touch.hud.drawer_page = 0;
-  show_drawer_page(runtime, touch.hud.drawer_page + 1);
+  touch_state(runtime).drawer_unit = pointer_state(runtime).primary_unit;
+  show_drawer_page(runtime, 1);  // always, so that a thumb finds each building where it was
 }
 
 void turn_drawer_page(Runtime& runtime, i32 step) {
