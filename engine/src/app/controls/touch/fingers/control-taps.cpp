@@ -136,11 +136,12 @@ bool helps_when_held(const ControlRect& control) {
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
 }
 
-// Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
-void select_works(Runtime& runtime) {
+// Works of several kinds could build nothing together, and who wants a builder seldom means the commander too. So it
+// takes one kind, and the next kind each time.
+void select_next_kind(Runtime& runtime, u32 key) {
   const auto kind_of = [&](u16 unit) { return runtime.match->world.units[unit].type_index; };
   const u16 before = kind_of(pointer_state(runtime).primary_unit);
-  press_match_key(runtime, SDLK_F, SDL_KMOD_LCTRL);
+  press_match_key(runtime, key, SDL_KMOD_LCTRL);
   std::set<u16> kinds;
   for (const u16 unit : selected_local_ids(runtime)) kinds.insert(kind_of(unit));
   if (kinds.size() < 2) return;
@@ -314,7 +315,7 @@ void select_item(Runtime& runtime, u8 item) {
   close_sheet(runtime, false);
   if (item >= std::size(keys)) return;
   if (keys[item] == SDLK_C) return select_commander(runtime);
-  if (keys[item] == SDLK_F) return select_works(runtime);
+  if (keys[item] == SDLK_F || keys[item] == SDLK_B) return select_next_kind(runtime, keys[item]);
   if (keys[item] == SDLK_T) return switch_following(runtime);
   press_match_key(runtime, keys[item], item <= last_selection ? SDL_KMOD_LCTRL : SDL_KMOD_NONE);
 }
@@ -376,7 +377,7 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
 void turn_build_ring_page(Runtime& runtime, bool forward) {
   const i32 pages = 1 + primary_unit_build_pages(runtime);  // the first has the standing orders
   const i32 next = (std::max(hud_page(runtime).build_page, 0) + (forward ? 1 : pages - 1)) % pages;
-  if (!hud_page(runtime).of_group) return show_match_page_by_key(runtime, static_cast<u32>(next));
+  if (match_panel_unit(runtime)) return show_match_page_by_key(runtime, static_cast<u32>(next));
   // The panel beside the ring has no pages then.
   next > 0 ? open_match_build_page(runtime, next) : show_match_orders_page(runtime);
 }

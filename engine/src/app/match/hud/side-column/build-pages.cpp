@@ -21,6 +21,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/languages.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "ui/gadgets/gadget-kinds.h"
@@ -45,8 +46,23 @@ PanelUnit shown_unit(Runtime& runtime) {
   return {unit, unit ? table.definition(unit->type_index) : nullptr};
 }
 
-PanelUnit single_unit(Runtime& runtime) {
-  return runtime.match && selected_local_ids(runtime).size() < 2 ? shown_unit(runtime) : PanelUnit{};
+bool builds_on_the_map(const UnitDef* type) {
+  return type && (type->unit_flags & unit_flag_builder) && type->bmcode != 0;
+}
+
+// Builders that go out together build together, whatever their kinds, and works of one kind share what is ordered. Any
+// other group has only its orders.
+PanelUnit panel_unit(Runtime& runtime) {
+  if (!runtime.match) return {};
+  const PanelUnit shown = shown_unit(runtime);
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  if (!shown || selected.size() < 2) return shown;
+  const World& world = runtime.match->world;
+  const bool together = std::ranges::all_of(selected, [&](u16 unit) {
+    return world.units[unit].type_index == shown.unit->type_index ||
+           (builds_on_the_map(definition_of(world, world.units[unit])) && builds_on_the_map(shown.definition));
+  });
+  return together && (shown.definition->unit_flags & unit_flag_builder) ? shown : PanelUnit{};
 }
 
 bool has_quick_key(const ui::gui_layout::Gadget& gadget, char key) {
@@ -132,10 +148,10 @@ void apply_match_hud_for_selection(Runtime& runtime) {
   }
 }
 
-const Unit* match_panel_unit(Runtime& runtime) { return single_unit(runtime).unit; }
+const Unit* match_panel_unit(Runtime& runtime) { return panel_unit(runtime).unit; }
 
 u32 match_panel_page(Runtime& runtime) {
-  const PanelUnit shown = single_unit(runtime);
+  const PanelUnit shown = panel_unit(runtime);
   // Keys turn the pages even of a unit that has none to show.
   if (!shown || shown.definition->gui_page_count < 2) return 0;
   if (!ui::hud::build_menu_shown(shown.unit->state_flags)) return 0;
@@ -191,7 +207,7 @@ void show_match_build_page(Runtime& runtime, i32 page) {
 }
 
 void show_match_page_by_key(Runtime& runtime, u32 page) {
-  const PanelUnit shown = single_unit(runtime);
+  const PanelUnit shown = panel_unit(runtime);
   if (!shown || page >= shown.definition->gui_page_count) return;
   select_page(runtime, shown, page);
   apply_match_hud_for_selection(runtime);
@@ -199,7 +215,7 @@ void show_match_page_by_key(Runtime& runtime, u32 page) {
 }
 
 void press_match_panel_page(Runtime& runtime, BuildPanelClick click, bool through_orders) {
-  const PanelUnit shown = single_unit(runtime);
+  const PanelUnit shown = panel_unit(runtime);
   if (!shown) return;
   u32& state = shown.unit->state_flags;
   const u8 pages = shown.definition->gui_page_count;

@@ -19,7 +19,7 @@ class Runtime;
 
 void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary unit
 
-const Unit* match_panel_unit(Runtime&);  // null with several units selected
+const Unit* match_panel_unit(Runtime&);  // null for a group that can't build together
 u32 match_panel_page(Runtime&);          // 0: the orders
 void open_match_build_page(Runtime&, i32 page);
 void show_match_build_page(Runtime&, i32 page);  // the same, but beyond either end the pages go round

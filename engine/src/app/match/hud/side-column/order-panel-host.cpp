@@ -238,11 +238,12 @@ void show_match_orders_page(Runtime& runtime) {
   OrderPanelState state = order_panel_load(runtime);
   const auto summary = summarize_order_panel(runtime, state);
   const ui::hud::UnitTable table = order_panel_table(runtime);
-  const UnitDef* definition = summary.count == 1 ? table.definition(summary.first->type_index) : nullptr;
+  const Unit* const unit = summary.count != 0 ? match_panel_unit(runtime) : nullptr;
+  const UnitDef* definition = unit ? table.definition(unit->type_index) : nullptr;
   HudPage& page = hud_page(runtime);
   const std::string before = std::exchange(page.file, {});
-  load_general_page(state, definition ? summary.first : nullptr, definition, match_side_name_prefix(runtime),
-                    order_panel_controls(runtime), order_panel_loader(runtime));
+  load_general_page(state, unit, definition, match_side_name_prefix(runtime), order_panel_controls(runtime),
+                    order_panel_loader(runtime));
   if (page.file.empty()) {
     page.file = before;
     return;
