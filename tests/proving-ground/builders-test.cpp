@@ -1,4 +1,8 @@
 // Orders of builders: to repair, to take apart, to raise, to capture and to build.
+#include <algorithm>
+#include <utility>
+#include <vector>
+
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/trials.h"
@@ -28,6 +32,36 @@ f64 patrols_and_repairs(Place& place) {
   ground.unit(unit).health /= 2;
   issue_patrol(*ground, mender, Ground::fixed(at), false);
   return ground.play_until([&] { return ground.whole(unit); }, 120 * second);
+}
+
+// The share of six who are made whole without a break for somebody else.
+f64 repairs_one_after_the_other(Place& place) {
+  struct Patient {
+    u16 unit = 0;
+    i32 health = 0;
+    bool left = false;
+  };
+  Ground ground;
+  const Spot at = Ground::somewhere(place);
+  std::vector<Patient> patients;
+  for (i32 i = 0; i < 6; ++i) {
+    const u16 unit = ground.add(0, i % 2 ? "ARMFLASH" : "ARMPW", Ground::away(at, place.between(60, 140), i * 60));
+    patients.push_back({unit, ground.unit(unit).health /= 5});
+  }
+  const Spot end = Ground::away(at, 200, place.between(0, 359));
+  issue_repair_patrol(*ground, ground.add(0, "ARMCOM", at), Ground::fixed(end), false);
+  Patient* treated = nullptr;
+  const auto all_whole = [&] {
+    for (Patient& patient : patients) {
+      if (std::exchange(patient.health, ground.unit(patient.unit).health) == patient.health) continue;
+      if (treated && treated != &patient) treated->left |= !ground.whole(treated->unit);
+      treated = &patient;
+    }
+    return std::ranges::all_of(patients, [&](const Patient& patient) { return ground.whole(patient.unit); });
+  };
+  ground.play_until(all_whole, 240 * second);
+  const auto well_treated = [&](const Patient& patient) { return !patient.left && ground.whole(patient.unit); };
+  return static_cast<f64>(std::ranges::count_if(patients, well_treated)) / 6;
 }
 
 Trial reclaims_a_unit(const char* builder) {
@@ -133,6 +167,7 @@ const Row rows[] = {
     {"A Wright repairs a works", 1, repairs("FXAWRIT", "ARMLAB")},
     {"A Swallow repairs an Ember", 1, repairs("FXACONA", "ARMFLASH")},
     {"A Wright repairs whom it finds on patrol", 1, patrols_and_repairs},
+    {"A Marshal on patrol finishes one repair before the next", 0.7, repairs_one_after_the_other},
     {"A Wright reclaims a drill", 1, reclaims_a_unit("FXAWRIT")},
     {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},

@@ -136,6 +136,7 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Steps of transports ---
   bool can_transport();
+  bool call_passenger(const UnitView& cargo);
   std::optional<FixedVec3> place_to_unload(const zq::Unit& cargo) const;
   u32 wait_for_script(u32 events);
 

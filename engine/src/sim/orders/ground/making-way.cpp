@@ -210,6 +210,17 @@ void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle
   }
 }
 
+bool call_to(Match& match, u16 unit, const FixedVec3& point) {
+  if (!idle(match, match.state.units[unit])) return false;
+  step_aside(match, unit, point);
+  return true;
+}
+
+bool obliges(Match& match, u16 unit) {
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit].queue.primary);
+  return doing && steps_aside(*doing) && (doing->queue_flags & queue_flag::moves);
+}
+
 bool make_way(Match& match, u16 index) {
   const zq::Unit& unit = match.state.units[index];
   const auto& runtime = match.movement->ground_runtimes.at(index);

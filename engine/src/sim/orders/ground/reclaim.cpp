@@ -51,7 +51,9 @@ u32 TickHost::GroundMissions::assist_on_patrol(i32 radius) {
   if (friends.empty()) return step_keep;
   UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
   if (!allied(slot.legacy.player_id, unit.legacy.player_id) || repair_command_kind(unit) == 0) return step_keep;
-  return queue_repair(unit) ? step_rotate : step_rest;
+  if (!queue_repair(unit)) return step_rest;
+  install_goal(nullptr);  // or it would walk on while it repairs, until it is too far away
+  return step_rotate;
 }
 
 u32 TickHost::GroundMissions::reclaim_on_patrol(const zq::Player& owner, i32 radius) {

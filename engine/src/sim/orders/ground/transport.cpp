@@ -1,4 +1,6 @@
 // Ground missions: transport, switches and self-destruction.
+#include <utility>
+
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
@@ -11,6 +13,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
@@ -129,7 +132,11 @@ u32 TickHost::GroundMissions::pickup() {
       return step_next;
     case 4:
       if (cargo->legacy.carried_by != no_unit) return step_done;
-      if (runtime.parameter > most_script_calls) return fail_with("I can't get close enough to load it", step_failed);
+      if (runtime.parameter > most_script_calls) {
+        if (!call_passenger(*cargo)) return fail_with("I can't get close enough to load it", step_failed);
+        order.phase = 6;
+        return step_keep;
+      }
       // Each step nearer counts, also round the island: a crane does not reach far.
       outline_goal(cargo->legacy.footprint_x, cargo->legacy.footprint_z, cargo->legacy.footprint_width,
                    cargo->legacy.footprint_depth);
@@ -139,9 +146,21 @@ u32 TickHost::GroundMissions::pickup() {
       if (!leg_is_over()) --runtime.parameter;
       install_goal(nullptr);
       return step_restart;
+    case 6:
+      sleep(15, wake::work_stopped);
+      if (!obliges(host.match, cargo->legacy.index)) order.phase = 1;
+      return step_keep;
     default:
       return step_give_up;
   }
+}
+
+// Once, when the transport can't get nearer.
+bool TickHost::GroundMissions::call_passenger(const UnitView& cargo) {
+  const bool called = std::exchange(runtime.parameter2, 1) != 0;
+  if (called || cargo.legacy.player_id != slot.legacy.player_id) return false;
+  runtime.parameter = 0;
+  return call_to(host.match, cargo.legacy.index, place());
 }
 
 // Whom its script does not take there from where it halts, it sets down nearer to itself, but never on another shore.
