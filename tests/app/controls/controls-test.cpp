@@ -235,6 +235,22 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
   EXPECT_FALSE(match_menu_shown(run.runtime)) << "by the button that opened it";
 }
 
+TEST_F(PluggedDeck, TheLineNamesTheOptionsWhereTheirButtonOpensThem) {
+  const auto opens = [&] {
+    const bool named = run.hud().menu_settings;
+    run.press(PadButton::north);
+    const bool opened = engine_settings_dialog(run.runtime) != nullptr;
+    EXPECT_EQ(named, opened);
+    return opened;
+  };
+  run.press(PadButton::start);
+  EXPECT_TRUE(opens());
+  run.press(PadButton::east);
+  for (const PadButton button : {PadButton::dpad_up, PadButton::dpad_up, PadButton::south}) run.press(button);
+  ASSERT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
+  EXPECT_FALSE(opens());
+}
+
 TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce) {
   run.hold(PadButton::dpad_left);
   ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::select);

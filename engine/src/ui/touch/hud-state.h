@@ -77,6 +77,7 @@ struct PadLook {
   bool force_shown = false, force_active = false;
   bool groups_layer = false, over_build_button = false;
   PointerOn pointer_on = PointerOn::map;
+  bool in_menus = false;                    // a menu or a question has its buttons
   std::optional<u8> radial_aim, build_aim;  // wedges
   Point aim_at;
   bool ring_by_pad = false, ring_held = false;
@@ -94,6 +95,7 @@ struct HudState {
   bool paused = false, menu_open = false, options_open = false, following = false, chat_open = false;
   bool menu_writes = false;    // its frame stands on a field for text
   bool menu_sideways = false;  // or on a value that only left and right change
+  bool menu_settings = false;  // the options open from it by their own button
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
   std::string selection_name, selection_label;  // the latter tells how it is, too

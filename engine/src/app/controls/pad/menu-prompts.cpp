@@ -44,7 +44,7 @@ PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
                     .pages = pad_access::menu_has_pages(runtime),
-                    .settings = !dialog && settings_menu_button(runtime).width > 0,
+                    .settings = menu_opens_engine_settings(runtime),
                     .changes = pad_access::menu_keeps_changes(runtime),
                     .writes = stands_in_text(),
                     .sideways = pad_access::menu_steps_sideways(runtime)},

@@ -10,9 +10,11 @@
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
+#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 
 namespace zq::app {
@@ -170,6 +172,7 @@ void write_look(Runtime& runtime) {
   look.groups_layer = in_match(runtime) && action_held(runtime, Action::groups_layer);
   look.over_build_button = pointer_on_build_button(runtime);
   look.pointer_on = what_pointer_is_on(runtime);
+  look.in_menus = match_menu_shown(runtime) || touch_dispatch_access::dialog_takes_input(runtime);
   if (look.groups_layer && look.map.two_trackpads) {
     look.group_ring_shown = true;
     look.group_ring = make_group_ring(touch_viewport(runtime));

@@ -155,7 +155,8 @@ bool pointer_on_build_button(Runtime& runtime) {
 touch_hud::PointerOn what_pointer_is_on(Runtime& runtime) {
   using enum touch_hud::PointerOn;
   const FramePoint at = game_pointer(runtime);
-  if (!in_match(runtime) || radar_contains(runtime, at.x, at.y)) return map;
+  if (!in_match(runtime)) return panel;
+  if (radar_contains(runtime, at.x, at.y)) return map;
   if (unit_info_covers(runtime, at.x, at.y)) return unit_info_done_at(runtime, at.x, at.y) ? button : panel;
   if (hud_page(runtime).hovered) return button;
   return touch::on_open_battlefield(runtime, at) ? map : panel;

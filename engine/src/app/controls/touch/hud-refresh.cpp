@@ -136,9 +136,10 @@ void read_match(Runtime& runtime, HudState& hud) {
   hud.paused = match_clock(runtime).paused;
   hud.menu_open = match_menu_shown(runtime);
   ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
-  hud.menu_writes = hud.menu_open && dialog && player_types(*dialog);
+  hud.menu_writes = dialog && player_types(*dialog);
   hud.options_open = engine_settings_dialog(runtime) != nullptr;
   hud.menu_sideways = pad_access::menu_steps_sideways(runtime);
+  hud.menu_settings = ingame_menu_column_shown(runtime) && !hud.options_open && engine_settings_fonts(runtime);
   hud.following = match_camera(runtime).tracking;
   hud.chat_open = chat_open(runtime);
   hud.speed_locked = game_speed_locked(runtime);

@@ -85,10 +85,7 @@ bool button_shown(Runtime& runtime) {
 }
 
 void open_from_menu(Runtime& runtime) {
-  const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
-  if (!menu_allows(runtime) || menu_covered || ui::frontend_dialogs::dialog_top() || player_notice_shown(runtime) ||
-      engine_settings_dialog(runtime) || !engine_settings_fonts(runtime))
-    return;
+  if (!menu_opens_engine_settings(runtime)) return;
   open_engine_settings_dialog(runtime, DialogKind::engine);
   runtime.settings_menu_host.make() = {.dialog_open = true, .opened_on = runtime.state.screen};
   play_interface_sound(runtime, "Options");
@@ -271,6 +268,12 @@ void register_engine_settings_overlays(ScreenRegistry& registry) {
                               .input = dialog_event,
                               .tick = dialog_tick,
                               .draw = draw_menu_dialog});
+}
+
+bool menu_opens_engine_settings(Runtime& runtime) {
+  const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
+  return menu_allows(runtime) && !menu_covered && !ui::frontend_dialogs::dialog_top() &&
+         !player_notice_shown(runtime) && !engine_settings_dialog(runtime) && engine_settings_fonts(runtime);
 }
 
 bool screen_offers_engine_settings(const Runtime& runtime) {

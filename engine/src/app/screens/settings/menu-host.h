@@ -34,6 +34,7 @@ std::optional<ui::display_layout::PhoneMenu> settings_dialog_on_phone(Runtime&);
 ui::frontend_renderer::SourceRect settings_dialog_for_fingers();
 ui::display_layout::PhoneMenu settings_dialog_parts(const ui::engine_settings::Dialog& dialog,
                                                     const ui::frontend_renderer::SourceRect& whole);
+bool menu_opens_engine_settings(Runtime&);  // by their key, now
 bool screen_offers_engine_settings(const Runtime&);
 // From a menu or from a match, wherever it may open now.
 void request_engine_settings(Runtime&);

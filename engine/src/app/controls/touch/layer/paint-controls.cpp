@@ -26,9 +26,10 @@ PadHint pad_hint(const PaintContext& c) {
   const HudState& hud = c.hud;
   if (hud.pad.missed) return {{{}, "The gamepad is disconnected: connect it again to go on with it"}};
   if (hud.chat_open) return chat_hint(hud.pad.map);
-  if (hud.menu_open || hud.sheet == Sheet::select) {
+  if (hud.pad.in_menus || hud.sheet == Sheet::select) {
     return menu_hint({.back = true,
                       .pages = hud.options_open,
+                      .settings = hud.menu_settings,
                       .changes = hud.options_open,
                       .writes = hud.menu_writes,
                       .sideways = hud.menu_sideways},
