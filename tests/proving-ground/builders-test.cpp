@@ -49,7 +49,7 @@ f64 repairs_one_after_the_other(Place& place) {
     patients.push_back({unit, ground.unit(unit).health /= 5});
   }
   const Spot end = Ground::away(at, 200, place.between(0, 359));
-  issue_repair_patrol(*ground, ground.add(0, "ARMCOM", at), Ground::fixed(end), false);
+  issue_patrol(*ground, ground.add(0, "ARMCOM", at), Ground::fixed(end), false);
   Patient* treated = nullptr;
   const auto all_whole = [&] {
     for (Patient& patient : patients) {

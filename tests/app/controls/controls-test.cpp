@@ -37,6 +37,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/controls/keyboard-file.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -358,9 +359,71 @@ TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBa
   EXPECT_GT(run.pointer().x, at.x);
 }
 
+TEST_F(PluggedDeck, UnpluggedInTheHandsOfALonePlayerItPausesTheMatch) {
+  for (const bool typed_since : {true, false}) {
+    run.press(PadButton::dpad_up);
+    if (typed_since) run.type_key(SDLK_F3);
+    run.deck.detach();
+    run.step(16, 3);
+    EXPECT_NE(match_menu_shown(run.runtime), typed_since);
+    run.deck.attach();
+    run.step(16, 3);
+  }
+  run.press(PadButton::start);
+  EXPECT_FALSE(match_menu_shown(run.runtime)) << "it is back, and goes on";
+}
+
+TEST_F(PluggedDeck, TheArmyIsWhoFightsAndBuildersComeOneAfterTheOther) {
+  constexpr u8 army = 1, builders = 2;
+  const Unit& near = run.match().world.units[run.troopers[2]];
+  const auto add = [&](i32 aside) {
+    return spawn_finished_unit(run.runtime, run.type_of("FXAWRIT"), near.x + (aside << 16), near.z)->index;
+  };
+  const u16 busy = add(-64), idle = add(64);
+  const FixedVec3 there{near.x, near.y, near.z};
+  issue_or_cancel_order(run.match(), busy, data::mission_types::patrol, false, 0, &there, 0, 0);
+
+  touch_dispatch_access::select_item(run.runtime, army);
+  EXPECT_THAT(selected_local_ids(run.runtime), testing::UnorderedElementsAreArray(run.troopers));
+  for (const u16 next : {idle, busy, run.commander, idle}) {
+    touch_dispatch_access::select_item(run.runtime, builders);
+    EXPECT_THAT(selected_local_ids(run.runtime), testing::ElementsAre(next));
+  }
+}
+
+TEST_F(PluggedDeck, AClickThatMissesAUnitLeavesABuilderHisPlans) {
+  const u16 wanted = run.troopers[2], solar = run.type_of("ARMSOLAR");
+  for (const bool plans : {true, false}) {
+    run.begin_with(run.commander);
+    run.look_at_units({run.commander, wanted});
+    run.step(16, 2);
+    const FramePoint site = run.ground_beside(run.commander, 0, -96);
+    stop_orders(run.match(), run.commander);
+    if (plans) issue_mobile_build(run.match(), run.commander, solar, run.ground_under(site, "no ground"), false, 0);
+    run.point_at(run.unit_point(wanted) + FramePoint{28, 0}, "beside a Trooper");
+    run.press(PadButton::r2);
+    EXPECT_EQ(run.selected(wanted), plans);
+    EXPECT_EQ(run.builds_of(run.commander, solar).size(), plans ? 1u : 0u);
+  }
+}
+
+TEST_F(PluggedDeck, ThePagesOfBuildingsGoRoundAmongThemselves) {
+  run.hold(PadButton::l1);
+  for (const bool forward : {false, true}) {
+    std::vector<i32> pages;
+    for (i32 turn = 0; turn < 3; ++turn) {
+      touch_dispatch_access::turn_build_ring_page(run.runtime, forward);
+      run.step();
+      EXPECT_FALSE(run.hud().build_ring.orders);
+      pages.push_back(hud_page(run.runtime).build_page);
+    }
+    EXPECT_EQ(pages, forward ? (std::vector{2, 3, 1}) : (std::vector{3, 2, 1}));
+  }
+}
+
 TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
   const u16 others = place_finished_structure(run.runtime, run.type_of("FXAVEHW"), run.lab)->index;
-  constexpr u8 factories = 2;
+  constexpr u8 factories = 3;
   const auto chosen = [&] {
     touch_dispatch_access::select_item(run.runtime, factories);
     EXPECT_GT(primary_unit_build_pages(run.runtime), 0);
@@ -374,7 +437,7 @@ TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
 
 TEST_F(PluggedDeck, TwoWorksOfOneKindShareWhatIsOrdered) {
   const u16 second = place_finished_structure(run.runtime, run.type_of("ARMLAB"), run.lab)->index;
-  constexpr u8 factories = 2;
+  constexpr u8 factories = 3;
   touch_dispatch_access::select_item(run.runtime, factories);
   ASSERT_TRUE(run.selected({run.lab, second}, {}));
   const u16 trooper = run.type_of("ARMPW"), shown = pointer_state(run.runtime).primary_unit;

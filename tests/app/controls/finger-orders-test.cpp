@@ -82,17 +82,17 @@ TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
     run.step(16, 3);
     EXPECT_TRUE(seen(unit)) << int{item};
   };
-  choose_from_afar(5, run.commander);
+  choose_from_afar(6, run.commander);
   EXPECT_TRUE(run.selected(run.commander));
   EXPECT_FALSE(match_camera(runtime).tracking);
 
   const u16 walker = run.troopers[2];
   post_unit_report(runtime, walker, "Under Attack");
-  choose_from_afar(10, walker);
+  choose_from_afar(11, walker);
   kill_unit(run.match(), walker, sim::match_runtime::DeathKind::weapon);
   ASSERT_FALSE(game.lives_on(walker));
   post_match_message(runtime, "Trooper: Under Attack", 1, walker, 10);  // who reports first often falls first
-  choose_from_afar(10, walker);
+  choose_from_afar(11, walker);
 }
 
 TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {

@@ -115,7 +115,7 @@ void case_select_menu(TouchRun& run) {
   expect(run.hud().sheet == Sheet::none, "SELECT's menu stayed open after a pick");
   run.select_alone(0);
   run.tap(Control::select, "SELECT");
-  run.tap(Control::menu_item, "SELECT's On screen", 4);
+  run.tap(Control::menu_item, "SELECT's On screen", 5);
   expect(run.selected(run.commander), "SELECT's On screen did not select the commander in view (Ctrl+S)");
 }
 

@@ -29,7 +29,8 @@ constexpr ControlText control_texts[] = {
     {"CLEAR", "CLEAR: takes back the armed order or the building being placed, else clears the selection.",
      Action::clear},
     {"SELECT",
-     "SELECT: selects all units, builders, factories, aircraft, the units on screen, the commander or the same type.",
+     "SELECT: selects all units, the army, a builder, factories, aircraft, the units on screen, the commander or the "
+     "same type.",
      Action::select_sheet},
     {"STORE", "STORE: stores the selection as the lowest free group."},
     {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group},
@@ -81,9 +82,9 @@ constexpr ControlText gadget_texts[] = {
     {"PREV", "PREV: shows the build page before this one."},
     {"NEXT", "NEXT: shows the build page after this one."}};
 
-constexpr std::string_view select_items[] = {"ALL",       "BUILDERS",  "FACTORIES",  "AIRCRAFT",
-                                             "ON SCREEN", "COMMANDER", "SAME TYPE",  "CENTRE",
-                                             "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
+constexpr std::string_view select_items[] = {"ALL",      "ARMY",      "BUILDERS",  "FACTORIES",
+                                             "AIRCRAFT", "ON SCREEN", "COMMANDER", "SAME TYPE",
+                                             "CENTRE",   "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
 constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
 constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
 constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",

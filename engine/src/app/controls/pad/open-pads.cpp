@@ -10,6 +10,8 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/match-clock.h"
+#include "app/match/menus/pause-menu.h"
 
 namespace zq::app {
 namespace {
@@ -53,11 +55,19 @@ void play_pad_feel(Runtime& runtime, Feel feel) {
 namespace pad_access {
 namespace {
 
+// Its battery may have run out in the middle of a fight. Others don't wait for that.
+void pause_for_lone_player(Runtime& runtime) {
+  if (!in_match(runtime) || match_clock(runtime).paused) return;
+  if (!(current_extension_state(runtime) & network_match)) show_match_pause_menu(runtime);
+}
+
 // In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them.
 void tell_pads_gone(Runtime& runtime) {
+  const bool was_in_hands = std::exchange(pad_state(runtime).in_hands, false);
   if (!std::exchange(pad_state(runtime).input_seen, false)) return;
   touch_hud::PadLook& look = touch_state(runtime).hud.pad = {};
   look.hud = look.missed = !touch_controls_active(runtime);
+  if (was_in_hands) pause_for_lone_player(runtime);
 }
 
 }  // namespace

@@ -66,7 +66,7 @@ std::array<Vec2, 2> sticks_of(const OpenPad& pad) {
 // The sticks are those of the pad that was used last.
 void note_input(Runtime& runtime, const OpenPad& pad) {
   PadState& state = pad_state(runtime);
-  state.input_seen = true;
+  state.input_seen = state.in_hands = true;
   if (active_pad(runtime) != &pad) state.sticks = sticks_of(pad);
   state.active_pad = pad.id;
 }
@@ -191,7 +191,10 @@ void write_look(Runtime& runtime) {
 }  // namespace
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
-  if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN) forget_missed_pad(runtime);
+  const bool clicked = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+  if (event.type == SDL_EVENT_KEY_DOWN || clicked) forget_missed_pad(runtime);
+  const bool with_others = event.type == SDL_EVENT_KEY_DOWN || (clicked && event.button.which != pad_mouse_id);
+  if (with_others && runtime.pad) pad_state(runtime).in_hands = false;
   if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) {
     return take_grip_key(runtime, event.key, running);
   }

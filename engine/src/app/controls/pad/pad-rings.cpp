@@ -61,10 +61,16 @@ void take_ring(Runtime& runtime, Kind kind, PadButton opener) {
 
 // --- What the build ring holds ---
 
-void add_page_turners(BuildRingContent& content) {
+// They tell where they lead: "2/3".
+void add_page_turners(Runtime& runtime, BuildRingContent& content) {
   constexpr std::size_t west = 6, east = 2;
-  content.slots[west] = {BuildWedgeKind::page_previous, -1, 0, true};
-  content.slots[east] = {BuildWedgeKind::page_next, -1, 0, true};
+  const i32 pages = primary_unit_build_pages(runtime);
+  for (const auto& [place, kind] :
+       {std::pair{west, BuildWedgeKind::page_previous}, {east, BuildWedgeKind::page_next}}) {
+    const i32 page = touch::build_ring_page_beside(runtime, kind == BuildWedgeKind::page_next);
+    const std::string leads_to = page == 0 ? "ORDERS" : std::to_string(page) + "/" + std::to_string(pages);
+    content.slots[place] = {kind, -1, 0, true, leads_to};
+  }
 }
 
 BuildRingContent build_page_content(Runtime& runtime) {
@@ -82,7 +88,7 @@ BuildRingContent build_page_content(Runtime& runtime) {
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  add_page_turners(content);
+  if (primary_unit_build_pages(runtime) > 1) add_page_turners(runtime, content);
   return content;
 }
 
@@ -103,7 +109,7 @@ BuildRingContent orders_content(Runtime& runtime) {
   }
   content.slots[6] = {info, -1, 0, true};
   content.slots[4] = {self_destruct, -1, 0, true};
-  if (primary_unit_builds(runtime)) add_page_turners(content);
+  if (primary_unit_builds(runtime)) add_page_turners(runtime, content);
   return content;
 }
 

@@ -110,16 +110,17 @@ void draw_name(Runtime& runtime, std::string_view whole) {
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
 }
 
-// Below the health bar, and behind the description where that ends there, too.
+// Below the health bar, and where the description stands there, too, in its line and behind it.
 void draw_kills(Runtime& runtime, std::string_view kills, std::string_view description) {
   constexpr i32 gap = 8;
   const auto& at = hud_look(runtime).layout;
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font) return;
   i32 x = at.damage_bar.x;
-  const i32 y = at.damage_bar.y + at.damage_bar.h + 1;
+  i32 y = at.damage_bar.y + at.damage_bar.h + 1;
   const bool one_line = std::abs(at.description.y - y) < formats::fnt::line_height(*font);
   if (one_line && at.description.x <= x) {
+    y = std::max(y, at.description.y);
     const i32 width = ui::frontend_renderer::scaled_text_width({.font = *font, .text = description});
     x = std::max(x, at.description.x + width + gap);
   }

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <set>
+#include <tuple>
 
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/gadget-search.h"
@@ -26,7 +27,11 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/squads.h"
 #include "data/languages.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/hud/readouts.h"
 #include "ui/touch/hud-texts.h"
 
@@ -136,18 +141,46 @@ bool helps_when_held(const ControlRect& control) {
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
 }
 
-// Works of several kinds could build nothing together, and who wants a builder seldom means the commander too. So it
-// takes one kind, and the next kind each time.
-void select_next_kind(Runtime& runtime, u32 key) {
+// Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
+void select_works(Runtime& runtime) {
   const auto kind_of = [&](u16 unit) { return runtime.match->world.units[unit].type_index; };
   const u16 before = kind_of(pointer_state(runtime).primary_unit);
-  press_match_key(runtime, key, SDL_KMOD_LCTRL);
+  press_match_key(runtime, SDLK_F, SDL_KMOD_LCTRL);
   std::set<u16> kinds;
   for (const u16 unit : selected_local_ids(runtime)) kinds.insert(kind_of(unit));
   if (kinds.size() < 2) return;
   const auto after = kinds.upper_bound(before);
   const u16 next = after != kinds.end() ? *after : *kinds.begin();
   select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.type_index == next; });
+}
+
+// Whoever moves and shoots. The commander stays at home, he builds.
+void select_army(Runtime& runtime) {
+  select_units_matching(runtime, [](const Unit&, const UnitDef& type) {
+    return type.bmcode != 0 && (type.unit_flags & unit_flag_has_weapons) && !(type.unit_flags & unit_flag_builder);
+  });
+}
+
+// One builder, and the next one each time: first those who have nothing to do. The commander has an entry of his own,
+// so he comes last.
+void select_next_builder(Runtime& runtime) {
+  namespace kinds = data::mission_types;
+  const u16 before = pointer_state(runtime).primary_unit;
+  press_match_key(runtime, SDLK_B, SDL_KMOD_LCTRL);
+  std::vector<u16> builders = selected_local_ids(runtime);
+  if (builders.empty()) return;
+  std::ranges::sort(builders, {}, [&](u16 unit) {
+    const World& world = runtime.match->world;
+    const bool commander = definition_of(world, world.units[unit])->ability_flags & unit_ability_commander;
+    sim::match_runtime::OrderRecordView order[1];
+    const bool idle = queue_records(*runtime.match, unit, false, order) == 0 || order[0].kind == kinds::standby ||
+                      order[0].kind == kinds::vtol_standby;
+    return std::tuple{commander, !idle, unit};
+  });
+  const auto shown = std::ranges::find(builders, before);
+  const u16 next = shown == builders.end() || shown + 1 == builders.end() ? builders.front() : shown[1];
+  select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.index == next; });
+  center_camera_on_unit(runtime, next);
 }
 
 std::string help_on(const HudState& hud, const ControlRect& control) {
@@ -309,13 +342,16 @@ bool close_overlay(Runtime& runtime) {
 }
 
 void select_item(Runtime& runtime, u8 item) {
-  // In the order of the sheet; up to SAME TYPE they go with Control.
-  constexpr u32 keys[] = {SDLK_A, SDLK_B, SDLK_F, SDLK_V, SDLK_S, SDLK_C, SDLK_Z, SDLK_SPACE, SDLK_T, SDLK_N, SDLK_F3};
-  constexpr u8 last_selection = 6;
+  // In the order of the sheet; up to SAME TYPE they go with Control. The army has no key.
+  constexpr u32 keys[] = {SDLK_A, SDLK_UNKNOWN, SDLK_B,     SDLK_F, SDLK_V, SDLK_S,
+                          SDLK_C, SDLK_Z,       SDLK_SPACE, SDLK_T, SDLK_N, SDLK_F3};
+  constexpr u8 last_selection = 7;
   close_sheet(runtime, false);
   if (item >= std::size(keys)) return;
+  if (keys[item] == SDLK_UNKNOWN) return select_army(runtime);
+  if (keys[item] == SDLK_B) return select_next_builder(runtime);
   if (keys[item] == SDLK_C) return select_commander(runtime);
-  if (keys[item] == SDLK_F || keys[item] == SDLK_B) return select_next_kind(runtime, keys[item]);
+  if (keys[item] == SDLK_F) return select_works(runtime);
   if (keys[item] == SDLK_T) return switch_following(runtime);
   press_match_key(runtime, keys[item], item <= last_selection ? SDL_KMOD_LCTRL : SDL_KMOD_NONE);
 }
@@ -374,9 +410,15 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
   show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
 }
 
+// A group's standing orders have no other place than page 0.
+i32 build_ring_page_beside(Runtime& runtime, bool forward) {
+  const i32 first = match_panel_unit(runtime) ? 1 : 0, last = std::max(primary_unit_build_pages(runtime), 1);
+  const i32 next = hud_page(runtime).build_page + (forward ? 1 : -1);
+  return next > last ? first : next < first ? last : next;
+}
+
 void turn_build_ring_page(Runtime& runtime, bool forward) {
-  const i32 pages = 1 + primary_unit_build_pages(runtime);  // the first has the standing orders
-  const i32 next = (std::max(hud_page(runtime).build_page, 0) + (forward ? 1 : pages - 1)) % pages;
+  const i32 next = build_ring_page_beside(runtime, forward);
   if (match_panel_unit(runtime)) return show_match_page_by_key(runtime, static_cast<u32>(next));
   // The panel beside the ring has no pages then.
   next > 0 ? open_match_build_page(runtime, next) : show_match_orders_page(runtime);

@@ -24,6 +24,7 @@ void select_commander(Runtime&);
 void switch_following(Runtime&);  // where the key goes on to the next selected unit, the button ends it
 // Takes one off the queue, or tells what the button builds when none is queued.
 void hold_build_button(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);
+i32 build_ring_page_beside(Runtime&, bool forward);  // round all pages of buildings, from 1
 void turn_build_ring_page(Runtime&, bool forward);
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";

@@ -1,5 +1,6 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 
+#include <algorithm>
 #include <numbers>
 
 #include "app/controls/input/frontend-pointer.h"
@@ -15,11 +16,16 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
@@ -89,6 +95,37 @@ std::optional<FramePoint> foot_of_reclaimable(Runtime& runtime, FramePoint crown
   }
   if (nearest) move_pointer(runtime, *nearest);
   return nearest;
+}
+
+bool has_buildings_to_build(Runtime& runtime, u16 unit) {
+  std::array<sim::match_runtime::OrderRecordView, 8> orders;
+  const u32 count = queue_records(*runtime.match, unit, false, orders);
+  return std::ranges::any_of(
+      std::span{orders}.first(std::min<std::size_t>(count, orders.size())), [](const auto& order) {
+        return order.kind == data::mission_types::mobile_build || order.kind == data::mission_types::vtol_mobile_build;
+      });
+}
+
+// A walk makes a builder forget all that he was to build. So near another unit of the player's, that one is meant.
+std::optional<FramePoint> unit_rather_than_walk(Runtime& runtime, FramePoint point) {
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  if (command_armed(runtime) || queueing(runtime) || !on_open_battlefield(runtime, point)) return {};
+  if (std::ranges::none_of(selected, [&](u16 unit) { return has_buildings_to_build(runtime, unit); })) return {};
+  const World& world = runtime.match->world;
+  f32 nearest = points_to_pixels(runtime, 32);
+  std::optional<FramePoint> found;
+  for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(world.view.visible_count))) {
+    const UnitDef* type = definition_of(world, world.units[unit]);
+    if (!type || type->bmcode == 0 || world.units[unit].player_id != world.local_player) continue;
+    const MapPoint middle = unit_click_point(runtime, unit);
+    const FramePoint at = frame_point({middle.x, middle.y});
+    if (std::ranges::count(selected, unit) || (at - point).length() > nearest) continue;
+    nearest = (at - point).length();
+    found = at;
+  }
+  if (!found) return {};
+  move_pointer(runtime, *found);
+  return pick_match_cursor(runtime) == sim::gameplay_input::OrderCursor::select ? found : std::nullopt;
 }
 
 }  // namespace
@@ -163,6 +200,7 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
       if (on_open_battlefield(runtime, at) && finds_unit(at)) return at;
     }
   }
+  if (const auto unit = unit_rather_than_walk(runtime, point)) return *unit;
   move_pointer(runtime, point);
   return point;
 }
