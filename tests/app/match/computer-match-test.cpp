@@ -37,7 +37,7 @@ struct ComputerMatch : testing::Test, QuietProgram {
     enter_match_view(*runtime);
     return *runtime->match;
   }
-  bool one_wins() {  // in the hour to come
+  bool one_wins() {
     constexpr u32 an_hour = 108'000;
     for (u32 tick = 0; tick < an_hour; ++tick) {
       if (!units_of(0) || !units_of(1)) return true;
@@ -53,19 +53,14 @@ struct ComputerMatch : testing::Test, QuietProgram {
 
 }  // namespace
 
-// Mostly within an hour. Where their camps are hard to reach, equals may fight for longer.
-TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsOnEveryMap) {
+TEST_F(ComputerMatch, OneOfTwoComputerPlayersWinsOnEveryMapWithinAnHour) {
   frontend_session(*runtime).skirmish.slots[0].controller = controller::computer;
-  u32 long_matches = 0;
   for (const char* map :
        {"escarpment", "fjord", "gravel", "hundred reefs", "inlet v1.2", "junction", "knoll", "lowland", "mesa",
         "narrows", "oxbow", "passage", "quarry", "riverford", "sickle bay", "twin passes"}) {
     start(1, map);
-    if (one_wins()) continue;
-    ++long_matches;
-    EXPECT_TRUE(one_wins()) << map << ", not in the second hour either";
+    EXPECT_TRUE(one_wins()) << map;
   }
-  EXPECT_LE(long_matches, 1u);
 }
 
 TEST_F(ComputerMatch, AComputerPlayerCrossesSeaRiverAndRidge) {

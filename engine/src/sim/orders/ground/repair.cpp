@@ -78,6 +78,7 @@ u32 TickHost::GroundMissions::repair_unit() {
     case 1:
       if (wake & wake::goal_unreachable) return step_failed;
       if (within_build_distance(unit->legacy)) {
+        install_goal(nullptr);  // near enough, it stays
         occupy_weapons_while_busy(BusyState::repair);
         start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
         return step_next;
