@@ -5,6 +5,7 @@
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
 #include "app/core/window/sdl-start.h"

@@ -13,6 +13,7 @@
 #include "app/controls/pad/quit-question.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
+#include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"

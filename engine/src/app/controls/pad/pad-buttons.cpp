@@ -5,6 +5,7 @@
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
+#include "app/controls/touch/fingers/select-sheet.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"

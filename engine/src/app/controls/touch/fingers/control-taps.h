@@ -16,15 +16,10 @@ void open_sheet(Runtime&, touch_hud::Sheet sheet);
 // `restore`: the side column goes back to the page of the selection, which the sheet may have turned.
 void close_sheet(Runtime&, bool restore);
 bool close_overlay(Runtime&);  // the ring of orders or else the sheet; false when neither is open
-void select_item(Runtime&, u8 item);
 
-void select_group(Runtime&, u8 group);
-void store_group(Runtime&, u8 group);
-void select_commander(Runtime&);
-void switch_following(Runtime&);  // where the key goes on to the next selected unit, the button ends it
 // Takes one off the queue, or tells what the button builds when none is queued.
 void hold_build_button(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);
-i32 build_ring_page_beside(Runtime&, bool forward);  // round all pages of buildings, from 1
+i32 build_ring_page_beside(Runtime&, bool forward);  // round all pages; 0 has a group's orders
 void turn_build_ring_page(Runtime&, bool forward);
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";

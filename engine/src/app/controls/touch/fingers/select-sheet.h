@@ -1,0 +1,17 @@
+// Whom the sheet SELECT, the squads' buttons and a pad's buttons for them select.
+#pragma once
+
+#include "base/numbers.h"
+
+namespace zq::app {
+class Runtime;
+}
+
+namespace zq::app::touch_dispatch_access {
+
+void select_item(Runtime&, u8 item);  // in the order of the sheet
+void select_group(Runtime&, u8 group);
+void store_group(Runtime&, u8 group);
+void select_commander(Runtime&);
+void switch_following(Runtime&);  // where the key goes on to the next selected unit, the button ends it
+}  // namespace zq::app::touch_dispatch_access
