@@ -6,7 +6,6 @@
 #include "assets/store/asset-store.h"
 #include "netgame/session/connection.h"
 #include "netgame/session/session-lobby.h"
-#include "sim/match-runtime/session-records.h"
 #include "support/places.h"
 #include "support/player/machine.h"
 #include "ui/multiplayer/screen-host.h"
@@ -33,8 +32,8 @@ struct Room {
     multiplayer_bind_net(session_lobby_net(*connection), screens);
     multiplayer_bind_assets(&assets, screens);
     screens.hooks.read_address = [] { return "127.0.0.1"; };
-    set_text(screens.game->session.game_name, "Benchmark");
-    set_text(screens.game->session.nickname, "Player");
+    set_text(screens.lobby.session.game_name, "Benchmark");
+    set_text(screens.lobby.session.nickname, "Player");
     multiplayer_open(screens);
     for (const char* button : {"SELECT", "OK", first == this ? "STARTNEW" : "JOINGAME", "OK"})
       multiplayer_click(button, left_button, screens);

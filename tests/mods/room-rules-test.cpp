@@ -3,7 +3,6 @@
 
 #include "data/mods/mod-resolver.h"
 #include "netgame/wire-rules.h"
-#include "sim/match-runtime/session-records.h"
 #include "support/text-bytes.h"
 #include "ui/multiplayer/hub.h"
 

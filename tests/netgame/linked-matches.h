@@ -9,7 +9,6 @@
 #include "netgame/match/net-match.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/match-outcome.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::test {
 
@@ -107,7 +106,6 @@ class LinkedMatches {
   void seat(Machine& machine, u8 own, u8 count, const net::NetRules& rules) {
     World& world = machine.game->world;
     world.local_player = own;
-    world.session.player_timeout = 30;
     disable_scenario(*machine.game);
     std::array<Player, player_count> seats{};
     for (u8 i = 0; i < count; ++i) {

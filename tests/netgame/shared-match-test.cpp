@@ -12,7 +12,6 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
@@ -462,8 +461,8 @@ TEST(SharedMatch, GoesOnWithoutItsHost) {
   for (const u8 i : {1, 2}) net_match_player_left(all[i].net, all.first_id);
   all.tick(20);
   EXPECT_EQ(all[2].game->world.players[0].units_owned, 0);
-  EXPECT_FALSE(all[1].game->world.session.judged_elsewhere);
-  EXPECT_TRUE(all[2].game->world.session.judged_elsewhere);
+  EXPECT_FALSE(all[1].game->world.judged_elsewhere);
+  EXPECT_TRUE(all[2].game->world.judged_elsewhere);
   EXPECT_EQ(all.disagreement(), "");
 }
 

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "netgame/player-slots.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame {
 namespace {
@@ -34,11 +33,6 @@ u32 machine_broadcast_targets(const Game& game, u32 (&ids)[player_count]) {
     ids[count++] = id_of(player);
   }
   return count;
-}
-
-void note_shared_machines(Game& game) {
-  game.session.machines_shared = 0;
-  for (u32 group = 1; group <= last_machine_group; ++group) game.session.machines_shared |= members(game, group) > 1;
 }
 
 }  // namespace zq::netgame

@@ -11,7 +11,5 @@ constexpr u32 host_machine_group = 1, last_machine_group = 10;
 u32 free_machine_group(const Game& game);
 // One player of every other machine. Answers how many.
 u32 machine_broadcast_targets(const Game& game, u32 (&ids)[player_count]);
-// Notes in the game whether any two players share a machine.
-void note_shared_machines(Game& game);
 
 }  // namespace zq::netgame

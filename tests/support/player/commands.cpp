@@ -35,7 +35,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/combat/combat-state.h"
@@ -233,7 +232,7 @@ void say_to_all(const Call& call) {
 // PERCENT, or "again" for what the command line has said.
 void set_loss(const Call& call) {
   const std::string word = call.next();
-  call.match().world.session.send_error =
+  NetworkPlay::of(call.runtime).link.send_error =
       static_cast<u32>(word == "again" ? netgame_context().switches.send_error : std::stoi(word));
 }
 
@@ -409,7 +408,7 @@ constexpr struct {
     {"watch-players", watch_players},
     {"players-out", [](const Call& c) { c.out << players_out; }},
     {"loss", set_loss},
-    {"timeout", [](const Call& c) { c.match().world.session.player_timeout = c.next<i32>(); }},
+    {"timeout", [](const Call& c) { NetworkPlay::of(c.runtime).link.player_timeout = c.next<i32>(); }},
     {"refusals", [](const Call& c) { c.out << net_match(c).refused_records; }},
     {"forge", forge},  // the bytes of a record, for all others
     {"flood", flood},  // COUNT, then perhaps the bytes of a record

@@ -4,7 +4,6 @@
 
 #include "data/match-rules.h"
 #include "hub.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/screen-drawing.h"
 
@@ -92,7 +91,7 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   ada.press("CHOICE1");
   pass();
   EXPECT_EQ(brian.screens.message, "You were rejected from the game");
-  EXPECT_EQ(ada.screens.game->session.player_count, 2);
+  EXPECT_EQ(ada.screens.lobby.session.player_count, 2);
   EXPECT_EQ(ada["PLAYER1"].text, "Clara");
   expect_in_step(*this);
 }
@@ -191,7 +190,7 @@ TEST_F(BattleRoom, DeathmatchSendsComputersAway) {
   pass();
   EXPECT_EQ(brian["COMMANDER"].stage, deathmatch);
   EXPECT_EQ(brian.ids.size(), 1u);
-  EXPECT_EQ(ada.screens.game->session.player_count, 2);
+  EXPECT_EQ(ada.screens.lobby.session.player_count, 2);
 }
 
 TEST_F(BattleRoom, AlliancesReachLatecomersAndStayWithPlayersWhoMoveUp) {
@@ -373,7 +372,7 @@ TEST_F(BattleRoom, ForgedRecordsChangeNothing) {
       {"recorder options", {lobby_kind::recorder, 6, recorder_kind::host_options, 1, 1, 1, 0, 0, 0}},
   };
   const auto state_of = [](Machine& m) {
-    std::string state = view_of(m) + testing::PrintToString(m.screens.game->session.slot_table) +
+    std::string state = view_of(m) + testing::PrintToString(m.screens.lobby.session.slot_table) +
                         testing::PrintToString(bytes(m.lobby().recorder_session));
     for (const auto& verdict : unit_sync_verdicts(m.lobby().sync)) state += std::to_string(verdict.b);
     return state + std::to_string(m.starts) + std::to_string(local_player(m.lobby()).leave_reason);

@@ -13,7 +13,6 @@
 #include "app/outside/network/network-play.h"
 #include "checks/console/console-driver.h"
 #include "checks/synthetic-clicks.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/scenario/scenario.h"
 #include "ui/frontend/game-settings-sheet.h"
@@ -113,13 +112,13 @@ void check_compression(const Session& check) {
     return std::pair{traffic.frames_sent - before.frames_sent, traffic.frames_stored - before.frames_stored};
   };
   check.enter("+compression");
-  check.require(check.world.session.compression_off, "+compression did not turn compression off");
+  check.require(check.play.link.compression_off, "+compression did not turn compression off");
   check.require(answer(check.runtime) == "Ok.  Outgoing packet compression turned OFF",
                 "+compression posted no OFF notice");
   const auto [plain_sent, plain_stored] = say_long_line();
   check.require(plain_sent > 0 && plain_stored == plain_sent, "a frame was compressed with compression off");
   check.enter("+compression");
-  check.require(!check.world.session.compression_off, "+compression did not turn compression on");
+  check.require(!check.play.link.compression_off, "+compression did not turn compression on");
   check.require(answer(check.runtime) == "Ok.  Outgoing packet compression turned ON",
                 "+compression posted no ON notice");
   const auto [sent, stored] = say_long_line();
@@ -127,7 +126,7 @@ void check_compression(const Session& check) {
 }
 
 void check_stall(const Session& check) {
-  SessionRecord& session = check.world.session;
+  auto& link = check.play.link;
   const i32& silent = check.play.shared->net.silent_peer;
   const auto let_peer_be_silent = [&] {
     check.pump(false);
@@ -135,16 +134,16 @@ void check_stall(const Session& check) {
     check.pump(false);
   };
   check.enter("+drop 0");
-  check.require(session.no_drop, "+drop 0 did not set the no-drop bit");
-  const i32 timeout = std::exchange(session.player_timeout, 0);
+  check.require(link.no_drop, "+drop 0 did not set the no-drop bit");
+  const i32 timeout = std::exchange(link.player_timeout, 0);
   let_peer_be_silent();
   check.require(silent == -1, "the stall check ran with Drop 0");
   check.enter("+drop 1");
-  check.require(!session.no_drop, "+drop 1 did not clear the no-drop bit");
+  check.require(!link.no_drop, "+drop 1 did not clear the no-drop bit");
   let_peer_be_silent();
   const World& there = check.peer.match->world;
   check.require(silent == there.players[there.local_player].network_id, "the stall check did not name the silent peer");
-  session.player_timeout = timeout;
+  link.player_timeout = timeout;
   check.await([&] { return silent == -1; }, "the stall did not clear");
 }
 
@@ -152,7 +151,7 @@ void check_send_errors(const Session& check) {
   check.require(check.seen_by_peer(), "the peer has no slot for this machine");
   check.enter(cheat_passphrase);
   check.enter("+senderror 100");
-  check.require(check.world.session.send_error == 100, "+senderror 100 did not set 100%");
+  check.require(check.play.link.send_error == 100, "+senderror 100 did not set 100%");
   check.pump_times(10);
   const u64& dropped = check.play.connection->packets.traffic.frames_dropped;
   const u64 dropped_before = dropped;
@@ -163,7 +162,7 @@ void check_send_errors(const Session& check) {
   check.require(check.seen_by_peer()->link.last_heard_tick == heard, "a frame reached the peer at 100% loss");
 
   check.enter("+senderror 0");
-  check.require(check.world.session.send_error == 0, "+senderror 0 did not clear the loss");
+  check.require(check.play.link.send_error == 0, "+senderror 0 did not clear the loss");
   net_say(check.play, "through again");
   check.await([&] { return has_line(check.peer, check.prefix() + "through again"); },
               "chat did not reach the peer after the loss ended");
@@ -198,19 +197,19 @@ void press_return(Runtime& runtime) {
 
 void check_console_network_commands(Runtime& runtime, const std::function<void(const char*)>& type) {
   const ConsoleDriver check{runtime, "console network check"};
-  const SessionRecord& session = check.world.session;
+  const auto& link = NetworkPlay::of(runtime).link;
   check.require(!(check.world.tick_flags & game_flag::network), "the match is a network game");
   const PlayerSetupInfo* setup = own_setup(check.world);
   check.require(setup, "no local lobby block");
   const PlayerSetupInfo before = *setup;
-  const u8 compression_off = session.compression_off;
+  const bool compression_off = link.compression_off;
   for (const char* line :
        {"+sharemetal", "+shareenergy", "+sharemapping", "+shareradar", "+shareall", "+compression"}) {
     type(line);
     check.require(setup->flags == before.flags && setup->reserved_152 == before.reserved_152,
                   "a share toggle changed the lobby block");
   }
-  check.require(session.compression_off == compression_off, "+compression changed the send option");
+  check.require(link.compression_off == compression_off, "+compression changed the send option");
   check.require(!mentions(runtime, "Toggled Share") && !mentions(runtime, "packet compression"),
                 "a network toggle posted a notice");
 
@@ -218,10 +217,10 @@ void check_console_network_commands(Runtime& runtime, const std::function<void(c
     type(line);
     check.require(value == wanted, failure);
   };
-  expect("+drop 1", session.no_drop, false, "+drop 1 left the no-drop bit set");
-  expect("+drop 0", session.no_drop, true, "+drop 0 did not set the no-drop bit");
-  expect("+drop 7", session.no_drop, false, "+drop 7 did not clear the no-drop bit");
-  expect("+drop", session.no_drop, true, "+drop without a value did not set the no-drop bit");
+  expect("+drop 1", link.no_drop, false, "+drop 1 left the no-drop bit set");
+  expect("+drop 0", link.no_drop, true, "+drop 0 did not set the no-drop bit");
+  expect("+drop 7", link.no_drop, false, "+drop 7 did not clear the no-drop bit");
+  expect("+drop", link.no_drop, true, "+drop without a value did not set the no-drop bit");
   type("+drop 1");
   type("+page");
   check.require(answer(runtime) == "Syntax: page <user> <text>", "+page posted no syntax line");
@@ -230,11 +229,11 @@ void check_console_network_commands(Runtime& runtime, const std::function<void(c
   type("+p someone hello");
   check.require(answer(runtime) == no_launch, "+p is not the page command");
   type(cheat_passphrase);
-  expect("+senderror 30", session.send_error, 30u, "+senderror 30 did not set 30%");
-  expect("+senderror 40 50", session.send_error, 30u, "+senderror with two values changed the loss");
-  expect("+senderror 101", session.send_error, 0u, "+senderror 101 did not become 0");
-  expect("+senderror 100", session.send_error, 100u, "+senderror 100 did not set 100%");
-  expect("+senderror -1", session.send_error, 0u, "+senderror -1 did not become 0");
+  expect("+senderror 30", link.send_error, 30u, "+senderror 30 did not set 30%");
+  expect("+senderror 40 50", link.send_error, 30u, "+senderror with two values changed the loss");
+  expect("+senderror 101", link.send_error, 0u, "+senderror 101 did not become 0");
+  expect("+senderror 100", link.send_error, 100u, "+senderror 100 did not set 100%");
+  expect("+senderror -1", link.send_error, 0u, "+senderror -1 did not become 0");
   check.tell(
       "share toggles and +compression idle offline, +drop sets and clears its bit, +page and +p need an active launch, "
       "+senderror keeps 0..100");

@@ -18,7 +18,6 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/network/multiplayer-hands.h"
 #include "checks/synthetic-clicks.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
@@ -196,7 +195,7 @@ class MenuCheck {
   }
 
   void lose_the_guest() {
-    pass(static_cast<u32>(host_.game->session.player_timeout + 1) * 1000);
+    pass(static_cast<u32>(host_.lobby.session.player_timeout + 1) * 1000);
     look_at("timeout");
     click("REJECT");
     expect(control("PLAYER2").text == translate_ui("UNUSED"), "the silent guest is still seated");

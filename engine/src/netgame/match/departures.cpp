@@ -7,7 +7,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -66,7 +65,7 @@ void depart(NetMatch& net, u8 player, u8 reason) {
     if (net.match) clear_away(net, i);
   }
   if (!net.match || net.replay() || net_match_judge(net) == judge) return;
-  net.match->world.session.judged_elsewhere = net_match_judge(net) != net.own_machine;
+  net.match->world.judged_elsewhere = net_match_judge(net) != net.own_machine;
   retell_features(net);
 }
 

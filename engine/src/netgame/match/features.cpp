@@ -10,7 +10,6 @@
 #include "netgame/match/census.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -85,7 +84,7 @@ Feature report(const NetMatch& net, Feature::Change change, u32 plot) {
 }
 
 void tell_plot(NetMatch& net, Feature::Change change, u32 plot) {
-  if (!net.match->world.session.judged_elsewhere) {
+  if (!net.match->world.judged_elsewhere) {
     net.features.told[plot] = state_of(net.match->world, plot);
     net.features.rounds_astray[plot] = 0;
   }
@@ -117,7 +116,7 @@ void look_at(NetMatch& net, u32 plot) {
     return;
   }
   if (rounds != unsure) ++rounds;
-  if (!net.match->world.session.judged_elsewhere) {
+  if (!net.match->world.judged_elsewhere) {
     if (rounds >= rounds_to_telling) tell_plot(net, Feature::settled, plot);
   } else if (rounds == rounds_to_asking || rounds >= rounds_to_asking_again) {
     ask_judge(net, plot);
@@ -199,7 +198,7 @@ void settle_replayed_features(NetMatch& net, bool standing) {
 }
 
 bool share_feature_hit(NetMatch& net, u8 weapon, i32 column, i32 row) {
-  if (!net.match->world.session.judged_elsewhere) return false;
+  if (!net.match->world.judged_elsewhere) return false;
   send_to_machine(net, net_match_judge(net),
                   encode(Feature{Feature::hit, static_cast<u16>(column), static_cast<u16>(row), weapon}));
   return true;
@@ -216,7 +215,7 @@ Verdict apply(NetMatch& net, Sender sender, const Feature& record) {
   if (!world.plots || column >= world.width_cells || row >= world.height_cells) return {"its plot is off the map"};
   if (record.change > Feature::answered || record.fate > FeatureFate::reclaimed) return {"its change is unknown"};
   const auto plot = static_cast<u32>(row * world.width_cells + column);
-  const bool judged_here = !world.session.judged_elsewhere;
+  const bool judged_here = !world.judged_elsewhere;
 
   if (record.change == Feature::hit) {
     if (record.what > 255) return {"its weapon is unknown"};

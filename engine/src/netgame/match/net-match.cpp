@@ -8,7 +8,6 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -138,7 +137,7 @@ void net_match_attach(NetMatch& net, Match& match) {
   list_names<FeatureDef>({world.feature_defs, world.feature_def_count}, &FeatureDef::name, net.feature_ids,
                          net.feature_types);
   world.tick_flags |= game_flag::network | game_flag::launched;
-  world.session.judged_elsewhere = net.replay() || net_match_judge(net) != net.own_machine;
+  world.judged_elsewhere = net.replay() || net_match_judge(net) != net.own_machine;
   match.contest->outcome_settings.host_watch = net.rules.host_stays;
   bind_replication_hooks(net);
   begin_feature_watch(net);

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 
+#include "netgame/match/link-switches.h"
 #include "netgame/match/net-host.h"
 #include "netgame/match/records.h"
 
@@ -99,6 +100,7 @@ struct NetMatch {
 
   NetHost host;
   NetRules rules;
+  LinkSwitches link;
   std::array<NetSeat, player_count> seats;
   u8 own_machine = no_machine;  // none in a replay
   u8 host_machine = no_machine;

@@ -4,12 +4,10 @@
 #include "base/game-loop.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::netgame::match {
 namespace {
 
-constexpr i32 usual_timeout = 30;     // seconds
 constexpr u32 patience_ms = 120'000;  // after a machine was named as silent
 constexpr u32 own_absence_ms = 2000;  // between two frames
 constexpr u32 last_numbers_ms = 1500;
@@ -32,9 +30,7 @@ PlayerState state_of(const World& world, u8 seat) {
   return state;
 }
 
-u32 timeout_ms(const NetMatch& net) {
-  return static_cast<u32>(net.match ? std::max(net.match->world.session.player_timeout, 0) : usual_timeout) * 1000;
-}
+u32 timeout_ms(const NetMatch& net) { return static_cast<u32>(std::max(net.link.player_timeout, 0)) * 1000; }
 
 void name_as_silent(NetMatch& net, u8 machine) {
   tell(net.host.notice, name_of(net, machine) + " is not responding");
@@ -99,14 +95,13 @@ void watch_silence(NetMatch& net) {
   const u32 now = net.now();
   // A machine that was away itself, or is told not to mind, blames nobody for that time.
   const bool away = now - std::exchange(net.last_frame_ms, now) > own_absence_ms;
-  const bool lenient = net.match && net.match->world.session.no_drop;
   net.silent_peer = -1;
   for (u8 i = 0; i < player_count; ++i) {
     NetSeat& seat = net.seats[i];
     if (!is_peer(net, i)) continue;
     if (away) seat.heard_ms = now;
     const u32 silence = now - seat.heard_ms;
-    if (lenient || silence <= timeout_ms(net)) continue;
+    if (net.link.no_drop || silence <= timeout_ms(net)) continue;
     if (net.silent_peer == -1) net.silent_peer = seat.player.network_id;
     if (!std::exchange(seat.silent, true)) name_as_silent(net, i);
     if (silence > timeout_ms(net) + patience_ms) expel(net, i, leave_reason::lost_connection);

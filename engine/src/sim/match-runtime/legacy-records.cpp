@@ -1,7 +1,6 @@
 #include "sim/match-runtime/legacy-records.h"
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq {
@@ -13,11 +12,7 @@ FixedVec3 vector(const i32 (&v)[3]) { return {v[0], v[1], v[2]}; }
 
 }  // namespace
 
-World::World()
-    : own_view(std::make_unique<WorldView>()),
-      own_session(std::make_unique<SessionRecord>()),
-      view(*own_view),
-      session(*own_session) {}
+World::World() : own_view(std::make_unique<WorldView>()), view(*own_view) {}
 
 World::World(World&&) noexcept = default;
 World::~World() = default;

@@ -18,7 +18,6 @@ namespace zq {
 struct UnitDef;
 struct WeaponDef;
 struct FeatureDef;
-struct SessionRecord;
 struct WorldView;
 
 constexpr u8 no_player = 10;
@@ -335,7 +334,9 @@ struct World {
   u8 view_mode = 0;     // bit 1 observer camera
   i16 viewpoint_countdown = 0;
   u16 game_options = 0;  // 0x8 features take weapon damage, 0x10 no shake, 0x80 double, 0x100 half shot, 0x400 ShootAll
-  i32 commander_rule = 0;        // 2 = deathmatch
+  i32 commander_rule = 0;  // 2 = deathmatch
+  // What nobody owns (meteors, damage to features) is decided by another machine, or by a recording.
+  bool judged_elsewhere = false;
   i32 ai_difficulty = 0;         // 0-2
   u16 participant_override = 0;  // 0 = count the players
   u16 search_unit_divisor = 0;   // 0 = units_per_player
@@ -351,11 +352,9 @@ struct World {
 
   u16 game_speed = 0, speed_setting = 0;
 
-  // What the screens and the network keep beside the match. Only who looks into it needs their headers.
+  // What the screens keep beside the match. Only who looks into it needs their headers.
   std::unique_ptr<WorldView> own_view;
-  std::unique_ptr<SessionRecord> own_session;
   WorldView& view;
-  SessionRecord& session;
 };
 using Game = World;
 

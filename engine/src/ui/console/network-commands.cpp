@@ -1,7 +1,6 @@
 #include "ui/console/network-commands.h"
 
 #include "base/ascii.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/console/commands.h"
 
 namespace zq::netgame::console {
@@ -14,22 +13,22 @@ constexpr u8 answer_colour = 2;
 const ConsoleNetworkHooks& hooks() { return *static_cast<ConsoleNetworkHooks*>(here().host.ready_user); }
 void reply(const std::string& line) { console_post(here(), line.c_str(), answer_colour); }
 
-void set_drop(TokenLine& line) { world().session.no_drop = number(line, 1) == 0; }
+void set_drop(TokenLine& line) { hooks().link->no_drop = number(line, 1) == 0; }
 
 void set_send_error(TokenLine& line) {
   if (line.count != 2) return;
   const i32 percent = number(line, 1);
-  world().session.send_error = percent >= 0 && percent <= 100 ? static_cast<u32>(percent) : 0;
+  hooks().link->send_error = percent >= 0 && percent <= 100 ? static_cast<u32>(percent) : 0;
 }
 
 void toggle_compression(TokenLine&) {
   if (!(world().tick_flags & game_flag::network)) return;
-  u8& off = world().session.compression_off;
+  bool& off = hooks().link->compression_off;
   off = !off;
   reply(std::string{"Ok.  Outgoing packet compression turned "} + (off ? "OFF" : "ON"));
 }
 
-void toggle_show_bandwidth(TokenLine&) { world().session.show_bandwidth = !world().session.show_bandwidth; }
+void toggle_show_bandwidth(TokenLine&) { hooks().link->show_bandwidth = !hooks().link->show_bandwidth; }
 
 void page(TokenLine& line) {
   if (line.count < 3) return reply("Syntax: page <user> <text>");

@@ -5,6 +5,8 @@
 #include <string>
 #include <string_view>
 
+#include "netgame/match/link-switches.h"
+
 namespace zq::ui::console {
 struct Console;
 }
@@ -12,6 +14,7 @@ struct Console;
 namespace zq::netgame::console {
 
 struct ConsoleNetworkHooks {
+  match::LinkSwitches* link = nullptr;
   std::function<void()> reset_traffic;
   std::function<bool()> page_available;
   std::function<void(const std::string& user, const std::string& text)> page_send;

@@ -1,7 +1,6 @@
 // The list of games that were found, and the wait for the host of a launched one.
 #include <algorithm>
 
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -59,7 +58,7 @@ const SessionEntry* selected_session(const ConnectState& state, const Panel& pan
 
 ConnectAction start_new_game(Lobby& lobby, const Panel& panel) {
   if (!lobby_launch_active(lobby)) lobby_sound(lobby, "BigButton");
-  set_text(lobby.game->session.nickname, panel_text(panel, "NICKNAME"));
+  set_text(lobby.session.nickname, panel_text(panel, "NICKNAME"));
   return ConnectAction::new_game;
 }
 
@@ -78,12 +77,12 @@ ConnectAction choose_game(Lobby& lobby, ConnectState& state, Panel& panel, bool 
     lobby_sound(lobby, "Previous");
     return ConnectAction::none;
   }
-  set_text(lobby.game->session.nickname, panel_text(panel, "NICKNAME"));
-  if (!lobby.game->session.nickname[0]) {
+  set_text(lobby.session.nickname, panel_text(panel, "NICKNAME"));
+  if (!lobby.session.nickname[0]) {
     panel_set_focus(panel, "NICKNAME");
     return refuse("You must enter your name");
   }
-  set_text(lobby.game->session.password, panel_text(panel, "PASSWORD"));
+  set_text(lobby.session.password, panel_text(panel, "PASSWORD"));
   state.chosen_session = *session;
   if (watch || !lobby_launch_active(lobby)) lobby_sound(lobby, watch ? "Multi" : "BigButton");
   return watch ? ConnectAction::watch : ConnectAction::join;
@@ -145,9 +144,9 @@ const char* reject_reason_text(u8 code) {
 }
 
 bool game_list_open(Lobby& lobby, ConnectState& state, Panel& panel) {
-  const SessionRecord& session = lobby.game->session;
+  const SessionRecord& session = lobby.session;
   state.waiting = state.exiting = state.host_pending = state.join_pending = false;
-  if (LaunchBlock* block = lobby.launch_link.block; block && !(session.frontend_flags & frontend_flag::from_launcher)) {
+  if (LaunchBlock* block = lobby.launch_link.block; block && !session.from_launcher) {
     const bool addressed = !std::exchange(block->address, {}).empty();
     state.host_pending = addressed && block->hosts;
     state.join_pending = addressed && !block->hosts && lobby_launch_active(lobby);

@@ -13,7 +13,6 @@
 #include "data/languages.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {

@@ -1,5 +1,4 @@
 // The screen on which a game is named, and how a session is hosted or joined.
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
@@ -11,7 +10,7 @@ void sit_down(Lobby& lobby, bool hosts, const std::string& name) {
   Game& game = *lobby.game;
   lobby_reset(lobby, game);
   lobby_seat_local(lobby, 0, hosts, name);
-  set_flag2(local_info(lobby), setup_flag2::password, hosts && game.session.password[0]);
+  set_flag2(local_info(lobby), setup_flag2::password, hosts && lobby.session.password[0]);
 }
 
 void take_id(Lobby& lobby, u32 id) {
@@ -23,7 +22,7 @@ void take_id(Lobby& lobby, u32 id) {
 }  // namespace
 
 void new_game_open(Lobby& lobby, ConnectState& state, Panel& panel) {
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   if (lobby_launch_block_active(lobby) && !lobby.launch_link.block->nickname.empty())
     set_text(session.nickname, lobby.launch_link.block->nickname);
   if (!session.nickname[0] && state.settings_user) set_text(session.nickname, state.settings_user());
@@ -49,7 +48,7 @@ ConnectAction new_game_handle_event(Lobby& lobby, ConnectState&, Panel& panel) {
     return ConnectAction::game_list;
   }
   if (!press.is("OK")) return ConnectAction::none;
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   lobby_sound(lobby, "BigButton");
   set_text(session.password, panel_text(panel, "PASSWORD"));
   for (const auto& [name, wish] :
@@ -66,7 +65,7 @@ ConnectAction new_game_handle_event(Lobby& lobby, ConnectState&, Panel& panel) {
 
 bool connect_host(Lobby& lobby, ConnectState&) {
   if (!lobby.net.host) return false;
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   sit_down(lobby, true, session.nickname);
   const u32 wanted = lobby_launch_block_active(lobby) ? lobby.launch_link.block->player_count : 0;
   const u32 most = wanted >= 2 && wanted < player_count ? wanted : player_count;
@@ -82,7 +81,7 @@ bool connect_host(Lobby& lobby, ConnectState&) {
 
 bool connect_join(Lobby& lobby, ConnectState& state, bool watch) {
   if (!lobby.net.join) return false;
-  const SessionRecord& session = lobby.game->session;
+  const SessionRecord& session = lobby.session;
   const JoinRequest request{state.chosen_session.instance_id.data(), session.nickname, session.password, watch,
                             lobby.game->players};
   // The screen may be drawn while the host has not answered.

@@ -1,7 +1,6 @@
 // The first two screens: the kind of network, and the address of the game.
 #include <algorithm>
 
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/connection-screens.h"
 
 namespace zq::ui::frontend_multiplayer {
@@ -11,7 +10,7 @@ constexpr int most_providers = 10;
 
 void choose_provider(Lobby& lobby, ConnectState& state, std::size_t index) {
   state.chosen_provider = static_cast<i32>(index);
-  std::ranges::copy(state.providers[index].guid, lobby.game->session.provider);
+  std::ranges::copy(state.providers[index].guid, lobby.session.provider);
 }
 
 ConnectAction accept_address(Lobby& lobby, ConnectState& state, const Panel& panel) {
@@ -59,7 +58,7 @@ bool providers_take_launch(Lobby& lobby, ConnectState& state) {
   for (std::size_t i = 0; i < state.providers.size(); ++i) {
     if (provider_kind(state.providers[i].guid) != wanted) continue;
     choose_provider(lobby, state, i);
-    if (lobby_launch_active(lobby) && !block->password.empty()) set_text(lobby.game->session.password, block->password);
+    if (lobby_launch_active(lobby) && !block->password.empty()) set_text(lobby.session.password, block->password);
     return true;
   }
   return false;

@@ -6,7 +6,6 @@
 #include "data/asset-files.h"
 #include "data/definitions/sides.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/room-screen.h"
@@ -99,7 +98,7 @@ void open_game_list(ScreenHost& host) {
 void open_battle_room(ScreenHost& host) {
   if (host.lobby.units.empty()) host.lobby.units = load_units(*host.assets);
   host.lobby.launch_locked = lobby_launch_block_active(host.lobby) && host.lobby.launch_link.block->launch_locked;
-  if (host.game->units_per_player) host.game->session.default_unit_limit = host.game->units_per_player;
+  if (host.game->units_per_player) host.lobby.session.default_unit_limit = host.game->units_per_player;
   host.room_pass.reset();
   Panel& panel = show_screen(host, MultiplayerScreen::battle_room, "lounge2");
   lobby_enter_battleroom(host.lobby, panel);
@@ -242,9 +241,9 @@ void hand_over_to_match(ScreenHost& host) {
 
 ScreenHost::ScreenHost() : game(std::make_unique<Game>()) {
   game->units_per_player = plain_unit_limit;
-  game->session.screen_width = screen_width;
-  game->session.screen_height = screen_height;
-  game->session.start = {1, 1, 1, 1, 1};
+  lobby.session.screen_width = screen_width;
+  lobby.session.screen_height = screen_height;
+  lobby.session.start = {1, 1, 1, 1, 1};
   bind_host_services(*this);
   lobby.net = loopback_lobby_net(loopback);
   multiplayer_reset(*this);
@@ -291,7 +290,7 @@ void multiplayer_bind_wire_rules(const netgame::WireRules& rules, std::string_vi
 void multiplayer_bind_lobby_buttons(u8 bits, ScreenHost& host) { host.lobby.lobby_buttons = bits; }
 
 void multiplayer_bind_player_timeout(i32 seconds, ScreenHost& host) {
-  host.game->session.player_timeout = seconds > 0 ? seconds : default_player_timeout;
+  host.lobby.session.player_timeout = seconds > 0 ? seconds : default_player_timeout;
 }
 
 void multiplayer_bind_launch_link(const LaunchLink& link, ScreenHost& host) { host.lobby.launch_link = link; }

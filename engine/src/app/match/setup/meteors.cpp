@@ -13,7 +13,6 @@
 #include "data/text-keys.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {
@@ -88,7 +87,7 @@ void reset_meteors(Runtime& runtime) {
 }
 
 void step_meteors(Runtime& runtime) {
-  if (!runtime.match || runtime.match->world.session.judged_elsewhere) return;
+  if (!runtime.match || runtime.match->world.judged_elsewhere) return;
   environment::step_meteors(match_meteors(runtime), runtime.match->world, {&runtime, next_random, nullptr, launch});
 }
 

@@ -36,6 +36,7 @@ std::string deal_teams(NetworkPlay& play, std::string_view argument) {
 
 void bind_console_network_hooks(NetworkPlay& play, ui::console::ConsoleHost& host) {
   auto& hooks = play.console_hooks = {};
+  hooks.link = &play.link;
   hooks.reset_traffic = [&play] {
     if (play.connection) play.connection->packets.traffic = {};
   };

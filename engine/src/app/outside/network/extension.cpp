@@ -22,7 +22,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/hud/players/team-panels.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -51,7 +50,7 @@ const char* leave_reason(const World& game) {
 
 CloseObservation close_observation(const Runtime& runtime) {
   const NetworkPlay* play = NetworkPlay::find(runtime);
-  return {room::multiplayer_game().session.app_mode, (play && net_match_active(*play)) || runtime.match};
+  return {.match_running = (play && net_match_active(*play)) || runtime.match};
 }
 
 bool leave_game(NetworkPlay& play, bool with_reason) {
@@ -60,7 +59,6 @@ bool leave_game(NetworkPlay& play, bool with_reason) {
   net_leave(play);
   if (net_session_open(play)) net_connection_close(*play.connection);
   close_handlers.mode = CloseMode::ordinary;
-  room::multiplayer_game().session.run_flags |= run_flag::leave_game;
   if (checks_host_not_found()) run_modes().host_not_found.tell_exit(reason);
   runtime_services.quit(&play.runtime, reason, 0);
   return true;
@@ -239,8 +237,10 @@ void team_panel_host(void*, Runtime&, ui::hud::TeamPanelHost& host) {
 
 void draw_match_overlay(void*, Runtime& runtime, const MatchOverlay& overlay) {
   const NetworkPlay* play = NetworkPlay::find(runtime);
-  if (!play || !net_match_active(*play)) return draw_traffic_overlay(overlay, nullptr, 0);
-  draw_traffic_overlay(overlay, &play->connection->packets.traffic, net_connection_time(*play->connection));
+  const bool shows_rates = play && play->link.show_bandwidth;
+  if (!play || !net_match_active(*play)) return draw_traffic_overlay(overlay, nullptr, 0, shows_rates);
+  draw_traffic_overlay(overlay, &play->connection->packets.traffic, net_connection_time(*play->connection),
+                       shows_rates);
 }
 
 void fill_match_hooks(Extension& extension) {

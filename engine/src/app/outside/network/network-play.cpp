@@ -52,6 +52,12 @@ NetworkPlay* NetworkPlay::find(const Runtime& runtime) {
   return found == controllers().end() ? nullptr : found->get();
 }
 
+NetworkPlay* NetworkPlay::of_match(const World& world) {
+  const auto plays = [&](const auto& play) { return play->runtime.match && &play->runtime.match->world == &world; };
+  const auto found = std::ranges::find_if(controllers(), plays);
+  return found == controllers().end() ? nullptr : found->get();
+}
+
 NetworkPlay& NetworkPlay::of(Runtime& runtime) {
   NetworkPlay* const known = find(runtime);
   return known ? *known : *controllers().emplace_back(std::make_unique<NetworkPlay>(runtime));

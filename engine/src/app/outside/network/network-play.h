@@ -55,6 +55,7 @@ struct Replay {
 struct NetworkPlay {
   static NetworkPlay& of(Runtime&);  // made on first use
   static NetworkPlay* find(const Runtime&);
+  static NetworkPlay* of_match(const World&);  // null for a match of no program here
   static void free_for(Runtime&);
 
   explicit NetworkPlay(Runtime& program) : runtime(program) {}
@@ -69,7 +70,8 @@ struct NetworkPlay {
   bool start_due = false;  // the room has ended, and the match is built with the next frame
   std::unique_ptr<SharedMatch> shared;
   std::unique_ptr<Replay> replay;
-  std::optional<u16> own_speed;  // the player's, while a match goes at somebody else's
+  zq::netgame::match::LinkSwitches link;  // of this match
+  std::optional<u16> own_speed;           // the player's, while a match goes at somebody else's
 
   zq::netgame::console::ConsoleNetworkHooks console_hooks;
   MatchReport report;
@@ -112,7 +114,7 @@ void follow_mirror_ticks(Runtime&, const zq::netgame::match::NetMatch&);  // for
 
 void net_frame(NetworkPlay&);
 void net_receive(NetworkPlay&);           // part of the frame: what has arrived
-void follow_send_switches(NetworkPlay&);  // the same: what the console has set goes to the connection
+void follow_send_switches(NetworkPlay&);  // the same: what the console has set reaches the link
 void run_shared_tick(NetworkPlay&);
 bool net_simulation_step(NetworkPlay&);  // true when the tick that is due was run or held here
 

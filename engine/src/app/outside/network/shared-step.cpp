@@ -11,7 +11,6 @@
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {
@@ -80,9 +79,9 @@ bool held_by_lag(NetworkPlay& play) {
 
 void follow_send_switches(NetworkPlay& play) {
   if (!play.shared || !play.shared->net.match) return;
-  const SessionRecord& session = play.shared->net.match->world.session;
-  play.connection->packets.send_error_percent = static_cast<int>(session.send_error);
-  play.connection->packets.compression = !session.compression_off;
+  play.shared->net.link = play.link;
+  play.connection->packets.send_error_percent = static_cast<int>(play.link.send_error);
+  play.connection->packets.compression = !play.link.compression_off;
 }
 
 void net_receive(NetworkPlay& play) {

@@ -4,7 +4,6 @@
 
 #include "base/look-up.h"
 #include "base/measures.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -292,7 +291,7 @@ void damage_feature(World& world, const FeatureHost& host, u32 plot, i32 column,
 void tick_features(World& world, const FeatureHost& host) {
   step_standing_animations(world, host);
   if (!world.plots) return;
-  if (!world.session.judged_elsewhere) reproduce(world, host);
+  if (!world.judged_elsewhere) reproduce(world, host);
 
   // Fire and blasts may take away features that come later; those are passed over, since their links then lead into the
   // free list. Peers and recordings rely on that.

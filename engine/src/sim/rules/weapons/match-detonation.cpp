@@ -12,7 +12,6 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
@@ -125,7 +124,7 @@ bool Blast::struck(const MapPlot& anchor) const {
 
 void Blast::strike_feature(const MapPlot& plot) {
   zq::World& world = match.world;
-  if (world.session.judged_elsewhere && falls_everywhere(world, shot)) return;
+  if (world.judged_elsewhere && falls_everywhere(world, shot)) return;
   const MapPlot* anchor = feature_anchor(world, plot);
   const FeatureDef* const feature = anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;
   if (!feature) return;

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/seating.h"
@@ -34,7 +33,7 @@ bool confirm_handle_event(Lobby& lobby, Panel& panel) {
 }
 
 void exit_confirm_open(Lobby& lobby, Panel& panel) {
-  const bool launched = lobby.game->session.frontend_flags & frontend_flag::from_launcher;
+  const bool launched = lobby.session.from_launcher;
   ask(lobby, panel,
       lobby_translate(lobby, launched ? "Exit the Battle" : "Surrender this battle and exit to the system?"));
   panel_set_focus(panel, "CHOICE2");
@@ -45,7 +44,6 @@ ExitChoice exit_confirm_handle_event(Lobby& lobby, Panel& panel) {
   const Press press{panel};
   lobby_sound(lobby, "Exit");
   if (!press.is("CHOICE1")) return press.is("CHOICE2") ? ExitChoice::stay : ExitChoice::none;
-  lobby.game->session.run_flags |= run_flag::leave_game;
   return ExitChoice::leave;
 }
 
@@ -67,8 +65,7 @@ bool timeout_tick(Lobby& lobby, Panel& panel, u32 player_id) {
   if (seat < 0 || !lobby_player_silent(lobby, slot_player(lobby, seat))) return true;
   const u32 silence =
       base::game_loop::scaled_clock_elapsed(lobby_now(lobby), slot_player(lobby, seat).link.last_heard_tick);
-  const i32 left =
-      lobby.game->session.player_timeout + seconds_of_grace - static_cast<i32>(silence / room_ticks_per_second);
+  const i32 left = lobby.session.player_timeout + seconds_of_grace - static_cast<i32>(silence / room_ticks_per_second);
   panel_set_text(panel, "TIMETEXT", "will be rejected in " + std::to_string(std::max(left, 0)) + " seconds");
   if (left <= 0) lobby_reject(lobby, player_id, refusal::connection_lost);
   return left <= 0;

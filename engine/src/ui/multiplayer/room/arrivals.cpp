@@ -3,7 +3,6 @@
 
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
@@ -58,7 +57,6 @@ bool take_launch(const Arrival& a) {
   a.lobby.launch_record.assign(a.bytes.begin(), a.bytes.end());
   a.lobby.game->tick_flags |= game_flag::launched;
   set_option(local_info(a.lobby), setup_option::started, true);
-  a.lobby.game->session.frontend_state = match_starts;
   return true;
 }
 
@@ -101,7 +99,7 @@ bool take_player_info(const Arrival& a, const PlayerInfoRecord& record) {
   if (told.colour == no_colour) told.colour = setup.colour;  // the grant is still on its way
   setup = told;
   seat_notes(a.lobby, seat).introduced = true;
-  note_shared_machines(*a.lobby.game);
+  note_shared_machines(a.lobby);
   recorder_note_block(a.lobby, seat);
   return true;
 }
@@ -164,7 +162,7 @@ bool take_team(const Arrival& a, const TeamRecord& record) {
 
 bool take_slot_table(const Arrival& a, const SlotTableRecord& table) {
   if (!a.from_host()) return false;
-  for (i32 seat = 0; seat < seat_count; ++seat) a.lobby.game->session.slot_table[seat] = table.ids[seat];
+  for (i32 seat = 0; seat < seat_count; ++seat) a.lobby.session.slot_table[seat] = table.ids[seat];
   return true;
 }
 

@@ -6,7 +6,6 @@
 #include "base/ascii.h"
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/recorder-lines.h"
 #include "ui/multiplayer/room/teams.h"
@@ -31,11 +30,10 @@ void deal_random_teams(Lobby& lobby, const std::string& command, std::string_vie
 }  // namespace
 
 void lobby_post_chat(Lobby& lobby, std::string_view line) {
-  ChatRing& chat = lobby.game->session.chat;
+  ChatRing& chat = lobby.session.chat;
   set_text(chat.lines[chat.head % ChatRing::line_count], netgame::cut_chat(line, ChatRing::line_bytes - 1));
   chat.head = next_line(chat.head);
   if (chat.head == chat.tail) chat.tail = next_line(chat.tail);
-  mark_room_changed(lobby);
 }
 
 void lobby_say(Lobby& lobby, const Player& player, std::string_view text) {
@@ -55,7 +53,7 @@ void lobby_say_alliance(Lobby& lobby, const Player& other, bool allied) {
 }
 
 std::vector<std::string> lobby_chat_lines(const Lobby& lobby, std::size_t most) {
-  const ChatRing& chat = lobby.game->session.chat;
+  const ChatRing& chat = lobby.session.chat;
   std::vector<std::string> lines;
   for (u16 line = chat.tail; line != chat.head; line = next_line(line)) lines.emplace_back(text_of(chat.lines[line]));
   if (lines.size() > most) lines.erase(lines.begin(), lines.end() - static_cast<std::ptrdiff_t>(most));

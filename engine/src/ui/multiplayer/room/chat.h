@@ -1,7 +1,6 @@
 // The chat of the battle room, and the commands that begin with a plus sign.
 #pragma once
 
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/lobby.h"
 
 namespace zq::ui::frontend_multiplayer {

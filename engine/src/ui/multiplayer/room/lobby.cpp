@@ -4,7 +4,7 @@
 
 #include "base/game-loop.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/session-records.h"
+#include "netgame/machine-groups.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/teams.h"
 
@@ -32,12 +32,11 @@ void lobby_reset(Lobby& lobby, Game& game) {
   for (i32 seat = 0; seat < seat_count; ++seat) lobby_empty_seat(lobby, seat);
   game.local_player = 0;
   game.tick_flags &= static_cast<u8>(~game_flag::launched);
-  SessionRecord& session = game.session;
+  SessionRecord& session = lobby.session;
   session.chat = {};
   std::ranges::fill(session.slot_table, 0);
   session.player_count = 1;
   session.machines_shared = 0;
-  session.frontend_state = 0;
   if (session.player_timeout <= 0) session.player_timeout = default_player_timeout;
 
   lobby.launch_record.clear();
@@ -53,6 +52,16 @@ void lobby_reset(Lobby& lobby, Game& game) {
   lobby.recording_name.clear();
   lobby.base = {};
   lobby.quick_base = true;
+}
+
+void note_shared_machines(Lobby& lobby) {
+  std::array<u32, netgame::last_machine_group + 1> players{};
+  for (const Player& player : seats(*lobby.game)) {
+    const u32 group = player.link.machine_group;
+    if (slot_active(player) && group <= netgame::last_machine_group) ++players[group];
+  }
+  players[0] = 0;  // whose machine is not known yet
+  lobby.session.machines_shared = std::ranges::max(players) > 1;
 }
 
 void lobby_seat_local(Lobby& lobby, i32 seat, bool hosts, std::string_view name) {
@@ -203,7 +212,7 @@ bool lobby_launch_active(const Lobby& lobby) {
   return lobby.launch_link.launch_active && lobby.launch_link.launch_active();
 }
 bool lobby_launch_block_active(const Lobby& lobby) { return lobby.launch_link.block && lobby_launch_active(lobby); }
-bool lobby_options_locked(const Lobby& lobby) { return lobby.game->session.options & 1; }
+bool lobby_options_locked(const Lobby& lobby) { return lobby.session.options & 1; }
 bool lobby_launch_locked(const Lobby& lobby) { return lobby.launch_locked && lobby_options_locked(lobby); }
 bool lobby_launched(const Lobby& lobby) { return lobby.game->tick_flags & game_flag::launched; }
 
@@ -225,17 +234,10 @@ bool lobby_player_silent(const Lobby& lobby, const Player& player) {
   const u32 now = lobby_now(lobby);
   const u32 silence = std::min(scaled_clock_elapsed(now, player.link.last_heard_tick),
                                scaled_clock_elapsed(now, lobby.timeout_restart));
-  return runs_elsewhere(player) &&
-         silence > static_cast<u32>(lobby.game->session.player_timeout) * room_ticks_per_second;
+  return runs_elsewhere(player) && silence > static_cast<u32>(lobby.session.player_timeout) * room_ticks_per_second;
 }
 
 u32 lobby_check_timeouts(Lobby& lobby) {
-  const SessionRecord& session = lobby.game->session;
-  if (session.pumping) return lobby.timed_out_player;
-  if (session.paused) {
-    lobby.timeout_restart = lobby_now(lobby);
-    return lobby.timed_out_player;
-  }
   const Player* first = nullptr;
   for (const Player& player : seats(*lobby.game)) {
     if (!lobby_player_silent(lobby, player)) continue;
@@ -270,7 +272,5 @@ void lobby_notice(const Lobby& lobby, LobbyNotice notice) {
 std::string lobby_translate(const Lobby& lobby, const std::string& text) {
   return lobby.services.translate ? lobby.services.translate(text) : text;
 }
-
-void mark_room_changed(const Lobby& lobby) { lobby.game->session.frontend_flags |= frontend_flag::room_changed; }
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -17,8 +17,8 @@
 #include "netgame/recorder-base.h"
 #include "netgame/recorder-messages.h"
 #include "netgame/wire-rules.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/launch-block.h"
+#include "ui/multiplayer/room/session-record.h"
 #include "ui/multiplayer/room/unit-sync.h"
 
 namespace zq::data::campaign {
@@ -36,9 +36,6 @@ namespace setup_flag2 = netgame::setup_flag2;
 constexpr i32 seat_count = player_count;
 constexpr u32 room_ticks_per_second = ticks_a_second;
 constexpr i32 default_player_timeout = 30;  // seconds
-
-// Values of `SessionRecord::frontend_state`.
-constexpr u8 room_left = 3, match_starts = 17;
 
 struct DisplayMode {
   u32 width = 0, height = 0;
@@ -96,6 +93,7 @@ struct Lobby {
   Lobby& operator=(const Lobby&) = delete;
 
   Game* game = nullptr;
+  SessionRecord session;
   LobbyNet net;
   LobbyServices services;
   MapServices maps;
@@ -133,6 +131,7 @@ struct Lobby {
 };
 
 void lobby_reset(Lobby& lobby, Game& game);
+void note_shared_machines(Lobby& lobby);
 void lobby_seat_local(Lobby& lobby, i32 seat, bool hosts, std::string_view name);
 void lobby_leave_battleroom(Lobby& lobby);
 
@@ -205,6 +204,5 @@ void lobby_sound(const Lobby& lobby, const char* name);
 void lobby_message(const Lobby& lobby, const std::string& text);
 void lobby_notice(const Lobby& lobby, LobbyNotice notice);
 std::string lobby_translate(const Lobby& lobby, const std::string& text);
-void mark_room_changed(const Lobby& lobby);
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -2,7 +2,6 @@
 
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/room/teams.h"
 
@@ -39,7 +38,7 @@ u32 group_to_give(const Lobby& lobby, const Player& player, const netgame::Machi
 }  // namespace
 
 void lobby_send(const Lobby& lobby, u32 from, u32 to, std::span<const u8> record, bool alone) {
-  if (to != everybody || !lobby.game->session.machines_shared) return send_to(lobby.net, from, to, record, alone);
+  if (to != everybody || !lobby.session.machines_shared) return send_to(lobby.net, from, to, record, alone);
   u32 ids[player_count];
   const u32 count = netgame::machine_broadcast_targets(*lobby.game, ids);
   for (const u32 id : std::span{ids, count}) send_to(lobby.net, from, id, record, alone);
@@ -76,7 +75,7 @@ void lobby_send_slot_table(Lobby& lobby) {
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
     const i32 id = player.controller == blocked_seat ? -1 : player.active ? player.network_id : 0;
-    table.ids[seat] = lobby.game->session.slot_table[seat] = id;
+    table.ids[seat] = lobby.session.slot_table[seat] = id;
   }
   lobby_send(lobby, id_of(local_player(lobby)), everybody, record_bytes(table));
   lobby_flush(lobby);
@@ -112,7 +111,7 @@ bool assign_machine_group(Lobby& lobby, const netgame::MachineGroupRequestRecord
 }
 
 SessionDescription lobby_session_description(Lobby& lobby) {
-  const SessionRecord& session = lobby.game->session;
+  const SessionRecord& session = lobby.session;
   PlayerSetupInfo& setup = local_info(lobby);
   const bool newer = lobby_launch_active(lobby) && lobby.wire_rules.newer_numbering;
   setup.version_major =
@@ -135,7 +134,7 @@ void lobby_publish_session(Lobby& lobby) {
   const u32 flags =
       session_flag::listed | (has_option(local_info(lobby), setup_option::started) ? session_flag::in_play : 0);
   lobby.net.describe(lobby.net.context, description.text.c_str(), description.data.data(), flags,
-                     static_cast<u32>(std::max(lobby.game->session.player_limit, 0)));
+                     static_cast<u32>(std::max(lobby.session.player_limit, 0)));
 }
 
 }  // namespace zq::ui::frontend_multiplayer

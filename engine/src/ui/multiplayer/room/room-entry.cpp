@@ -1,7 +1,6 @@
 // Entering the battle room: the options that it starts with, and the sliders by which the host changes three of them.
 #include <algorithm>
 
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/room/teams.h"
@@ -58,7 +57,7 @@ void lobby_bind_slider(Panel& panel, const char* name, u32 range, void (*on_chan
 
 void take_launch_block(Lobby& lobby, const LaunchBlock& block) {
   using namespace setup_option;
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   PlayerSetupInfo& setup = local_info(lobby);
   const auto choose = [&](u32 word, u32 on, u16 bit) {
     if (word) set_option(setup, bit, word == on);
@@ -84,7 +83,7 @@ void take_launch_block(Lobby& lobby, const LaunchBlock& block) {
 }
 
 void take_last_options(Lobby& lobby) {
-  const StartRecord& last = lobby.game->session.start;
+  const StartRecord& last = lobby.session.start;
   PlayerSetupInfo& setup = local_info(lobby);
   set_commander_mode(setup, last.commander_mode);
   set_option(setup, setup_option::mapping, last.mapping);
@@ -93,7 +92,7 @@ void take_last_options(Lobby& lobby) {
 }
 
 void choose_options(Lobby& lobby) {
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   PlayerSetupInfo& setup = local_info(lobby);
   if (local_seat_hosts(lobby) || !session.unit_limit) session.unit_limit = session.default_unit_limit;
   setup.max_units = session.unit_limit = std::max<u16>(session.unit_limit, least_unit_limit);
@@ -123,7 +122,7 @@ void gray_what_is_not_ours(const Lobby& lobby, Panel& panel) {
 }
 
 void name_the_way_back(const Lobby& lobby, Panel& panel) {
-  if (!(lobby.game->session.frontend_flags & frontend_flag::from_launcher) && !lobby_launch_active(lobby)) return;
+  if (!lobby.session.from_launcher && !lobby_launch_active(lobby)) return;
   const std::string label = lobby.launch_link.block ? lobby.launch_link.block->return_label : "";
   panel_set_text(
       panel, "PREVMENU",
@@ -147,7 +146,6 @@ void lobby_enter_battleroom(Lobby& lobby, Panel& panel) {
   lobby.saved_control_count = 0;
   lobby.start_counter = 0;
   lobby.keepalive_timer = lobby.timeout_restart = lobby_now(lobby);
-  mark_room_changed(lobby);
   choose_options(lobby);
   unit_sync_create(lobby, local_seat_hosts(lobby));
 
@@ -158,7 +156,7 @@ void lobby_enter_battleroom(Lobby& lobby, Panel& panel) {
   panel_set_active(panel, "battlestart", true);
   panel_set_value(panel, "MESSAGE", max_control_text);
   panel_set_focus(panel, "MESSAGE");
-  lobby_bind_slider(panel, "MAXUNITS", static_cast<u32>(lobby.game->session.unit_limit - least_unit_limit),
+  lobby_bind_slider(panel, "MAXUNITS", static_cast<u32>(lobby.session.unit_limit - least_unit_limit),
                     lobby_on_max_units);
   lobby_bind_slider(panel, "METAL", resource_range, lobby_on_metal);
   lobby_bind_slider(panel, "ENERGY", resource_range, lobby_on_energy);

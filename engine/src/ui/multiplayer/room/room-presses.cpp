@@ -5,7 +5,6 @@
 #include "data/campaigns/campaign.h"
 #include "data/match-rules.h"
 #include "netgame/unit-checksums.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
 #include "ui/multiplayer/room/messages.h"
@@ -46,7 +45,7 @@ void offer_computer(Lobby& lobby, i32 seat) {
 
 LobbyAction press_name(Lobby& lobby, i32 seat) {
   Player& player = slot_player(lobby, seat);
-  i32& player_limit = lobby.game->session.player_limit;
+  i32& player_limit = lobby.session.player_limit;
   lobby_sound(lobby, "Multi");
   if (player.controller == controller::none && local_seat_hosts(lobby)) {
     slot_set_status(lobby, player, blocked_seat);
@@ -108,8 +107,8 @@ void lobby_cycle_resolution(Lobby& lobby, bool backwards) {
   if (now == modes.end()) return;
   const DisplayMode next =
       modes[(static_cast<std::size_t>(now - modes.begin()) + (backwards ? modes.size() - 1 : 1)) % modes.size()];
-  setup.screen_width = static_cast<u16>(lobby.game->session.screen_width = next.width);
-  setup.screen_height = static_cast<u16>(lobby.game->session.screen_height = next.height);
+  setup.screen_width = static_cast<u16>(lobby.session.screen_width = next.width);
+  setup.screen_height = static_cast<u16>(lobby.session.screen_height = next.height);
 }
 
 void press_ready(Lobby& lobby, Control& box) {
@@ -226,15 +225,13 @@ LobbyAction press_start(Lobby& lobby) {
   }
   PlayerSetupInfo& setup = local_info(lobby);
   lobby_reject_unwanted_watchers(lobby);
-  SessionRecord& session = lobby.game->session;
-  session.frontend_state = match_starts;
   set_option(setup, setup_option::started, true);
   commit(lobby);
-  session.start = {.commander_mode = commander_mode(setup),
-                   .mapping = has_option(setup, setup_option::mapping),
-                   .line_of_sight = has_option(setup, setup_option::line_of_sight),
-                   .altitude_sight = has_option(setup, setup_option::altitude_sight),
-                   .second_commander_mode = commander_mode(setup)};
+  lobby.session.start = {.commander_mode = commander_mode(setup),
+                         .mapping = has_option(setup, setup_option::mapping),
+                         .line_of_sight = has_option(setup, setup_option::line_of_sight),
+                         .altitude_sight = has_option(setup, setup_option::altitude_sight),
+                         .second_commander_mode = commander_mode(setup)};
   lobby_notice(lobby, LobbyNotice::match_started);
   return LobbyAction::start;
 }
@@ -264,7 +261,6 @@ LobbyAction carry_out_press(Lobby& lobby, Panel& panel) {
   } else if (pressed("PREVMENU")) {
     lobby_sound(lobby, "Previous");
     lobby_reject(lobby, id_of(local_player(lobby)), refusal::left);
-    lobby.game->session.frontend_state = room_left;
     return LobbyAction::leave;
   }
   return LobbyAction::none;
@@ -277,7 +273,6 @@ LobbyAction lobby_handle_event(Lobby& lobby, Panel& panel) {
   const LobbyAction action = carry_out_press(lobby, panel);
   // After a click the chat has the keyboard. Who presses with keys goes on from there.
   if (std::exchange(panel.pressed, -1) != panel.focus) panel_set_focus(panel, "MESSAGE");
-  mark_room_changed(lobby);
   lobby_flush(lobby);
   return action;
 }

@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <ranges>
 
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/messages.h"
@@ -61,7 +60,7 @@ bool closed_by_host(const Lobby& lobby, i32 seat) {
   if (local_seat_hosts(lobby)) return false;
   const auto from_here = seats(*lobby.game).subspan(static_cast<std::size_t>(seat));
   auto skipped = std::ranges::count_if(from_here, [&](const Player& p) { return !occupied(lobby, p); }) - 1;
-  for (const i32 id : lobby.game->session.slot_table | std::views::reverse) {
+  for (const i32 id : lobby.session.slot_table | std::views::reverse) {
     if ((id == 0 || id == -1) && skipped-- == 0) return id == -1;
   }
   return false;

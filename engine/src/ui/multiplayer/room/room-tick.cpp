@@ -2,8 +2,6 @@
 #include <algorithm>
 
 #include "data/match-rules.h"
-#include "netgame/machine-groups.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
@@ -21,7 +19,7 @@ void take_events(Lobby& lobby) {
   LobbyEvent event;
   for (i32 taken = 0; taken < most_events_a_pass && lobby.launch_record.empty(); ++taken) {
     if (!lobby.net.receive || !lobby.net.receive(lobby.net.context, &event)) return;
-    if (lobby_apply_event(lobby, event)) mark_room_changed(lobby);
+    lobby_apply_event(lobby, event);
   }
 }
 
@@ -104,19 +102,16 @@ bool lobby_ready_to_start(const Lobby& lobby) {
   };
   const auto plays = [&](const Player& p) { return p.active && !slot_watches(lobby, p); };
   const bool company = lobby_rules(lobby).setup_allow_start_with_ai.on || std::ranges::any_of(all, runs_elsewhere);
-  return company && lobby.game->session.player_count > 1 && std::ranges::none_of(all, waits) &&
+  return company && lobby.session.player_count > 1 && std::ranges::none_of(all, waits) &&
          std::ranges::any_of(all, plays);
 }
 
 LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side_panel) {
-  SessionRecord& session = lobby.game->session;
+  SessionRecord& session = lobby.session;
   take_events(lobby);
   lobby.timed_out_player = lobby_check_timeouts(lobby);
-  netgame::note_shared_machines(*lobby.game);
-  if (local_player(lobby).leave_reason != refusal::none) {
-    session.frontend_state = room_left;
-    return LobbyAction::leave;
-  }
+  note_shared_machines(lobby);
+  if (local_player(lobby).leave_reason != refusal::none) return LobbyAction::leave;
   if (const PlayerSetupInfo* host = host_info(lobby); host && !local_seat_hosts(lobby)) {
     follow_host_map(lobby, *host, front == LobbyFront::map_view ? side_panel : nullptr);
     lobby_follow_host_sliders(lobby, panel);
@@ -131,7 +126,6 @@ LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side
   for (int more = 3; more > 0 && unit_sync_reporting(lobby); --more) unit_sync_tick(lobby);
   if (front == LobbyFront::room && local_seat_hosts(lobby)) animate_start(lobby, panel);
   lobby_update_status(lobby, panel);  // also under a side panel, around which the room can be seen
-  session.frontend_flags &= static_cast<u8>(~frontend_flag::room_changed);
   keep_alive(lobby);
   lobby_flush(lobby);
   return LobbyAction::none;

@@ -4,7 +4,6 @@
 
 #include "data/campaigns/campaign.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/rules/scenario/mission-units.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/colours.h"
@@ -24,7 +23,7 @@ Player* first_empty_seat(const Lobby& lobby) {
 }
 
 void fill_computer_setup(const Lobby& lobby, PlayerSetupInfo& setup) {
-  const SessionRecord& session = lobby.game->session;
+  const SessionRecord& session = lobby.session;
   setup.memory = local_info(lobby).memory;
   setup.options = session.player_count & setup_option::player_count_mask;
   set_flag2(setup, setup_flag2::password, session.password[0] != 0);
@@ -80,7 +79,7 @@ void lobby_add_computer(Lobby& lobby, i32 seat) {
       team_rules::format_computer_name(rule.on ? rule.format : "AI:%s", text_of(local_player(lobby).name), seat);
   u32 id = 0;
   if (!lobby.net.add_player ||
-      lobby.net.add_player(lobby.net.context, name.c_str(), lobby.game->session.password, &id) != 0) {
+      lobby.net.add_player(lobby.net.context, name.c_str(), lobby.session.password, &id) != 0) {
     lobby_empty_seat(lobby, seat);
     return lobby_message(
         lobby, std::string{"Direct Play failed to add new player.\n\nRecommended you go to previous screen and "} +
@@ -110,7 +109,7 @@ bool lobby_add_player(Lobby& lobby, u32 id, std::string_view name, u32 machine, 
   player->link.last_heard_tick = lobby_now(lobby);
   player_info(lobby, *player).player_id = id;
   seat_notes(lobby, seat) = {.machine = machine, .hosts = hosts};
-  ++lobby.game->session.player_count;
+  ++lobby.session.player_count;
   if (runs_elsewhere(*player)) end_quick_base(lobby);
   lobby_send_player_info(lobby);
   if (runs_elsewhere(*player)) lobby_tell_alliances(lobby, id);
@@ -145,7 +144,6 @@ void lobby_reject(Lobby& lobby, u32 id, u8 code) {
   if (seat < 0) return;
   Player& player = slot_player(lobby, seat);
   if (player.leave_reason != refusal::none) return;  // the first reason is the true one
-  mark_room_changed(lobby);
   if (player.controller == controller::human) return leave_with_all_local_seats(lobby, code);
   tell_refusal(lobby, first_seated_here(lobby), id, code);
   lobby_flush(lobby);  // while the network still knows him
@@ -167,7 +165,7 @@ void retire_slot(Lobby& lobby, Player& player) {
   if (!launched && player.active && ours_to_remove && lobby.net.remove_player)
     lobby.net.remove_player(lobby.net.context, id_of(player));
   if (!launched || !runs_here(player)) lobby_empty_seat(lobby, seat_of(lobby, player));
-  if (u16& count = lobby.game->session.player_count; count > 0) --count;
+  if (u16& count = lobby.session.player_count; count > 0) --count;
 }
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -36,7 +36,6 @@ void lobby_note_alliance(Lobby& lobby, Player& from, Player& to, bool allied, bo
   from.allies[to.player_id] = to.allied_by[from.player_id] = allied;
   // A computer answers every alliance.
   if (forced || slot_computer(lobby, to)) to.allies[from.player_id] = from.allied_by[to.player_id] = allied;
-  mark_room_changed(lobby);
 }
 
 // All machines hear of it, so that all start the match with the same alliances.
@@ -54,7 +53,6 @@ void lobby_announce_alliance(Lobby& lobby, Player& from, Player& to, bool allied
   if (!both_seated(from, to)) return;
   if (runs_here(from)) return lobby_set_alliance(lobby, from, to, allied, false);
   send_alliance(lobby, local_player(lobby), id_of(from), alliance(from, to, allied, alliance_flag::requested));
-  mark_room_changed(lobby);
 }
 
 void lobby_tell_alliances(const Lobby& lobby, u32 newcomer) {
@@ -122,7 +120,6 @@ void lobby_update_team_icons(Lobby& lobby, Panel& panel) {
     panel_set_stage(panel, numbered("TEAMICONS", lobby_launched(lobby) ? shown++ : seat_of(lobby, player)),
                     members == 0 ? no_team_icon : player.team * 2u + (members == 1));
   }
-  mark_room_changed(lobby);
 }
 
 void lobby_apply_team_steps(Lobby& lobby, const team_rules::TeamSteps& steps) {
@@ -137,7 +134,6 @@ void lobby_apply_team_steps(Lobby& lobby, const team_rules::TeamSteps& steps) {
     lobby_send(lobby, id_of(local_player(lobby)), everybody, record_bytes(dealt));
     lobby_flush(lobby);
   }
-  mark_room_changed(lobby);
 }
 
 i32 team_member_count(const Lobby& lobby, u8 team) {

@@ -20,7 +20,6 @@
 #include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/engine-settings/settings-keys.h"
 #include "ui/multiplayer/frontend-states.h"
 #include "ui/multiplayer/screen-drawing.h"
@@ -81,7 +80,7 @@ u8 lobby_buttons(const data::mod_profile::ModProfile* profile) {
 void recall_last_game(Runtime& runtime) {
   const auto& preferences = frontend_session(runtime).preferences;
   const auto& rules = preferences.multi_rules;
-  SessionRecord& session = multiplayer_game().session;
+  SessionRecord& session = multiplayer_lobby().session;
   if (!preferences.nickname.empty()) set_text(session.nickname, preferences.nickname);
   if (!preferences.game_name.empty()) set_text(session.game_name, preferences.game_name);
   session.screen_width = preferences.display_width;
@@ -92,7 +91,7 @@ void recall_last_game(Runtime& runtime) {
 
 void remember_game(Runtime& runtime) {
   auto& preferences = frontend_session(runtime).preferences;
-  const SessionRecord& session = multiplayer_game().session;
+  const SessionRecord& session = multiplayer_lobby().session;
   const StartRecord& start = session.start;
   preferences.nickname = session.nickname;
   preferences.game_name = session.game_name;
@@ -174,7 +173,7 @@ void bind_multiplayer_screens(Runtime& runtime) {
   ScreenHost& host = multiplayer_host();
   host.hooks = hooks_of(runtime);
   host.lobby.memory_mb = memory_megabytes();
-  host.game->session.options = runtime.options.switches.lobby_lock;
+  host.lobby.session.options = runtime.options.switches.lobby_lock;
   multiplayer_bind_assets(&runtime.assets);
   follow_profile_rules(runtime);
 }

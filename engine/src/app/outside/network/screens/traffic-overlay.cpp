@@ -7,7 +7,6 @@
 #include "app/match/hud/extension-overlay.h"
 #include "netgame/session/traffic-stats.h"
 #include "present/world/overlay-raster.h"
-#include "sim/match-runtime/session-records.h"
 #include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
 
@@ -54,18 +53,19 @@ void draw_debug_line(const MatchOverlay& overlay, const zq::netgame::TrafficStat
   line[std::strcspn(line, "\n")] = '\0';
   const i32 s = scale_of(overlay), height = overlay.font_height(overlay.context, OverlayFont::message);
   overlay.draw_text(overlay.context, OverlayFont::message, overlay.left + 60 * s, overlay.top + (4 * height - 42) * s,
-                    line, overlay.world->session.overlay_text_colour);
+                    line, white);
 }
 
 }  // namespace
 
-void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::TrafficStats* stats, u32 now_ms) {
+void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::TrafficStats* stats, u32 now_ms,
+                          bool shows_rates) {
   using ui::console::debug_keys_on, ui::console::info_words;
   constexpr i32 meters_top = -63;
   if (!overlay.world || !overlay.font_height || !overlay.draw_text || !overlay.fill_rect) return;
   const World& world = *overlay.world;
   const u16 flags = world.view.match_flags;
-  if (world.session.show_bandwidth) {
+  if (shows_rates) {
     u32 send = 0, receive = 0;
     if (stats) traffic_stats_rates(*stats, now_ms, &send, &receive);
     const OverlayFont font =

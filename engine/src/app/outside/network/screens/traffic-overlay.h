@@ -12,6 +12,7 @@ namespace zq::app {
 struct MatchOverlay;
 
 // `stats` may be missing.
-void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::TrafficStats* stats, u32 now_ms);
+void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::TrafficStats* stats, u32 now_ms,
+                          bool shows_rates);
 
 }  // namespace zq::app

@@ -4,8 +4,8 @@
 #include <stdexcept>
 
 #include "app/core/extensions/extension.h"
+#include "app/outside/network/network-play.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/match-runtime/session-records.h"
 
 namespace zq::app {
 namespace {
@@ -111,8 +111,9 @@ void fill_option_hooks(Extension& extension, NetgameContext& context) {
     handler = state_handler(own.frontend);
   };
   extension.match_game = [](void* user, World& world) {
-    world.session.player_timeout = of(user).switches.player_timeout;
-    world.session.send_error = static_cast<u32>(of(user).switches.send_error);
+    const auto& said = of(user).switches;
+    if (NetworkPlay* const play = NetworkPlay::of_match(world))
+      play->link = {.player_timeout = said.player_timeout, .send_error = static_cast<u32>(said.send_error)};
   };
 }
 

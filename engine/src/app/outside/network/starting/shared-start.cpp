@@ -23,7 +23,6 @@
 #include "data/match-rules.h"
 #include "netgame/team-rules.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/session-records.h"
 #include "ui/multiplayer/room/messages.h"
 #include "ui/multiplayer/screen-host.h"
 
@@ -33,8 +32,6 @@ namespace {
 namespace net = zq::netgame::match;
 namespace room = ui::frontend_multiplayer;
 namespace team_rules = room::team_rules;
-
-constexpr u8 overlay_white = 255;
 
 // --- The host's choices ---
 
@@ -74,7 +71,7 @@ SharedStart seat_by_slot_table(const NetworkPlay& play, const room::Lobby& lobby
   SharedStart start;
   start.seed = launch->seed;
   start.start_positions = launch->start_positions;
-  const auto& table = lobby.game->session.slot_table;
+  const auto& table = lobby.session.slot_table;
   std::array<i32, player_count> own_seat{};
   for (u8 i = 0; i < player_count; ++i) {
     const bool listed = table[i] != 0 && table[i] != -1 && std::find(table, table + i, table[i]) == table + i;
@@ -139,10 +136,7 @@ void load_match(NetworkPlay& play, room::Lobby& lobby) {
   const std::string map{room::text_of(host.map_name)};
   if (!select_map_named(runtime, map)) throw std::runtime_error("the map " + map + " is not on this machine");
 
-  shared.start.bind = [&] {
-    runtime.match->world.session.overlay_text_colour = overlay_white;
-    net_match_attach(shared.net, *runtime.match);
-  };
+  shared.start.bind = [&] { net_match_attach(shared.net, *runtime.match); };
   MatchBootstrap request;
   request.unit_limit = host.max_units;
   request.start_positions = request.local_plays = request.network = true;
