@@ -2,6 +2,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
@@ -99,11 +100,11 @@ TEST_F(OpenGlMatch, ShowsTheBattleAtEveryZoomWithAndWithoutAntiAliasing) {
 TEST_F(CardMatch, ARefusedFrameIsShownByTheBasicTierUntilThePlayerAsksAgain) {
   runtime->render_run.get()->fault = ArmedFault{RenderFaultPoint::card, 0};
   const Picture refused = frame();
-  EXPECT_FALSE(full_presentation(*runtime));
-  EXPECT_TRUE(accelerated_presentation(*runtime));
+  EXPECT_NE(flat_painter(*runtime), FramePainter::card);
+  EXPECT_NE(flat_painter(*runtime), FramePainter::processor);
   EXPECT_EQ(host.tier_inputs.full_failure, FullDrop::stopped_for_run);
   EXPECT_EQ(difference(refused, frame()), 0);
-  EXPECT_FALSE(full_presentation(*runtime));
+  EXPECT_NE(flat_painter(*runtime), FramePainter::card);
 
   forget_render_failures(*runtime);
   frame();
@@ -136,7 +137,7 @@ TEST_F(CardMatch, TheSettingChangesTheTierInARunningMatch) {
     apply_engine_settings(*runtime, settings);
     render(*runtime);
     EXPECT_EQ(full().facts.drawn, tier == Tier::full) << int(tier);
-    EXPECT_EQ(accelerated_presentation(*runtime), tier != Tier::off) << int(tier);
+    EXPECT_EQ(flat_painter(*runtime) != FramePainter::processor, tier != Tier::off) << int(tier);
   }
 }
 

@@ -4,6 +4,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/output/captures/poster.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/endgame.h"
@@ -136,7 +137,7 @@ TEST_F(NativeMatch, RefusedDataEndsAnUnattendedRunAndSendsAPlayerBackTo2D) {
   draw();
   EXPECT_EQ(testing::internal::GetCapturedStderr(),
             "3D renderer: Unsupported atmosphere setting; using classic presentation\n");
-  EXPECT_FALSE(metal_active(*runtime));
+  EXPECT_NE(frame_painter(*runtime), FramePainter::native_view);
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
 }
 
@@ -151,7 +152,7 @@ TEST_F(NativeMatch, AModelThatItsReplacementWasNotMadeForEndsTheViewInMidMatch) 
   draw();
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               HasSubstr("3D renderer: declared unit visual refused for ARMFLASH"));
-  EXPECT_FALSE(metal_active(*runtime));
+  EXPECT_NE(frame_painter(*runtime), FramePainter::native_view);
   EXPECT_EQ(view_camera(*runtime), before);
   EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), 10u);
 }
@@ -162,9 +163,11 @@ TEST_F(NativeMatch, APlayerSeesTheMatchIn2DUntilTheFirstFrameIsDone) {
   const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
   do {
     render(*runtime);
-    EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels), metal_active(*runtime) ? 0u : 10u);
-  } while (!metal_active(*runtime) && metal_state(*runtime) && std::chrono::steady_clock::now() < deadline);
-  ASSERT_TRUE(metal_active(*runtime));
+    EXPECT_GT(colours_in(match_pictures(*runtime).battlefield.pixels),
+              frame_painter(*runtime) == FramePainter::native_view ? 0u : 10u);
+  } while (frame_painter(*runtime) != FramePainter::native_view && metal_state(*runtime) &&
+           std::chrono::steady_clock::now() < deadline);
+  ASSERT_EQ(frame_painter(*runtime), FramePainter::native_view);
   render(*runtime);
   EXPECT_TRUE(state().target.frame_uploaded);
 

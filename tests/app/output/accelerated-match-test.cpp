@@ -8,6 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
@@ -141,7 +142,7 @@ TEST(AcceleratedMatch, AFrameThatTheCardFailsIsShownAllTheSame) {
   battle.output().scene_texture.pieces.front().reset(
       SDL_CreateTexture(battle.host.renderer.get(), SDL_PIXELFORMAT_ARGB8888, SDL_TEXTUREACCESS_STATIC, 8, 8));
   const FramePicture frame = presented_frame(*battle.program);
-  EXPECT_FALSE(accelerated_presentation(*battle.program));
+  EXPECT_EQ(flat_painter(*battle.program), FramePainter::processor);
   EXPECT_EQ(battle.host.tier_inputs.running_failure, Drop::driver_failed);
   EXPECT_EQ(battle.differing(frame, composed_frame(*battle.program)), 0u);
   EXPECT_EQ(battle.output().counts.made, battle.output().counts.destroyed);
@@ -154,7 +155,7 @@ TEST(AcceleratedMatch, OnlyMatchesThatCannotWaitHoldTheirTier) {
       battle.program->options.hardware_acceleration = tier;
       update_render_tier(*battle.program);
     }
-    return accelerated_presentation(*battle.program);
+    return flat_painter(*battle.program) != FramePainter::processor;
   };
   EXPECT_TRUE(off_and_on());
   begin_render_tier_match(*battle.program, MatchKind::replay);

@@ -6,6 +6,7 @@
 #include "../output-window.h"
 #include "../quiet-program.h"
 #include "app/core/options/options.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/software-linear.h"
@@ -48,7 +49,7 @@ struct AcceleratedTier : testing::Test, QuietProgram {
 
 TEST_F(AcceleratedTier, KeepsMenusCrispAtAnySize) {
   render(*runtime);
-  ASSERT_TRUE(accelerated_presentation(*runtime));
+  ASSERT_NE(flat_painter(*runtime), FramePainter::processor);
   const Picture& menu = frontend_view(*runtime).frame;
   // Of the logical size, as the frame is read back; what lies in between is not compared.
   std::vector<u8> expected(1000 * 750 * 3);
@@ -77,10 +78,10 @@ TEST_F(AcceleratedTier, EndsWithItsFirstErrorAndNoFrameIsLost) {
   render(*runtime);
   const Picture smooth = shown;
   take_acceleration_error(*runtime, AccelerationError{"SDL_RenderTexture: gone", AccelerationFault::driver_fault});
-  EXPECT_FALSE(accelerated_presentation(*runtime));
+  EXPECT_EQ(flat_painter(*runtime), FramePainter::processor);
   EXPECT_EQ(runtime->accelerated.get()->counts.made, runtime->accelerated.get()->counts.destroyed);
   render(*runtime);
-  EXPECT_FALSE(accelerated_presentation(*runtime)) << "for the rest of the run";
+  EXPECT_EQ(flat_painter(*runtime), FramePainter::processor) << "for the rest of the run";
   EXPECT_FALSE(shown.pixels.empty());
   EXPECT_FALSE(shown.pixels == smooth.pixels);
 }
@@ -94,7 +95,7 @@ TEST_F(AcceleratedTier, ScalesTheInterfaceOfAMatch) {
   for (std::size_t i = 0; i < pictures.hud.pixels.size(); ++i) pictures.hud.pixels[i] = static_cast<u8>(i * 7 >> 3);
   pictures.battlefield = {800, 650, std::vector<u8>(800 * 650 * 3, 99)};
   present_match_layers(*runtime);
-  ASSERT_TRUE(accelerated_presentation(*runtime));
+  ASSERT_NE(flat_painter(*runtime), FramePainter::processor);
   std::vector<u8> expected(200 * 750 * 3);
   software_linear_rgb24({pictures.hud.pixels.data(), 128, 480, 640}, 2, {0, 0, 200, 750},
                         {expected.data(), 200, 750, 200});

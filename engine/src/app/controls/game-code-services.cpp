@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <algorithm>
 #include <cstdio>
 
 #include "app/controls/pad/pad-devices.h"
@@ -10,9 +9,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/run-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/core/window/host-window.h"
 #include "app/drawing/native/combat/panel-control.h"
-#include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "platform/memory/memory-report.h"
 #include "sim/match-runtime/match.h"
@@ -25,31 +22,6 @@ bool has_flag(const Runtime& runtime, SDL_WindowFlags flag) {
 }
 
 }  // namespace
-
-bool control_key_down(const Runtime& runtime, ControlKey key) {
-  const auto any_down = [&runtime](std::initializer_list<SDL_Scancode> codes) {
-    return std::ranges::any_of(codes, [&runtime](SDL_Scancode code) { return match_key_down(runtime, code); });
-  };
-  switch (key) {
-    case ControlKey::shift:
-      return any_down({SDL_SCANCODE_LSHIFT, SDL_SCANCODE_RSHIFT});
-    case ControlKey::control:
-      return any_down({SDL_SCANCODE_LCTRL, SDL_SCANCODE_RCTRL});
-    case ControlKey::alt:
-      return any_down({SDL_SCANCODE_LALT, SDL_SCANCODE_RALT});
-    case ControlKey::space:
-      return any_down({SDL_SCANCODE_SPACE});
-    case ControlKey::left:
-      return any_down({SDL_SCANCODE_LEFT});
-    case ControlKey::up:
-      return any_down({SDL_SCANCODE_UP});
-    case ControlKey::right:
-      return any_down({SDL_SCANCODE_RIGHT});
-    case ControlKey::down:
-      return any_down({SDL_SCANCODE_DOWN});
-  }
-  return false;
-}
 
 void note_window_activation(Runtime& runtime, const SDL_Event& event) {
   bool& active = runtime.state.window_focused;
@@ -81,16 +53,6 @@ bool keeps_running_inactive(Runtime& runtime) {
   if (runtime.options.local_control) return true;
   if (call_hook_or_raise(runtime.extension, &Extension::state, runtime) & network_session) return true;
   return runtime.match && (runtime.match->state.world->tick_flags & network_game);
-}
-
-void quit_application(Runtime& runtime, const std::string& message) {
-  runtime.state.quit = true;
-  if (message.empty()) return;
-  SDL_Window* window = runtime.sdl.window;
-  release_pointer(window);
-  if (!window || !SDL_ShowSimpleMessageBox(0, SDL_GetWindowTitle(window), message.c_str(), window)) {
-    std::fprintf(stderr, "%s\n", message.c_str());
-  }
 }
 
 void print_memory_status() {

@@ -1,7 +1,6 @@
 // The run of the program: the modes that options ask for, else frames until the player quits.
 #include <SDL3/SDL.h>
 
-#include "app/controls/game-code-services.h"
 #include "app/controls/touch/lifecycle.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/run-modes.h"

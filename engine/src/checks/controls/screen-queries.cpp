@@ -5,9 +5,9 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/options/options.h"
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/overlay-area.h"
@@ -132,7 +132,8 @@ std::pair<FramePoint, FramePoint> ControlsRun::box_around(std::initializer_list<
   require(clear_ground(low, false) && clear_ground(high, false),
           "a box's corners around the units are not clear battlefield");
   const Rect box{floored(low).x, floored(low).y, floored(high - low).x, floored(high - low).y};
-  const f32 room = metal_active(runtime) ? 40 : 54;  // 3D looks at the map aslant, where rows are closer together
+  // 3D looks at the map aslant, where rows are closer together.
+  const f32 room = frame_painter(runtime) == FramePainter::native_view ? 40 : 54;
   for (const u16 other : {commander, troopers[0], troopers[1], troopers[2], lab}) {
     require(std::ranges::count(units, other) ||
                 !touch_hud::contains(touch_hud::grown(box, trunc_i32(room * density)), floored(unit_point(other))),

@@ -2,9 +2,9 @@
 #include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
-#include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -143,7 +143,7 @@ class AccelerationCheck {
   void restore_defaults();
 
  private:
-  bool accelerated() const { return accelerated_presentation(runtime_); }
+  bool accelerated() const { return flat_painter(runtime_) != FramePainter::processor; }
   bool says(std::initializer_list<AccelerationState> states) const {
     return std::ranges::count(states, acceleration_status(runtime_).state);
   }
@@ -175,7 +175,8 @@ void AccelerationCheck::tiers() {
   driver_.require(says({basic, basic_unsmoothed, basic_after_failures}),
                   "Hardware acceleration Basic does not say it is in use");
   choose("Full");
-  driver_.require(full_presentation(runtime_), "Hardware acceleration Full did not draw in the full tier at once");
+  driver_.require(flat_painter(runtime_) == FramePainter::card,
+                  "Hardware acceleration Full did not draw in the full tier at once");
   refresh_engine_settings_dialog(runtime_);
   driver_.require(says({full}) && driver_.reveal("Full in use: the graphics card draws the view."),
                   "Hardware acceleration Full does not say it is in use");

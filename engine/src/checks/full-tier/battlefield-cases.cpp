@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/full-tier/pages-and-targets.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/scene/match-models.h"
@@ -192,7 +193,8 @@ bool full_tier_decided(Runtime& runtime) {
 
 void check_full_loading(const TierCheck& tiers) {
   const FullCheck check{tiers};
-  if (!full_presentation(check.runtime)) fail_render_tiers("the full tier was not on as the match loaded");
+  if (flat_painter(check.runtime) != FramePainter::card)
+    fail_render_tiers("the full tier was not on as the match loaded");
   const FullPresentationState& full = check.full();
   const FullTerrain& terrain = full.terrain;
   if (!full_tier_decided(check.runtime) || !terrain.made_while_loading || terrain.pages.empty())
@@ -241,7 +243,8 @@ void check_full_render_tier(const TierCheck& tiers) {
   check.set_acceleration(Tier::full);
   if (!full_tier_decided(check.runtime))
     fail_full_tier("the tier decided for --hardware-acceleration=full is not the full tier");
-  if (!full_presentation(check.runtime)) fail_full_tier("--hardware-acceleration=full did not switch the full tier on");
+  if (flat_painter(check.runtime) != FramePainter::card)
+    fail_full_tier("--hardware-acceleration=full did not switch the full tier on");
 
   check_whole_zoom(check, 1);
   const TerrainAtlas own_atlas = check_atlas(check);

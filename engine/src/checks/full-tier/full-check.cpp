@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/scaled-scene.h"
@@ -35,7 +36,7 @@ FramePicture FullCheck::take_card_frame() const {
   const u64 runs = match_pictures(runtime).terrain.box_filter_runs;
   FramePicture frame = card_frame();
   if (match_pictures(runtime).terrain.box_filter_runs != runs) fail_full_tier("the box filter ran for a full frame");
-  if (!full_presentation(runtime) || !full().facts.drawn || !full_frame_drawn(runtime))
+  if (flat_painter(runtime) != FramePainter::card || !full().facts.drawn || !full_frame_drawn(runtime))
     fail_full_tier("the frame at zoom " + zoom_text(match_camera(runtime).zoom) + " was not drawn by the card");
   if (!terrain_pages_alive())
     fail_full_tier("the terrain pages alive are not the atlas's pages and their greyed pages");

@@ -7,6 +7,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/view/match-entry.h"
@@ -45,7 +46,7 @@ void begin_battle(Runtime& runtime) {
     require(type_named(runtime, name), "the owned Trooper and Raider assets are required");
   spawn_combat_armies(runtime, army_size);
   lift_fog(runtime);
-  require(metal_active(runtime), "native 3D presentation is unavailable");
+  require(frame_painter(runtime) == FramePainter::native_view, "native 3D presentation is unavailable");
   require(!metal_ground_view(runtime), "a fresh match inherited an observer camera");
 }
 
@@ -65,7 +66,7 @@ void draw_frame(Runtime& runtime, f32 fraction, FramePicture* picture) {
   runtime.state.tick_alpha = fraction;
   picture ? capture_metal_frame(runtime, *picture) : render(runtime);
   runtime.state.tick_alpha = 1;
-  require(metal_active(runtime), "native presentation fell back during the proof");
+  require(frame_painter(runtime) == FramePainter::native_view, "native presentation fell back during the proof");
 }
 
 bool shows_something(const FramePicture& picture) {

@@ -7,6 +7,7 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
@@ -137,7 +138,7 @@ static MapPoint pixel_of_mesh(const HudCheck& check, u16 number) {
 
 MapPoint HudCheck::place_to_click(u16 number) const {
   render_match_surface(runtime);
-  return metal_active(runtime) ? pixel_of_mesh(*this, number) : place_of_unit(number);
+  return frame_painter(runtime) == FramePainter::native_view ? pixel_of_mesh(*this, number) : place_of_unit(number);
 }
 
 MapPoint HudCheck::bring_into_view(u16 number) const {

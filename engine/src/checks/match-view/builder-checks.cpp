@@ -1,8 +1,8 @@
 // Checks of a builder's work: its orders on other units, and the sites that it may build on.
 #include <SDL3/SDL.h>
 
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/flat-match-picture.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
@@ -42,7 +42,7 @@ struct PlacementCheck : ViewCheck {
 
   // As far as it lies on the battlefield.
   void require_outline(const PendingBuildSite& site, const std::string& where) const {
-    if (metal_active(runtime)) return;  // there it is no rectangle of the flat picture
+    if (frame_painter(runtime) == FramePainter::native_view) return;  // there it is no rectangle of the flat picture
     constexpr u8 refused = 4;
     const RgbColour colour = ui_colour_rgb(runtime, !site.buildable                ? refused
                                                     : earns_nothing(runtime, site) ? hud_colour::middling

@@ -4,6 +4,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/captures/ppm.h"
+#include "app/drawing/output/frame-painter.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "ui/battle-panels/kill-board.h"
@@ -112,7 +113,7 @@ void check_kill_board(Runtime& runtime) {
   check.pin_and_let_go();
   check.hold_the_key();
   check.count_a_kill(victim);
-  const bool accelerated = accelerated_presentation(runtime);
+  const bool accelerated = flat_painter(runtime) != FramePainter::processor;
   check.require(accelerated || !runtime.options.force_capable, "the accelerated tier did not draw the frames");
   check.say(joined("the held key slides the board, F4 pins it, and both rows show a kill, in the ",
                    accelerated ? "accelerated" : "standard", " tier"));

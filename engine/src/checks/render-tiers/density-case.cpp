@@ -3,6 +3,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "checks/full-tier/full-tier-cases.h"
@@ -70,7 +71,8 @@ void check_native_density(const TierCheck& check) {
   park_pointer(runtime);
   check.set_zoom(1);
   const FramePicture presented = check.card_frame();
-  if (!accelerated_presentation(runtime)) fail_render_tiers("the accelerated presentation stopped at native density");
+  if (flat_painter(runtime) == FramePainter::processor)
+    fail_render_tiers("the accelerated presentation stopped at native density");
   if (accelerated_output(runtime).world_scaling.kind != ScalingKind::at_zoom)
     fail_render_tiers("zoom 1 was split from the world layer at native density");
   if (static_cast<i32>(presented.width) != pixels.width || static_cast<i32>(presented.height) != pixels.height)

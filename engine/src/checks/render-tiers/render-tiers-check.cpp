@@ -4,6 +4,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
@@ -61,7 +62,8 @@ void check_main_menu(const TierCheck& check, i32 width, i32 height) {
   check.resize_window(width, height);
   const u64 draws = check.prescale_draws();
   const FramePicture presented = check.card_frame();
-  if (!accelerated_presentation(runtime)) fail_render_tiers("the accelerated presentation stopped over the main menu");
+  if (flat_painter(runtime) == FramePainter::processor)
+    fail_render_tiers("the accelerated presentation stopped over the main menu");
   SDL_FRect box{};
   if (!SDL_GetRenderLogicalPresentationRect(runtime.sdl.renderer, &box))
     fail_render_tiers(std::string{"SDL_GetRenderLogicalPresentationRect: "} + SDL_GetError());
@@ -95,7 +97,7 @@ void check_loading_screen(const TierCheck& check) {
   } else {
     start_benchmark_skirmish(check.runtime);
   }
-  if (!accelerated_presentation(check.runtime))
+  if (flat_painter(check.runtime) == FramePainter::processor)
     fail_render_tiers("the accelerated presentation stopped over the loading screen");
   if (!check.pixel_art && check.prescale_draws() == draws)
     fail_render_tiers("the loading screen was not drawn by the card's filter");

@@ -6,6 +6,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
+#include "app/drawing/output/frame-painter.h"
 
 namespace zq::app {
 
@@ -24,7 +25,7 @@ void TierCheck::set_acceleration(HardwareAcceleration tier) const {
 
 void TierCheck::set_accelerated(bool on) const {
   set_acceleration(on ? HardwareAcceleration::basic : HardwareAcceleration::off);
-  if (accelerated_presentation(runtime) != on) {
+  if ((flat_painter(runtime) != FramePainter::processor) != on) {
     fail_render_tiers(on ? "--hardware-acceleration=basic did not switch the accelerated tier on"
                          : "--no-hardware-acceleration did not switch the accelerated tier off");
   }

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/render-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -66,7 +67,7 @@ void RendererLadder::full_frame() const {
   expect(state.frames_drawn != before && state.facts.terrain_tiles, "the card did not draw the terrain");
 }
 
-bool RendererLadder::full() const { return full_presentation(runtime); }
+bool RendererLadder::full() const { return flat_painter(runtime) == FramePainter::card; }
 
 void RendererLadder::ask_for(HardwareAcceleration tier) const {
   run.forced_rung = {.smoothing = 2, .reach = true, .interface = true, .card_filter = CardFilter::full_budget};

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "checks/reports.h"
@@ -39,7 +39,7 @@ struct RendererLadder {
   void draw_at(f32 zoom, u32 frames = 1) const;
   void full_frame() const;  // whose ground the card has drawn
 
-  bool accelerated() const { return accelerated_presentation(runtime); }
+  bool accelerated() const { return flat_painter(runtime) != FramePainter::processor; }
   bool full() const;
   void ask_for(render_policy::HardwareAcceleration tier) const;  // whatever the machine and the renderer
   void stop_asking() const;

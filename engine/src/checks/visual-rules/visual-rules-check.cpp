@@ -4,6 +4,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/profile-layers.h"
@@ -50,9 +51,10 @@ std::string tiers_phrase(std::span<const Tier> tiers) {
 
 void RuleCheck::switch_to(Tier tier) const {
   run.set_acceleration(tier);
-  if (tier == Tier::full && !full_presentation(runtime)) fail("the full tier did not switch on");
-  if (tier != Tier::off && !accelerated_presentation(runtime)) fail("the accelerated presentation did not switch on");
-  if (tier != Tier::full && full_presentation(runtime)) fail("the full tier did not switch off");
+  if (tier == Tier::full && flat_painter(runtime) != FramePainter::card) fail("the full tier did not switch on");
+  if (tier != Tier::off && flat_painter(runtime) == FramePainter::processor)
+    fail("the accelerated presentation did not switch on");
+  if (tier != Tier::full && flat_painter(runtime) == FramePainter::card) fail("the full tier did not switch off");
 }
 
 Drawn RuleCheck::capture() const {
@@ -61,7 +63,7 @@ Drawn RuleCheck::capture() const {
   const MatchPictures& pictures = match_pictures(runtime);
   drawn.battlefield = pictures.battlefield;
   drawn.scene = accelerated_output(runtime).world_scaling.rescaled ? pictures.scene : pictures.battlefield;
-  if (full_presentation(runtime)) drawn.quads = full_state(runtime).world_quads;
+  if (flat_painter(runtime) == FramePainter::card) drawn.quads = full_state(runtime).world_quads;
   return drawn;
 }
 

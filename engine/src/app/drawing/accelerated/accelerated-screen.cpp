@@ -4,6 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/screens/settings/apply-settings.h"
 
 namespace zq::app {
@@ -39,7 +40,7 @@ void draw_screen(Runtime& runtime, SDL_Texture* picture, u32 width, u32 height) 
 }  // namespace
 
 bool draw_accelerated_screen(Runtime& runtime, const TiledTexture& picture) {
-  if (!accelerated_presentation(runtime) || picture.pieces.size() != 1) return false;
+  if (flat_painter(runtime) == FramePainter::processor || picture.pieces.size() != 1) return false;
   try {
     draw_screen(runtime, picture.pieces.front().get(), picture.grid.width, picture.grid.height);
     return true;

@@ -20,11 +20,6 @@ using renderer_state::AcceleratedPath;
 
 AcceleratedOutput& accelerated_output(Runtime& runtime) { return runtime.accelerated.make(); }
 
-bool accelerated_presentation(const Runtime& runtime) {
-  const AcceleratedOutput* output = runtime.accelerated.get();
-  return output && output->on() && !output->suspended && runtime.sdl.renderer && !runtime.options.headless_check;
-}
-
 void switch_accelerated_presentation(Runtime& runtime, bool on, const LadderState& ladder) {
   free_accelerated_presentation(runtime);
   AcceleratedOutput& output = accelerated_output(runtime);

@@ -52,7 +52,6 @@ struct AcceleratedOutput {
 };
 
 AcceleratedOutput& accelerated_output(Runtime&);
-bool accelerated_presentation(const Runtime&);  // the card scales or draws: `frame_painter` tells which
 void switch_accelerated_presentation(Runtime&, bool on, const render_policy::LadderState& ladder);
 
 // Gives the acceleration up. The same frame can still be drawn without it.

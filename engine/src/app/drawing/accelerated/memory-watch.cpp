@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
@@ -46,12 +47,12 @@ void begin_accelerated_watch(Runtime& runtime) {
 
 void watch_accelerated_memory(Runtime& runtime) {
   AcceleratedWatch* watch = running_watch(runtime);
-  if (!watch || !accelerated_presentation(runtime)) return;
+  if (!watch || flat_painter(runtime) == FramePainter::processor) return;
   const u64 now = frame_pacing::steady_now_ns();
   if (!memory_guard_sample_due(watch->guard, now)) return;
   if (!observe_memory(watch->guard, take_sample(*runtime.render_run.get()), now)) return;
   const std::string_view reason = memory_drop_reason(watch->guard.tripped);
-  if (!full_presentation(runtime)) return drop_acceleration(runtime, reason, Drop::too_little_memory);
+  if (flat_painter(runtime) != FramePainter::card) return drop_acceleration(runtime, reason, Drop::too_little_memory);
   drop_full(runtime, reason, FullDrop::too_little_memory);
   retry_memory_guard(watch->guard);  // what that has freed may be enough
 }

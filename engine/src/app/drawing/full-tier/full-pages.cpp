@@ -6,6 +6,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"
 #include "app/drawing/full-tier/pages-and-targets.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/pacing/frame-pacing.h"
@@ -101,7 +102,8 @@ void ensure_canvas_texture(Runtime& runtime, FullPresentationState& full) {
 // A failure here is no failure of the match.
 template <class Make>
 void while_loading(Runtime& runtime, Make&& make) {
-  if (!full_presentation(runtime) || !selected_map(runtime).terrain || !begin_full_path(runtime)) return;
+  if (flat_painter(runtime) != FramePainter::card || !selected_map(runtime).terrain || !begin_full_path(runtime))
+    return;
   try {
     make();
     full_state(runtime).terrain.made_while_loading = true;

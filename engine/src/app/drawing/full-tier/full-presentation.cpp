@@ -4,6 +4,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/card/card-test-picture.h"
 #include "app/drawing/full-tier/pages-and-targets.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-facts.h"
@@ -17,13 +18,9 @@ using renderer_state::AcceleratedPath;
 
 FullPresentationState& full_state(Runtime& runtime) { return runtime.full_presentation.make(); }
 
-bool full_presentation(const Runtime& runtime) {
-  return accelerated_presentation(runtime) && runtime.accelerated.get()->tier == RenderTier::full;
-}
-
 u32 full_supersample(const Runtime& runtime) {
   const FullPresentationState* full = runtime.full_presentation.get();
-  return full && full_presentation(runtime) ? full->targets.factor : 0;
+  return full && flat_painter(runtime) == FramePainter::card ? full->targets.factor : 0;
 }
 
 void set_full_presentation(Runtime& runtime, bool on) {

@@ -18,7 +18,6 @@ namespace render_policy {
 enum class FullDrop : u8;
 }
 
-bool full_presentation(const Runtime&);
 u32 full_supersample(const Runtime&);  // samples along a pixel's side; 0 in the other tiers
 void set_full_presentation(Runtime&, bool on);
 void drop_full(Runtime&, std::string_view reason, render_policy::FullDrop drop);  // the basic tier goes on

@@ -5,7 +5,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-presentation.h"
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
@@ -99,8 +98,9 @@ void paint_world_text(Runtime& runtime, const present::TextWorldRun& run) {
   const card::Rect area{run.x, run.y, run.length, 1};
   if (run.kind == Run::shadow) paint_world_blend(runtime, canvas, area, {}, 129);
   // A renderer that can't keep the darker colour would put a grey glow around letters on dark ground.
-  const Rgb edge =
-      !metal_active(runtime) && full_state(runtime).executor.capabilities().has_minimum_blend ? Rgb{43, 43, 43} : Rgb{};
+  const bool darkens =
+      frame_painter(runtime) == FramePainter::card && full_state(runtime).executor.capabilities().has_minimum_blend;
+  const Rgb edge = darkens ? Rgb{43, 43, 43} : Rgb{};
   if (run.kind == Run::outline) paint_world_minimum(runtime, canvas, area, edge);
   if (run.kind == Run::glyph) paint_world_blend(runtime, canvas, area, run.colour, (run.coverage * 256u + 127) / 255);
 }

@@ -44,7 +44,6 @@ class FlatDrawing {
 
 // --- Cameras ---
 
-bool metal_active(const Runtime&);
 bool metal_begun(const Runtime&);  // also while the match is shown in 2D until the first picture is done
 bool metal_ground_view(const Runtime&);
 bool metal_map_tilted(const Runtime&);

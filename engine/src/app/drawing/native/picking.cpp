@@ -9,6 +9,7 @@
 #include "app/drawing/native/combat/panel-control.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "render/cameras/battlefield-camera.h"
@@ -44,7 +45,7 @@ void trace_ground_pick(Runtime& runtime, Vec2 point, const std::optional<Vec3>& 
   const MapPoint corner = battlefield_corner(runtime.layout);
   const auto& surface = match_pictures(runtime).battlefield;
   std::ostringstream line;
-  line << "input ground pick metal_active=" << metal_active(runtime)
+  line << "input ground pick metal_active=" << (frame_painter(runtime) == FramePainter::native_view)
        << " inside=" << battlefield_contains(runtime, point.x, point.y) << " screen=" << point
        << " tick=" << (runtime.match ? runtime.match->world.game_tick : 0) << " layout=" << corner.x << ',' << corner.y
        << ',' << view_size(runtime) << " surface=" << surface.width << ',' << surface.height

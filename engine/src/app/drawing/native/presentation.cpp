@@ -8,6 +8,7 @@
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
@@ -149,7 +150,7 @@ void capture_metal_frame(Runtime& runtime, present::world_renderer::Surface& pic
 }
 
 void begin_metal_display_measurement(Runtime& runtime, f64 seconds) {
-  throw std::runtime_error(metal_active(runtime) && std::isfinite(seconds) && seconds > 0
+  throw std::runtime_error(frame_painter(runtime) == FramePainter::native_view && std::isfinite(seconds) && seconds > 0
                                ? "Native display-clock measurement is unavailable on this backend"
                                : "native display interval cannot be started");
 }

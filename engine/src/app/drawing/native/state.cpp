@@ -4,6 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "platform/environment.h"
 
 namespace zq::app {
@@ -20,10 +21,8 @@ MetalState* metal_state(const Runtime& runtime) {
 }
 
 MetalState* live_metal_state(const Runtime& runtime) {
-  return metal_begun(runtime) && !metal_state(runtime)->first_frame.valid() ? metal_state(runtime) : nullptr;
+  return frame_painter(runtime) == FramePainter::native_view ? metal_state(runtime) : nullptr;
 }
-
-bool metal_active(const Runtime& runtime) { return live_metal_state(runtime); }
 
 bool metal_begun(const Runtime& runtime) {
   const NativeViewState* view = runtime.native_view.get();

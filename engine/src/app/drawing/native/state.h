@@ -88,7 +88,7 @@ struct NativeViewState {
 };
 
 MetalState* metal_state(const Runtime&);       // null while there is none
-MetalState* live_metal_state(const Runtime&);  // null unless `metal_active`
+MetalState* live_metal_state(const Runtime&);  // null unless it draws this frame
 
 void watch_native_drawing(Runtime&, DrawWatcher* watcher);  // null before the watcher goes
 

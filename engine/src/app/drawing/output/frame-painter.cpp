@@ -1,15 +1,31 @@
 #include "app/drawing/output/frame-painter.h"
 
+#include "app/core/options/options.h"
+#include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
-#include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/native/state.h"
 
 namespace zq::app {
 
 FramePainter frame_painter(const Runtime& runtime) {
-  if (metal_active(runtime)) return FramePainter::native_view;
+  return metal_active(runtime) ? FramePainter::native_view : flat_painter(runtime);
+}
+
+FramePainter flat_painter(const Runtime& runtime) {
   if (!accelerated_presentation(runtime)) return FramePainter::processor;
   return full_presentation(runtime) ? FramePainter::card : FramePainter::processor_and_card;
+}
+
+bool metal_active(const Runtime& runtime) { return metal_begun(runtime) && !metal_state(runtime)->first_frame.valid(); }
+
+bool accelerated_presentation(const Runtime& runtime) {
+  const AcceleratedOutput* output = runtime.accelerated.get();
+  return output && output->on() && !output->suspended && runtime.sdl.renderer && !runtime.options.headless_check;
+}
+
+bool full_presentation(const Runtime& runtime) {
+  return accelerated_presentation(runtime) && runtime.accelerated.get()->tier == render_policy::RenderTier::full;
 }
 
 }  // namespace zq::app

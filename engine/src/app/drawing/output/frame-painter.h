@@ -14,5 +14,11 @@ enum class FramePainter : u8 {
   native_view,  // the card, in 3D
 };
 FramePainter frame_painter(const Runtime&);
+FramePainter flat_painter(const Runtime&);  // of menus, the interface, and a battlefield that isn't shown in 3D
+
+// What these two are made of. Everybody else asks them.
+bool metal_active(const Runtime&);              // the native view is live
+bool accelerated_presentation(const Runtime&);  // the card scales or draws
+bool full_presentation(const Runtime&);         // it draws the battlefield, too
 
 }  // namespace zq::app

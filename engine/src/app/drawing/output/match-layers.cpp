@@ -10,6 +10,7 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/frame-end.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/pixels/software-cursor.h"
@@ -81,9 +82,9 @@ void present_standard_layers(Runtime& runtime, bool dialogs) {
 
 // False when the frame is still to be shown.
 bool present_with_acceleration(Runtime& runtime, bool dialogs) {
-  if (!accelerated_presentation(runtime)) return false;
+  if (flat_painter(runtime) == FramePainter::processor) return false;
   try {
-    if (full_presentation(runtime) && present_full_match_layers(runtime, dialogs)) return true;
+    if (flat_painter(runtime) == FramePainter::card && present_full_match_layers(runtime, dialogs)) return true;
     if (full_frame_drawn(runtime)) ensure_screen_world(runtime);
     present_accelerated_match_layers(runtime, dialogs);
     return true;

@@ -9,9 +9,9 @@
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/output/captures/captures.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/match/match-clock.h"
 
@@ -173,9 +173,10 @@ FrameStatsNotes frame_stats_notes(Runtime& runtime) {
 FrameStatsRenderer frame_stats_renderer(Runtime& runtime) {
   const OutputLayers& layers = output_layers(runtime);
   constexpr std::string_view samples[] = {"", "", "2x2", "4x4", "8x8", "16x16"};
-  return {.tier = full_presentation(runtime)          ? "full"
-                  : accelerated_presentation(runtime) ? "basic"
-                                                      : "standard",
+  const FramePainter painter = flat_painter(runtime);
+  return {.tier = painter == FramePainter::card        ? "full"
+                  : painter == FramePainter::processor ? "standard"
+                                                       : "basic",
           .supersample = samples[std::bit_width(full_supersample(runtime))],
           .driver = layers.renderer_name,
           .adapter = layers.adapter_name};

@@ -71,11 +71,11 @@ BattlefieldViewport battlefield_viewport(Runtime& runtime, MapPoint camera, Fine
   return view;
 }
 
-SceneView scene_view(Runtime& runtime, MapPoint camera, const WorldScaling& scaling) {
+SceneView scene_view(Runtime& runtime, FramePainter painter, MapPoint camera, const WorldScaling& scaling) {
   constexpr i32 least_margin = 256;  // and more where large pixels show what reaches in from outside
   const MapSize visible = visible_map_size(runtime);
   SceneView view;
-  view.native = metal_active(runtime) ? &runtime : nullptr;
+  view.native = painter == FramePainter::native_view ? &runtime : nullptr;
   view.on_scene = scene_viewport(camera, scaling);
   view.visible_width = visible.width;
   view.visible_height = visible.height;
@@ -293,13 +293,13 @@ void render_match_surface(Runtime& runtime) {
   if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
   mark_profile(runtime, sim::profile::Category::render_static);
-  SceneView view = scene_view(runtime, camera, scaling);
+  SceneView view = scene_view(runtime, painter, camera, scaling);
   prepare_renderer(runtime, models, camera, zoom);
   prepare_shadows(models, zoom);
   step_textures(models);
   by_card ? leave_world_to_card(runtime, models, world, view) : draw_world(runtime, models, world, view, scaling);
   capture_metal_scene(runtime);
-  if (native && !metal_active(runtime)) return render_match_surface(runtime);  // it has failed
+  if (native && frame_painter(runtime) != painter) return render_match_surface(runtime);  // it has failed
   mark_profile(runtime, sim::profile::Category::render_stuff);
   if (!native) apply_match_fog(runtime, world, view.on_scene);
   if (!by_card) clear_beyond_map(runtime, world, view.on_scene);

@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <stdexcept>
 
-#include "app/controls/game-code-services.h"
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -26,6 +25,7 @@
 #include "app/match/setup/seats/shared-seating.h"
 #include "app/match/setup/terrain.h"
 #include "app/match/view/camera/view-shake.h"
+#include "app/match/view/key-bindings.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/view-settings.h"
@@ -242,7 +242,8 @@ void bind_hooks(Runtime& runtime) {
   bind_message_log(runtime);
   bind_respawn_view(runtime);
   match.listeners->key_hook = {
-      &runtime, [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ControlKey::shift); }};
+      &runtime,
+      [](void* user, u32) { return control_key_down(*static_cast<Runtime*>(user), ui::gui_input::ControlKey::shift); }};
 }
 
 void bind_effects(Runtime& runtime) {

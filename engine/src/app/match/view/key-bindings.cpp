@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <iostream>
 #include <memory>
 #include <optional>
@@ -18,6 +19,7 @@ namespace zq::app {
 namespace {
 
 using kry::controls::KeyboardPanel;
+using ui::gui_input::ControlKey;
 
 constexpr const char* menu_item = "Keyboard controls\u2026";
 
@@ -52,6 +54,31 @@ bool keys_remapped(const Runtime& runtime) {
 
 bool match_key_down(const Runtime& runtime, int scancode) {
   return kry::controls::key_down(static_cast<SDL_Scancode>(scancode), keys_remapped(runtime));
+}
+
+bool control_key_down(const Runtime& runtime, ControlKey key) {
+  const auto any_down = [&runtime](std::initializer_list<SDL_Scancode> codes) {
+    return std::ranges::any_of(codes, [&runtime](SDL_Scancode code) { return match_key_down(runtime, code); });
+  };
+  switch (key) {
+    case ControlKey::shift:
+      return any_down({SDL_SCANCODE_LSHIFT, SDL_SCANCODE_RSHIFT});
+    case ControlKey::control:
+      return any_down({SDL_SCANCODE_LCTRL, SDL_SCANCODE_RCTRL});
+    case ControlKey::alt:
+      return any_down({SDL_SCANCODE_LALT, SDL_SCANCODE_RALT});
+    case ControlKey::space:
+      return any_down({SDL_SCANCODE_SPACE});
+    case ControlKey::left:
+      return any_down({SDL_SCANCODE_LEFT});
+    case ControlKey::up:
+      return any_down({SDL_SCANCODE_UP});
+    case ControlKey::right:
+      return any_down({SDL_SCANCODE_RIGHT});
+    case ControlKey::down:
+      return any_down({SDL_SCANCODE_DOWN});
+  }
+  return false;
 }
 
 bool boards_key_down(const Runtime& runtime) {

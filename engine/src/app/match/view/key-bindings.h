@@ -3,6 +3,8 @@
 
 #include <filesystem>
 
+#include "ui/gadgets/gui-keys.h"
+
 namespace zq::app {
 
 class Runtime;
@@ -15,6 +17,7 @@ void open_key_bindings(Runtime&);  // that panel
 bool writes_in_match(const Runtime&);               // a line to others, or a text on the whiteboard
 bool keys_remapped(const Runtime&);                 // on the battlefield, while nothing is being written
 bool match_key_down(const Runtime&, int scancode);  // the key that stands for it is held
-bool boards_key_down(const Runtime&);               // shows the kill board and the status strip
+bool control_key_down(const Runtime&, ui::gui_input::ControlKey key);
+bool boards_key_down(const Runtime&);  // shows the kill board and the status strip
 
 }  // namespace zq::app

@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 
-#include "app/controls/game-code-services.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/quitting.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"

@@ -7,12 +7,12 @@
 #include <exception>
 #include <stdexcept>
 
-#include "app/controls/game-code-services.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
+#include "app/core/window/quitting.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/campaign/endgame.h"

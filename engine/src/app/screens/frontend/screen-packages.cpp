@@ -5,8 +5,8 @@
 #include <stdexcept>
 #include <string>
 
-#include "app/controls/game-code-services.h"
 #include "app/core/runtime/runtime.h"
+#include "app/core/window/quitting.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/endgame.h"

@@ -7,7 +7,7 @@
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/feature-draws.h"
 #include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -69,7 +69,7 @@ std::optional<i32> reclaimable_height(Runtime& runtime, FramePoint at) {
 }
 
 std::optional<FramePoint> foot_of_picture(Runtime& runtime, FramePoint at) {
-  if (metal_active(runtime)) return {};
+  if (frame_painter(runtime) == FramePainter::native_view) return {};
   const MapPoint corner = view_camera(runtime), point = game_screen_point(runtime, at.x, at.y);
   const i32 right = corner.x - 128, down = corner.y - 32;
   const FeatureDraw* shown = reclaimable_picture_at(runtime, point.x + right, point.y + down);

@@ -5,6 +5,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/frame-drawing.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
@@ -41,7 +42,7 @@ f64 match_display_density(Runtime& runtime) {
 }
 
 SDL_ScaleMode one_to_one_scale_mode(Runtime& runtime) {
-  if (!accelerated_presentation(runtime)) return SDL_SCALEMODE_NEAREST;
+  if (flat_painter(runtime) == FramePainter::processor) return SDL_SCALEMODE_NEAREST;
   return direct_scale_mode(
       render_policy::chrome_filter(runtime.accelerated.get()->ladder, match_display_density(runtime)));
 }

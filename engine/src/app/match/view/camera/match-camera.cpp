@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/full-tier/full-tier.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/camera/camera-range.h"
 #include "app/match/view/camera/world-scaling.h"
@@ -65,7 +65,7 @@ MapSize shown_map_size(Runtime& runtime) {
           std::max(0, static_cast<i32>(terrain->height) * 16 - 128)};
 }
 
-f32 least_match_zoom(Runtime& runtime) { return full_presentation(runtime) ? 0.16666667f : 0.5f; }
+f32 least_match_zoom(Runtime& runtime) { return flat_painter(runtime) == FramePainter::card ? 0.16666667f : 0.5f; }
 
 MapPoint view_camera(Runtime& runtime) {
   const MapPoint position = match_camera(runtime).position;

@@ -8,6 +8,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -64,7 +65,7 @@ auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
 
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
-  if (metal_active(runtime)) return ground_in_3d(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::native_view) return ground_in_3d(runtime, x, y);
   const auto pixel = flat_map_pixel(runtime, x, y);
   if (!pixel) return {};
   const MapSize shown = shown_map_size(runtime);
@@ -96,7 +97,7 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
 
 u16 unit_at(Runtime& runtime, f32 x, f32 y) {
   if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
-  if (metal_active(runtime)) return metal_pick_unit(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::native_view) return metal_pick_unit(runtime, x, y);
   World& world = runtime.match->world;
   const u16 unit = sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
   // Of others only what shows of them is found.
@@ -187,7 +188,7 @@ bool shows_unexplored(Runtime& runtime, f32 x, f32 y) {
     const auto place = match_world_point(runtime, x, y);
     return place && !point_mapped(*runtime.match, *place);
   }
-  if (metal_active(runtime)) return metal_shows_unexplored(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::native_view) return metal_shows_unexplored(runtime, x, y);
   const auto pixel = flat_map_pixel(runtime, x, y);
   return pixel && map_shown_black(runtime, static_cast<i32>(pixel->x), static_cast<i32>(pixel->y));
 }
@@ -243,7 +244,7 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
     lists.pick_count = radar->dot_count;
     lists.minimap_rect = {place.x, place.y, place.x + place.w - 1, place.y + place.h - 1};
   }
-  if (metal_active(runtime)) {
+  if (frame_painter(runtime) == FramePainter::native_view) {
     pointer.listed_at = {};
     metal_collect_visible_units(runtime);
     return lists;
@@ -278,7 +279,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
     stop_match_tracking(owner(user));
     center_camera_on(owner(user), position);
   };
-  if (metal_active(runtime)) hooks.project_unit = project_unit;
+  if (frame_painter(runtime) == FramePainter::native_view) hooks.project_unit = project_unit;
   hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };
   return hooks;
 }
@@ -314,6 +315,8 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
   return cursor;
 }
 
-i32 picture_lift(Runtime& runtime, i32 height) { return metal_active(runtime) ? 0 : height >> 17; }
+i32 picture_lift(Runtime& runtime, i32 height) {
+  return frame_painter(runtime) == FramePainter::native_view ? 0 : height >> 17;
+}
 
 }  // namespace zq::app

@@ -1,0 +1,23 @@
+#include "app/core/window/quitting.h"
+
+#include <SDL3/SDL.h>
+
+#include <cstdio>
+
+#include "app/core/runtime/run-state.h"
+#include "app/core/runtime/runtime.h"
+#include "app/core/window/host-window.h"
+
+namespace zq::app {
+
+void quit_application(Runtime& runtime, const std::string& message) {
+  runtime.state.quit = true;
+  if (message.empty()) return;
+  SDL_Window* window = runtime.sdl.window;
+  release_pointer(window);
+  if (!window || !SDL_ShowSimpleMessageBox(0, SDL_GetWindowTitle(window), message.c_str(), window)) {
+    std::fprintf(stderr, "%s\n", message.c_str());
+  }
+}
+
+}  // namespace zq::app
