@@ -11,7 +11,7 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 #include "sim/small-game.h"
 
 namespace zq::test {

@@ -102,9 +102,6 @@ struct TranslationLookup {
 using ParseResult = base::bytes::Decoded<Layout>;
 ParseResult parse(std::span<const u8> file, const TranslationLookup& lookup = {});
 
-// Asks the language that the program runs in.
-TranslationLookup game_translation_lookup();
-
 // One tile of the nine (0 top left to 8 bottom right) that paint a panel's face.
 struct SkinTile {
   std::size_t frame = 0;

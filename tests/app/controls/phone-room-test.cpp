@@ -8,6 +8,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "checks/touch/touch-run.h"
 #include "ui/multiplayer/screen-host.h"
 #include "windowed-game.h"

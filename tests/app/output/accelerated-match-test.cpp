@@ -25,6 +25,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "assets/store/asset-store.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/frames/presented-frames.h"

@@ -11,6 +11,7 @@
 #include "app/program/frame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/multiplayer/screen-host.h"

@@ -35,6 +35,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"

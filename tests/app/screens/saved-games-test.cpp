@@ -19,6 +19,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-dialogs.h"

@@ -7,7 +7,7 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 
 namespace zq::test {
 

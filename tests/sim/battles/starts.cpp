@@ -9,7 +9,7 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::test {

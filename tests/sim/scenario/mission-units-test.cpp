@@ -1,4 +1,4 @@
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 
 #include <gmock/gmock.h>
 
@@ -10,6 +10,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/paying-match.h"
+#include "sim/rules/scenario/mission-units.h"
 
 namespace zq::sim::mission_units {
 namespace {

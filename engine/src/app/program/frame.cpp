@@ -18,6 +18,7 @@
 #include "app/match/view/pointer/pointer.h"
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/mods/running-installs.h"

@@ -21,6 +21,7 @@
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/frontend/screen-set-up.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/notices/start-notices.h"
 #include "app/screens/settings/apply-settings.h"

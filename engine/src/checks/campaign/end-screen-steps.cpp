@@ -3,6 +3,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "base/scoped-value.h"
 #include "ui/screens/screen-registry.h"
 

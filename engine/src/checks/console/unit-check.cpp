@@ -17,8 +17,8 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/saved-orders.h"
+#include "sim/match-runtime/units/mission-units.h"
 #include "sim/match-runtime/world-view.h"
-#include "sim/rules/scenario/mission-units.h"
 
 namespace zq::app {
 namespace {

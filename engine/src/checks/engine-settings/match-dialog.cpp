@@ -6,6 +6,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/match-placement.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"

@@ -4,6 +4,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/engine-settings/settings-check.h"
 #include "checks/engine-settings/settings-driver.h"

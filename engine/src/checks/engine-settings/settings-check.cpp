@@ -3,6 +3,7 @@
 #include "app/core/options/options.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/window/start-settings.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "checks/engine-settings/settings-driver.h"
 
 namespace zq::app {

@@ -10,6 +10,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/notices/start-notices.h"
 #include "base/ascii.h"
 #include "checks/front-end/controls-check.h"

@@ -6,6 +6,7 @@
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "checks/match-dialogs/dialog-driver.h"
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "ui/screens/screen-registry.h"

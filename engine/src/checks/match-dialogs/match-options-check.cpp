@@ -3,6 +3,7 @@
 #include "app/match/view/selection/commander-selection.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"

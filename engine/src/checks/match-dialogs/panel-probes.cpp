@@ -8,6 +8,7 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/text/game-text.h"
 #include "base/scoped-value.h"
 #include "checks/frames/pixels.h"

@@ -4,6 +4,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/match-dialogs/dialog-driver.h"

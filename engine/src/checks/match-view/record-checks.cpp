@@ -3,6 +3,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "base/game-math.h"
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/match-view/match-view-checks.h"

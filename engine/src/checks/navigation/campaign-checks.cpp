@@ -13,6 +13,7 @@
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-dialogs.h"

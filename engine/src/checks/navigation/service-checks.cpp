@@ -10,6 +10,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/sound/sounds.h"
 #include "base/scoped-value.h"

@@ -11,6 +11,7 @@
 #include "app/screens/campaign/glamour.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/notices/start-notices.h"
 #include "app/screens/saves/save-dialogs.h"

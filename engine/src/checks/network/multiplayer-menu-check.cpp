@@ -15,6 +15,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "checks/network/multiplayer-hands.h"
 #include "checks/synthetic-clicks.h"

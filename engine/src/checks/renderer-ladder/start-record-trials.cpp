@@ -5,6 +5,7 @@
 #include "app/program/frame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/runtime-services.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "checks/renderer-ladder/record-bench.h"
 #include "ui/engine-settings/dialog/dialog-records.h"
 #include "ui/frontend-state/state-machine.h"

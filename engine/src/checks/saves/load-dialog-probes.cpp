@@ -10,6 +10,7 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"

@@ -42,6 +42,8 @@ SteamDeckModel steam_deck_model_in(const std::filesystem::path& folder) {
   return model != SteamDeckModel::none ? model : model_from(folder, dmi_board_vendor, dmi_board_name);
 }
 
+SteamDeckModel running_steam_deck_model() { return steam_deck_model_in("/sys/class/dmi/id"); }
+
 u32 steam_deck_refresh_hz(SteamDeckModel model) {
   switch (model) {
     case SteamDeckModel::galileo:

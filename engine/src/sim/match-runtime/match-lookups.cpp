@@ -10,6 +10,7 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -24,6 +25,12 @@ const RuntimeTypeFields no_fields;
 std::string_view file_name(std::string_view path) { return path.substr(path.rfind('/') + 1); }
 
 }  // namespace
+
+zq::UnitDef& match_unit_def(Match& match, const zq::Unit& unit) {
+  if (unit.def_index - 1 < match.world.unit_def_count) return match.world.unit_defs[unit.def_index - 1];
+  match.fault.raise("unit has no canonical type");
+  return match.world.unit_defs[0];
+}
 
 std::optional<u32> Match::type_entry(std::span<const simulation_state::UnitType> types, const UnitView& unit) {
   const simulation_state::UnitType* const type = unit.definition;

@@ -12,6 +12,7 @@
 #include "formats/decoded.h"
 #include "ui/frontend-renderer/screen-art.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/gadgets/texts/game-translation.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

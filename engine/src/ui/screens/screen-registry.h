@@ -8,7 +8,6 @@
 #include "base/numbers.h"
 #include "ui/screens/screen.h"
 
-union SDL_Event;
 namespace zq {
 class AssetStore;
 struct World;
@@ -125,18 +124,5 @@ bool query_register(ScreenRegistry& registry, ui::frontend_state::Query query, Q
 const ScreenDesc* screen_find(const ScreenRegistry& registry, Screen screen);
 const StepBinding* step_find(const ScreenRegistry& registry, ui::frontend_state::Step step);
 const QueryBinding* query_find(const ScreenRegistry& registry, ui::frontend_state::Query query);
-
-// Fills the registry; throws when a registration was refused.
-void register_screens(Runtime& runtime);
-ScreenContext screen_context(Runtime& runtime, const ScreenInput* input = nullptr);
-
-bool dispatch_screen_input(Runtime& runtime, const SDL_Event& event);
-void tick_screen_packages(Runtime& runtime);
-void draw_screen_packages(Runtime& runtime);
-
-// Carries out what screens wished for: to quit, another screen, a run of the front end's states.
-void apply_screen_request(Runtime& runtime);
-void finish_quit_request(Runtime& runtime);
-void set_extension_overlays_aside(Runtime& runtime, bool aside);
 
 }  // namespace zq::app

@@ -20,6 +20,7 @@
 #include "app/match/menus/menu-keys.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/view-rules.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/menu-host.h"
 #include "app/sound/sounds.h"
 

@@ -6,6 +6,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "app/controls/input/frontend-activation.h"
 #include "app/controls/input/input-trace.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"

@@ -27,6 +27,7 @@
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "sim/match-runtime/match.h"

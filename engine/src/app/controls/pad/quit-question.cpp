@@ -5,6 +5,7 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-kinds.h"

@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/native-view.h"
+#include "app/drawing/native/scene/capture.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/match-models.h"
@@ -167,6 +168,17 @@ void prepare_metal_frame(Runtime& runtime) {
     release_metal_state(runtime);  // it may be half built
     throw;
   } catch (const std::exception& error) {
+    fall_back_to_classic(runtime, "3D renderer", error);
+  }
+}
+
+void capture_metal_scene(Runtime& runtime) {
+  MetalState* state = live_metal_state(runtime);
+  if (!state) return;
+  try {
+    capture_scene(runtime, *state);
+  } catch (const std::exception& error) {
+    if (runtime.options.unattended) throw;
     fall_back_to_classic(runtime, "3D renderer", error);
   }
 }

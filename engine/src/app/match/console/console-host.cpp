@@ -36,9 +36,9 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/units/mission-units.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/features/feature-runtime.h"
-#include "sim/rules/scenario/mission-units.h"
 #include "ui/hud/players/resource-sharing.h"
 
 namespace zq::app {

@@ -21,6 +21,7 @@
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/gadgets/texts/game-translation.h"
 
 namespace zq::app {
 namespace {

@@ -10,6 +10,7 @@
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "data/data-layout.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"

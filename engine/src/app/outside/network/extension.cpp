@@ -18,6 +18,7 @@
 #include "app/outside/network/starting/launch.h"
 #include "app/outside/network/starting/loading-players.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/outside/network/starting/shared-start.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"

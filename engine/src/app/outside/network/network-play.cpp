@@ -13,6 +13,7 @@
 #include "app/outside/network/screens/waiting-window.h"
 #include "app/outside/network/starting/launch.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/outside/network/starting/shared-start.h"
 #include "netgame/session/session-lobby.h"
 #include "network/relay/relay-driver.h"
 #include "sim/match-runtime/match.h"

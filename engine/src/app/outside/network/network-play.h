@@ -95,14 +95,6 @@ bool net_give(NetworkPlay&, u8 from, u8 to, bool metal, f32 amount);  // false o
 void net_pause_key(NetworkPlay&, bool paused);
 bool net_final_economy_settled(NetworkPlay&);
 
-// --- shared-start.cpp ---
-
-void announce_shared_start(NetworkPlay&);  // when the room ends; the host tells the others
-void build_shared_match(NetworkPlay&);     // a failure leads back to the main menu, with its reason
-void net_load_progress(NetworkPlay&, std::span<const u8> progress);
-// By the name of its file, or by the one that its description gives it.
-bool select_map_named(Runtime&, const std::string& name);
-
 // --- net-host.cpp ---
 
 // What a match asks of the program, without the connection: a replay needs the same.

@@ -9,6 +9,7 @@
 #include "app/match/view/whiteboard.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/outside/network/starting/shared-start.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
 

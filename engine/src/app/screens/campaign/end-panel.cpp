@@ -13,6 +13,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"

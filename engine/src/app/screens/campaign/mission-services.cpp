@@ -21,9 +21,9 @@
 #include "present/world/camera.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/mission-units.h"
 #include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
-#include "sim/rules/scenario/mission-units.h"
 #include "ui/campaign/unit-availability.h"
 #include "ui/hud/players/player-slots.h"
 

@@ -22,6 +22,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-host.h"
 #include "assets/store/asset-store.h"

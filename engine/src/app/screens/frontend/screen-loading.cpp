@@ -13,6 +13,7 @@
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "assets/store/asset-store.h"

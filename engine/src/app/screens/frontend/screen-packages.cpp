@@ -1,4 +1,5 @@
-// How events, ticks and drawing reach the registered screens, and how their wishes are carried out.
+#include "app/screens/frontend/screen-packages.h"
+
 #include <SDL3/SDL.h>
 
 #include <algorithm>
@@ -19,7 +20,6 @@
 #include "app/screens/notices/start-notices.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {

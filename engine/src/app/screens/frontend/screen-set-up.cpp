@@ -1,4 +1,5 @@
-// Fills the registry of screens, once, when the program starts.
+#include "app/screens/frontend/screen-set-up.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstdio>
@@ -14,6 +15,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/match-host.h"
@@ -22,7 +24,6 @@
 #include "data/languages.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
-#include "ui/screens/screen-registry.h"
 
 namespace zq::app {
 namespace {

@@ -9,6 +9,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/screens/screen-registry.h"

@@ -19,6 +19,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/load-screen.h"
 #include "app/screens/saves/offered-games.h"
 #include "app/screens/saves/save-load-state.h"

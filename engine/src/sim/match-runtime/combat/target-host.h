@@ -7,9 +7,6 @@ namespace zq::sim::match_runtime {
 
 class Match;
 
-// Whether units may take up an order of this kind by themselves when they attack.
-bool may_request_attack(u8 kind);
-
 struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSearchHost, combat_state::AttackHost {
   explicit TargetHost(Match& owner) : match(owner) {}
 

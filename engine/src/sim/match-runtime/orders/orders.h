@@ -44,6 +44,7 @@ void link_first(Match& match, RuntimeOrder& order);
 // Behind the order given last, and so before those that its mission added since.
 void link_latest(Match& match, RuntimeOrder& order);
 void link_last(RuntimeOrder& order);
+bool may_request_attack(u8 kind);  // whether units may take it up by themselves when they attack
 bool commit_attack_orders(Match& match, const combat_state::AttackSource& source,
                           std::span<const combat_state::AttackOrderRequest> requests);
 

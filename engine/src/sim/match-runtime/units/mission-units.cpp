@@ -1,5 +1,4 @@
-// Match: mission units are created in it, and ordered about by the rules for the pointer.
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 
 #include "base/look-up.h"
 #include "data/campaigns/mission-records.h"

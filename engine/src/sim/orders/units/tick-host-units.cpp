@@ -30,12 +30,6 @@ constexpr u32 observer_key = 249;
 
 }  // namespace
 
-zq::UnitDef& match_unit_def(Match& match, const zq::Unit& unit) {
-  if (unit.def_index - 1 < match.world.unit_def_count) return match.world.unit_defs[unit.def_index - 1];
-  match.fault.raise("unit has no canonical type");
-  return match.world.unit_defs[0];
-}
-
 // --- Lookups ---
 
 auto TickHost::slot(const UnitView& unit) -> Slot& { return base::at_or_first(match.slots, unit.legacy.index); }

@@ -12,9 +12,6 @@
 namespace zq::data::campaign {
 struct MissionUnit;
 }
-namespace zq::sim::match_runtime {
-class Match;
-}
 
 namespace zq::sim::mission_units {
 
@@ -94,17 +91,3 @@ i32 move_computer_last(std::span<i32, player_count> start_positions, std::span<c
                        i32& current);
 
 }  // namespace zq::sim::mission_units
-
-namespace zq::sim::match_runtime {
-
-struct MissionUnitBinding {
-  Match& match;
-  std::string report;  // the first thing that went wrong
-};
-// They hold as long as the binding.
-mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding);
-
-// With those hooks. What is reported becomes the match's fault.
-bool create_mission_units(Match& match, std::span<const data::campaign::MissionUnit> units);
-
-}  // namespace zq::sim::match_runtime

@@ -1,6 +1,6 @@
-// Texts of gadgets in the game's own table of translations.
+#include "ui/gadgets/texts/game-translation.h"
+
 #include "data/languages.h"
-#include "formats/gui-layout.h"
 
 namespace zq::ui::gui_layout {
 

@@ -135,6 +135,8 @@ void report_to_watcher(MetalState& state) {
   state.scene.draw_observer = tell_watcher;
 }
 
+}  // namespace
+
 void capture_scene(Runtime& runtime, MetalState& state) {
   const render::QualityPreset preset = render::quality_preset();
   const Capture capture{runtime, state, match_models(runtime), render::quality_options(preset).point_light_limit,
@@ -156,8 +158,6 @@ void capture_scene(Runtime& runtime, MetalState& state) {
   state.counters.pose_override_frames += state.models.cinematic_pieces > 0;
   report_to_watcher(state);
 }
-
-}  // namespace
 
 void add_point_light(const Capture& capture, const render::PointLight& light) {
   render::Scene& scene = capture.state.scene;
@@ -186,17 +186,6 @@ void register_flying_piece(const Capture& capture, const formats::objects3d::Mod
   register_destruction_source(capture.state, capture.runtime.assets,
                               known ? &capture.runtime.match->world.unit_defs[type - types.begin()] : nullptr,
                               known ? type->model : nullptr);
-}
-
-void capture_metal_scene(Runtime& runtime) {
-  MetalState* state = live_metal_state(runtime);
-  if (!state) return;
-  try {
-    capture_scene(runtime, *state);
-  } catch (const std::exception& error) {
-    if (runtime.options.unattended) throw;
-    fall_back_to_classic(runtime, "3D renderer", error);
-  }
 }
 
 }  // namespace zq::app

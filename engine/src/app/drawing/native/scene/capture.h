@@ -20,7 +20,8 @@ struct Capture {
   }
 };
 
-void capture_units(const Capture& capture);  // and features that have a model
+void capture_scene(Runtime& runtime, MetalState& state);  // all of these steps
+void capture_units(const Capture& capture);               // and features that have a model
 void capture_sprites(const Capture& capture);
 void capture_lines(const Capture& capture);  // and dots
 void capture_projectiles(const Capture& capture);

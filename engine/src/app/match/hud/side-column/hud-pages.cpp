@@ -18,6 +18,7 @@
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/screen-art.h"
 #include "ui/gadgets/gadget-kinds.h"
+#include "ui/gadgets/texts/game-translation.h"
 #include "ui/hud/orders/side-pages.h"
 
 namespace zq::app {

@@ -12,7 +12,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/scenario/mission-units.h"
+#include "sim/match-runtime/units/mission-units.h"
 
 namespace zq::app {
 

@@ -11,6 +11,7 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"

@@ -13,6 +13,7 @@
 #include "app/outside/network/recordings/recorder.h"
 #include "app/outside/network/recordings/replay-hooks.h"
 #include "app/outside/network/starting/netgame-options.h"
+#include "app/outside/network/starting/shared-start.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "base/text-paths.h"

@@ -1,4 +1,5 @@
-// From the battle room into the match: the host's order of seats, its seed and start positions, and the loading.
+#include "app/outside/network/starting/shared-start.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <numeric>
@@ -17,6 +18,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/legacy-defs.h"

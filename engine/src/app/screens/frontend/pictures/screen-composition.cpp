@@ -22,6 +22,7 @@
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/load-screen.h"

@@ -1,10 +1,10 @@
-// What the buttons of the front end's screens do.
+#include "app/controls/input/frontend-activation.h"
+
 #include <cstdio>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/match-entry.h"
-#include "app/match/view/pointer/pointer.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"
 #include "app/screens/campaign/end-panel.h"
