@@ -123,7 +123,7 @@ void RecordBench::start_after_crash() {
   Runtime& runtime = l.runtime;
   l.show_main_menu();
   release_renderer_textures(runtime);
-  switch_accelerated_presentation(runtime, false, {});
+  switch_accelerated_presentation(runtime, render_policy::RenderTier::standard, {});
   runtime.sdl.renderer = nullptr;
   l.host.create(runtime.sdl.window, l.host.faults, folder);
   const bool kept = !folder.empty();

@@ -20,10 +20,10 @@ using renderer_state::AcceleratedPath;
 
 AcceleratedOutput& accelerated_output(Runtime& runtime) { return runtime.accelerated.make(); }
 
-void switch_accelerated_presentation(Runtime& runtime, bool on, const LadderState& ladder) {
+void switch_accelerated_presentation(Runtime& runtime, RenderTier tier, const LadderState& ladder) {
   free_accelerated_presentation(runtime);
   AcceleratedOutput& output = accelerated_output(runtime);
-  output.tier = !on ? RenderTier::standard : ladder.full ? RenderTier::full : RenderTier::basic;
+  output.tier = tier;
   output.ladder = ladder;
 }
 

@@ -52,7 +52,8 @@ struct AcceleratedOutput {
 };
 
 AcceleratedOutput& accelerated_output(Runtime&);
-void switch_accelerated_presentation(Runtime&, bool on, const render_policy::LadderState& ladder);
+void switch_accelerated_presentation(Runtime&, render_policy::RenderTier tier,
+                                     const render_policy::LadderState& ladder);
 
 // Gives the acceleration up. The same frame can still be drawn without it.
 void drop_acceleration(Runtime&, std::string_view reason, render_policy::Drop drop);

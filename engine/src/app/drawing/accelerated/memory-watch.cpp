@@ -16,6 +16,8 @@ namespace {
 
 using namespace render_policy;
 
+constexpr std::string_view no_room = "too little memory for a new buffer";
+
 // Runs without the main loop draw the same whatever else the machine does, unless they place a sample themselves.
 AcceleratedWatch* running_watch(Runtime& runtime) {
   RenderRun* run = runtime.render_run.get();
@@ -64,10 +66,14 @@ bool accelerated_buffer_fits(Runtime& runtime, u64 bytes) {
 
 bool accelerated_buffer_allowed(Runtime& runtime, AcceleratedBuffer buffer, u64 bytes) {
   if (accelerated_buffer_fits(runtime, bytes)) return true;
-  constexpr std::string_view reason = "too little memory for a new buffer";
   const LadderState before = accelerated_output(runtime).ladder, lowered = rung_without(before, buffer);
-  if (lowered != before) lower_accelerated_rung(runtime, lowered, reason);
-  if (before.full && !lowered.full) drop_full(runtime, reason, FullDrop::too_little_memory);
+  if (lowered != before) lower_accelerated_rung(runtime, lowered, no_room);
+  return false;
+}
+
+bool full_buffer_allowed(Runtime& runtime, u64 bytes) {
+  if (accelerated_buffer_fits(runtime, bytes)) return true;
+  drop_full(runtime, no_room, FullDrop::too_little_memory);
   return false;
 }
 

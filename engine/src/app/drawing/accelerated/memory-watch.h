@@ -25,6 +25,7 @@ void watch_accelerated_memory(Runtime&);  // once a frame
 
 // Asked before a large buffer is made. A refusal lowers the rung to one that does without it.
 bool accelerated_buffer_allowed(Runtime&, render_policy::AcceleratedBuffer buffer, u64 bytes);
+bool full_buffer_allowed(Runtime&, u64 bytes);      // the same of the full tier, which a refusal ends
 bool accelerated_buffer_fits(Runtime&, u64 bytes);  // lowers nothing
 void lower_accelerated_rung(Runtime&, const render_policy::LadderState& rung, std::string_view reason);
 

@@ -28,11 +28,9 @@ void refresh_tier_inputs(Runtime& runtime, RendererHost& host) {
                      .setting = runtime.settings ? engine_settings(runtime).hardware_acceleration : inputs.setting});
 }
 
-void start_acceleration(Runtime& runtime, bool full) {
+void start_acceleration(Runtime& runtime, RenderTier tier) {
   begin_accelerated_watch(runtime);
-  LadderState rung = render_tier_rung(runtime);
-  rung.full = full;
-  switch_accelerated_presentation(runtime, true, rung);
+  switch_accelerated_presentation(runtime, tier, render_tier_rung(runtime));
 }
 
 }  // namespace
@@ -43,18 +41,15 @@ void update_render_tier(Runtime& runtime) {
   if (!host || output.suspended) return;
   refresh_tier_inputs(runtime, *host);
   const TierStep step = step_tier(host->tier_inputs, output.on(), [host] { return host->test_function(); });
-  const bool full = step.tier == RenderTier::full;
   if (step.action == TierAction::switch_off) {
-    switch_accelerated_presentation(runtime, false, render_tier_rung(runtime));
+    switch_accelerated_presentation(runtime, RenderTier::standard, render_tier_rung(runtime));
     host->end_path_stage();
   } else if (step.action == TierAction::switch_on) {
-    start_acceleration(runtime, full);
+    start_acceleration(runtime, step.tier);
     host->note_first_accelerated_frame();
   }
-  set_full_presentation(runtime, full);
-  RenderRun& run = *runtime.render_run.get();
-  if (output.on() && run.watch) run.watch->rung.full = full;
-  run.decision = step;
+  set_full_presentation(runtime, step.tier == RenderTier::full);
+  runtime.render_run.get()->decision = step;
 }
 
 void begin_render_tier_match(Runtime& runtime, MatchKind kind) {
@@ -79,7 +74,7 @@ void forget_render_failures(Runtime& runtime) {
   std::optional<AcceleratedWatch>& watch = runtime.render_run.get()->watch;
   if (!watch || !std::exchange(watch->lowered, false)) return;
   const AcceleratedOutput& output = accelerated_output(runtime);
-  if (output.on()) start_acceleration(runtime, output.tier == RenderTier::full);
+  if (output.on()) start_acceleration(runtime, output.tier);
 }
 
 AccelerationStatus acceleration_status(Runtime& runtime) {

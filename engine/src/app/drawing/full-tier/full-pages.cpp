@@ -136,8 +136,7 @@ void ensure_full_terrain_pages(Runtime& runtime) {
   // One after the other: the pixels of an atlas are freed as they reach the card.
   gpu::TerrainAtlas atlas = timed(terrain.build_ns, [&] { return build_atlas(*map, key, key.palette, "terrain"); });
   const u64 bytes = 2 * bytes_on_card(atlas);
-  if (!accelerated_buffer_allowed(runtime, render_policy::AcceleratedBuffer::terrain_pages, bytes))
-    throw CardError{"the terrain pages: too little memory"};
+  if (!full_buffer_allowed(runtime, bytes)) throw CardError{"the terrain pages: too little memory"};
   timed(terrain.upload_ns, [&] { upload_atlas_pages(full.executor, atlas, terrain.pages, "terrain"); });
 
   gpu::TerrainAtlas grey =

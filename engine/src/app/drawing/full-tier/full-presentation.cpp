@@ -26,7 +26,6 @@ u32 full_supersample(const Runtime& runtime) {
 void set_full_presentation(Runtime& runtime, bool on) {
   AcceleratedOutput& output = accelerated_output(runtime);
   if (!output.on()) return;
-  output.ladder.full = on;
   const RenderTier before = std::exchange(output.tier, on ? RenderTier::full : RenderTier::basic);
   if (before == RenderTier::full && !on) free_full_presentation(runtime);
 }
@@ -63,7 +62,6 @@ void drop_full(Runtime& runtime, std::string_view reason, FullDrop drop) {
                  "); the basic tier draws the battlefield from now on");
   }
   free_full_presentation(runtime);
-  output.ladder.full = false;
   RendererHost* host = renderer_host(runtime);
   if (!host) return;
   render_policy::TierInputs& inputs = host->tier_inputs;

@@ -69,7 +69,7 @@ void ensure_full_target(Runtime& runtime, u32 width, u32 height) {
   if (full.targets.zoom.handle || full.targets.zoom_failed || !width || !height) return;
   FullTarget target{0, target_side(2 * width), target_side(2 * height), 1};
   target.bytes = u64{4} * target.width * target.height;
-  if (!accelerated_buffer_allowed(runtime, render_policy::AcceleratedBuffer::world_target, target.bytes))
+  if (!full_buffer_allowed(runtime, target.bytes))
     throw full::CardError{"the full tier's zoom-in target: too little memory"};
   target.handle = full.executor.create_target(target.width, target.height, 1, false);
   if (target.handle) {

@@ -65,10 +65,6 @@ LadderState resume_rung(const StartInputs& inputs, LadderState rung, u32 times_b
 
 LadderState rung_without(LadderState rung, AcceleratedBuffer buffer) {
   switch (buffer) {
-    case AcceleratedBuffer::terrain_pages:
-    case AcceleratedBuffer::world_target:
-      rung.full = false;
-      break;
     case AcceleratedBuffer::magnified_world:
       rung.reach = false;
       break;
@@ -82,7 +78,6 @@ LadderState rung_without(LadderState rung, AcceleratedBuffer buffer) {
 
 std::string_view describe_step(const LadderState& before, const LadderState& after) {
   if (after.processor_only && !before.processor_only) return "the processor draws everything for the rest of the run";
-  if (before.full && !after.full) return "the graphics card no longer draws the battlefield";
   const bool smoothing_lost = before.smoothing && !after.smoothing, reach_lost = before.reach && !after.reach;
   if (smoothing_lost && reach_lost)
     return "the zoomed-out view is no longer smoothed and the graphics card no longer magnifies the battlefield";

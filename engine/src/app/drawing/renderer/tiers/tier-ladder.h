@@ -15,7 +15,6 @@ enum class CardFilter : u8 {
 };
 
 struct LadderState {
-  bool full = false;   // the card draws the battlefield
   bool blend = false;  // the card blends the zoomed-out view
   u8 smoothing = 0;    // of the zoomed-out view, 0 to 2
   bool blend_allowed = false;
@@ -44,7 +43,7 @@ LadderState step_up(LadderState rung, const LadderState& ceiling);
 LadderState resume_rung(const StartInputs& inputs, LadderState rung, u32 times_before);
 
 // What may be refused for want of memory.
-enum class AcceleratedBuffer : u8 { magnified_world, prescale, terrain_pages, world_target };
+enum class AcceleratedBuffer : u8 { magnified_world, prescale };
 LadderState rung_without(LadderState rung, AcceleratedBuffer buffer);
 std::string_view describe_step(const LadderState& before, const LadderState& after);
 
