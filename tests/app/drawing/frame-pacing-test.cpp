@@ -3,8 +3,8 @@
 #include <string>
 
 #include "app/core/clocks/frame-pacer.h"
+#include "app/core/clocks/frame-stats.h"
 #include "app/core/clocks/tick-presentation.h"
-#include "app/drawing/pacing/frame-stats.h"
 #include "base/game-loop.h"
 
 using namespace zq;

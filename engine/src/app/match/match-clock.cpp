@@ -4,9 +4,9 @@
 #include <exception>
 #include <string>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/console/match-console.h"
 #include "app/match/menus/outcome.h"
@@ -22,13 +22,6 @@
 
 namespace zq::app {
 namespace {
-
-constexpr u32 clock_precision = 53, ms_in_tick = 33;
-
-void set_pause_flag(base::game_loop::Timing& timing, bool paused) {
-  constexpr u16 flag = base::game_loop::Timing::paused;
-  timing.flags = static_cast<u16>((timing.flags & ~flag) | (paused ? flag : 0));
-}
 
 // False when the rest of the frame's ticks is to be dropped.
 bool run_tick(Runtime& runtime) {
@@ -48,18 +41,6 @@ bool power_of_two(u32 value) { return (value & (value - 1)) == 0; }
 
 }  // namespace
 
-MatchClock::MatchClock() {
-  timing.precision = clock_precision;
-  base::game_loop::reset_mode_timing(timing, true);
-}
-
-MatchClock& match_clock(Runtime& runtime) { return runtime.match_clock.make(); }
-
-u32 clock_milliseconds(Runtime& runtime) {
-  if (runtime.options.fixed_clock) return match_clock(runtime).timing.tick * ms_in_tick;
-  return static_cast<u32>(frame_pacing::steady_now_ns() / 1'000'000);
-}
-
 unsigned current_extension_state(const Runtime& runtime) {
   const unsigned state = call_hook_or_raise(runtime.extension, &Extension::state, runtime);
   return local_player_watches(runtime) ? state | watching_only : state;
@@ -69,12 +50,6 @@ bool match_clock_steps(Runtime& runtime) {
   if (!runtime.match || runtime.state.screen != Screen::match || match_clock(runtime).held) return false;
   if (current_extension_state(runtime) & network_match) return true;  // others go on playing
   return !match_menu_shown(runtime) && !outcome_title_shown(runtime);
-}
-
-base::game_loop::Timing saved_match_timing(Runtime& runtime) {
-  base::game_loop::Timing timing = match_clock(runtime).timing;
-  if (runtime.match) set_pause_flag(timing, match_clock(runtime).paused);
-  return timing;
 }
 
 void run_own_tick(Runtime& runtime) {

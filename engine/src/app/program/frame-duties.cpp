@@ -1,8 +1,8 @@
 #include "app/program/frame-duties.h"
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "app/match/effects/effect-sprites.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"

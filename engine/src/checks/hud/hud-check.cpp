@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "app/core/options/options.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
@@ -11,7 +12,6 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"

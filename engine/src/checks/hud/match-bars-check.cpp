@@ -2,8 +2,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/drawing/scene/match-scene.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-entry.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <optional>
 
-#include "app/match/effects/effect-sprites.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"

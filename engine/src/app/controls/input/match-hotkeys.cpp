@@ -3,6 +3,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/controls/input/input-trace.h"
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/match/battle-panels/kill-board.h"
@@ -12,7 +13,6 @@
 #include "app/match/console/console-keys.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 
 #include "base/numbers.h"
@@ -33,6 +34,7 @@ struct RunState {
   std::string status_text;  // the line that the screen shows to the player
   RepeatedError simulation_error;
   RepeatedError hook_error;
+  std::set<std::string> failed_sprite_files;  // told once and not tried again
 
   bool view_moved = false;     // during this frame
   f32 tick_alpha = 1.0f;       // how far the frame stands between two ticks

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
@@ -11,7 +12,6 @@
 #include "app/drawing/output/match-layers.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/match-pictures.h"
 
 namespace zq::app {

@@ -2,12 +2,12 @@
 
 #include <string>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
 

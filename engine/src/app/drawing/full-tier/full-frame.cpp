@@ -1,6 +1,7 @@
 // One frame of the full tier: column and bars, the card's battlefield, and over it what the processor has painted.
 #include <cmath>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
@@ -13,7 +14,6 @@
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/present-timing.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/view/match-pictures.h"
 #include "base/float-precision.h"

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"
@@ -9,7 +10,6 @@
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/screens/frontend/maps/selected-map.h"

@@ -1,6 +1,7 @@
 // The native frame ends: column and bars, the rendered scene, and over it what the processor has painted.
 #include <future>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -13,7 +14,6 @@
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/present-error.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"

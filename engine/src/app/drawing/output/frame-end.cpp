@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/video-capture.h"
@@ -10,7 +11,6 @@
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/present-timing.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "base/float-precision.h"
 #include "present/world/viewport.h"
 

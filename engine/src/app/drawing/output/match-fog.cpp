@@ -4,13 +4,13 @@
 #include <cmath>
 #include <string>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/clocks/frame-pacer.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/active-palette.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/land/sight.h"

@@ -2,6 +2,7 @@
 
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-match.h"
@@ -16,7 +17,6 @@
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-strips.h"

@@ -1,6 +1,7 @@
 #include "app/drawing/output/render.h"
 
 #include "app/controls/touch/placed-hud.h"
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/memory-watch.h"
@@ -13,7 +14,6 @@
 #include "app/drawing/output/window/present-error.h"
 #include "app/drawing/output/window/present-timing.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/match/hud/side-column/side-column.h"

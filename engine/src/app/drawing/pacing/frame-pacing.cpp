@@ -24,9 +24,6 @@ namespace {
 constexpr u64 ns_in_ms = 1'000'000, input_ages = 500 * ns_in_ms;
 constexpr u64 ease_period = 8'333'333, most_eases = 8;
 
-// A check's match takes each frame for one tick, whatever the time.
-bool ticks_make_time(Runtime& runtime) { return runtime.options.fixed_clock && !frame_clock(runtime).fixed_time; }
-
 void count_readout_eases(Runtime& runtime) {
   FrameClock& clock = frame_clock(runtime);
   clock.pending_eases.reset();
@@ -75,14 +72,6 @@ f32 display_refresh_rate(const Runtime& runtime) {
 
 }  // namespace
 
-FrameClock& frame_clock(Runtime& runtime) { return runtime.frame_clock.make(); }
-
-u64 frame_clock_ns(Runtime& runtime) { return frame_clock(runtime).fixed_time.value_or(steady_now_ns()); }
-
-u64 frame_clock_milliseconds(Runtime& runtime) {
-  return ticks_make_time(runtime) ? clock_milliseconds(runtime) : frame_clock(runtime).frame_time / ns_in_ms;
-}
-
 void begin_loop_frame(Runtime& runtime) {
   FrameClock& clock = frame_clock(runtime);
   const u64 now = steady_now_ns();
@@ -104,16 +93,8 @@ void take_frame_time(Runtime& runtime) {
   count_readout_eases(runtime);
 }
 
-u32 take_readout_eases(Runtime& runtime) {
-  return std::exchange(frame_clock(runtime).pending_eases, std::nullopt).value_or(1);
-}
-
 void note_input_activity(Runtime& runtime, const SDL_Event& event) {
   if (counts_as_input(event.type)) frame_clock(runtime).last_input = steady_now_ns();
-}
-
-void note_frame_measure(Runtime& runtime, FrameMeasure measure, u64 since_ns) {
-  note_frame_measure(frame_clock(runtime).stats, measure, steady_now_ns() - since_ns);
 }
 
 void step_match_frame(Runtime& runtime) {

@@ -6,7 +6,7 @@
 #include <optional>
 #include <string_view>
 
-#include "app/drawing/pacing/frame-stats.h"
+#include "app/core/clocks/frame-stats.h"
 #include "ui/display-layout/match-layout.h"
 
 namespace zq::app {

@@ -5,8 +5,8 @@
 #include <exception>
 #include <string_view>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/setup/match-content.h"
 #include "base/ascii.h"
 #include "base/measures.h"

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/drawing/scene/motion/unit-poses.h"

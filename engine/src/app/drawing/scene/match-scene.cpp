@@ -5,6 +5,7 @@
 #include <cmath>
 #include <utility>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
@@ -14,7 +15,6 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/effects/particle-draws.h"
 #include "app/drawing/scene/effects/projectile-draws.h"
@@ -30,7 +30,6 @@
 #include "app/match/console/console-lines.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/match-hud.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/camera/view-shake.h"

@@ -3,13 +3,13 @@
 #include <stdexcept>
 #include <string>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-pictures.h"

@@ -4,10 +4,10 @@
 #include <cmath>
 #include <stdexcept>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/output/filtered-terrain.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/match-pictures.h"

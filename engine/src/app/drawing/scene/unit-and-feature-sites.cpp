@@ -4,10 +4,10 @@
 #include <array>
 #include <numeric>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/native/native-view.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/drawing/scene/motion/unit-poses.h"

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"

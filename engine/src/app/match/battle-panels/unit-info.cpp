@@ -6,11 +6,11 @@
 
 #include "app/controls/touch/placed-hud.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/sound/sounds.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/match/console/console-host.h"
 #include "app/match/hud/match-messages.h"

@@ -1,7 +1,7 @@
 #include "app/match/console/match-options.h"
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/world-view.h"

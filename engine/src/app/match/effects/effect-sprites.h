@@ -25,18 +25,11 @@ struct ExplosionFile {
 };
 
 struct EffectSprites {
-  std::set<std::string> failed_files;               // told once and not tried again
   formats::gaf::Archive effects;                    // "FX.GAF", for all matches of the run
   std::map<std::string, ExplosionFile> explosions;  // by name in lower case
   std::map<const formats::gaf::Sequence*, ExplosionFile*> frame_by_frame;
   GafFrameCache frames{32u << 20};
 };
-
-// The first of that name, in any case; null when there is none.
-const formats::gaf::Sequence* gaf_sequence(const formats::gaf::Archive& archive, std::string_view name);
-
-// Adds the sequences of a file. A missing file adds nothing; a damaged one is told on the error stream.
-void append_gaf_file(Runtime&, formats::gaf::Archive& archive, const std::string& path);
 
 void load_effect_archive(Runtime&);  // once in a run
 void load_explosion_gaf(Runtime&, const std::string& name);

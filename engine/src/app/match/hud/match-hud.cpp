@@ -23,7 +23,6 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/hud/talk-panel.h"
 #include "app/match/hud/unit-panel.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/shared-cameras.h"

@@ -2,8 +2,8 @@
 
 #include <string>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"

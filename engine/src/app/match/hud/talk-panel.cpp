@@ -5,9 +5,9 @@
 #include <exception>
 
 #include "app/controls/touch/touch-state.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/chat-line.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"

@@ -5,9 +5,9 @@
 #include <exception>
 
 #include "app/controls/input/match-pointer.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/match-console.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/screens/frontend/screen-packages.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"

@@ -10,7 +10,6 @@
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/menu-column.h"
 #include "app/match/menus/outcome.h"

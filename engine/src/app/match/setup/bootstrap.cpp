@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "app/core/clocks/loading-phase.h"
+#include "app/core/clocks/match-time.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -15,7 +16,6 @@
 #include "app/match/console/match-options.h"
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/display-rules.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/match-source-hosts.h"

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "app/controls/touch/finger-dispatch.h"
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
 #include "app/core/window/text-input.h"
@@ -13,7 +14,6 @@
 #include "app/match/console/match-console.h"
 #include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/match-hud.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"

@@ -1,10 +1,10 @@
 // Lifecycle commands: a client moves the game between its states, by the ways that the menus take.
 #include <algorithm>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/game-speed.h"

@@ -1,11 +1,11 @@
 // Snapshots: where the session and the program stand, as a client of the control channel is told.
 #include <SDL3/SDL.h>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/match/console/match-console.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/game-speed.h"

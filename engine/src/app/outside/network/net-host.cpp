@@ -1,8 +1,8 @@
 // What a match between machines does to the program around it: its log, its clock, its stores and its whiteboard.
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/match-clock.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/whiteboard.h"
 #include "app/outside/network/network-play.h"

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <vector>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/outside/network/recordings/playback.h"
 #include "app/outside/network/recordings/recorder.h"

@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <sstream>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/order-panel-host.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"

@@ -6,9 +6,9 @@
 #include <exception>
 
 #include "app/core/options/options.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/mission-start.h"

@@ -8,8 +8,8 @@
 #include <utility>
 
 #include "app/core/options/options.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/campaign/briefing.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <optional>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/display-gamma.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

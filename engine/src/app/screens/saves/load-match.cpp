@@ -4,9 +4,9 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/bootstrap.h"
 #include "app/match/setup/match-content.h"

@@ -7,9 +7,9 @@
 #include <future>
 #include <stdexcept>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/seats/seating.h"

@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <fstream>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -18,14 +19,11 @@
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/output/window/start-settings.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/renderer/acceleration-facts.h"
-#include "app/drawing/renderer/renderer-host.h"
 #include "app/files/game-files/settings-page.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/setup/seats/side-table.h"

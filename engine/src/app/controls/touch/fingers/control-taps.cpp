@@ -16,7 +16,6 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/unit-panel.h"
-#include "app/match/match-clock.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/game-speed.h"

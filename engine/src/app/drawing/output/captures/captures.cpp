@@ -4,6 +4,7 @@
 #include <fstream>
 #include <unordered_map>
 
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/flat-match-picture.h"
@@ -12,7 +13,6 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/console/match-console.h"
-#include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"

@@ -4,16 +4,16 @@
 #include <cstdio>
 #include <utility>
 
+#include "app/core/clocks/frame-clock.h"
+#include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/captures/captures.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/drawing/scene/scaled-scene.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/radar.h"

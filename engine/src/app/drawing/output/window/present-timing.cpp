@@ -2,11 +2,11 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/renderer-faults.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
 

@@ -4,11 +4,11 @@
 
 #include <stdexcept>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/render.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/settings/apply-settings.h"

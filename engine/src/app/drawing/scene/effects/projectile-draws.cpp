@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdlib>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"

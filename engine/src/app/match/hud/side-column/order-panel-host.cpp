@@ -11,7 +11,6 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"

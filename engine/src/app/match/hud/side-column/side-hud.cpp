@@ -5,9 +5,9 @@
 #include <exception>
 #include <string_view>
 
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/setup/seats/side-table.h"
 #include "assets/store/asset-store.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-painter.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/camera/camera-range.h"
 #include "app/match/view/camera/world-scaling.h"
 #include "app/match/view/pointer/match-pointer-state.h"

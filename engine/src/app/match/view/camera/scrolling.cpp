@@ -6,11 +6,10 @@
 #include <cstdio>
 
 #include "app/controls/pad/pad-devices.h"
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/match-clock.h"
 #include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/camera-and-modifiers.h"

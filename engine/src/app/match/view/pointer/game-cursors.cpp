@@ -6,8 +6,8 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/core/options/options.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/match/view/pointer/drawn-hand.h"
 #include "app/match/view/pointer/replacement-cursors.h"
 #include "app/screens/campaign/endgame.h"

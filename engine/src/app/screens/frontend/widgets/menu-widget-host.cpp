@@ -4,8 +4,8 @@
 #include <stdexcept>
 
 #include "app/core/options/options.h"
+#include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/effects/effect-sprites.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"

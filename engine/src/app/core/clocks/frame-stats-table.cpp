@@ -4,7 +4,7 @@
 #include <string>
 
 #include "app/core/clocks/frame-pacer.h"
-#include "app/drawing/pacing/frame-stats.h"
+#include "app/core/clocks/frame-stats.h"
 
 namespace zq::app::frame_pacing {
 namespace {

@@ -1,4 +1,4 @@
-#include "app/drawing/pacing/frame-stats.h"
+#include "app/core/clocks/frame-stats.h"
 
 #include <algorithm>
 
