@@ -7,6 +7,7 @@
 #include <string>
 
 #include "app/controls/input/dispatch.h"
+#include "app/controls/input/frontend-activation.h"
 #include "app/controls/input/frontend-pointer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/match-entry.h"

@@ -10,6 +10,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/settings/profile-layers.h"

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
