@@ -6,7 +6,9 @@
 #include <fstream>
 
 #include "../quiet-program.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
+#include "app/match/menus/last-blow.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/briefing.h"
@@ -99,29 +101,47 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
   EXPECT_FALSE(ended());
 }
 
-// Each way to lose is let happen in a match of its own.
-TEST_F(Missions, ADefeatTellsItsReason) {
+// Each way to win or lose is let happen in a match of its own.
+TEST_F(Missions, TheEndTellsItsReason) {
   const std::string fallen = "Your commander has fallen", none_left = "You have no units left",
-                    not_kept = "You lost what this mission had to keep", come_through = "The enemy has come through";
+                    not_kept = "You lost what this mission had to keep", come_through = "The enemy has come through",
+                    enemy_fallen = "The enemy commander has fallen", named = "You destroyed what this mission named",
+                    there = "You reached the place that this mission named";
+  constexpr u8 own = 0, enemy = 1;
   const struct {
-    std::string rule;   // that of the mission, or what a commander's end means in a skirmish
-    std::string falls;  // of the player's units
+    std::string rule;  // that of the mission, or what a commander's end means in a skirmish
+    u8 player;         // whose units fall
+    std::string falls;
     std::string reason;
-  } cases[] = {{"CommanderKilled=1;", "ARMCOM", fallen},
-               {"AllUnitsKilled=1;", "all", none_left},
-               {"AllUnitsKilledOfType=ARMPW;", "ARMPW", not_kept},
-               {"UnitTypeKilled=ARMPW,2;", "ARMPW", not_kept},
-               {"DeathTimerRunsOut=3;", "", "The time is up"},
-               {"AnyUnitPassesX=1800;", "", come_through},
-               {"AnyUnitPassesZ=450;", "", come_through},
-               {"it ends the game", "ARMCOM", fallen},
-               {"the game goes on", "all", none_left}};
+  } cases[] = {
+      {"CommanderKilled=1;", own, "ARMCOM", fallen},
+      {"AllUnitsKilled=1;", own, "all", none_left},
+      {"AllUnitsKilledOfType=ARMPW;", own, "ARMPW", not_kept},
+      {"UnitTypeKilled=ARMPW,2;", own, "ARMPW", not_kept},
+      {"DeathTimerRunsOut=3;", own, "", "The time is up"},
+      {"AnyUnitPassesX=1800;", own, "", come_through},
+      {"AnyUnitPassesZ=450;", own, "", come_through},
+      {"it ends the game", own, "ARMCOM", fallen},
+      {"the game goes on", own, "all", none_left},
+      {"KillEnemyCommander=1;", enemy, "CORCOM", enemy_fallen},
+      {"DestroyAllUnits=1;", enemy, "all", "The enemy has no units left"},
+      {"KillAllMobileUnits=1;", enemy, "all", "The enemy has nothing left that moves"},
+      {"KillAllOfType=CORMEX;", enemy, "CORMEX", named},
+      {"KillUnitType=CORAK,2;", enemy, "CORAK", named},
+      {"BuildUnitType=ARMPW;", enemy, "", "You built what this mission named"},
+      {"MoveUnitToRadius=ARMCOM,480,1380,200;", enemy, "", there},
+      {"VictoryTimerRunsOut=3;", enemy, "", "You held out until the end"},
+      {"KillEnemyCommander=1; VictoryTimerRunsOut=3;", enemy, "CORCOM", "All goals of this mission are reached"},
+      {"it ends the game", enemy, "CORCOM", enemy_fallen},
+      {"the game goes on", enemy, "all", "The enemy has no units left"}};
   const std::vector<u8> bytes = assets.read("maps/AC01.ota").bytes;
-  const std::string map{bytes.begin(), bytes.end()}, usual_rule = "CommanderKilled=1;";
+  const std::string map{bytes.begin(), bytes.end()};
   constexpr std::string_view maps[] = {"maps/*"};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.rule);
+    const i32 outcome = c.player == own ? 2 : 1;
     if (c.rule.ends_with(';')) {
+      const std::string usual_rule = c.player == own ? "CommanderKilled=1;" : "KillEnemyCommander=1;";
       const std::filesystem::path mod = folder / c.rule;
       std::filesystem::create_directories(mod / "maps");
       std::ofstream{mod / "maps/AC01.ota"} << std::string{map}.replace(map.find(usual_rule), usual_rule.size(), c.rule);
@@ -133,22 +153,53 @@ TEST_F(Missions, ADefeatTellsItsReason) {
     }
     auto& match = *runtime->match;
     for (const Unit& unit : match.state.units) {
-      const UnitDef* type = unit.type_index && unit.player_id == 0 ? definition_of(world(), unit) : nullptr;
+      const UnitDef* type = unit.type_index && unit.player_id == c.player ? definition_of(world(), unit) : nullptr;
       if (type && (c.falls == "all" || c.falls == type->unit_name))
         kill_unit(match, unit.index, sim::match_runtime::DeathKind::left_wreck);
     }
     for (int i = 0; i < 900 && !match.contest->outcome; ++i) step_match_simulation(*runtime);
-    ASSERT_EQ(match.contest->outcome, 2);
-    runtime->endgame.make().outcome = 2;
+    ASSERT_EQ(match.contest->outcome, outcome);
+    runtime->endgame.make().outcome = outcome;
     keep_finished_match(*runtime);
-    EXPECT_EQ(runtime->endgame.get()->match->lost, c.reason);
+    EXPECT_EQ(runtime->endgame.get()->match->reason, c.reason);
     release_endgame(*runtime);
     load(*runtime, Screen::main_menu);
   }
-  start_benchmark_skirmish(*runtime);
-  runtime->endgame.make().outcome = 2;
-  keep_finished_match(*runtime);
-  EXPECT_EQ(runtime->endgame.get()->match->lost, "") << "a command has ended it";
+  for (const i32 outcome : {1, 2}) {
+    start_benchmark_skirmish(*runtime);
+    runtime->endgame.make().outcome = outcome;
+    keep_finished_match(*runtime);
+    EXPECT_EQ(runtime->endgame.get()->match->reason, "") << "a command has ended it";
+    release_endgame(*runtime);
+    load(*runtime, Screen::main_menu);
+  }
+}
+
+// The last enemy falls far from what the player looks at.
+TEST_F(Missions, TheViewGoesToTheLastBlowUnlessThePlayerMovesIt) {
+  for (const bool moved : {false, true}) {
+    start_benchmark_skirmish(*runtime);
+    set_camera(*runtime, {0, 0});
+    const auto& match = *runtime->match;
+    FixedVec3 there;
+    for (const Unit& unit : match.state.units) {
+      if (!unit.type_index || unit.player_id != 1) continue;
+      there = {unit.x, unit.y, unit.z};
+      kill_unit(*runtime->match, unit.index, sim::match_runtime::DeathKind::weapon);
+    }
+    for (u64 tick = 0; tick < 90; ++tick) {
+      step_match_simulation(*runtime);
+      show_last_blow(*runtime, tick * 33'333'333);
+      if (moved && view_camera(*runtime).x > 0) set_camera(*runtime, {0, 0});
+    }
+    const MapPoint view = view_camera(*runtime);
+    const MapSize size = visible_map_size(*runtime);
+    const i32 x = there.x >> 16, z = there.z >> 16;
+    const bool seen = x >= view.x && x < view.x + size.width && z >= view.y && z < view.y + size.height;
+    EXPECT_EQ(seen, !moved);
+    EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Victory: The enemy commander has fallen"));
+    load(*runtime, Screen::main_menu);
+  }
 }
 
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/rules/scenario/scenario.h"
@@ -12,6 +13,13 @@ struct Contest {
   scenario::Controller scenario;
   scenario::OutcomeState outcome_state;
   i32 outcome = 0;  // 0 none, 1 victory, 2 defeat
+  // For who watches. The match goes on for some seconds after it is won.
+  std::optional<i32> won_since;  // tick
+  struct Blow {
+    FixedVec3 place;
+    i32 tick = 0;
+  };
+  std::optional<Blow> last_blow;  // that an enemy of the player here has died of
   struct AllianceTable {
     AllianceRow row{};
     bool resolved = false;

@@ -30,7 +30,7 @@ struct EndingPresentation {
   bool victory = false, campaign_complete = false;
   bool watched = false;          // and so neither won nor lost
   std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
-  std::string_view reason;       // of a defeat; may be empty
+  std::string_view reason;       // of it; may be empty
   bool mission_summary = false;  // in place of the score
   u32 side = 0;
   std::string_view mission_name;

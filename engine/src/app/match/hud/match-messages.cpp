@@ -89,7 +89,7 @@ messages::Hooks message_hooks(Runtime& runtime) {
 }
 
 void bind_message_log(Runtime& runtime) {
-  runtime.messages.make().random = 1;
+  runtime.messages.make() = {};
   sim::match_runtime::Match& match = *runtime.match;
   const auto& preferences = frontend_session(runtime).preferences;
   messages::set_log_options(match.world, preferences.text_lines, preferences.text_scroll, plain_log,

@@ -1,10 +1,12 @@
 // Match messages: the log of a match as the program writes it, and what units report.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "app/match/view/camera/view-glide.h"
 #include "sim/rules/messages.h"
 
 namespace zq::app {
@@ -12,7 +14,9 @@ namespace zq::app {
 class Runtime;
 
 struct MatchMessages {
-  u32 random = 1;  // chooses among phrases only
+  u32 random = 1;                         // chooses among phrases only
+  std::optional<i32> won_since;           // the tick, once the player was told
+  std::optional<ViewGlide> to_last_blow;  // which that message shows
 };
 
 // What the rules of the log ask of the program; extensions may change it.

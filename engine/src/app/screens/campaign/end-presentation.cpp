@@ -108,7 +108,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.watched = endgame->match->undecided;
   const std::string verdict = verdict_of(*endgame->match);
   ending.verdict = verdict;
-  ending.reason = endgame->match->lost;
+  ending.reason = endgame->match->reason;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;

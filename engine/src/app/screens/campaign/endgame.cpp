@@ -16,7 +16,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/glamour.h"
-#include "app/screens/campaign/why-lost.h"
+#include "app/screens/campaign/why-ended.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -410,7 +410,9 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
   match.drawn = match_drawn(runtime);
   const bool lost = outcome != victory && !match.undecided && !match.drawn;
-  if (lost) match.lost = why_lost(*runtime.match, match.kind == SessionKind::campaign);
+  const bool mission = match.kind == SessionKind::campaign;
+  if (lost) match.reason = why_lost(*runtime.match, mission);
+  if (outcome == victory && !match.undecided) match.reason = why_won(*runtime.match, mission);
   match.winners = winners_of(world);
   match.leave_reason = player.leave_reason;
   std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());

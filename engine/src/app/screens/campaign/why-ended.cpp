@@ -1,0 +1,100 @@
+#include "app/screens/campaign/why-ended.h"
+
+#include <algorithm>
+#include <span>
+
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match.h"
+
+namespace zq::app {
+namespace {
+
+using sim::scenario::Condition;
+using sim::scenario::Kind;
+
+constexpr std::string_view commander_fell = "Your commander has fallen", none_left = "You have no units left";
+
+std::string_view reason(Kind kind) {
+  switch (kind) {
+    case Kind::commander_killed:
+      return commander_fell;
+    case Kind::all_units_killed:
+      return none_left;
+    case Kind::all_units_killed_of_type:
+    case Kind::unit_type_killed:
+      return "You lost what this mission had to keep";
+    case Kind::death_timer_runs_out:
+      return "The time is up";
+    case Kind::any_unit_passes_x:
+    case Kind::any_unit_passes_z:
+      return "The enemy has come through";
+    default:
+      return {};
+  }
+}
+
+bool is_met(const Condition& condition, u32 tick) {
+  return condition.kind == Kind::death_timer_runs_out ? tick >= condition.timer_ticks : condition.satisfied != 0;
+}
+
+std::string_view goal_reached(Kind kind) {
+  switch (kind) {
+    case Kind::kill_enemy_commander:
+      return "The enemy commander has fallen";
+    case Kind::destroy_all_units:
+      return "The enemy has no units left";
+    case Kind::kill_all_mobile_units:
+      return "The enemy has nothing left that moves";
+    case Kind::kill_all_of_type:
+    case Kind::kill_unit_type:
+      return "You destroyed what this mission named";
+    case Kind::build_unit_type:
+      return "You built what this mission named";
+    case Kind::capture_unit_type:
+      return "You captured what this mission named";
+    case Kind::move_unit_to_radius:
+    case Kind::unit_type_passes_x:
+    case Kind::unit_type_passes_z:
+      return "You reached the place that this mission named";
+    case Kind::victory_timer_runs_out:
+      return "You held out until the end";
+    default:
+      return {};
+  }
+}
+
+i32 opponents(const World& world) {
+  const Player& local = world.players[world.local_player % player_count];
+  return static_cast<i32>(std::ranges::count_if(std::span(world.players, player_count), [&](const Player& player) {
+    return &player != &local && player.active != 0 && player.units_created != 0 && !local.allies[player.player_id];
+  }));
+}
+
+}  // namespace
+
+std::string_view why_won(const sim::match_runtime::Match& match, bool campaign) {
+  if (!match.contest->won_since) return {};
+  if (!campaign) {
+    const bool several = opponents(match.world) > 1;
+    if (match.world.commander_rule != 0)
+      return several ? "All enemy commanders have fallen" : "The enemy commander has fallen";
+    return several ? "Your enemies have no units left" : "The enemy has no units left";
+  }
+  const auto& scenario = match.contest->scenario;
+  return scenario.victory_count == 1 ? goal_reached(scenario.victory[0]->kind)
+                                     : "All goals of this mission are reached";
+}
+
+std::string_view why_lost(const sim::match_runtime::Match& match, bool campaign) {
+  const World& world = match.world;
+  if (!campaign) {
+    if (world.players[world.local_player % player_count].units_owned != 0) return {};
+    return world.commander_rule != 0 ? commander_fell : none_left;
+  }
+  for (const auto& condition : match.contest->scenario.defeat) {
+    if (condition && is_met(*condition, static_cast<u32>(world.game_tick))) return reason(condition->kind);
+  }
+  return {};
+}
+
+}  // namespace zq::app
