@@ -374,6 +374,18 @@ TEST_F(PluggedDeck, UnpluggedInTheHandsOfALonePlayerItPausesTheMatch) {
   EXPECT_FALSE(match_menu_shown(run.runtime)) << "it is back, and goes on";
 }
 
+// The pad chose the battle in the menus, by keys of its own making, and is gone before its first press there.
+TEST_F(PluggedDeck, UnpluggedAfterItHasChosenInAMenuItPausesTheMatch) {
+  run.press(PadButton::start);
+  ASSERT_TRUE(match_menu_shown(run.runtime));
+  run.press(PadButton::dpad_down);
+  run.press(PadButton::east);
+  ASSERT_FALSE(match_menu_shown(run.runtime));
+  run.deck.detach();
+  run.step(16, 3);
+  EXPECT_TRUE(match_menu_shown(run.runtime));
+}
+
 TEST_F(PluggedDeck, TheArmyIsWhoFightsAndBuildersComeOneAfterTheOther) {
   constexpr u8 army = 1, builders = 2;
   const Unit& near = run.match().world.units[run.troopers[2]];

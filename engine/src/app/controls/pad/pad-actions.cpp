@@ -86,6 +86,7 @@ void send_key(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers = SDL_KMOD
   const ScopedValue held{touch_state(runtime).virtual_modifiers, u16{modifiers}};
   for (const bool down : {true, false}) {
     SDL_Event event = made_key_event(key, modifiers, down);
+    event.key.which = pad_input_id;
     event.key.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
     dispatch_made_event(runtime, event, pad_state(runtime).running);
   }
@@ -220,7 +221,7 @@ void turn_wheel(Runtime& runtime, i32 step) {
   SDL_Event event{};
   event.type = SDL_EVENT_MOUSE_WHEEL;
   event.wheel.timestamp = SDL_GetTicksNS();
-  event.wheel.which = pad_mouse_id;
+  event.wheel.which = pad_input_id;
   event.wheel.y = static_cast<f32>(step);
   event.wheel.integer_y = step;
   event.wheel.mouse_x = at.x;

@@ -192,12 +192,14 @@ void write_look(Runtime& runtime) {
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   const bool clicked = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-  if (event.type == SDL_EVENT_KEY_DOWN || clicked) forget_missed_pad(runtime);
-  const bool with_others = event.type == SDL_EVENT_KEY_DOWN || (clicked && event.button.which != pad_mouse_id);
-  if (with_others && runtime.pad) pad_state(runtime).in_hands = false;
-  if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) {
-    return take_grip_key(runtime, event.key, running);
+  const bool typed = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
+  // A pad chooses in the menus by keys and clicks of its own.
+  if ((typed ? event.key.which : clicked ? event.button.which : 0) == pad_input_id) return false;
+  if (event.type == SDL_EVENT_KEY_DOWN || clicked) {
+    forget_missed_pad(runtime);
+    if (runtime.pad) pad_state(runtime).in_hands = false;
   }
+  if (typed) return take_grip_key(runtime, event.key, running);
   if (event.type < SDL_EVENT_JOYSTICK_AXIS_MOTION || event.type >= SDL_EVENT_FINGER_DOWN) return false;
   if (event.type < SDL_EVENT_GAMEPAD_AXIS_MOTION) return true;  // a pad tells it all once more as a joystick
   const ScopedValue flag{pad_state(runtime).running, &running};

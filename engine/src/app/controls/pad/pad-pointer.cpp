@@ -36,7 +36,7 @@ FramePoint on_canvas(Runtime& runtime, FramePoint at) {
 
 void send_mouse(Runtime& runtime, u32 type, u8 button, u8 clicks) {
   PadState& state = pad_state(runtime);
-  SDL_Event event = made_mouse_event(type, pad_mouse_id, state.pointer.value_or(game_pointer(runtime)), button, clicks);
+  SDL_Event event = made_mouse_event(type, pad_input_id, state.pointer.value_or(game_pointer(runtime)), button, clicks);
   u16& modifiers = touch_state(runtime).virtual_modifiers;
   const bool forced = type != SDL_EVENT_MOUSE_MOTION && pad_force_held(runtime);
   const ScopedValue control{modifiers, static_cast<u16>(forced ? modifiers | SDL_KMOD_LCTRL : modifiers)};

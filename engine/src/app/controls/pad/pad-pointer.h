@@ -5,7 +5,8 @@
 
 namespace zq::app::pad_access {
 
-inline constexpr u32 pad_mouse_id = 0x70AD;
+// Of the mouse and the keyboard that a pad stands for.
+inline constexpr u32 pad_input_id = 0x70AD;
 
 FramePoint sync_pointer(Runtime&);  // where it is; a real mouse may have moved it
 void place_pointer(Runtime&, FramePoint at);
