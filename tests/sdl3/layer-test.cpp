@@ -1,5 +1,6 @@
 // What the engine relies on in SDL, on every video driver and renderer that works without a screen.
 #include <SDL3/SDL.h>
+#include <dlfcn.h>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -175,6 +176,35 @@ TEST(Sdl, EventsArePushedWatchedAndWakeWaiters) {
   EXPECT_EQ(watched, 1);
   SDL_RemoveEventWatch(watch, nullptr);
   EXPECT_FALSE(SDL_WaitEventTimeout(&event, 5));
+}
+
+// A program that is busy for a while still tells a tap from a long press.
+TEST(Sdl, AFingerIsDatedByWhenItMovedAndNotByWhenTheProgramLooks) {
+  struct OlderFinger {
+    Uint32 type, timestamp = 0;
+    Sint64 touch = 1, finger = 1;
+    float x = 0.5f, y = 0.5f, dx = 0, dy = 0, pressure = 1;
+    Uint32 window = 0;
+    Uint8 rest[64]{};
+  };
+  void* older = dlopen("libSDL2-2.0.so.0", RTLD_LAZY | RTLD_NOLOAD);
+  if (!older) GTEST_SKIP() << "SDL 3 itself is here";
+  const auto push = reinterpret_cast<int (*)(void*)>(dlsym(older, "SDL_PushEvent"));
+  const Window w{screens[0]};
+  SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+  for (const Uint32 type : {0x700, 0x701}) {  // down and up
+    OlderFinger finger{.type = type};
+    ASSERT_EQ(push(&finger), 1);
+    SDL_Delay(60);
+  }
+  std::vector<Uint64> times;
+  for (SDL_Event event; SDL_PollEvent(&event);)
+    if (event.type == SDL_EVENT_FINGER_DOWN || event.type == SDL_EVENT_FINGER_UP)
+      times.push_back(event.common.timestamp);
+  ASSERT_EQ(times.size(), 2u);
+  EXPECT_GE(times[1] - times[0], 55'000'000u);
+  EXPECT_GE(SDL_GetTicksNS() - times[1], 55'000'000u);
+  dlclose(older);
 }
 
 TEST(Sdl, FullScreenGivesItsEventsAndTheSizeComesBack) {

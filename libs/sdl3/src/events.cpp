@@ -3,6 +3,7 @@
 #include <deque>
 #include <list>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "layer.h"
@@ -19,6 +20,9 @@ struct Queue {
   std::vector<Watch> watches;
   std::list<std::string> texts;  // what dropped and typed texts point to, newest last
   Uint32 wake = 0;               // SDL 2's event that only ends a wait
+  // In SDL 2's milliseconds.
+  Uint32 looked = 0;           // when it last read what the system tells
+  Uint32 looking_since = ~0u;  // while it does
 };
 Queue& queue() {
   static auto* all = new Queue;
@@ -149,6 +153,16 @@ void translate_mouse(const sdl2::SDL_Event& from) {
   }
 }
 
+// So that a slow program doesn't take a tap for a long press. SDL 2 dates what the system tells by when it reads it:
+// a finger that it finds lifted then may have been so ever since the last look, and has surely lain until then.
+Uint64 time_of_finger(const sdl2::SDL_TouchFingerEvent& from) {
+  const auto& all = queue();
+  const bool read_late = from.type == sdl2::SDL_FINGERUP && from.timestamp >= all.looking_since;
+  const Uint64 age = Uint64(sdl2::SDL_GetTicks() - (read_late ? all.looked : from.timestamp)) * 1'000'000;
+  const Uint64 now = SDL_GetTicksNS();
+  return age < now ? now - age : now;
+}
+
 void translate_finger(const sdl2::SDL_TouchFingerEvent& from) {
   const auto type = from.type == sdl2::SDL_FINGERDOWN ? SDL_EVENT_FINGER_DOWN
                     : from.type == sdl2::SDL_FINGERUP ? SDL_EVENT_FINGER_UP
@@ -165,6 +179,7 @@ void translate_finger(const sdl2::SDL_TouchFingerEvent& from) {
                    from.dy,
                    from.pressure,
                    from.windowID};
+  event.common.timestamp = time_of_finger(from);
   put(event);
 }
 
@@ -322,10 +337,13 @@ void forget_events() {
 
 void SDL_PumpEvents() {
   if (sdl2::SDL_WasInit(SDL_INIT_EVENTS)) {
+    auto& all = queue();
+    all.looking_since = sdl2::SDL_GetTicks();
     sdl2::SDL_PumpEvents();
     sdl2::SDL_Event event;
     while (sdl2::SDL_PeepEvents(&event, 1, sdl2::SDL_GETEVENT, sdl2::SDL_FIRSTEVENT, sdl2::SDL_LASTEVENT) > 0)
       translate(event);
+    all.looked = std::exchange(all.looking_since, ~0u);
   }
   layer::pump_gamepads();
 }
@@ -374,7 +392,9 @@ bool SDL_WaitEventTimeout(SDL_Event* event, Sint32 milliseconds) {
     if (milliseconds >= 0 && now >= end) return false;
     const int rest = milliseconds < 0 ? 1000 : int((end - now + 999'999) / 1'000'000);
     sdl2::SDL_Event from;
-    if (sdl2::SDL_WaitEventTimeout(&from, rest)) translate(from);
+    const bool came = sdl2::SDL_WaitEventTimeout(&from, rest);
+    queue().looked = sdl2::SDL_GetTicks();
+    if (came) translate(from);
   }
 }
 bool SDL_PushEvent(SDL_Event* event) {
