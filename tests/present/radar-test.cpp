@@ -6,6 +6,7 @@
 #include "present/world/camera.h"
 #include "present/world/feature-plans.h"
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/world-view.h"
 #include "test-display.h"
 
@@ -134,13 +135,15 @@ TEST(RadarPicture, BlinksEveryEightTicks) {
   }
 }
 
+sim::match_runtime::ScreenShake still;
+
 TEST(Camera, GlidesHalfTheWayAndNeverOverTheEdge) {
   World world = world_of(4000, 4000);
   camera_set_position(world, 1000, 0, false);
   camera_set_position(world, 0, 0, true);
   for (const i32 step : {320, 320, 320, 20, 10, 5, 2, 1, 1, 0}) {
     const i32 before = world.view.camera_x;
-    camera_tick(world, {}, {});
+    camera_tick(world, {}, still, {});
     EXPECT_EQ(before - world.view.camera_x, step) << before;
   }
   camera_set_position(world, 9000, -5, false);
@@ -156,28 +159,28 @@ TEST(Camera, FollowsUntilTheUnitIsGone) {
   unit.y = 100 << 16;
   unit.state_flags = unit_state::in_play;
   world.view.camera.follow_unit = true;
-  for (int tick = 0; tick < 40; ++tick) camera_tick(world, {&unit, nullptr}, {});
+  for (int tick = 0; tick < 40; ++tick) camera_tick(world, {&unit, nullptr}, still, {});
   EXPECT_NEAR(world.view.camera_x, 1000 - 160, 1);
   EXPECT_NEAR(world.view.camera_z, 1000 - 50 - 80, 1);
   unit.state_flags = 0;
-  camera_tick(world, {&unit, nullptr}, {});
+  camera_tick(world, {&unit, nullptr}, still, {});
   EXPECT_FALSE(world.view.camera.follow_unit);
 }
 
 TEST(Camera, ShakesLessAndLess) {
   World world = world_of(4000, 4000);
   camera_set_position(world, 1000, 1000, false);
-  world.view.shake = {true, 10, 10, 40, 0};
+  sim::match_runtime::ScreenShake shake{true, 10, 10, 40, 0};
   const RandomSource most{nullptr, [](void*) { return 32'767; }};
   for (int tick = 0; tick < 10; ++tick) {
     const i32 before = world.view.camera_x;
-    camera_shake(world, most);
+    camera_shake(world, shake, most);
     EXPECT_NEAR(world.view.camera_x - before, 20 - 2 * tick, 1);
   }
-  camera_shake(world, most);
-  EXPECT_FALSE(world.view.shake.active);
-  world.view.shake = {true, 0, 5, 40, 40};
-  camera_shake(world, most);  // lasts no time at all
+  camera_shake(world, shake, most);
+  EXPECT_FALSE(shake.active);
+  shake = {true, 0, 5, 40, 40};
+  camera_shake(world, shake, most);  // lasts no time at all
 }
 
 TEST(Camera, ThePointerDragsTheMap) {

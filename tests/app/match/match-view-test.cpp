@@ -4,6 +4,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/world-view.h"
@@ -13,7 +14,7 @@ using namespace zq::app;
 
 TEST_F(MatchMouse, ExplosionsShakeThePictureButNotTheView) {
   set_camera(*runtime, {300, 300});
-  world().view.shake = {true, 40, 40, 30, 30};
+  runtime->match->scenery->shake = {true, 40, 40, 30, 30};
   i32 moved = 0;
   for (int i = 0; i < 40; ++i) {
     step_view_shake(*runtime);

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/world-view.h"
+#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -94,7 +95,16 @@ struct Field::Listener final : sim::unit_effects::Sink {
         [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
           hear(user, 9, std::string_view(name), sound.position, sound.volume, sound.positional, sound.dx, sound.dy,
                sound.view_size, sound.map_size);
+        },
+        [](void* user) {
+          const WorldView& view = static_cast<Listener*>(user)->field.match.world.view;
+          return sim::match_runtime::HeardArea{view.camera_x, view.camera_z, 640 / plot_size, 480 / plot_size};
         }};
+    match.listeners->selection_hook = {this, [](void* user) {
+                                         WorldView& view = static_cast<Listener*>(user)->field.match.world.view;
+                                         view.panel_unit = 0;
+                                         view.hud_flags |= sim::selection::selection_changed;
+                                       }};
     match.listeners->scenario_hooks = {this,
                                        [](void* user, const char* text) { hear(user, 10, std::string_view(text)); },
                                        [](void*, const char* event, const FixedVec3&) { return event; }};
@@ -102,8 +112,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
                                             hear(user, 11, unit.index, event, std::string_view(caption ? caption : ""));
                                           }};
     match.listeners->kill_board_hooks = {this,
-                                         [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); },
-                                         [](void* user, u8 attacker, u8 owner) { hear(user, 14, attacker, owner); }};
+                                         [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); }};
     match.listeners->death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};
     match.listeners->respawn_hooks = {this, [](void* user) { hear(user, 16); }, [](void* user) { hear(user, 17); }};
     match.listeners->replication_hooks = replication_hooks();

@@ -132,7 +132,7 @@ u64 effects(Match& match) {
     state.add_all(fragment.vertices);
     state.add(fragment.colour, fragment.flags, fragment.owner_colour, fragment.piece, fragment.primitive);
   }
-  const ScreenShake& shake = match.world.view.shake;
+  const auto& shake = match.scenery->shake;
   state.add(shake.active, shake.duration, shake.countdown, shake.magnitude_x, shake.magnitude_y);
   draw_debris(*match.scenery->effects, &state, [](void* words, const DebrisPiece& piece) {
     static_cast<StateWords*>(words)->add(piece.position, piece.velocity, piece.flags, piece.lifetime, piece.angle_a,
@@ -146,8 +146,8 @@ u64 screen(const World& world) {
   StateWords state;
   const WorldView& view = world.view;
   for (const MessageEntry& message : view.messages) state.add_all(std::string_view(message.text));
-  state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit, view.followed_unit,
-            view.followed_projectile, view.followed_end, view.pointer_command, world.game_speed);
+  state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit, world.followed_unit,
+            world.followed_projectile, world.followed_end, view.pointer_command, world.game_speed);
   return digest_of(state);
 }
 

@@ -16,7 +16,7 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   world.projectiles[3].intercept = 6;  // the last
   world.projectiles[4].intercept = 3;  // the third
   world.projectiles[5].intercept = 2;  // the second
-  world.view.followed_projectile = 4;
+  world.followed_projectile = 4;
   retire_projectile(world, world.projectiles[0]);
   retire_projectile(world, world.projectiles[1]);
   compact_projectiles(world);
@@ -26,7 +26,7 @@ TEST(Projectiles, TheTableClosesUpAndChasersKeepTheirQuarry) {
   EXPECT_EQ(world.projectiles[2].intercept, 1);
   EXPECT_EQ(world.projectiles[3].intercept, 0);  // its quarry is gone
   EXPECT_EQ(world.projectiles[3].number, 5);     // where it was
-  EXPECT_EQ(world.view.followed_projectile, 2u);
+  EXPECT_EQ(world.followed_projectile, 2u);
 }
 
 TEST(Projectiles, AFullTableKeepsPlacesForBurstsAndThenTakesNoMore) {
@@ -45,17 +45,17 @@ TEST(Projectiles, TheCameraStaysWhereAFollowedShotEnds) {
   combat.weapon.hold_time_ticks = 45;
   zq::Unit& tower = combat.unit(1);
   tower.state_flags |= unit_state::structure;
-  world.view.followed_unit = 2;
+  world.followed_unit = 2;
   world.game_tick = 100;
   Projectile* shot = allocate_projectile(world);
   init_projectile_record(world, *shot, 2, {1, 2, 3}, nullptr, 100, &tower, 4);
-  EXPECT_EQ(world.view.followed_projectile, 1u);
+  EXPECT_EQ(world.followed_projectile, 1u);
   EXPECT_EQ(tower.exposed_until, 700u);
   EXPECT_EQ(shot->source_unit, 2);
   retire_projectile(world, *shot);
-  EXPECT_EQ(world.view.followed_projectile, 0u);
-  EXPECT_EQ(world.view.followed_end, (FixedVec3{1, 2, 3}));
-  EXPECT_EQ(world.view.followed_hold_ticks, 45);
+  EXPECT_EQ(world.followed_projectile, 0u);
+  EXPECT_EQ(world.followed_end, (FixedVec3{1, 2, 3}));
+  EXPECT_EQ(world.followed_hold_ticks, 45);
 }
 
 TEST(Projectiles, BurstsEndWithTheirShooter) {

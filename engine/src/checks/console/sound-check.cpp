@@ -30,6 +30,10 @@ struct Listener {
         this, [](void* user, const char*) { return sounds_are_placed(static_cast<Listener*>(user)->runtime); },
         [](void* user, const char*, const sim::match_runtime::PointSound& sound, Match&) {
           static_cast<Listener*>(user)->heard.push_back(sound);
+        },
+        [](void* user) {
+          const auto& hook = static_cast<Listener*>(user)->usual;
+          return hook.heard_area(hook.user);
         }};
   }
   Listener(const Listener&) = delete;

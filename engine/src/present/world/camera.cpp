@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "present/world/radar-picture.h"
+#include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/world-view.h"
 
 namespace zq::present::world_renderer {
@@ -111,17 +112,16 @@ void camera_stop_follow(Game& game) {
 }
 
 // Not called by the engine.
-void camera_tick(Game& game, const CameraFollow& follow, const RandomSource& random) {
+void camera_tick(Game& game, const CameraFollow& follow, ScreenShake& shake, const RandomSource& random) {
   choose_target(game, follow);
   const CameraPoint target = game.view.camera.target;
   glide(game, game.view.camera_x, target.x);
   glide(game, game.view.camera_z, target.y);
-  camera_shake(game, random);
+  camera_shake(game, shake, random);
   camera_clamp_position(game);
 }
 
-void camera_shake(Game& game, const RandomSource& random) {
-  ScreenShake& shake = game.view.shake;
+void camera_shake(Game& game, ScreenShake& shake, const RandomSource& random) {
   if (!shake.active) return;
   if (shake.countdown <= 0 || shake.duration <= 0) {
     shake.active = false;

@@ -5,7 +5,13 @@
 
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq::sim::match_runtime {
+struct ScreenShake;
+}
+
 namespace zq::present::world_renderer {
+
+using sim::match_runtime::ScreenShake;
 
 // Points are map pixels; every move keeps to the map and brings the radar's frame along. `glide`: it gets there over
 // the next ticks.
@@ -24,8 +30,8 @@ struct RandomSource {
   void* user = nullptr;
   i32 (*next)(void* user) = nullptr;  // 0 to 32,767
 };
-void camera_tick(Game& game, const CameraFollow& follow, const RandomSource& random);
-void camera_shake(Game& game, const RandomSource& random);
+void camera_tick(Game& game, const CameraFollow& follow, ScreenShake& shake, const RandomSource& random);
+void camera_shake(Game& game, ScreenShake& shake, const RandomSource& random);
 
 struct StartEntry {
   i32 kind = 0, number = 0;  // 1 and 0: the player's own start

@@ -327,6 +327,10 @@ struct World {
 
   Projectile* projectiles = nullptr;  // 300 records
   i32 projectile_count = 0;
+  // Whom the player watches. The next shot of a structure is followed in its place, and where it ends a while longer.
+  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
+  FixedVec3 followed_end;
+  u16 followed_hold_ticks = 0;
 
   u8 sight_rules = 0;   // 0 mapping, 1 line of sight, 2 altitude model, 3 fog picture up to date
   u8 redraw_flags = 0;  // bit 2 refill the radar's mapped layer

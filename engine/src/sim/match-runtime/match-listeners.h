@@ -113,10 +113,22 @@ struct PointSound {
   f32 view_size = 0, map_size = 0;
 };
 
+// The part of the map that the view shows.
+struct HeardArea {
+  i32 x = 0, z = 0;           // its corner, world units
+  i32 width = 0, height = 0;  // plots
+};
+
 struct SoundHook {
   void* user = nullptr;
   bool (*positional)(void* user, const char* name) = nullptr;
   void (*play)(void* user, const char* name, const PointSound&, Match&) = nullptr;
+  HeardArea (*heard_area)(void* user) = nullptr;
+};
+
+struct SelectionHook {
+  void* user = nullptr;
+  void (*unit_left)(void* user) = nullptr;  // it was selected, and its carrier holds it now
 };
 
 struct TickHook {
@@ -151,6 +163,7 @@ struct Listeners {
   EventHooks event_hooks;
   KillHook kill_hook;
   SoundHook sound_hook;
+  SelectionHook selection_hook;
   TickHook tick_hook;
   StageHook stage_hook;
   ScenarioHooks scenario_hooks;

@@ -26,7 +26,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/combat/combat-state.h"
@@ -147,9 +146,7 @@ void DeathCount::board_step() {
       hooks.lead_changed) {
     hooks.lead_changed(hooks.user, unit.last_attacker_player, scenario::board_score(match.world, *attacker));
   }
-  if ((match.world.view.display_flags & display_kill_board_pinned) && hooks.kill_counted) {
-    hooks.kill_counted(hooks.user, unit.last_attacker_player, owner().player_id);
-  }
+  if (hooks.kill_counted) hooks.kill_counted(hooks.user, unit.last_attacker_player, owner().player_id);
 }
 
 }  // namespace

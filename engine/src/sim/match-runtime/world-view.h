@@ -6,13 +6,6 @@
 
 namespace zq {
 
-// What explosions do to the picture.
-struct ScreenShake {
-  bool active = false;
-  i32 duration = 0, countdown = 0;  // ticks
-  i32 magnitude_x = 0, magnitude_y = 0;
-};
-
 struct MessageEntry {
   char text[64] = {};
   i32 tick = 0;
@@ -44,11 +37,7 @@ struct WorldView {
   FixedVec3 pointer_position;
   u16 hover_unit = 0;
 
-  // What the view follows, and whom a panel tells about.
-  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
-  FixedVec3 followed_end;
-  u16 followed_hold_ticks = 0;
-  u16 info_unit = 0;
+  u16 info_unit = 0;  // whom a panel tells about
 
   // The log of messages and the line that the player writes.
   MessageEntry messages[30];
@@ -67,8 +56,7 @@ struct WorldView {
   u8 all_translucent = 0;                  // 1 draws every unit half transparent
   u16 paused = 0;                          // bit 0
   u16 pinned_unit = 0;                     // with Shift+F1; no panel shows it
-  ScreenShake shake;
-  bool show_ranges = false;  // of units and their weapons, by name
+  bool show_ranges = false;                // of units and their weapons, by name
 };
 
 }  // namespace zq

@@ -39,6 +39,7 @@
 #include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
+#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "data/mods/mod-resolver.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
@@ -46,7 +47,9 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
+#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/orders/selection/selection-units.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/console/console.h"
 #include "ui/hud/unit-texts.h"
@@ -209,6 +212,12 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
 
 // --- The program's part in the match ---
 
+sim::match_runtime::HeardArea heard_area(void* user) {
+  const WorldView& view = static_cast<Runtime*>(user)->match->world.view;
+  return {view.camera_x, view.camera_z, (view.view_rect[2] - view.view_rect[0] + 1) / plot_size,
+          (view.view_rect[3] - view.view_rect[1] + 1) / plot_size};
+}
+
 // What the match lets be heard and asks the keyboard.
 void bind_hooks(Runtime& runtime) {
   Match& match = *runtime.match;
@@ -216,7 +225,8 @@ void bind_hooks(Runtime& runtime) {
       &runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
       [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
         play_point_sound(*static_cast<Runtime*>(user), name, sound);
-      }};
+      },
+      heard_area};
   match.listeners->scenario_hooks = {
       &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
       [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
@@ -239,6 +249,11 @@ void bind_hooks(Runtime& runtime) {
                                   step_timed_map_units(*static_cast<Runtime*>(user));
                                   advance_presentation_shatter(*static_cast<Runtime*>(user));
                                 }};
+  match.listeners->selection_hook = {&runtime, [](void* user) {
+                                       WorldView& view = static_cast<Runtime*>(user)->match->world.view;
+                                       view.panel_unit = 0;
+                                       view.hud_flags |= sim::selection::selection_changed;
+                                     }};
   bind_message_log(runtime);
   bind_respawn_view(runtime);
   match.listeners->key_hook = {

@@ -103,8 +103,9 @@ void take_match_sounds(Runtime& runtime, DirectorSounds& sounds, const DirectorS
   Match& match = *runtime.match;
   NativeOfflineServices& services = match_services(runtime).offline;
   sounds.hooks = hooks;
-  sounds.saved_point_sounds =
-      std::exchange(match.listeners->sound_hook, {&runtime, [](void*, const char*) { return true; }, hear_point_sound});
+  sounds.saved_point_sounds = std::exchange(
+      match.listeners->sound_hook,
+      {&runtime, [](void*, const char*) { return true; }, hear_point_sound, match.listeners->sound_hook.heard_area});
   sounds.saved_named_sounds =
       std::exchange(match.listeners->scenario_hooks, {&runtime, hear_registry_sound, resolve_sound_name});
   sounds.saved_view_test = std::exchange(services.view_test, {&runtime, unit_in_view});

@@ -15,7 +15,6 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
@@ -36,18 +35,6 @@ i32 effect_random(void* user) {
   return static_cast<i32>(seed >> 16 & 0x7FFF);
 }
 
-// The part of the map that the view shows, in world units.
-struct View {
-  explicit View(const zq::World& world)
-      : x(world.view.camera_x),
-        z(world.view.camera_z),
-        width((world.view.view_rect[2] - world.view.view_rect[0] + 1) / plot_size),
-        height((world.view.view_rect[3] - world.view.view_rect[1] + 1) / plot_size) {}
-
-  i32 x, z;
-  i32 width, height;  // plots
-};
-
 void shake_screen(ScreenShake& shake, const combat_state::WeaponDefinition& weapon) {
   const i32 ticks = shake.countdown + weapon.shake_duration_ticks;
   shake.duration = shake.countdown = ticks / 2;
@@ -62,17 +49,17 @@ void shake_screen(ScreenShake& shake, const combat_state::WeaponDefinition& weap
 
 void play_sound_at(Match& match, const char* name, const FixedVec3& position) {
   constexpr i32 out_of_view = -1585;
-  if (!name || !*name || !match.listeners->sound_hook.play || !match.world.plots) return;
+  const SoundHook& hook = match.listeners->sound_hook;
+  if (!name || !*name || !hook.play || !match.world.plots) return;
   const i32 column = position.x / (plot_size * whole), row = position.z / (plot_size * whole);
   if (position.x < 0 || position.z < 0 || column >= match.world.width_cells || row >= match.world.height_cells) return;
   if (!point_visible(match, match.world.viewing_player, position)) return;
 
-  const View view(match.world);
+  const HeardArea view = hook.heard_area ? hook.heard_area(hook.user) : HeardArea{};
   const i32 x = position.x >> 16, z = position.z >> 16;
   PointSound sound;
   sound.position = position;
-  if (match.listeners->sound_hook.positional &&
-      match.listeners->sound_hook.positional(match.listeners->sound_hook.user, name)) {
+  if (hook.positional && hook.positional(hook.user, name)) {
     sound.positional = true;
     sound.dx = x - view.x - view.width / 2 * plot_size;
     sound.dy = (position.y >> 17) - z + view.z + view.height / 2 * plot_size;
@@ -81,7 +68,7 @@ void play_sound_at(Match& match, const char* name, const FixedVec3& position) {
   } else if (x < view.x || z < view.z || x > view.x + view.width * plot_size || z > view.z + view.height * plot_size) {
     sound.volume = out_of_view;
   }
-  match.listeners->sound_hook.play(match.listeners->sound_hook.user, name, sound, match);
+  hook.play(hook.user, name, sound, match);
 }
 
 void play_named_sound_at(Match& match, const char* event, const FixedVec3& position) {
@@ -242,7 +229,7 @@ bool spawn_weapon_explosion(Match& match, const combat_state::WeaponDefinition& 
   const spatial_state::Plot* const plot = plot_at(match, position.x, position.z);
   bool underwater = plot && plot->height_high < static_cast<u8>(match.world.sea_level);
   if (!forced && match.scenery->effects->no_sea_level_trigger && underwater) return false;
-  if (!(match.world.game_options & no_shake)) shake_screen(match.world.view.shake, weapon);
+  if (!(match.world.game_options & no_shake)) shake_screen(match.scenery->shake, weapon);
 
   const formats::gaf::Sequence* sequence = nullptr;
   if (forced || !underwater) {

@@ -9,10 +9,18 @@
 
 namespace zq::sim::match_runtime {
 
+// What explosions do to the picture.
+struct ScreenShake {
+  bool active = false;
+  i32 duration = 0, countdown = 0;  // ticks
+  i32 magnitude_x = 0, magnitude_y = 0;
+};
+
 struct Scenery {
   std::unique_ptr<effect_particles::EffectWorld> effects;
   std::vector<formats::gaf::Sequence> explosion_sequences;  // flashes of three sizes
   bool effect_art_found = false;
+  ScreenShake shake;
   struct Wreck {
     u16 feature = 0;
     FixedVec3 position;

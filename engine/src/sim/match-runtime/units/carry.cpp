@@ -21,7 +21,6 @@
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -31,8 +30,6 @@ namespace {
 
 namespace kinds = data::mission_types;
 using unit_state::in_play, unit_state::selected;
-
-constexpr u16 selection_changed = 1u << 4;  // in `hud_flags`
 
 void observe_link(const zq::Unit& unit, const char* label, u16 carrier, i8 piece, u8 mode) {
   if (!motion_observer || !motion_observer->state_event) return;
@@ -142,8 +139,8 @@ void finalize_attachment(Match& match, u16 unit) {
   zq::Unit& record = match.state.units[unit];
   if (!(record.state_flags & selected) || simulation_state::unit_selectable(match.world, record)) return;
   record.state_flags &= ~selected;
-  match.world.view.panel_unit = 0;
-  match.world.view.hud_flags |= selection_changed;
+  const SelectionHook& hook = match.listeners->selection_hook;
+  if (hook.unit_left) hook.unit_left(hook.user);
 }
 
 void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) {

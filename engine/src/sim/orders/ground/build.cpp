@@ -16,7 +16,6 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/units/movement.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -76,10 +75,6 @@ u32 TickHost::GroundMissions::construct(UnitView& frame) {
 
 // --- Factories ---
 
-void TickHost::GroundMissions::refresh_panel() {
-  if (host.match.world.view.panel_unit == slot.index) host.match.services.refresh_selected_unit(slot);
-}
-
 u32 TickHost::GroundMissions::abandon_frame() {
   constexpr i32 fatal = 30000;
   constexpr u8 factory_work = activation_bit::active | building;
@@ -129,7 +124,7 @@ u32 TickHost::GroundMissions::start_frame() {
       (frame->legacy.state_flags & ~standing_orders) | (slot.legacy.state_flags & standing_orders);
   builder.issue_get_built(*frame);
   host.match.set_activation(slot, building, true);
-  refresh_panel();
+  refresh_selection();
   return step_next;
 }
 
@@ -138,7 +133,7 @@ u32 TickHost::GroundMissions::building_build() {
   if (wake & wake::work_stopped) {
     host.play_sound(slot.unit, sound_cant, "Construction stopped");
     --runtime.work_count;
-    refresh_panel();
+    refresh_selection();
     return step_restart;
   }
   switch (order.phase) {
@@ -170,7 +165,7 @@ u32 TickHost::GroundMissions::building_build() {
       host.match.set_activation(slot, building, false);
       host.retarget(runtime, nullptr);
       --runtime.work_count;
-      refresh_panel();
+      refresh_selection();
       return step_restart;
     default:
       return step_give_up;
@@ -422,7 +417,7 @@ u32 TickHost::GroundMissions::build_weapon() {
     case 2:
       ++stockpile;
       --runtime.work_count;
-      refresh_panel();
+      refresh_selection();
       return step_restart;
     default:
       return step_give_up;

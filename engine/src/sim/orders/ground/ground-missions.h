@@ -141,7 +141,6 @@ class TickHost::GroundMissions : public Mission {
   u32 wait_for_script(u32 events);
 
   // --- Steps of factories and of what they build ---
-  void refresh_panel();
   bool somebody_leaves_yard();
   u32 start_frame();
   u32 abandon_frame();

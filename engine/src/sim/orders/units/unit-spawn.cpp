@@ -5,7 +5,6 @@
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/players.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/economy/unit-limits.h"
 
 namespace zq::sim::unit_spawn {
@@ -49,7 +48,6 @@ bool init_unit_pool(zq::World& world, u16 n) {
   if (size == 0 || !world.unit_defs || world.unit_def_count == 0 || !world.units || world.unit_count != size) {
     return false;
   }
-  world.view.info_unit = 0;
   world.view_mode &= ~2;
   world.units_per_player = n;
   world.unit_slot_total = static_cast<u16>(size);

@@ -5,7 +5,6 @@
 #include "base/game-math.h"
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::weapon_execution {
@@ -24,11 +23,11 @@ i32 records_in_use(const World& world) {
 // The camera that follows a shot stays a while where the shot ended.
 void leave_followed(World& world, const Projectile& record) {
   const i32 number = projectile_number(world, record);
-  if (number < 0 || world.view.followed_projectile != static_cast<u32>(number) + 1) return;
+  if (number < 0 || world.followed_projectile != static_cast<u32>(number) + 1) return;
   const WeaponDef* weapon = projectile_weapon(world, record);
-  world.view.followed_end = record.position;
-  world.view.followed_hold_ticks = weapon ? weapon->hold_time_ticks : 0;
-  world.view.followed_projectile = 0;
+  world.followed_end = record.position;
+  world.followed_hold_ticks = weapon ? weapon->hold_time_ticks : 0;
+  world.followed_projectile = 0;
 }
 
 }  // namespace
@@ -79,8 +78,8 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
   record.source_unit = shooter->index + 1;
   record.owner = shooter->player_id;
   record.piece = piece;
-  if ((shooter->state_flags & unit_state::structure) && world.view.followed_unit == shooter->index + 1u) {
-    world.view.followed_projectile = static_cast<u32>(projectile_number(world, record)) + 1;
+  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == shooter->index + 1u) {
+    world.followed_projectile = static_cast<u32>(projectile_number(world, record)) + 1;
   }
   shooter->exposed_until = static_cast<u32>(world.game_tick + exposed_ticks);
 }
@@ -115,8 +114,8 @@ void compact_projectiles(World& world) {
     record.number = static_cast<u16>(i);
     if (place != i) world.projectiles[place] = record;
   }
-  if (world.view.followed_projectile <= static_cast<u32>(count)) {
-    world.view.followed_projectile = new_number[world.view.followed_projectile];
+  if (world.followed_projectile <= static_cast<u32>(count)) {
+    world.followed_projectile = new_number[world.followed_projectile];
   }
   world.projectile_count = live;
 }

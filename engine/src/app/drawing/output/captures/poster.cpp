@@ -122,7 +122,7 @@ PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
   ensure_radar_surfaces(runtime);
   kept_.reset(
       new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
-               std::exchange(world.view.followed_unit, 0), world.game_options, std::exchange(world.view.match_flags, 0),
+               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(world.view.match_flags, 0),
                std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
                std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
                std::exchange(frame_clock(runtime).stats_shown, false)});
@@ -138,7 +138,7 @@ PosterScene::~PosterScene() {
   kept_->sight.put_back(*runtime_.match);
   runtime_.radar.make().known_before = kept_->radar_memory;
   reset_sight_presentation(runtime_, false);
-  world.view.followed_unit = kept_->followed_unit;
+  world.followed_unit = kept_->followed_unit;
   world.game_options = kept_->options;
   world.view.match_flags = kept_->match_flags;
   hud_page(runtime_).side = kept_->interface_side;

@@ -324,7 +324,7 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
   if (world.local_player >= player_count) return {};
 
   // The followed one, the one in the side column and the one under the pointer.
-  const u32 watched[] = {world.view.followed_unit == 0 ? 0 : world.view.followed_unit - 1, world.view.panel_unit,
+  const u32 watched[] = {world.followed_unit == 0 ? 0 : world.followed_unit - 1, world.view.panel_unit,
                          world.view.hover_unit};
   const bool builder = std::ranges::any_of(watched, [&](u32 unit) {
     const UnitDef* const def = unit != 0 && unit < world.unit_count ? definition_of(world, world.units[unit]) : nullptr;
