@@ -1,7 +1,7 @@
 # The folders of engine/src, lowest first: a folder may use those before it.
 # tests/house/include-direction-test.cpp sees to it.
 set(ZQ_FOLDERS
-  base platform assets formats content data sim saves
+  base platform assets formats content data sim saves view
   present audio media netgame network
   ui control render director app checks)
 

@@ -36,6 +36,7 @@ struct MatchMouse : testing::Test, QuietProgram {
   }
 
   World& world() { return runtime->match->world; }
+  WorldView& view() { return *runtime->view; }
   const Unit& unit() { return world().units[commander]; }
 
   MapPoint on_canvas(const FixedVec3& point) {

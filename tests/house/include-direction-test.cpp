@@ -10,9 +10,9 @@
 
 namespace {
 
-const std::vector<std::string> floors = {"base",    "platform", "assets",   "formats", "content", "data",    "sim",
-                                         "saves",   "present",  "audio",    "media",   "netgame", "network", "ui",
-                                         "control", "render",   "director", "app",     "checks"};
+const std::vector<std::string> floors = {"base",  "platform", "assets",  "formats",  "content", "data",    "sim",
+                                         "saves", "view",     "present", "audio",    "media",   "netgame", "network",
+                                         "ui",    "control",  "render",  "director", "app",     "checks"};
 
 struct Include {
   std::string from, header;  // both below engine/src

@@ -12,10 +12,10 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/units/gifts.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "ui/console/console.h"
 #include "ui/hud/players/resource-sharing.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -136,7 +136,7 @@ std::string debug_keys_by_f10(ModdedGame& game) {
   game.start_skirmish();
   game.say("+Gap Mule Vixen Daybook Tumbly Pergid");
   game.key(SDLK_F10);
-  return game.world().view.match_flags & ui::console::debug_keys_on ? "on" : "off";
+  return game.view().match_flags & ui::console::debug_keys_on ? "on" : "off";
 }
 
 Tree turning_collector() { return changed_unit("ARMSOLAR", "facings=SE;"); }

@@ -37,6 +37,7 @@ class ModdedGame {
   app::Runtime& runtime() { return *runtime_; }
   sim::match_runtime::Match& match() { return *runtime_->match; }
   World& world() { return match().world; }
+  WorldView& view() { return *runtime_->view; }
   Unit& unit(u16 number) { return match().state.units.at(number); }
   Player& player(u8 number) { return world().players[number]; }
   u16 commander(u8 player);  // 0 when it is gone

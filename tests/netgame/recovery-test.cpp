@@ -8,7 +8,6 @@
 #include "linked-matches.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/orders/commands.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -35,8 +34,7 @@ TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
       issue_patrol(*all[machine].game, all.add(machine, type_tank, 100 + 400 * machine, 100 + 60 * i),
                    point_at(500, 300), false);
   }
-  all[0].game->world.view.chat_mode = 1;
-  net_match_say(all[0].net, "to allies");
+  net_match_say(all[0].net, "to allies", 1);
   place_saved_feature(*all[2].game, 3000, 0, nullptr, nullptr);  // of which it asks the judge alone
   all.tick(400);
   all.now_ms += all.delay_ms;

@@ -13,7 +13,6 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -399,11 +398,9 @@ TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
     u8 mode;
     bool ally, enemy;
   } cases[] = {{0, true, true}, {1, true, false}, {2, false, true}, {3, false, true}, {4, false, false}};
-  all[0].game->world.view.chat_targets = 1 << 2;
   for (const auto& c : cases) {
-    all[0].game->world.view.chat_mode = c.mode;
     all.wire.clear();
-    net_match_say(all[0].net, "<A> now");
+    net_match_say(all[0].net, "<A> now", c.mode, 1 << 2);
     const auto sent_to = [&](u32 seat) {
       return std::ranges::count(all.wire, all.first_id + seat, &LinkedMatches::Letter::to);
     };

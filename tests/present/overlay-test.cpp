@@ -3,6 +3,7 @@
 
 #include "present/world/debug-grid.h"
 #include "test-display.h"
+#include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -51,6 +52,7 @@ TEST(Overlays, ContoursRunWhereTheHeightIsEqual) {
 
 TEST(Overlays, TheGridStopsAtTheEdgeOfTheMap) {
   Game game;
+  const WorldView view{game};
   game.width_cells = game.height_cells = 4;
   std::vector<MapPlot> plots(16);
   DebugGridSources sources;
@@ -59,10 +61,10 @@ TEST(Overlays, TheGridStopsAtTheEdgeOfTheMap) {
   sources.view_columns = 40;
   sources.view_bottom = 480;
   Lines drawn;
-  overlay_debug_grid(game, drawn.raster, nullptr, sources);
+  overlay_debug_grid(view, drawn.raster, nullptr, sources);
   EXPECT_EQ(drawn.lines.size(), 2u * 9);
   sources.mode = DebugGrid::off;
-  overlay_debug_grid(game, drawn.raster, nullptr, sources);
+  overlay_debug_grid(view, drawn.raster, nullptr, sources);
   EXPECT_EQ(drawn.lines.size(), 2u * 9);
 }
 

@@ -1,4 +1,4 @@
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 #include <gmock/gmock.h>
 
@@ -6,24 +6,24 @@
 #include <string>
 #include <vector>
 
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/environment/world-environment.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
+#include "view/world-view.h"
 
 namespace zq::sim {
 
 namespace {
 
-std::vector<std::string> shown(const World& world) {
+std::vector<std::string> shown(const WorldView& view) {
   std::vector<std::string> lines;
-  for (u16 i = world.view.message_tail; i != world.view.message_head; i = (i + 1) % 30)
-    lines.push_back(world.view.messages[i].text);
+  for (u16 i = view.message_tail; i != view.message_head; i = (i + 1) % 30) lines.push_back(view.messages[i].text);
   return lines;
 }
 
 struct Log : testing::Test {
-  Log() : world(std::make_unique<World>()) { messages::set_log_options(*world, 30, 4, 0, 0); }
+  Log() : world(std::make_unique<World>()) { messages::set_log_options(view, 30, 4, 0, 0); }
   std::unique_ptr<World> world;
+  WorldView view{*world};
   messages::Hooks hooks;
 };
 
@@ -31,14 +31,14 @@ struct Log : testing::Test {
 
 TEST_F(Log, KeepsAsManyLinesAsItMay) {
   for (const auto& [setting, capacity] : {std::pair{30, 29}, {29, 29}, {10, 10}, {-1, 1}}) {
-    messages::clear_messages(*world);
-    world->view.line_capacity = setting;
-    for (i32 i = 0; i < 70; ++i) messages::post_message(*world, std::to_string(i).c_str(), 0, 0, 10, hooks);
-    EXPECT_EQ(shown(*world).size(), static_cast<std::size_t>(capacity));
-    EXPECT_EQ(shown(*world).back(), "69");
+    messages::clear_messages(view);
+    view.line_capacity = setting;
+    for (i32 i = 0; i < 70; ++i) messages::post_message(view, std::to_string(i).c_str(), 0, 0, 10, hooks);
+    EXPECT_EQ(shown(view).size(), static_cast<std::size_t>(capacity));
+    EXPECT_EQ(shown(view).back(), "69");
   }
-  EXPECT_STREQ(messages::message_line(*world, 29), world->view.messages[29].text);
-  EXPECT_EQ(messages::message_line(*world, 30), nullptr);
+  EXPECT_STREQ(messages::message_line(view, 29), view.messages[29].text);
+  EXPECT_EQ(messages::message_line(view, 30), nullptr);
 }
 
 TEST_F(Log, CutsNoCharacterInTwo) {
@@ -54,42 +54,42 @@ TEST_F(Log, CutsNoCharacterInTwo) {
                {sixty_two + "\xC1\xBF", 63},  // longer than it needs to be, so none
                {"short", 5}};
   for (const auto& c : cases) {
-    messages::clear_messages(*world);
-    messages::post_message(*world, c.text.c_str(), 0, 0, 10, hooks);
-    EXPECT_EQ(shown(*world)[0].size(), c.kept) << c.text;
+    messages::clear_messages(view);
+    messages::post_message(view, c.text.c_str(), 0, 0, 10, hooks);
+    EXPECT_EQ(shown(view)[0].size(), c.kept) << c.text;
   }
 }
 
 TEST_F(Log, BreaksLongNotices) {
-  messages::post_notice(*world, std::string(130, 'x').c_str(), hooks);
-  messages::post_notice(*world, ("  " + std::string(55, 'y') + " " + std::string(20, 'z')).c_str(), hooks);
+  messages::post_notice(view, std::string(130, 'x').c_str(), hooks);
+  messages::post_notice(view, ("  " + std::string(55, 'y') + " " + std::string(20, 'z')).c_str(), hooks);
   std::vector<std::size_t> sizes;
-  for (const std::string& line : shown(*world)) sizes.push_back(line.size());
+  for (const std::string& line : shown(view)) sizes.push_back(line.size());
   EXPECT_EQ(sizes, (std::vector<std::size_t>{51, 51, 28, 56, 20}));
 }
 
 TEST_F(Log, LinesExpire) {
   world->game_tick = 100;
-  messages::post_message(*world, "old", 0, 0, 10, hooks);
+  messages::post_message(view, "old", 0, 0, 10, hooks);
   world->game_tick = 250;
-  EXPECT_FALSE(messages::expire_oldest_message(*world));
+  EXPECT_FALSE(messages::expire_oldest_message(view));
   world->game_tick = 251;
-  EXPECT_TRUE(messages::expire_oldest_message(*world));
-  EXPECT_FALSE(messages::expire_oldest_message(*world));
+  EXPECT_TRUE(messages::expire_oldest_message(view));
+  EXPECT_FALSE(messages::expire_oldest_message(view));
 }
 
 TEST_F(Log, CountsTheKillsOfWhoLeads) {
   Player bob;
   std::strcpy(bob.name, "Bob");
-  messages::post_kill_lead(*world, bob, 1, hooks);
-  messages::post_kill_lead(*world, bob, 2, hooks);
+  messages::post_kill_lead(view, bob, 1, hooks);
+  messages::post_kill_lead(view, bob, 2, hooks);
   // A table of translations may know the words for several alone.
   hooks.translate = [](void*, const char* text) {
     return std::strcmp(text, "%s has taken the lead with %d kills") ? nullptr : "%s: %d";
   };
-  messages::post_kill_lead(*world, bob, 1, hooks);
-  EXPECT_THAT(shown(*world), testing::ElementsAre("Bob has taken the lead with 1 kill",
-                                                  "Bob has taken the lead with 2 kills", "Bob: 1"));
+  messages::post_kill_lead(view, bob, 1, hooks);
+  EXPECT_THAT(shown(view), testing::ElementsAre("Bob has taken the lead with 1 kill",
+                                                "Bob has taken the lead with 2 kills", "Bob: 1"));
 }
 
 TEST_F(Log, FillsInWhoLeadsOnce) {
@@ -105,12 +105,11 @@ TEST_F(Log, TellsWhoseForcesAreGone) {
   for (const auto& [setup, side] : {std::pair{3u, u8{0}}, {3u, u8{1}}, {0u, u8{0}}}) {
     player.setup_index = setup;
     world->setups[2].side = side;
-    messages::post_elimination(*world, player, hooks);
+    messages::post_elimination(view, player, hooks);
   }
-  messages::post_departure(*world, player_count, hooks);  // nobody
-  EXPECT_THAT(shown(*world),
-              testing::ElementsAre("Arm forces have been obliterated", "Core forces have been obliterated",
-                                   "Core forces have been obliterated"));
+  messages::post_departure(view, player_count, hooks);  // nobody
+  EXPECT_THAT(shown(view), testing::ElementsAre("Arm forces have been obliterated", "Core forces have been obliterated",
+                                                "Core forces have been obliterated"));
 }
 
 TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
@@ -124,11 +123,11 @@ TEST_F(Log, ShowsOnlyUnitsOfTheMatch) {
   MessageEntry entry{};
   for (const u16 unit : {0, 2}) {
     entry.unit = unit;
-    EXPECT_FALSE(messages::track_reported_unit(*world, entry, hooks)) << unit;
+    EXPECT_FALSE(messages::track_reported_unit(view, entry, hooks)) << unit;
   }
   EXPECT_EQ(shown_at, 0);
   world->unit_count = 3;
-  EXPECT_TRUE(messages::track_reported_unit(*world, entry, hooks));
+  EXPECT_TRUE(messages::track_reported_unit(view, entry, hooks));
   EXPECT_EQ(shown_at, 700);
 }
 
@@ -140,24 +139,24 @@ TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
   std::vector<i32> places;
   hooks.user = &places;
   hooks.center_on = [](void* user, i32 x, i32, bool) { static_cast<std::vector<i32>*>(user)->push_back(x); };
-  messages::cycle_reported_units(*world, hooks);
+  messages::cycle_reported_units(view, hooks);
   EXPECT_THAT(places, testing::IsEmpty()) << "nobody has reported";
-  for (const u16 unit : {1, 2, 3}) messages::post_message(*world, "Under attack", 0, unit, 10, hooks);
+  for (const u16 unit : {1, 2, 3}) messages::post_message(view, "Under attack", 0, unit, 10, hooks);
   world->game_tick = 100'000;
-  while (messages::expire_oldest_message(*world)) {
+  while (messages::expire_oldest_message(view)) {
   }
-  messages::cycle_reported_units(*world, hooks);
+  messages::cycle_reported_units(view, hooks);
   EXPECT_THAT(places, testing::ElementsAre(3));
 }
 
 TEST_F(Log, SpeedChangesAreTold) {
   world->game_speed = 12;
   const speed::Range range{1, 14};
-  speed::set_speed(*world, 10, hooks, range);
-  speed::set_speed(*world, 10, hooks, range);
-  EXPECT_EQ(speed::set_speed(*world, 99, hooks, range), 14);
-  EXPECT_EQ(speed::raise_speed(*world, hooks, range), 14);
-  EXPECT_EQ(shown(*world), (std::vector<std::string>{"Game Speed Normal", "Game Speed  +4\n"}));
+  speed::set_speed(view, 10, hooks, range);
+  speed::set_speed(view, 10, hooks, range);
+  EXPECT_EQ(speed::set_speed(view, 99, hooks, range), 14);
+  EXPECT_EQ(speed::raise_speed(view, hooks, range), 14);
+  EXPECT_EQ(shown(view), (std::vector<std::string>{"Game Speed Normal", "Game Speed  +4\n"}));
 }
 
 TEST_F(Log, ChatIsHeardByTheirMode) {
@@ -176,8 +175,8 @@ TEST_F(Log, ChatIsHeardByTheirMode) {
       hooks.chat_sink = [](void* user, const char*) { ++static_cast<Heard*>(user)->here; };
       hooks.chat_echo = [](void* user, const char*) { ++static_cast<Heard*>(user)->elsewhere; };
       hooks.session_kind = [](void* user) { return static_cast<Heard*>(user)->session; };
-      world->view.chat_mode = c.mode;
-      messages::post_chat(*world, world->players[0], "well met", 0, nullptr, hooks);
+      view.chat_mode = c.mode;
+      messages::post_chat(view, world->players[0], "well met", 0, nullptr, hooks);
       EXPECT_EQ(heard.here, c.here) << int{c.mode};
       EXPECT_EQ(heard.elsewhere, c.elsewhere && session == 3) << int{c.mode};
     }

@@ -8,8 +8,8 @@ zq_link(zq-match-fixture sim)
 zq_warnings(zq-match-fixture)
 target_link_libraries(test-sim PRIVATE zq-match-fixture)
 
-# The same matches are also saved and loaded.
-zq_link(test-sim saves)
+# The same matches are also saved, loaded and looked at.
+zq_link(test-sim view)
 
 # The recorded battles are fought with the fixture game.
 add_dependencies(test-sim fixture-content)

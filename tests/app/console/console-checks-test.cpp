@@ -10,7 +10,7 @@
 #include "checks/navigation/navigation-check.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -53,7 +53,7 @@ TEST_F(ConsoleChecks, PassInAMission) {
   world.sight_rules |= 3;
   for (const i32 x : {64, world.scroll_width - 64}) {
     for (const i32 z : {64, world.scroll_height - 64}) {
-      world.view.pointer_position = {x << 16, 0, z << 16};
+      runtime->view->pointer_position = {x << 16, 0, z << 16};
       console_execute(*match_console(*runtime), "armpw 0", ui::console::developer_group);
     }
   }

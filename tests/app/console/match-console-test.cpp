@@ -28,11 +28,11 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/effects/particles.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/hud/players/chat.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -104,10 +104,10 @@ TEST_F(MatchConsoleTest, WhatAnInputMethodPutsTogetherShowsBeforeItIsTyped) {
 
 TEST_F(MatchConsoleTest, PlusBeginsACommand) {
   say("+showranges");
-  EXPECT_TRUE(world().view.show_ranges);
-  const u16 before = world().view.display_flags;
+  EXPECT_TRUE(view().show_ranges);
+  const u16 before = view().display_flags;
   say("  +Shadow");
-  EXPECT_EQ(world().view.display_flags, before ^ 4);
+  EXPECT_EQ(view().display_flags, before ^ 4);
   EXPECT_EQ(frontend_session(*runtime).preferences.visual_flags, before ^ 4) << "it's kept for the next match";
 }
 
@@ -157,23 +157,24 @@ TEST(ConsoleNames, MayHaveWildcards) {
 
 TEST(Chat, NamesWhomItIsFor) {
   World world{};
+  WorldView view{world};
   world.players[3].active = 1;
   std::snprintf(world.players[3].name, sizeof world.players[3].name, "Ann");
   world.players[5].active = 1;  // without a name
-  world.view.chat_mode = to_everyone;
+  view.chat_mode = to_everyone;
   struct Sent {
-    World& world;
+    WorldView& view;
     std::string text, to;
     u8 mode = 0;
     u16 targets = 0;
-  } sent{world, {}, {}};
+  } sent{view, {}, {}};
   const ui::hud::ChatHost host{&sent, nullptr,
                                [](void* user, const Player&, const std::string& text, u8, const char* recipients) {
                                  Sent& s = *static_cast<Sent*>(user);
                                  s.text = text;
                                  s.to = recipients ? recipients : "";
-                                 s.mode = s.world.view.chat_mode;
-                                 s.targets = s.world.view.chat_targets;
+                                 s.mode = s.view.chat_mode;
+                                 s.targets = s.view.chat_targets;
                                }};
   const struct {
     const char* typed;
@@ -187,16 +188,16 @@ TEST(Chat, NamesWhomItIsFor) {
                {"e,ha", "ha", "Enemies", to_enemies, 0},
                {"x:plain", "x:plain", "", to_everyone, 0}};
   for (const auto& c : cases) {
-    send_chat_line(world, c.typed, host);
+    send_chat_line(view, c.typed, host);
     EXPECT_EQ(sent.text, c.text);
     EXPECT_EQ(sent.to, c.to);
     EXPECT_EQ(sent.mode, c.mode);
     EXPECT_EQ(sent.targets, c.targets);
-    EXPECT_EQ(world.view.chat_mode, to_everyone);
+    EXPECT_EQ(view.chat_mode, to_everyone);
   }
   sent.text.clear();
-  send_chat_line(world, "4:nobody there", host);
-  send_chat_line(world, "   ", host);
+  send_chat_line(view, "4:nobody there", host);
+  send_chat_line(view, "   ", host);
   EXPECT_EQ(sent.text, "");
 }
 
@@ -272,7 +273,7 @@ TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
 TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
   const u16 speed = world().game_speed;
   key(SDLK_F11, SDL_SCANCODE_F11);
-  EXPECT_EQ(world().view.match_flags, 0);
+  EXPECT_EQ(view().match_flags, 0);
   unlock();
   key(SDLK_F11, SDL_SCANCODE_F11);
   EXPECT_EQ(runtime->state.status_text, "Debug keys on");
@@ -281,7 +282,7 @@ TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
   EXPECT_EQ(world().players[0].metal, world().players[0].metal_storage);
   EXPECT_EQ(world().game_speed, speed);
 
-  world().view.hover_unit = commander;
+  view().hover_unit = commander;
   key(SDLK_RIGHTBRACKET, SDL_SCANCODE_RIGHTBRACKET);
   ticks(60);
   EXPECT_EQ(unit().type_index, 0);
@@ -297,7 +298,7 @@ TEST_F(MatchConsoleTest, ABackslashRepeatsTheLastLine) {
 
 TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  world().view.pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  view().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
   console_execute(*match_console(*runtime), "armsolar", developer_group);  // in the way
   ticks(5);
   unlock();
@@ -341,7 +342,7 @@ TEST(DebugGridRandom, RepeatsItselfWithinATick) {
 }
 
 TEST_F(MatchConsoleTest, ATypeIsReadAgainAndABrokenScriptIsTold) {
-  world().view.pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
+  view().pointer_position = {unit().x + (96 << 16), unit().y, unit().z};
   Console& console = *match_console(*runtime);
   console_execute(console, "armsolar", developer_group);
   ASSERT_EQ(living("armsolar"), 1u);

@@ -8,7 +8,7 @@
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -99,7 +99,7 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   const World& world = run.match().world;
   const u16 walker = run.troopers[2];
   run.begin_with(run.commander);
-  sim::messages::clear_messages(run.match().world);
+  sim::messages::clear_messages(*run.runtime.view);
   post_unit_report(runtime, walker, "Under Attack");
   run.look_at({(world.units[walker].x >> 16) < world.map_width / 2 ? world.map_width : 0, 0});
   run.step(16, 3);

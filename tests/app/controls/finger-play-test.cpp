@@ -21,11 +21,11 @@
 #include "checks/touch/touch-check.h"
 #include "data/mods/mod-profile.h"
 #include "finger-game.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/touch/hud-texts.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -144,7 +144,7 @@ TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
 }
 
 TEST_P(FingersInAMatch, OpenTheScoresInTheMenuAndCloseThemWithATap) {
-  const auto pinned = [&] { return (run.match().world.view.display_flags & display_kill_board_pinned) != 0; };
+  const auto pinned = [&] { return (run.runtime.view->display_flags & display_kill_board_pinned) != 0; };
   show_match_pause_menu(runtime);
   activate_pause_gadget(runtime, "SCORES");
   EXPECT_FALSE(match_menu_shown(runtime));

@@ -13,7 +13,7 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -43,7 +43,7 @@ TEST_F(OrderOverlays, ShowWhileShiftIsHeld) {
 TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   picture(SDL_KMOD_NONE);
   clear_local_selection(*runtime);
-  world().view.panel_unit = world().view.hover_unit = 0;
+  view().panel_unit = view().hover_unit = 0;
   const FixedVec3 start{unit().x, unit().y, unit().z};
   const auto order = [&](i32 dx, bool queued) {
     issue_ground_move(*runtime->match, commander, {start.x + dx * 65536, start.y, start.z}, queued);
@@ -51,9 +51,9 @@ TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   order(100, false);
   EXPECT_EQ(draw().markers, 0u) << "nobody looks at the unit";
   select_local_commander(*runtime);
-  world().view.panel_unit = 0;
+  view().panel_unit = 0;
   EXPECT_EQ(draw().markers, 1u) << "the target alone";
-  world().view.panel_unit = commander;
+  view().panel_unit = commander;
   EXPECT_EQ(draw().markers, 1u + 3) << "and a way of 100 pixels, with an icon each 48";
   order(140, true);
   EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
@@ -68,9 +68,9 @@ TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {
   const FixedVec3 site{unit().x + 150 * 65536, unit().y, unit().z};
   issue_mobile_build(*runtime->match, commander, builder.build_list[0], site, false, 0);
   clear_local_selection(*runtime);
-  world().view.panel_unit = world().view.hover_unit = 0;
+  view().panel_unit = view().hover_unit = 0;
   EXPECT_EQ(draw().lines, 0u);
-  world().view.panel_unit = commander;
+  view().panel_unit = commander;
   EXPECT_EQ(draw().lines, 8u) << "an edge and its rim on each side";
 }
 
@@ -78,7 +78,7 @@ TEST_F(OrderOverlays, NameRangesWhenAskedFor) {
   picture(SDL_KMOD_NONE);
   issue_ground_move(*runtime->match, commander, {unit().x + 100 * 65536, unit().y, unit().z}, false);
   EXPECT_TRUE(draw().labels.empty());
-  world().view.show_ranges = true;
+  view().show_ranges = true;
   const auto labels = draw().labels;
   const auto named = [&](const char* name) { return std::find(labels.begin(), labels.end(), name) != labels.end(); };
   EXPECT_TRUE(named("sight"));

@@ -48,6 +48,7 @@ struct CardMatch : testing::Test, QuietProgram {
   }
 
   World& world() { return runtime->match->world; }
+  WorldView& view() { return *runtime->view; }
   FullPresentationState& full() { return full_state(*runtime); }
 
   void fight(u64 units, int ticks) {

@@ -22,11 +22,11 @@
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/placement.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -221,7 +221,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
     pick_cursor_unit(*runtime, false);
   };
   point_at(hidden);
-  EXPECT_EQ(world().view.hover_unit, 0);
+  EXPECT_EQ(view().hover_unit, 0);
   const auto& layout = runtime->megamap.get()->layout;
   const auto on_map = [&](i32 x, i32 z) {
     const auto at = ui::hud::megamap_point(layout, x, z);
@@ -229,7 +229,7 @@ TEST_F(ModdedPanels, ThePointerMeansWhatTheMegamapShowsThere) {
     return MapPoint{at.x + corner.x, at.y + corner.y};
   };
   point_at(on_map(unit().x >> 16, unit().z >> 16));
-  EXPECT_EQ(world().view.hover_unit, commander);
+  EXPECT_EQ(view().hover_unit, commander);
 
   begin_commander_placement(*runtime->match);
   const i32 x = world().map_width / 2;

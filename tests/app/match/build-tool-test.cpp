@@ -18,8 +18,8 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/controls/keyboard-profile.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -189,7 +189,7 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   command_state(*runtime).build_type = planned;
   EXPECT_TRUE(shown(90 + width).buildable) << "beside it";
 
-  world().view.key_state = 0;
+  view().key_state = 0;
   EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
 }
 

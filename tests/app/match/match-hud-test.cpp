@@ -28,7 +28,7 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -213,7 +213,7 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
   press("ARMMOVE");
   drop_command_of_lost_unit(*runtime);
   ASSERT_EQ(armed_command(*runtime), OrderCommand::move);
-  ASSERT_EQ(world().view.panel_unit, commander);
+  ASSERT_EQ(view().panel_unit, commander);
   destroy_player_units(*runtime->match, 0);
   for (int i = 0; i < 100 && unit().type_index; ++i) ticks(1);
   ASSERT_EQ(unit().type_index, 0);
@@ -225,7 +225,7 @@ TEST_F(MatchHud, AUnitIsPinnedWithoutItsDetailsOpening) {
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
   key(SDLK_F1, SDL_SCANCODE_F1, SDL_KMOD_LSHIFT);
   EXPECT_FALSE(unit_info_open(*runtime));
-  EXPECT_EQ(world().view.pinned_unit, commander);
+  EXPECT_EQ(view().pinned_unit, commander);
 }
 
 TEST_F(MatchHud, GreysButtonsOfUnitsThatTheMatchDoesNotHave) {

@@ -20,7 +20,7 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -340,7 +340,7 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
     u8 orders, other;
   } cases[] = {{0, SDL_BUTTON_LEFT, SDL_BUTTON_RIGHT}, {1, SDL_BUTTON_RIGHT, SDL_BUTTON_LEFT}};
   for (const auto& c : cases) {
-    world().view.interface_mode = c.interface_mode;
+    view().interface_mode = c.interface_mode;
     center_camera_on_unit(*runtime, commander);
     click(on_canvas(unit()), SDL_BUTTON_LEFT);
     stop_orders(*runtime->match, commander);

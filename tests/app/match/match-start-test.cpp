@@ -26,8 +26,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/saved-orders.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/units/legacy-views.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -38,6 +38,7 @@ struct MatchStart : testing::Test, QuietProgram {
   MatchStart() { start(); }
   auto& roster() { return frontend_session(*runtime).skirmish; }
   World& world() { return runtime->match->world; }
+  WorldView& view() { return *runtime->view; }
   const Unit* commander(u8 player) {
     for (const Unit& unit : runtime->match->state.units) {
       if (unit.type_index && unit.owner_ref == player + 1u && sim::match_runtime::side_commander(world(), unit))
@@ -78,11 +79,11 @@ TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {
 
 TEST_F(MatchStart, TheMouseGivesOrdersAsThePlayerLikesIt) {
   start_benchmark_skirmish(*runtime);
-  EXPECT_EQ(world().view.interface_mode, 0);
+  EXPECT_EQ(view().interface_mode, 0);
   leave_match(*runtime);
   frontend_session(*runtime).preferences.interface_type = 1;
   start_skirmish(*runtime, run_unit_limit(*runtime));
-  EXPECT_EQ(world().view.interface_mode, 1);
+  EXPECT_EQ(view().interface_mode, 1);
 }
 
 // The same seed gives the same match, and each match begins anew.

@@ -7,7 +7,7 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -54,7 +54,7 @@ TEST_F(MatchMouse, FindsUnitsAndScrollsFromTheEdgeOfTheMapAtOnce) {
   moved.x = moved.z = 200 * 65536;
   const MapPoint at = on_canvas(moved);
   update_match_pointer(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
-  EXPECT_EQ(world().view.hover_unit, commander);
+  EXPECT_EQ(view().hover_unit, commander);
 
   scroll_match_view(*runtime, 1, 0, 40);
   EXPECT_EQ(view_camera(*runtime), (MapPoint{40, 0}));

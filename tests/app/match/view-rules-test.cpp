@@ -12,7 +12,7 @@
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/profile-texts.h"
 #include "data/mods/mod-profile.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
 
 using namespace zq;
 using namespace zq::app;

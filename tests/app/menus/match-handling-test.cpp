@@ -23,11 +23,11 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "data/mods/mod-profile.h"
 #include "menu-match.h"
-#include "sim/match-runtime/world-view.h"
 #include "support/clipboard.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/help-lines.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -102,16 +102,16 @@ TEST_F(MatchHandling, AQuestionThatNamesAFontShowsItsWords) {
 }
 
 TEST_F(MatchHandling, TheMenuLeavesTheOptionsOfTheMatchAlone) {
-  const auto before = world().view.display_flags;
+  const auto before = view().display_flags;
   key(SDLK_F4, SDL_SCANCODE_F4);
-  const auto pinned = world().view.display_flags;
+  const auto pinned = view().display_flags;
   ASSERT_NE(pinned, before);
   tap(SDLK_F2);
   tap(SDLK_F2);
-  EXPECT_EQ(world().view.display_flags, pinned);
+  EXPECT_EQ(view().display_flags, pinned);
   take_match_options(*runtime);
   seed_match_options(*runtime);
-  EXPECT_EQ(world().view.display_flags, pinned);
+  EXPECT_EQ(view().display_flags, pinned);
 }
 
 TEST_F(MatchHandling, TheResourcePanelStaysWhereItWasPut) {

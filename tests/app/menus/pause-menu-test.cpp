@@ -17,7 +17,7 @@
 #include "app/screens/saves/save-match.h"
 #include "checks/synthetic-clicks.h"
 #include "menu-match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -98,7 +98,7 @@ TEST_F(PauseMenu, SomeKeysOfTheMatchStillWork) {
   tap(SDLK_TAB);
   ASSERT_EQ(panels(), "ARMOPT");
   tap(SDLK_F12);
-  EXPECT_EQ(world().view.message_head, world().view.message_tail);
+  EXPECT_EQ(view().message_head, view().message_tail);
   tap(SDLK_PAUSE);
   tap(SDLK_ESCAPE);
   EXPECT_TRUE(match_clock(*runtime).paused);
@@ -118,7 +118,7 @@ TEST_F(PauseMenu, EndsWhatThePointerHadBegun) {
   SDL_SetModState(SDL_KMOD_LCTRL);
   send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_RIGHT, 1);
   SDL_SetModState(SDL_KMOD_NONE);
-  ASSERT_TRUE(world().view.mouse_look.active);
+  ASSERT_TRUE(view().mouse_look.active);
   tap(SDLK_F2);
   send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_RIGHT, 1);
   tap(SDLK_F2);

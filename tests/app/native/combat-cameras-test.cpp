@@ -11,10 +11,10 @@
 #include "platform/forms/loop.h"
 #include "render/panel/panel-window.h"
 #include "sim/match-runtime/combat/damage.h"
-#include "sim/match-runtime/world-view.h"
 #include "support/hand.h"
 #include "support/virtual-display.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "native-match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -10,10 +10,10 @@
 #include "app/screens/campaign/endgame.h"
 #include "control/documents.h"
 #include "native-match.h"
-#include "sim/match-runtime/world-view.h"
 #include "support/command.h"
 #include "support/programs/started-program.h"
 #include "ui/hud/health-bars.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -66,7 +66,7 @@ TEST_F(NativeMatch, WithClassicMaterialsTheGroundHasTheColourOfItsTiles) {
 }
 
 TEST_F(NativeMatch, HealthBarsFollowATurnedAndTiltedCamera) {
-  world().view.display_flags |= display_damage_bars;
+  view().display_flags |= display_damage_bars;
   const u16 aside = spawn("ARMPW", 0, 70, -30);
   match_camera(*runtime).zoom = 1.5f;
   center_camera_on_unit(*runtime, commander);

@@ -6,7 +6,7 @@
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::app;

@@ -14,7 +14,7 @@
 #include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -114,14 +114,13 @@ TEST_F(RuntimeWiring, AMatchGoesOnAfterItsMenuWhereItStood) {
 TEST_F(RuntimeWiring, NoUnitIsPickedBehindTheMatchMenu) {
   start_benchmark_skirmish(*runtime);
   constexpr u16 picked_before = 7;  // no unit has this number yet
-  World& world = runtime->match->world;
-  world.view.hover_unit = picked_before;
+  runtime->view->hover_unit = picked_before;
   idle_tick(*runtime);
-  EXPECT_NE(world.view.hover_unit, picked_before);
+  EXPECT_NE(runtime->view->hover_unit, picked_before);
   show_match_pause_menu(*runtime);
-  world.view.hover_unit = picked_before;
+  runtime->view->hover_unit = picked_before;
   idle_tick(*runtime);
-  EXPECT_EQ(world.view.hover_unit, picked_before);
+  EXPECT_EQ(runtime->view->hover_unit, picked_before);
 }
 
 }  // namespace zq::app

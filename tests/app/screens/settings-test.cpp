@@ -28,10 +28,10 @@
 #include "audio/test-output.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
-#include "sim/match-runtime/world-view.h"
 #include "support/settings-parts.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/multiplayer/screen-host.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -318,8 +318,8 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   draft.game_options.surface_shading = false;
   take_engine_settings_action(*runtime, ui::engine_settings::DialogAction::changed);
   EXPECT_EQ(world().speed_setting, 15);
-  EXPECT_EQ(world().view.interface_mode, 1);
-  EXPECT_EQ(world().view.display_flags & ui::frontend_state::initialization::visual::shading, 0);
+  EXPECT_EQ(view().interface_mode, 1);
+  EXPECT_EQ(view().display_flags & ui::frontend_state::initialization::visual::shading, 0);
   key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";

@@ -11,6 +11,7 @@
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/land/offline-effects.h"
 #include "sim/rules/environment/world-environment.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 
@@ -36,6 +37,7 @@ class Field {
   sim::world_environment::MeteorState meteors;
   std::unique_ptr<MatchFixture> fixture;
   sim::match_runtime::Match& match;
+  WorldView view;
 
  private:
   struct Listener;

@@ -10,9 +10,10 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-commands.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 
@@ -60,6 +61,7 @@ void click_everywhere(Field& f, u32 tick) {
   using namespace sim::gameplay_input;
   Match& match = f.match;
   World& world = match.world;
+  WorldView& view = f.view;
   if (tick == 0) {
     const char* const ours[] = {"ARMCOM",  "ARMPW",    "ARMFLASH", "FXAWRIT", "FXAREVV", "FXACONA", "FXAFIGH",
                                 "FXABOMB", "ARMATLAS", "ARMLAB",   "FXATOWR", "FXABLOW", "ARMSAM",  "FXAHOVR"};
@@ -72,49 +74,49 @@ void click_everywhere(Field& f, u32 tick) {
     kill_unit(match, f.add(0, "ARMFLASH", 900, 1000), sim::match_runtime::DeathKind::left_wreck);
     f.named["last"] = f.add(1, "FXCTANK", 1000, 1060);
   }
-  const OrderCursorHooks hooks = order_hooks(match);
+  OrderCursorHooks hooks = order_hooks(match);
+  hooks.right_click_interface = tick % 2;
   std::vector<u16> targets{0};
   for (const Unit& unit : match.state.units) {
     if (unit.type_index != 0) targets.push_back(unit.index);
   }
   if (tick % 20 == 0) note_commands(f, targets);
-  world.view.interface_mode = static_cast<i32>(tick % 2);
+  view.interface_mode = static_cast<i32>(tick % 2);
   for (const u16 target : targets) {
-    world.view.hover_unit = target;
-    world.view.pointer_position = target
-                                      ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
-                                      : f.at(tick % 3 ? 900 : 1400, 1000);
+    view.hover_unit = target;
+    view.pointer_position = target ? FixedVec3{world.units[target].x, world.units[target].y, world.units[target].z}
+                                   : f.at(tick % 3 ? 900 : 1400, 1000);
     for (u8 command = 1; command <= static_cast<u8>(OrderCommand::build_site); ++command) {
       for (const u16 one : targets) {
         Unit& unit = world.units[one];
         if (one == 0 || unit.player_id != 0 || one == target) continue;
         Unit* const aim = target ? &world.units[target] : nullptr;
         const auto as = static_cast<OrderCommand>(command);
-        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, world.view.pointer_position, hooks)),
-                static_cast<i64>(unit_order(world, as, unit, aim, &world.view.pointer_position, hooks))});
+        f.note({static_cast<i64>(order_cursor(world, as, unit, aim, view.pointer_position, hooks)),
+                static_cast<i64>(unit_order(world, as, unit, aim, &view.pointer_position, hooks))});
       }
     }
   }
   for (u8 cursor = 1; cursor <= static_cast<u8>(OrderCursor::normal); ++cursor) {
     for (const OrderCommand command : {OrderCommand::click, OrderCommand::move})
-      f.note({click_action(world, command, static_cast<OrderCursor>(cursor))});
+      f.note({click_action(view, command, static_cast<OrderCursor>(cursor))});
   }
-  set_pointer_command(world, tick % 3 ? OrderCommand::click : OrderCommand::attack);
-  set_pointer_area(world, tick % 2 == 0, tick % 2 == 1);
+  set_pointer_command(view, tick % 3 ? OrderCommand::click : OrderCommand::attack);
+  set_pointer_area(view, tick % 2 == 0, tick % 2 == 1);
   for (const u16 target : targets) {
-    world.view.hover_unit = target;
+    view.hover_unit = target;
     OrderCursor cursor{};
-    const bool decided = pointer_cursor(world, hooks, cursor);
+    const bool decided = pointer_cursor(view, hooks, cursor);
     f.note({decided, static_cast<i64>(cursor)});
   }
   // Then all go where the pointer is, as a group.
   for (const u16 unit : targets) {
     if (unit != 0 && world.units[unit].player_id == 0) world.units[unit].state_flags |= unit_state::selected;
   }
-  world.view.hover_unit = 0;
-  world.view.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
+  view.hover_unit = 0;
+  view.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
   std::vector<SelectionOrder> orders(world.unit_count);
-  const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
+  const u32 count = selection_orders(view, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
   for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {
     issue_order(match, order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
   }

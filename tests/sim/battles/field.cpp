@@ -12,12 +12,11 @@
 #include "sim/battles/fights.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/weapon-execution.h"
 #include "sim/small-game.h"
+#include "view/selection.h"
 
 namespace zq::test {
 namespace {
@@ -97,14 +96,10 @@ struct Field::Listener final : sim::unit_effects::Sink {
                sound.view_size, sound.map_size);
         },
         [](void* user) {
-          const WorldView& view = static_cast<Listener*>(user)->field.match.world.view;
+          const WorldView& view = static_cast<Listener*>(user)->field.view;
           return sim::match_runtime::HeardArea{view.camera_x, view.camera_z, 640 / plot_size, 480 / plot_size};
         }};
-    match.listeners->selection_hook = {this, [](void* user) {
-                                         WorldView& view = static_cast<Listener*>(user)->field.match.world.view;
-                                         view.panel_unit = 0;
-                                         view.hud_flags |= sim::selection::selection_changed;
-                                       }};
+    match.listeners->selection_hook = sim::selection::selection_listener(field.view);
     match.listeners->scenario_hooks = {this,
                                        [](void* user, const char* text) { hear(user, 10, std::string_view(text)); },
                                        [](void*, const char* event, const FixedVec3&) { return event; }};
@@ -212,6 +207,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
 Field::Field(const Battle& battle, bool resuming)
     : fixture(std::make_unique<MatchFixture>(setup_of(battle, resuming))),
       match(**fixture),
+      view(match.world),
       listener_(std::make_unique<Listener>(*this)) {
   constexpr u16 features_take_damage = 8;
   match.world.game_options |= features_take_damage;
@@ -219,8 +215,8 @@ Field::Field(const Battle& battle, bool resuming)
   match.inputs.clock = [this] { return 33 * static_cast<u32>(match.world.game_tick); };
   match.inputs.piece_primitives = polygons_of;
   constexpr i32 screen[] = {128, 32, 767, 511};
-  std::copy_n(screen, 4, match.world.view.view_rect);
-  match.world.view.camera_x = match.world.view.camera_z = 500;
+  std::copy_n(screen, 4, view.view_rect);
+  view.camera_x = view.camera_z = 500;
   pay();
   if (!battle.computers) return;
   for (const u8 player : {0, 1}) match.world.players[player].controller = controller::computer;

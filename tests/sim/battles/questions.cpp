@@ -27,6 +27,7 @@
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/scenario/scenario.h"
 #include "sim/rules/weapons/weapon-execution.h"
+#include "view/pointer.h"
 
 namespace zq::test {
 namespace {

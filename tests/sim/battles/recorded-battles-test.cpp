@@ -39,7 +39,7 @@ std::string play(const Battle& battle) {
     battle.fight(field, tick);
     recording.note_use(field.match);
     field.tick();
-    recording.sample(field.match, field.told);
+    recording.sample(field.match, field.view, field.told);
   }
   return recording.text();
 }

@@ -15,10 +15,10 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -142,9 +142,9 @@ u64 effects(Match& match) {
 }
 
 // What players read and are shown beside the map.
-u64 screen(const World& world) {
+u64 screen(const WorldView& view) {
+  const World& world = view.world;
   StateWords state;
-  const WorldView& view = world.view;
   for (const MessageEntry& message : view.messages) state.add_all(std::string_view(message.text));
   state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit, world.followed_unit,
             world.followed_projectile, world.followed_end, view.pointer_command, world.game_speed);
@@ -246,7 +246,7 @@ Recording::Digests Recording::saved_parts(const Match& match) {
   return parts;
 }
 
-void Recording::sample(Match& match, u64 told) {
+void Recording::sample(Match& match, const WorldView& view, u64 told) {
   Digests now = saved_parts(match);
   note_use(match);
   now.emplace_back("sight", sight_.read(sight(match)));
@@ -254,7 +254,7 @@ void Recording::sample(Match& match, u64 told) {
   now.emplace_back("told", told);
   std::vector<sim::trace::UnitSide> sides(match.world.unit_count);
   now.emplace_back("trace", match_tick_digest(match, sides)[sim::trace::Section::total].value);
-  now.emplace_back("screen", screen(match.world));
+  now.emplace_back("screen", screen(view));
   const auto look = [&](const char* name, u32 period, auto read) {
     const u64 before = parts_.empty() ? 0 : parts_[now.size()].digest;
     now.emplace_back(name, ticks_ % period == period / 2 ? digest_of(read()) : before);

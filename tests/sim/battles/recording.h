@@ -10,6 +10,9 @@
 
 #include "base/numbers.h"
 
+namespace zq {
+struct WorldView;
+}
 namespace zq::sim::match_runtime {
 class Match;
 }
@@ -20,7 +23,7 @@ class Recording {
  public:
   void note_use(const sim::match_runtime::Match& match);  // before each tick: some orders are carried out at once
   // After each tick. `told`: what the match has told the program since it began, as a digest.
-  void sample(sim::match_runtime::Match& match, u64 told);
+  void sample(sim::match_runtime::Match& match, const WorldView& view, u64 told);
   void sample_saved_parts(sim::match_runtime::Match& match);  // what a saved game brings back
   std::string text() const;
   std::string first_difference_of_parts(const std::string& recorded) const;  // of those that were sampled

@@ -1,8 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "sim/combat-world.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/weapons/weapon-execution.h"
+#include "view/world-view.h"
 
 namespace zq::sim::weapon_execution {
 namespace {

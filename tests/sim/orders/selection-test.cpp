@@ -1,4 +1,4 @@
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
 
 #include <gmock/gmock.h>
 
@@ -6,10 +6,12 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/selection/group-shape.h"
 #include "sim/paying-match.h"
+#include "view/picking.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::sim {
 namespace {
@@ -22,10 +24,10 @@ using test::type_tank;
 // A view of 640 x 480 pixels whose corner is the corner of the map.
 struct Screen : test::PayingMatch {
   Screen() {
-    match->world.view.view_rect[0] = 128;
-    match->world.view.view_rect[1] = 32;
-    match->world.view.view_rect[2] = 767;
-    match->world.view.view_rect[3] = 511;
+    view.view_rect[0] = 128;
+    view.view_rect[1] = 32;
+    view.view_rect[2] = 767;
+    view.view_rect[3] = 511;
     lists.units = visible;
     hooks.user = this;
     hooks.announce = [](void* user, zq::Unit& unit, u32) { static_cast<Screen*>(user)->voices.push_back(unit.index); };
@@ -43,8 +45,9 @@ struct Screen : test::PayingMatch {
     return result;
   }
   bool box(i32 x1, i32 y1, i32 x2, i32 y2, bool toggle = false) {
-    return selection::select_units_in_box(match->world, lists, toggle, hooks, selection::ScreenRect{x1, y1, x2, y2});
+    return selection::select_units_in_box(view, lists, toggle, hooks, selection::ScreenRect{x1, y1, x2, y2});
   }
+  WorldView view{match->world};
   std::array<u16, 8> visible{};
   selection::VisibleLists lists;
   selection::Hooks hooks;
@@ -73,9 +76,9 @@ TEST(Selection, OnlyWhatIsOnTheScreenIsListed) {
   const u16 shown = match.ready(type_tank, 100, 100);
   match.ready(type_tank, 100, 900);
   match.ready(type_tank, 140, 140, 1);  // nobody says that it is visible
-  selection::collect_visible_units(match->world, match.lists, match.hooks);
-  EXPECT_EQ(match->world.view.visible_count, 1);
-  EXPECT_TRUE(selection::unit_listed(match->world, match.lists, shown));
+  selection::collect_visible_units(match.view, match.lists, match.hooks);
+  EXPECT_EQ(match.view.visible_count, 1);
+  EXPECT_TRUE(selection::unit_listed(match.view, match.lists, shown));
 }
 
 TEST(Selection, WhoStandsDeepInAHollowIsSeenFurtherDown) {
@@ -85,11 +88,11 @@ TEST(Selection, WhoStandsDeepInAHollowIsSeenFurtherDown) {
   def.box_min_y = -20 * whole;
   const i32 feet = 200 + (def.box_max_z >> 16);
   for (const auto& [camera, shown] : {std::pair{feet, 1}, {feet + 1, 0}}) {
-    match->world.view.camera_z = camera;
-    selection::collect_visible_units(match->world, match.lists, match.hooks);
-    EXPECT_EQ(match->world.view.visible_count, shown) << camera;
+    match.view.camera_z = camera;
+    selection::collect_visible_units(match.view, match.lists, match.hooks);
+    EXPECT_EQ(match.view.visible_count, shown) << camera;
   }
-  EXPECT_FALSE(selection::unit_listed(match->world, match.lists, tank));
+  EXPECT_FALSE(selection::unit_listed(match.view, match.lists, tank));
 }
 
 // The list is as long as the caller made it; the others are counted.
@@ -97,8 +100,8 @@ TEST(Selection, AFullListTakesNobodyMore) {
   Screen match;
   for (i32 i = 0; i < 3; ++i) match.ready(type_tank, 100 + 50 * i, 100);
   match.lists.units = std::span(match.visible).first(2);
-  selection::collect_visible_units(match->world, match.lists, match.hooks);
-  EXPECT_EQ(match->world.view.visible_count, 3);
+  selection::collect_visible_units(match.view, match.lists, match.hooks);
+  EXPECT_EQ(match.view.visible_count, 3);
   EXPECT_THAT(match.visible, ElementsAre(1, 2, 0, 0, 0, 0, 0, 0));
 }
 
@@ -108,10 +111,10 @@ TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
   match.unit(tank).squad = match.unit(builder).squad = 3;
   selection::TypeBits builders{};
   builders[0] = 1u << type_builder;
-  EXPECT_TRUE(selection::select_squad(match->world, 3, false, builders, match.hooks));
+  EXPECT_TRUE(selection::select_squad(match.view, 3, false, builders, match.hooks));
   EXPECT_THAT(match.selected(), ElementsAre(tank));
   match.unit(tank).squad = -1;
-  EXPECT_TRUE(selection::select_squad(match->world, 3, false, builders, match.hooks));
+  EXPECT_TRUE(selection::select_squad(match.view, 3, false, builders, match.hooks));
   EXPECT_THAT(match.selected(), ElementsAre(builder));
   selection::TypeBits tanks{};
   tanks[0] = 1u << type_tank;
@@ -125,8 +128,8 @@ TEST(Selection, CyclingVisitsEveryUnit) {
                        match.ready(type_tank, 500, 900)};
   for (int round = 0; round < 2; ++round) {
     for (const u16 unit : units) {
-      selection::cycle_next_unit(match->world, match.lists, match.hooks);
-      EXPECT_EQ(match->world.view.info_unit, unit) << round;
+      selection::cycle_next_unit(match.view, match.lists, match.hooks);
+      EXPECT_EQ(match.view.info_unit, unit) << round;
     }
   }
   match.unit(units[1]).state_flags |= unit_state::selected;
@@ -153,12 +156,12 @@ TEST(Selection, WithoutAPlayerHereThereIsNothingToSelect) {
   match.unit(match.ready(type_tank, 100, 100)).state_flags |= unit_state::selected;
   zq::World& world = match->world;
   world.local_player = world.viewing_player = no_player;
-  world.view.hud_flags = 0;
+  match.view.hud_flags = 0;
   EXPECT_FALSE(match.box(0, 0, 900, 900));
-  selection::collect_visible_units(world, match.lists, match.hooks);
-  EXPECT_EQ(world.view.visible_count, 0);
-  selection::select_next_viewpoint_unit(world, match.hooks);
-  EXPECT_EQ(world.view.hud_flags, 0);
+  selection::collect_visible_units(match.view, match.lists, match.hooks);
+  EXPECT_EQ(match.view.visible_count, 0);
+  selection::select_next_viewpoint_unit(match.view, match.hooks);
+  EXPECT_EQ(match.view.hud_flags, 0);
   EXPECT_EQ(selection::next_selected_unit(world, nullptr, false), nullptr);
   EXPECT_TRUE(match.voices.empty());
 }
@@ -172,7 +175,7 @@ TEST(Selection, TheKeyForIdleBuildersFindsThoseWhoOutlivedTheOthers) {
   selection::ShortcutSets sets;
   sets.constructors[0] = 1u << type_builder;
   selection::IdleCycle cycle;
-  EXPECT_EQ(selection::cycle_idle_constructor(match->world, sets, cycle, match.hooks, {}), &match.unit(builder));
+  EXPECT_EQ(selection::cycle_idle_constructor(match.view, sets, cycle, match.hooks, {}), &match.unit(builder));
 }
 
 TEST(Selection, APointerOnTheLoadFindsTheShip) {
@@ -180,9 +183,9 @@ TEST(Selection, APointerOnTheLoadFindsTheShip) {
   const u16 load = match.ready(type_tank, 400, 300), ship = match.ready(type_builder, 400, 300);
   match.unit(load).carried_by = UnitRef::to(ship);
   match.hooks.pointer_hits_unit = [](void*, zq::World&, const zq::Unit&, i32, i32) { return true; };
-  match->world.view.pointer[0] = 400, match->world.view.pointer[1] = 300;
-  selection::collect_visible_units(match->world, match.lists, match.hooks);
-  EXPECT_EQ(selection::unit_under_pointer(match->world, match.lists, match.hooks), ship);
+  match.view.pointer[0] = 400, match.view.pointer[1] = 300;
+  selection::collect_visible_units(match.view, match.lists, match.hooks);
+  EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), ship);
 }
 
 // On the radar the nearest dot is meant, if it is less than two pixels away.
@@ -197,9 +200,9 @@ TEST(Selection, DotsOnTheRadarAreUnderThePointer) {
     u16 unit;
   } cases[] = {{20, 20, 7}, {19, 21, 7}, {18, 20, 0}, {20, 22, 0}, {21, 20, 7}, {22, 20, 9}, {24, 19, 9}, {25, 20, 0}};
   for (const auto& c : cases) {
-    match.match->world.view.pointer[0] = c.x;
-    match.match->world.view.pointer[1] = c.y;
-    EXPECT_EQ(selection::unit_under_pointer(match.match->world, match.lists, match.hooks), c.unit) << c.x << " " << c.y;
+    match.view.pointer[0] = c.x;
+    match.view.pointer[1] = c.y;
+    EXPECT_EQ(selection::unit_under_pointer(match.view, match.lists, match.hooks), c.unit) << c.x << " " << c.y;
   }
 }
 
@@ -258,8 +261,8 @@ TEST(GameplayInput, WithNothingSelectedThePointerShowsWhoCanBe) {
   const u16 frame = match.ready(type_tank, 200, 200);
   match.unit(frame).build_remaining = 0.5F;
   const auto cursor_over = [&](u16 unit, OrderCommand command = OrderCommand::click) {
-    match.match->world.view.hover_unit = unit;
-    return selection_order_cursor(match.match->world, command, match.order_hooks);
+    match.view.hover_unit = unit;
+    return selection_order_cursor(match.view, command, match.order_hooks);
   };
   EXPECT_EQ(cursor_over(own), OrderCursor::select);
   EXPECT_EQ(cursor_over(enemy), OrderCursor::normal);
@@ -339,11 +342,11 @@ TEST(GameplayInput, WhoIsPointedAtTakesNoOrdersAboutHimself) {
   const u16 pointed_at = match.ready(type_tank, 100, 100), other = match.ready(type_tank, 300, 100);
   match.unit(pointed_at).state_flags |= unit_state::selected;
   match.unit(other).state_flags |= unit_state::selected;
-  match->world.view.hover_unit = pointed_at;
-  match->world.view.pointer_position = test::at(100, 100);
+  match.view.hover_unit = pointed_at;
+  match.view.pointer_position = test::at(100, 100);
   std::array<gameplay_input::SelectionOrder, 4> orders;
-  EXPECT_EQ(selection_orders(match->world, OrderCommand::stop, match.order_hooks, orders), 2u);
-  ASSERT_EQ(selection_orders(match->world, OrderCommand::move, match.order_hooks, orders), 1u);
+  EXPECT_EQ(selection_orders(match.view, OrderCommand::stop, match.order_hooks, orders), 2u);
+  ASSERT_EQ(selection_orders(match.view, OrderCommand::move, match.order_hooks, orders), 1u);
   EXPECT_EQ(orders[0].unit, &match.unit(other));
 }
 
@@ -405,19 +408,20 @@ TEST(GameplayInput, WhatHasNoModelIsNeverHit) {
 TEST(GameplayInput, ArmedCommandsTakeTheFirstRightPress) {
   using namespace gameplay_input;
   Game game;
-  set_pointer_area(game, false, true);
+  WorldView view{game};
+  set_pointer_area(view, false, true);
   for (const i32 interface : {0, 1}) {
-    game.view.interface_mode = interface;
-    set_pointer_command(game, OrderCommand::attack);
-    EXPECT_EQ(right_press(game), 1);
-    set_pointer_command(game, OrderCommand::click);
-    EXPECT_EQ(right_press(game), interface ? 5 : 3);
+    view.interface_mode = interface;
+    set_pointer_command(view, OrderCommand::attack);
+    EXPECT_EQ(right_press(view), 1);
+    set_pointer_command(view, OrderCommand::click);
+    EXPECT_EQ(right_press(view), interface ? 5 : 3);
   }
-  game.view.interface_mode = 0;
-  set_pointer_area(game, true, false);
-  EXPECT_EQ(right_press(game), 4);
-  EXPECT_FALSE(end_radar_scroll(game, false));
-  EXPECT_TRUE(end_radar_scroll(game, true));
+  view.interface_mode = 0;
+  set_pointer_area(view, true, false);
+  EXPECT_EQ(right_press(view), 4);
+  EXPECT_FALSE(end_radar_scroll(view, false));
+  EXPECT_TRUE(end_radar_scroll(view, true));
 }
 
 }  // namespace

@@ -36,9 +36,9 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/gifts.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/combat/combat-state.h"
 #include "ui/multiplayer/screen-host.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -152,8 +152,7 @@ void tell_units(const Call& call) {
 }
 
 void tell_log(const Call& call) {
-  const World& world = call.match().world;
-  for (const MessageEntry& entry : world.view.messages) {
+  for (const MessageEntry& entry : call.runtime.view->messages) {
     if (entry.text[0]) call.out << room::text_of(entry.text) << "\n";
   }
 }
@@ -225,7 +224,7 @@ zq::netgame::match::NetMatch& net_match(const Call& call) {
 }
 
 void say_to_all(const Call& call) {
-  const base::ScopedValue everybody{call.match().world.view.chat_mode, u8{0}};
+  const base::ScopedValue everybody{call.runtime.view->chat_mode, u8{0}};
   net_say(NetworkPlay::of(call.runtime), call.rest());
 }
 

@@ -11,9 +11,9 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/world-view.h"
 #include "support/places.h"
 #include "ui/console/hotkeys.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::ui::console;
@@ -22,6 +22,7 @@ namespace {
 
 struct ConsoleTest : testing::Test {
   World world;
+  WorldView view{world};
   std::vector<UnitDef> types{4};
   std::vector<Unit> units{3};
   Console console;
@@ -50,8 +51,8 @@ struct ConsoleTest : testing::Test {
     }
     world.map_width = world.scroll_width = 4000;
     world.map_height = world.scroll_height = 3000;
-    world.view.camera.columns = 32;
-    world.view.camera.rows = 26;
+    view.camera.columns = 32;
+    view.camera.rows = 26;
     for (const auto& [type, name] : {std::pair{1, "ARMSOLAR"}, {2, "ARMLAB"}, {3, "CORSOLAR"}}) {
       std::strcpy(types[type].unit_name, name);
       types[type].footprint_x = 4;
@@ -60,7 +61,7 @@ struct ConsoleTest : testing::Test {
     world.unit_def_count = 4;
     world.units = units.data();
     world.unit_count = 3;
-    EXPECT_TRUE(console_init(console, world, host()));
+    EXPECT_TRUE(console_init(console, view, host()));
     keys = {this,
             [](void* user, const char* pattern, FileFound found, void* context) {
               note(user, "list", pattern);
@@ -185,8 +186,8 @@ TEST_F(ConsoleTest, LinesAskTheProgram) {
 }
 
 TEST_F(ConsoleTest, APosterIsAtLeastAViewAndInsideTheMap) {
-  world.view.camera_x = 3400;
-  world.view.camera_z = 1000;
+  view.camera_x = 3400;
+  view.camera_z = 1000;
   const std::pair<const char*, const char*> cases[] = {{"makeposter", "800 8 3200 2400"},
                                                        {"makeposter ALL", "0 0 4000 3000"},
                                                        {"makeposter 10 -5", "3400 1000 512 416"},
@@ -244,14 +245,14 @@ TEST_F(ConsoleTest, RulesMoveCommandsBetweenGroups) {
 }
 
 TEST_F(ConsoleTest, UnitsStandInRows) {
-  world.view.pointer_position = {3860 << 16, 0, 100 << 16};
+  view.pointer_position = {3860 << 16, 0, 100 << 16};
   EXPECT_EQ(run("* 2"), "spawn 2 1 3860 100; spawn 2 2 3956 100; spawn 2 3 192 260");
 }
 
 TEST_F(ConsoleTest, ScriptsTakeArgumentsAndLeaveThePointer) {
   scripts["debugdat\\base.txt"] = "move 2 3 # away\r\nfeature %1\narmlab %2\n";
   EXPECT_EQ(run("base tree 1"), "feature tree 2 3; spawn 1 2 32 48");
-  EXPECT_EQ(world.view.pointer_position.x, 0);
+  EXPECT_EQ(view.pointer_position.x, 0);
   EXPECT_EQ(chat("+base tree 1"), "") << "not without the passphrase";
 
   scripts["debugdat\\again.txt"] = "again\nmeteor\n";
@@ -272,7 +273,7 @@ TEST_F(ConsoleTest, PlansCountForTheirDifficulty) {
 
 TEST_F(ConsoleTest, DebugKeysNeedThePassphraseAndTheirSwitch) {
   world.players[1].metal_storage = 700;
-  world.view.hover_unit = 2;
+  view.hover_unit = 2;
   units[2].type_index = 1;
   const auto press_all = [this] {
     for (const Hotkey key : {Hotkey::fill_stores, Hotkey::kill_hovered_unit, Hotkey::info_words}) press(key);
@@ -282,18 +283,18 @@ TEST_F(ConsoleTest, DebugKeysNeedThePassphraseAndTheirSwitch) {
   unlock();
   press_all();
   EXPECT_EQ(run("debugbreak 3"), "");
-  EXPECT_EQ(world.players[1].metal + units[2].state_flags + world.view.match_flags + console.debug_grid_mode, 0);
+  EXPECT_EQ(world.players[1].metal + units[2].state_flags + view.match_flags + console.debug_grid_mode, 0);
 
   press(Hotkey::debug_keys);
   press_all();
   EXPECT_EQ(world.players[1].metal, 700);
   EXPECT_EQ(units[2].state_flags, unit_state::dying);
-  EXPECT_EQ(world.view.match_flags, debug_keys_on | info_words);
+  EXPECT_EQ(view.match_flags, debug_keys_on | info_words);
   EXPECT_EQ(console.debug_grid_mode, 2);
   EXPECT_EQ(run("debugbreak 3") + run("debugbreak 4") + run("debugbreak -1"), "crash 3");
 
   press(Hotkey::debug_keys);
-  EXPECT_EQ(world.view.match_flags + console.debug_grid_mode, 0);
+  EXPECT_EQ(view.match_flags + console.debug_grid_mode, 0);
 }
 
 TEST_F(ConsoleTest, AKeyRepeatsTheLastLine) {

@@ -4,14 +4,14 @@
 #include <cstring>
 #include <memory>
 
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/messages.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/message-log.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/battle-panels/status-panel.h"
 #include "ui/hud/players/player-slots.h"
+#include "view/messages.h"
+#include "view/world-view.h"
 
 using namespace zq;
 using namespace zq::ui::hud;
@@ -20,21 +20,26 @@ namespace {
 
 std::string as_it_is(const std::string& text) { return text; }
 
-std::unique_ptr<World> world_with_log(i32 capacity, i32 style, std::initializer_list<u8> kinds) {
-  auto world = std::make_unique<World>();
-  sim::messages::set_log_options(*world, 30, 5, style, 0);
+struct Log {
+  World world;
+  WorldView view{world};
+};
+
+std::unique_ptr<Log> log_of(i32 capacity, i32 style, std::initializer_list<u8> kinds) {
+  auto log = std::make_unique<Log>();
+  sim::messages::set_log_options(log->view, 30, 5, style, 0);
   u8 number = 0;
   for (const u8 kind : kinds) {
     const std::string text{static_cast<char>('a' + number++)};
-    sim::messages::post_message(*world, text.c_str(), kind, 0, 10, {});
+    sim::messages::post_message(log->view, text.c_str(), kind, 0, 10, {});
   }
-  world->view.line_capacity = capacity;
-  return world;
+  log->view.line_capacity = capacity;
+  return log;
 }
 
-std::string shown(const World& world, const LogRoom& room = {.row_height = 10, .most_rows = 0, .rows_of = {}}) {
+std::string shown(const WorldView& view, const LogRoom& room = {.row_height = 10, .most_rows = 0, .rows_of = {}}) {
   std::string texts;
-  for (const LogLine& line : lay_out_message_log(world, room)) texts += line.entry->text;
+  for (const LogLine& line : lay_out_message_log(view, room)) texts += line.entry->text;
   return texts;
 }
 
@@ -56,15 +61,16 @@ TEST(MessageLog, TellsComputersOfOneSideApart) {
                                  {.controller = controller::computer, .side = 1},
                                  {.controller = controller::computer},
                                  {.controller = controller::computer, .side = 1}};
-  const auto world = world_with_log(30, 2, {});
+  const auto log = log_of(30, 2, {});
+  World* const world = &log->world;
   for (u32 i = 0; i < std::size(world->setups); ++i) world->players[i].setup_index = i + 1;
   init_player_slots_from_roster(*world, roster, SessionKind::skirmish, 0);
-  for (const u8 player : {0, 1, 2, 3}) sim::messages::post_kill_lead(*world, world->players[player], 2, {});
-  sim::messages::post_elimination(*world, world->players[3], {});
+  for (const u8 player : {0, 1, 2, 3}) sim::messages::post_kill_lead(log->view, world->players[player], 2, {});
+  sim::messages::post_elimination(log->view, world->players[3], {});
   const char* lines[] = {"Player has taken the lead with 2 kills", "Core 1 has taken the lead with 2 kills",
                          "Arm has taken the lead with 2 kills", "Core 2 has taken the lead with 2 kills",
                          "Core 2 forces have been obliterated"};
-  for (u32 i = 0; i < std::size(lines); ++i) EXPECT_STREQ(world->view.messages[i].text, lines[i]);
+  for (u32 i = 0; i < std::size(lines); ++i) EXPECT_STREQ(log->view.messages[i].text, lines[i]);
 }
 
 TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
@@ -78,17 +84,17 @@ TEST(MessageLog, ShowsTheNewestLinesThatItsStyleHas) {
                {10, 1, {2, 2, 1, 2}, "ab"},
                {0, 2, {1}, ""},
                {10, 0, {1}, ""}};
-  for (const auto& c : cases) EXPECT_EQ(shown(*world_with_log(c.capacity, c.style, c.kinds)), c.texts) << c.texts;
+  for (const auto& c : cases) EXPECT_EQ(shown(log_of(c.capacity, c.style, c.kinds)->view), c.texts) << c.texts;
 }
 
 TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
-  const auto world = world_with_log(10, 2, {1, 1, 1});
+  const auto log = log_of(10, 2, {1, 1, 1});
   const LogRoom two_rows_each{.row_height = 10, .most_rows = 3, .rows_of = [](const char*, i32) { return 2; }};
-  EXPECT_EQ(shown(*world, two_rows_each), "c");
-  EXPECT_EQ(lay_out_message_log(*world, two_rows_each).front().y, log_top);
+  EXPECT_EQ(shown(log->view, two_rows_each), "c");
+  EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).front().y, log_top);
 
-  world->view.messages[2].player_byte = 3;
-  const auto lines = lay_out_message_log(*world, {.row_height = 10, .most_rows = 0, .rows_of = {}});
+  log->view.messages[2].player_byte = 3;
+  const auto lines = lay_out_message_log(log->view, {.row_height = 10, .most_rows = 0, .rows_of = {}});
   EXPECT_EQ(lines[0].x, log_left);
   EXPECT_EQ(lines[2].x, 150) << "beside the mark of who speaks";
   EXPECT_EQ(lines[2].logo_side, 8);

@@ -13,6 +13,7 @@
 #include "ui/hud/orders/order-panel.h"
 #include "ui/hud/resource-readout.h"
 #include "ui/hud/side-layout.h"
+#include "view/pointer.h"
 
 using namespace zq;
 using namespace zq::ui::hud;
@@ -78,11 +79,12 @@ TEST(OrderSummary, TellsWhatUnitsShare) {
 
 TEST(OrderCommands, UnloadIsNotLoad) {
   World world;
-  EXPECT_TRUE(order_panel_command(world, "ARMUNLOAD", true, {}));
-  EXPECT_EQ(sim::gameplay_input::pointer_command(world), sim::gameplay_input::OrderCommand::unload);
-  EXPECT_TRUE(order_panel_command(world, "ARMUNLOAD", false, {}));
-  EXPECT_EQ(sim::gameplay_input::pointer_command(world), sim::gameplay_input::OrderCommand::click);
-  EXPECT_FALSE(order_panel_command(world, "ARMNEXT", true, {}));
+  WorldView view{world};
+  EXPECT_TRUE(order_panel_command(view, "ARMUNLOAD", true, {}));
+  EXPECT_EQ(sim::gameplay_input::pointer_command(view), sim::gameplay_input::OrderCommand::unload);
+  EXPECT_TRUE(order_panel_command(view, "ARMUNLOAD", false, {}));
+  EXPECT_EQ(sim::gameplay_input::pointer_command(view), sim::gameplay_input::OrderCommand::click);
+  EXPECT_FALSE(order_panel_command(view, "ARMNEXT", true, {}));
 }
 
 TEST(SideLayout, TakesWhatItsSideSays) {

@@ -18,7 +18,7 @@
 #include "base/float-precision.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {
@@ -81,7 +81,7 @@ void advance_match_clock(Runtime& runtime, u32 now_ms) {
     if (!run_tick(runtime)) break;
     observe_unit_playout(runtime);
   }
-  if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.match->state.world);
+  if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.view);
 }
 
 void report_match_tick_error(Runtime& runtime, std::string_view message) {

@@ -29,7 +29,7 @@
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "platform/storage/log-files.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {

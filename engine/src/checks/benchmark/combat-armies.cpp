@@ -15,8 +15,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/orders/selection/selection.h"
 #include "ui/console/console.h"
+#include "view/selection.h"
 
 namespace zq::app {
 namespace {
@@ -113,7 +113,7 @@ void spawn_busy_combat(Runtime& runtime, Centre centre) {
   const u16 passenger = spawn_actor(runtime, local, "ARMPW", centre.x - 16, centre.z + 120);
   issue_load(match, transport, passenger, false);
   match.world.game_options |= ui::console::selection_boxes;
-  sim::selection::select_all(match.world, selection_hooks(runtime));
+  sim::selection::select_all(*runtime.view, selection_hooks(runtime));
   adopt_selected_units(runtime);
 }
 

@@ -34,10 +34,11 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/units/legacy-views.h"
+#include "view/picking.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -290,10 +291,9 @@ class MirroredPass {
   bool hit(const FixedVec3& place, const sim::model_runtime::RotationWords& rotation, MapPoint point) const {
     const auto* instance = match().instance(mirrored_);
     if (!instance) fail("the mirrored runner has no model");
-    const World& world = match().world;
     return sim::gameplay_input::hits_root_bounds(
         {mirrored_, place.x, place.y, place.z, rotation, instance->model.model.get()},
-        {world.view.camera_x, world.view.camera_z}, {point.x, point.y});
+        {runtime_.view->camera_x, runtime_.view->camera_z}, {point.x, point.y});
   }
 
   void check_pointer() {
@@ -305,7 +305,7 @@ class MirroredPass {
     for (const FixedVec3& place : {pose->position, held}) {
       const auto middle = project_match_point(viewport, place);
       update_match_pointer(runtime_, static_cast<f32>(middle.x), static_cast<f32>(middle.y));
-      const MapPoint pointer{match().world.view.pointer[0], match().world.view.pointer[1]};
+      const MapPoint pointer{runtime_.view->pointer[0], runtime_.view->pointer[1]};
       constexpr i32 reach = 48;
       for (i32 dy = -reach; dy <= reach; ++dy) {
         for (i32 dx = -reach; dx <= reach; ++dx) {

@@ -14,11 +14,11 @@
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/reports.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -42,10 +42,10 @@ struct CheatCheck : ConsoleDriver {
   // True when it gave the viewed player what it should.
   bool atm_pays() const {
     const Player before = world.players[world.viewing_player];
-    const u8 chat_mode = world.view.chat_mode;
+    const u8 chat_mode = view.chat_mode;
     enter("+atm");
     require(echoed("+atm"), "+atm was not echoed");
-    require(world.view.chat_mode == chat_mode, "the cheat's echo left its chat mode set");
+    require(view.chat_mode == chat_mode, "the cheat's echo left its chat mode set");
     const Player& after = world.players[world.viewing_player];
     const bool unchanged = after.metal == before.metal && after.energy == before.energy;
     require(unchanged || (after.metal == before.metal + console.atm_amount &&

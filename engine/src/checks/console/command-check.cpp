@@ -8,8 +8,8 @@
 #include "checks/match-dialogs/match-dialog-check.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/contest.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/features/feature-plots.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -46,7 +46,7 @@ void check_clock_and_resources(const ConsoleDriver& check) {
 void check_debug_keys(const ConsoleDriver& check) {
   check.enter(cheat_passphrase);
   check.press(SDLK_F11);
-  check.require(check.world.view.match_flags & debug_keys_on, "F11 after the passphrase did not enable debug keys");
+  check.require(check.view.match_flags & debug_keys_on, "F11 after the passphrase did not enable debug keys");
   check_debug_status_line(check.runtime);
   check.press(SDLK_F11);
 }
@@ -86,7 +86,7 @@ void check_console_cursor_commands(Runtime& runtime) {
   const FixedVec3 cursor{commander->x - (west << 20), commander->y, commander->z};
   const MapPlot& plot = world.plots[row * world.width_cells + (cursor.x >> 20)];
   const auto enter_at_cursor = [&](const auto&... line) {
-    world.view.pointer_position = cursor;
+    runtime.view->pointer_position = cursor;
     check.enter(line...);
   };
 

@@ -50,6 +50,7 @@ ConsoleDriver::ConsoleDriver(Runtime& program, std::string topic)
     : runtime(program),
       match(running_match(program)),
       world(match.world),
+      view(*runtime.view),
       console(*match_console(program)),
       preferences(frontend_session(program).preferences),
       topic_(std::move(topic)) {}
@@ -126,7 +127,7 @@ bool ConsoleDriver::clear_ground(i32 column, i32 row, const FeatureDef& feature)
 }
 
 ConsoleDriver::Picture ConsoleDriver::redraw() const {
-  sim::messages::clear_messages(world);
+  sim::messages::clear_messages(*runtime.view);
   const Player& viewed = world.players[world.viewing_player];
   ui::hud::ResourceReadout& readout = hud_look(runtime).readout;  // its numbers would glide from frame to frame
   readout.energy = static_cast<i64>(viewed.energy);

@@ -77,6 +77,7 @@ class ConsoleDriver {
   Runtime& runtime;
   sim::match_runtime::Match& match;
   World& world;
+  WorldView& view;
   ui::console::Console& console;
   ui::frontend_state::initialization::Preferences& preferences;
 

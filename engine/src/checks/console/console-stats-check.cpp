@@ -15,8 +15,8 @@
 #include "app/match/console/match-console.h"
 #include "app/match/view/match-pictures.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/messages.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {
@@ -44,7 +44,7 @@ class Canvas {
   explicit Canvas(Runtime& runtime) : runtime_(runtime), bare_(render()) {}
 
   const Surface& render() {
-    sim::messages::clear_messages(runtime_.match->world);
+    sim::messages::clear_messages(*runtime_.view);
     render_match_surface(runtime_);
     return match_pictures(runtime_).battlefield;
   }

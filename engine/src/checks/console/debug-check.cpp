@@ -10,9 +10,9 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "present/world/debug-grid.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/visibility-state.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -85,8 +85,8 @@ void check_profile_bars(const ConsoleDriver& check) {
   check.require(shown && match_label_font(runtime), "+profile did not turn the bars on");
 
   constexpr i32 sums[] = {10, 20, 5, 15, 0, 25, 5, 10, 10};
-  std::ranges::copy(sums, check.world.view.profile_times.window);
-  check.world.view.profile_times.window_total = 100;
+  std::ranges::copy(sums, check.view.profile_times.window);
+  check.view.profile_times.window_total = 100;
   const Picture bars = check.redraw();
   const auto shows = [&](i32 x, i32 y, i32 colour) {
     const auto at = source_to_canvas(runtime.layout, x, y);
@@ -108,7 +108,7 @@ void check_tick_time(const ConsoleDriver& check) {
   check.tick();
   begin_profile_window(check.runtime);
   check.runtime.options.fixed_clock = fixed;
-  const ProfileTimes& times = check.world.view.profile_times;
+  const ProfileTimes& times = check.view.profile_times;
   check.require(times.window[1] == 33 && times.window_total == 33, "a tick's time was not charged to the units");
 }
 
@@ -118,11 +118,11 @@ void check_crash_gate(const ConsoleDriver& check) {
   const auto crash = std::exchange(check.console.host.crash_test,
                                    [](void*, CrashTest test) { reached += std::to_string(static_cast<int>(test)); });
   check.require(crash, "DebugBreak has no crash hook");
-  const u16 flags = std::exchange(check.world.view.match_flags, 0);
+  const u16 flags = std::exchange(check.view.match_flags, 0);
   check.enter("+debugbreak 3");
-  check.world.view.match_flags = debug_keys_on;
+  check.view.match_flags = debug_keys_on;
   for (const char* argument : {" 1", " 2", " 3", "", " 4"}) check.enter("+debugbreak", argument);
-  check.world.view.match_flags = flags;
+  check.view.match_flags = flags;
   check.console.host.crash_test = crash;
   check.require(reached == "1230", "DebugBreak did not reach the crash tests as the game does");
 }
@@ -132,9 +132,9 @@ void check_crash_gate(const ConsoleDriver& check) {
 void check_debug_status_line(Runtime& runtime) {
   const ConsoleDriver check{runtime, "console check"};
   const auto with_flags = [&](u16 flags) {
-    const u16 before = std::exchange(check.world.view.match_flags, flags);
+    const u16 before = std::exchange(check.view.match_flags, flags);
     Picture picture = check.redraw();
-    check.world.view.match_flags = before;
+    check.view.match_flags = before;
     return picture;
   };
   const Picture off = with_flags(0), on = with_flags(debug_keys_on), info = with_flags(debug_keys_on | info_words);

@@ -20,9 +20,9 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/hud/game-time.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -55,7 +55,7 @@ struct DisplayCheck : ConsoleDriver {
   std::array<i32, 3> requested{};
 
   bool shows_baseline() const { return redraw().pixels == baseline.pixels; }
-  bool display(u16 bit) const { return world.view.display_flags & bit; }
+  bool display(u16 bit) const { return view.display_flags & bit; }
   static bool has_image(const UnitDrawState& unit) { return unit.state.frames_valid != 0; }
   bool caches_images() const { return cached_model_images(runtime) != 0; }
   auto planned_draws() const {
@@ -74,8 +74,8 @@ struct DisplayCheck : ConsoleDriver {
                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
                     " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
                     requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
-                    " graphics=", world.view.display_flags, "\nconsole display fixture: stage=", stage,
-                    " id=", solar->index, " position=", solar->x, ",", solar->y, ",", solar->z,
+                    " graphics=", view.display_flags, "\nconsole display fixture: stage=", stage, " id=", solar->index,
+                    " position=", solar->x, ",", solar->y, ",", solar->z,
                     " building=", (solar->state_flags & unit_state::structure) != 0,
                     " unfinished=", solar->build_remaining, " on_screen=", unit_on_screen(runtime, solar->index),
                     " planned=", planned_draws(), " image=", image != nullptr,
@@ -204,9 +204,9 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void check_screen_chat() const {
-    const u32 before = world.view.screen_chat;
+    const u32 before = view.screen_chat;
     enter("+screenchat");
-    require((before ^ world.view.screen_chat) == 1 && saved("screenchat") == world.view.screen_chat,
+    require((before ^ view.screen_chat) == 1 && saved("screenchat") == view.screen_chat,
             "+screenchat did not flip and save the on-screen chat");
     enter("+screenchat");
     require(saved("screenchat") == before, "+screenchat twice did not save it back");
@@ -270,11 +270,11 @@ struct DisplayCheck : ConsoleDriver {
     const Picture without = redraw();
     enter("+clock");
     require(option(clock_shown) && saved("clock") == 1, "+clock did not set and save the clock");
-    const i32 lines = std::exchange(world.view.line_capacity, std::max(world.view.line_capacity, 1));
+    const i32 lines = std::exchange(view.line_capacity, std::max(view.line_capacity, 1));
     check_clock_text(without, &message_font(runtime), "COMIX while the message log shows lines");
-    world.view.line_capacity = 0;
+    view.line_capacity = 0;
     check_clock_text(without, match_label_font(runtime), "the side's font while the message log is off");
-    world.view.line_capacity = lines;
+    view.line_capacity = lines;
     enter("+clock");
     require(saved("clock") == 0, "+clock twice did not save the clock off");
     require(echoed("+clock"), "+clock was not echoed as ", echo_of("+clock"));

@@ -9,8 +9,8 @@
 #include "app/screens/settings/apply-settings.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -23,9 +23,8 @@ const ui::engine_settings::EngineSettings& live_settings(Runtime& runtime) {
 }
 
 void check_saved_numbers(const ConsoleDriver& check) {
-  World& world = check.world;
   const auto entry = check.preferences;
-  check.require(world.view.interface_mode == entry.interface_type && world.view.display_flags == entry.visual_flags,
+  check.require(check.view.interface_mode == entry.interface_type && check.view.display_flags == entry.visual_flags,
                 "the match did not start from the saved scroll speed, interface and graphics options");
   const auto save = [&] { check.enter("+scrollspeed ", +entry.scroll_speed); };
   check.enter("+scrollspeed 300");
@@ -36,18 +35,18 @@ void check_saved_numbers(const ConsoleDriver& check) {
 
   constexpr u16 speech = ui::frontend_state::initialization::sound::speech;
   const bool speaks = entry.sound_flags & speech;
-  check.require(world.view.sound_flags == entry.sound_flags, "the match did not start from the saved sound flags");
-  world.view.sound_flags ^= speech;
+  check.require(check.view.sound_flags == entry.sound_flags, "the match did not start from the saved sound flags");
+  check.view.sound_flags ^= speech;
   save();
   check.require(check.saved("speechfx") == !speaks, "a save did not take speechfx from the match");
-  world.view.sound_flags ^= speech;
+  check.view.sound_flags ^= speech;
   save();
   check.require(check.saved("speechfx") == speaks && check.preferences.sound_flags == entry.sound_flags,
                 "a save did not put speechfx back");
 
   const auto set_interface = [&](i32 mode) {
     check.enter("+iface ", mode);
-    return world.view.interface_mode == mode && check.saved("Interface Type") == mode;
+    return check.view.interface_mode == mode && check.saved("Interface Type") == mode;
   };
   check.require(set_interface(1), "+iface 1 did not set and save the right-click interface");
   check.require(set_interface(entry.interface_type), "+iface did not restore the interface");
@@ -55,7 +54,7 @@ void check_saved_numbers(const ConsoleDriver& check) {
 
 void check_switch_alt(const ConsoleDriver& check) {
   Runtime& runtime = check.runtime;
-  const auto on = [&] { return (check.world.view.display_flags & visual::switch_alt) != 0; };
+  const auto on = [&] { return (check.view.display_flags & visual::switch_alt) != 0; };
   const auto enter = [&](const char* line, bool wanted, i64 saved, const char* failure) {
     check.enter(line);
     check.require(on() == wanted && check.saved("SwitchAlt") == saved, line, failure);

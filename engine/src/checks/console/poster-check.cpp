@@ -11,8 +11,8 @@
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "platform/storage/files.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -71,7 +71,7 @@ struct PosterCheck : ConsoleDriver {
       return poster.bytes.begin() + first_row + (height - 1 - row) * ((width + 3) & ~3);
     };
     PosterScene scene{runtime};
-    const i32 columns = std::min(16 * world.view.camera.columns, width), strip = 16 * world.view.camera.rows - 1;
+    const i32 columns = std::min(16 * view.camera.columns, width), strip = 16 * view.camera.rows - 1;
     require(height > 2 * strip, "the map is not three strips high");
     const auto shows = [&](i32 top, i32 skipped) {
       const PosterScene::View view = scene.draw({0, top});
@@ -89,8 +89,7 @@ struct PosterCheck : ConsoleDriver {
 
   void check_posters() const {
     const auto view_state = [this] {
-      return std::tuple{match_camera(runtime).position, world.sight_rules & 7, world.game_options,
-                        world.view.line_capacity};
+      return std::tuple{match_camera(runtime).position, world.sight_rules & 7, world.game_options, view.line_capacity};
     };
     const auto before = view_state();
     enter("+MakePoster all");
@@ -101,8 +100,8 @@ struct PosterCheck : ConsoleDriver {
 
     enter("+MakePoster 10 10");
     const File small{place("posters\\screenshots\\BIGSHOT0002.bmp")};
-    require(small.bytes.size() > first_row && small.at(18) == 16 * world.view.camera.columns &&
-                small.at(22) == 16 * world.view.camera.rows,
+    require(small.bytes.size() > first_row && small.at(18) == 16 * view.camera.columns &&
+                small.at(22) == 16 * view.camera.rows,
             "MakePoster 10 10 did not write BIGSHOT0002.bmp one view in size");
   }
 
@@ -161,7 +160,7 @@ void check_console_poster_command(Runtime& runtime) {
   const ui::console::ConsoleHost& host = check.console.host;  // the folder was saved, so this is too
   host.set_output_directory(host.user, usual);
   host.options_changed(host.user);
-  sim::messages::clear_messages(check.world);
+  sim::messages::clear_messages(check.view);
   fs::remove_all(check.place("posters"), ignored);
   check.tell(
       "MakePoster writes the map as BIGSHOTnnnn.bmp strip by strip, each later strip a row higher and the bottom row "

@@ -12,7 +12,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -45,8 +45,8 @@ struct Listener {
 
   // The corner of the view is so far from the unit.
   void play_at(const Unit& unit, i32 dx, i32 dz) const {
-    runtime.match->world.view.camera_x = (unit.x >> 16) + dx;
-    runtime.match->world.view.camera_z = (unit.z >> 16) + dz;
+    runtime.view->camera_x = (unit.x >> 16) + dx;
+    runtime.view->camera_z = (unit.z >> 16) + dz;
     play_sound_at(*runtime.match, "xplomed2", {unit.x, unit.y, unit.z});
   }
 
@@ -74,7 +74,7 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
   listener.play_at(unit, -48, -48);
   check.require(listener.heard.size() == 1, "the commander's point was not heard");
   const sim::match_runtime::PointSound placed = listener.heard[0];
-  const i32 columns = world.view.camera.columns, rows = world.view.camera.rows;
+  const i32 columns = check.view.camera.columns, rows = check.view.camera.rows;
   check.require(placed.positional && placed.volume == near_volume && placed.word == 0,
                 "a clip was not placed with 3D sound on");
   check.require(placed.dx == 48 - columns / 2 * 16 && placed.dy == (unit.y >> 17) + rows / 2 * 16 - 48,

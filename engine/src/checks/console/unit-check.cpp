@@ -18,7 +18,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/saved-orders.h"
 #include "sim/match-runtime/units/mission-units.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -149,20 +149,20 @@ void check_console_range_overlays(Runtime& runtime) {
   const std::vector<u16> selection = selected_local_ids(runtime);
   check.select({&commander->index, 1});
   issue_ground_move(check.match, commander->index, {commander->x + (96 << 16), commander->y, commander->z}, false);
-  const bool was_on = world.view.show_ranges;
+  const bool was_on = runtime.view->show_ranges;
   if (was_on) check.enter("+showranges");
 
   const OrderOverlayPass plain = draw();
   check.require(plain.labels.empty(), "ranges were labelled with ShowRanges off");
   check.require(plain.markers > 0, "the Move_Ground order drew no target marker");
   check.enter("+showranges");
-  check.require(world.view.show_ranges, "+showranges did not turn the range display on");
+  check.require(runtime.view->show_ranges, "+showranges did not turn the range display on");
   const OrderOverlayPass ranges = draw();
   check.require(std::ranges::count(ranges.labels, "sight") && std::ranges::count(ranges.labels, "build distance") &&
                     ranges.lines > plain.lines,
                 "ShowRanges did not circle the commander's sight and build distance");
   check.enter("+showranges");
-  check.require(!world.view.show_ranges && draw().labels.empty(), "+showranges did not turn it off");
+  check.require(!runtime.view->show_ranges && draw().labels.empty(), "+showranges did not turn it off");
 
   if (was_on) check.enter("+showranges");
   stop_orders(check.match, commander->index);

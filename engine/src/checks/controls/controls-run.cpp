@@ -24,7 +24,7 @@
 #include "checks/hud/finished-structure.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app::controls_check {
 
@@ -122,8 +122,8 @@ void ControlsRun::reset_match() {
   close_unit_info(runtime);
   if (match_menu_shown(runtime)) resume_match_pause(runtime);
   paused() = false;
-  match().world.view.display_flags &= ~display_kill_board_pinned;
-  match().world.view.interface_mode = 0;
+  runtime.view->display_flags &= ~display_kill_board_pinned;
+  runtime.view->interface_mode = 0;
   for (const u16 unit : {commander, troopers[0], troopers[1], troopers[2]}) stop_orders(match(), unit);
   select_alone(0);
   stop_match_tracking(runtime);

@@ -24,8 +24,8 @@
 #include "checks/match-dialogs/panel-clicks.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -55,6 +55,7 @@ class GameCheck {
 
  private:
   World& world() const { return runtime_.match->world; }
+  WorldView& view() const { return *runtime_.view; }
   u32 path_credit() const { return runtime_.match->routes->search_jobs.jobs.budget; }
   u32 base_credit() const { return static_cast<u32>(runtime_.match->inputs.limits.path_search_nodes); }
   bool held() const { return match_menu_shown(runtime_) && !match_clock_steps(runtime_); }
@@ -110,7 +111,7 @@ void GameCheck::switch_alt() {
     EngineSettings next = driver_.live();
     next.select_groups_without_alt = on;
     apply_and_save(next);
-    driver_.require(((world().view.display_flags & bit) != 0) == on && ((preferences_.visual_flags & bit) != 0) == on,
+    driver_.require(((view().display_flags & bit) != 0) == on && ((preferences_.visual_flags & bit) != 0) == on,
                     "SwitchAlt did not follow the setting");
     driver_.require(driver_.saved_switch_alt() == u32{on}, "SwitchAlt was not saved");
   }
@@ -139,7 +140,7 @@ void GameCheck::shared_options() {
                       !match_services(runtime_).offline.gates.unit_speech &&
                       std::abs(scrolled_in_ten_ticks() - 10 * 45) <= 1 &&
                       output_layers(runtime_).gamma.factor == gamma_factor_of_setting(8) &&
-                      world().view.interface_mode == 1 && world().speed_setting == 17,
+                      view().interface_mode == 1 && world().speed_setting == 17,
                   "the shared options did not reach audio, controls, display and game speed");
   close_dialog(DialogAction::cancel);
   driver_.require(shared_part(preferences_) == before && world().speed_setting == speed && store_.values == values &&
@@ -247,7 +248,7 @@ void GameCheck::escape() {
   press_escape();
   driver_.require(!chat_open(runtime_) && plays_on(), "Escape did not close the chat line first");
   {
-    const base::ScopedValue hovered{world().view.hover_unit, unit};
+    const base::ScopedValue hovered{view().hover_unit, unit};
     driver_.require(open_unit_info(runtime_), "F1 did not open the unit info panel");
   }
   press_escape();
@@ -267,7 +268,7 @@ void GameCheck::failed_save() {
   const EngineSettings before = driver_.live();
   const std::filesystem::path no_folder = "engine-settings-not-a-folder";
   std::ofstream{no_folder} << "not a folder\n";
-  sim::messages::clear_messages(world());
+  sim::messages::clear_messages(view());
   {
     const base::ScopedValue unwritable{store_.file, no_folder / "preferences.conf"};
     open_engine_settings_dialog(runtime_, settings::DialogKind::engine);
@@ -277,8 +278,8 @@ void GameCheck::failed_save() {
   std::filesystem::remove(no_folder);
   driver_.require(!driver_.is_open(), "a failed save left the dialog open");
   bool told = false;
-  for (i32 line = 0; line < sim::messages::line_capacity(world()); ++line) {
-    const char* text = sim::messages::message_line(world(), static_cast<u32>(line));
+  for (i32 line = 0; line < sim::messages::line_capacity(view()); ++line) {
+    const char* text = sim::messages::message_line(view(), static_cast<u32>(line));
     told |= text && text == std::string_view{"Settings were not saved."};
   }
   driver_.require(told, "a failed save was not reported in the message log");

@@ -10,8 +10,8 @@
 #include "checks/full-tier/full-check.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -71,8 +71,8 @@ void mark_sprites_over_edges(const FullCheck& check, f32 zoom, const std::vector
 FogFrame take_fog_frame(const FullCheck& check, f32 zoom, u8 rules, bool dithered) {
   World& world = check.world();
   world.sight_rules = static_cast<u8>((world.sight_rules & ~(mapping | line_of_sight)) | rules);
-  world.view.display_flags =
-      static_cast<u16>((world.view.display_flags & ~dithered_fog) | (dithered ? dithered_fog : 0));
+  check.view().display_flags =
+      static_cast<u16>((check.view().display_flags & ~dithered_fog) | (dithered ? dithered_fog : 0));
   reset_sight_presentation(check.runtime, false);
   FogFrame frame{check.take_card_frame(), check.tile_areas(zoom), check.empty_mask(), check.empty_mask()};
 
@@ -271,7 +271,7 @@ void check_full_fog(const FullCheck& check) {
   {
     World& world = check.world();
     const base::ScopedValue rules{world.sight_rules, world.sight_rules};
-    const base::ScopedValue flags{world.view.display_flags, world.view.display_flags};
+    const base::ScopedValue flags{check.view().display_flags, check.view().display_flags};
     FogCases{check, 1}.run();
     FogCases{check, 2}.run();
     FogCases{check, 1.0f / 6}.check_no_gaps();

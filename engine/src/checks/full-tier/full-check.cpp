@@ -22,6 +22,7 @@ FramePicture blank_picture(i32 width, i32 height, Pixel colour) {
 }
 
 World& FullCheck::world() const { return runtime.match->world; }
+WorldView& FullCheck::view() const { return *runtime.view; }
 
 bool FullCheck::terrain_pages_alive() const {
   const FullTerrain& terrain = full().terrain;

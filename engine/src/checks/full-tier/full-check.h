@@ -48,6 +48,7 @@ struct FullCheck : TierCheck {
 
   FullPresentationState& full() const { return full_state(runtime); }
   World& world() const;
+  WorldView& view() const;
   Area field() const { return battlefield_area(runtime); }
 
   FramePicture take_card_frame() const;  // fails unless the card drew it

@@ -6,8 +6,8 @@
 #include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"
 #include "checks/full-tier/full-check.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings-keys.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -139,7 +139,7 @@ void check_health_bars(const FullCheck& check) {
                                {Tier::basic, 0.75f, 29, 5},  {Tier::basic, 0.5f, 23, 3}, {Tier::full, 4, 35, 5},
                                {Tier::full, 1, 35, 5},       {Tier::full, 0.5f, 23, 3},  {Tier::full, 0.25f, 15, 3},
                                {Tier::full, 1.0f / 6, 13, 3}};
-  u16& flags = check.world().view.display_flags;
+  u16& flags = check.view().display_flags;
   const base::ScopedValue shown{flags, static_cast<u16>(flags | display_damage_bars)};
   // Tier by tier: each change to the full one sends the whole map to the card.
   for (const Tier tier : {Tier::off, Tier::basic, Tier::full}) {

@@ -9,6 +9,7 @@
 #include "checks/hud/unit-pages-run.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "view/pointer.h"
 
 namespace zq::app {
 namespace {
@@ -80,7 +81,7 @@ void drag_radar(UnitPagesRun& run, MapPoint from, MapPoint to) {
   Runtime& runtime = run.runtime;
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, from);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_RIGHT);
-  expect(run, sim::gameplay_input::pointer_flags(run.world()) & radar_scrolls,
+  expect(run, sim::gameplay_input::pointer_flags(run.view()) & radar_scrolls,
          "a press on the radar did not scroll with it");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, from);
   const MapPoint before = view_camera(runtime);
@@ -119,7 +120,7 @@ void probe_edge(UnitPagesRun& run, i32 x) {
   LeftDrag& drag = pointer_state(runtime).left;
   drag.active = false;
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
-  const bool over = (sim::gameplay_input::pointer_flags(run.world()) & over_battlefield) != 0;
+  const bool over = (sim::gameplay_input::pointer_flags(run.view()) & over_battlefield) != 0;
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT);
   const bool drags = drag.active;
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT);

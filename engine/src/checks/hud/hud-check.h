@@ -36,6 +36,7 @@ class HudCheck {
   void start_skirmish() const;
   sim::match_runtime::Match& match() const { return *runtime.match; }
   World& world() const { return runtime.match->world; }
+  WorldView& view() const { return *runtime.view; }
   Unit& unit(u16 number) const { return world().units[number]; }
   u16 type(std::string_view name) const;  // 0: the game has none
   std::string type_name(u16 unit) const;

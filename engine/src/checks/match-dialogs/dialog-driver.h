@@ -46,6 +46,7 @@ class DialogDriver : public ScreenDriver {
   void win_and_reach_end_panel();  // by sweeping the opponents away
   bool reach_end_panel();
   World& world() const { return runtime.match->world; }
+  WorldView& view() const { return *runtime.view; }
   HeldMatch held() const;
   u32 run_clock_second();  // as forty frames would; answers how many ticks ran
 

@@ -99,7 +99,7 @@ class SavePointer : DialogDriver {
     send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, button, SDL_BUTTON_LEFT);
     const auto told = match_message_lines(runtime);
     require(!told.empty() && told.back().find("PTRCOMMIT") != std::string::npos, "no message tells of the saved game");
-    sim::messages::clear_messages(runtime.match->world);
+    sim::messages::clear_messages(*runtime.view);
     require_menu_as_before("after the pointer Save commit");
     keep_picture("native-match-save-committed");
 

@@ -24,8 +24,8 @@
 #include "checks/match-units.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -87,7 +87,9 @@ struct OverlayCheck {
     return pixels;
   }
 
-  Area message_log() { return area_of(message_log_rect(runtime, std::max(sim::messages::line_capacity(world), 0))); }
+  Area message_log() {
+    return area_of(message_log_rect(runtime, std::max(sim::messages::line_capacity(*runtime.view), 0)));
+  }
 
   void toggle_clock() {
     press_check_key(runtime, SDLK_RETURN);
@@ -153,7 +155,7 @@ struct OverlayCheck {
     move_check_pointer(runtime, static_cast<f32>(centre.x), static_cast<f32>(centre.y));
     draw();
     const FramePicture without_outline = picture;
-    const base::ScopedValue armed{runtime.match->world.view.pointer_command, static_cast<u8>(OrderCommand::build_site)};
+    const base::ScopedValue armed{runtime.view->pointer_command, static_cast<u8>(OrderCommand::build_site)};
     const base::ScopedValue type{command_state(runtime).build_type, extractor};
     draw();
     report << ", build outline " << changed(centre.grown(64), "the build outline", least_of_outline);
@@ -202,8 +204,8 @@ struct OverlayCheck {
 
   // On a map that is lit all over, with an empty log.
   void check_own_overlays() {
-    const auto messages = std::to_array(world.view.messages);
-    const base::ScopedValue head{world.view.message_head, u16{0}}, tail{world.view.message_tail, u16{0}};
+    const auto messages = std::to_array(runtime.view->messages);
+    const base::ScopedValue head{runtime.view->message_head, u16{0}}, tail{runtime.view->message_tail, u16{0}};
     const base::ScopedValue sight{world.sight_rules, static_cast<u8>(world.sight_rules & ~3u)};
     reset_sight_presentation(runtime, false);
     check_radar();
@@ -211,7 +213,7 @@ struct OverlayCheck {
     check_speed_line();
     check_outline_and_chat_line();
     toggle_clock();
-    std::ranges::copy(messages, world.view.messages);
+    std::ranges::copy(messages, runtime.view->messages);
   }
 };
 

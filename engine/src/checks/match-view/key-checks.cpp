@@ -14,7 +14,7 @@
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {
@@ -22,7 +22,7 @@ namespace {
 // Step by step to the end of the range, and once against it.
 void walk_speed(const ViewCheck& check, u32 key, i32 step, i32 end) {
   const auto press = [&] {
-    sim::messages::clear_messages(check.world());
+    sim::messages::clear_messages(check.view());
     check.tap(key);
     return match_message_lines(check.runtime);
   };
@@ -102,7 +102,7 @@ void check_game_speed_messages(Runtime& runtime) {
   walk_speed(check, SDLK_EQUALS, 1, range.max);
   walk_speed(check, SDLK_MINUS, -1, range.min);
   set_game_speed(runtime, entry);
-  sim::messages::clear_messages(check.world());
+  sim::messages::clear_messages(check.view());
   check.say(joined("plus and minus step from ", range.min, " to ", range.max, ", each with its message"));
 }
 

@@ -7,7 +7,7 @@
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -116,12 +116,12 @@ void check_pointer_interfaces(Runtime& runtime) {
   check.start_skirmish();
   check.set_stage();
   for (const Case& tried : cases) {
-    const base::ScopedValue interface { check.world().view.interface_mode, tried.interface };
+    const base::ScopedValue interface { check.view().interface_mode, tried.interface };
     check.try_click(tried, SDL_BUTTON_LEFT, tried.left);
     check.try_click(tried, SDL_BUTTON_RIGHT, tried.right);
   }
   for (const i32 mode : {left_orders, right_orders}) {
-    const base::ScopedValue interface { check.world().view.interface_mode, mode };
+    const base::ScopedValue interface { check.view().interface_mode, mode };
     check.queue_with_shift(mode);
   }
   check.say(

@@ -14,7 +14,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -32,7 +32,7 @@ Texts shown_texts(const ViewCheck& check, u16 paralyzed) {
   Runtime& runtime = check.runtime;
   Texts texts;
   render_match_surface(runtime);
-  const base::ScopedValue pointed{check.world().view.hover_unit, paralyzed};
+  const base::ScopedValue pointed{check.view().hover_unit, paralyzed};
   std::vector<u8>& hud = match_pictures(runtime).hud.pixels;
   std::ranges::fill(hud, u8{0});
   match_pictures(runtime).paint_on_battlefield = false;
@@ -45,7 +45,7 @@ Texts shown_texts(const ViewCheck& check, u16 paralyzed) {
   resume_match_pause(runtime);
 
   const auto& board = check.match().listeners->kill_board_hooks;  // missions know no lead, so it is told by hand
-  sim::messages::clear_messages(check.world());
+  sim::messages::clear_messages(check.view());
   board.lead_changed(board.user, check.world().local_player, kills);
   for (const std::string& line : match_message_lines(runtime)) texts.kill_lead += line;
   return texts;

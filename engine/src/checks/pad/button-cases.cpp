@@ -5,7 +5,7 @@
 #include "app/match/view/selection/squads.h"
 #include "checks/pad/pad-run.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -249,9 +249,9 @@ void case_buttons(PadRun& run) {
              run.unit_at(run.unit_point(run.commander)) == run.commander,
          "D-pad up did not select the commander and show him, without following");
   run.select_alone(0);
-  run.match().world.view.info_unit = 0;
+  run.runtime.view->info_unit = 0;
   run.tap(dpad_right);
-  expect(run.match().world.view.info_unit != 0, "D-pad right did not go to the next unit (N)");
+  expect(run.runtime.view->info_unit != 0, "D-pad right did not go to the next unit (N)");
   check_stick_clicks(run);
   check_select_sheet(run);
 }

@@ -11,7 +11,7 @@
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -270,7 +270,7 @@ class Panning {
   // The battlefield's columns and rows from which the pointer reaches into the game's own view.
   MapPoint game_view_reach() const {
     bind_match_view(runtime_);
-    const auto& view = runtime_.match->world.view.view_rect;
+    const auto& view = runtime_.view->view_rect;
     const Area field = battlefield_area(runtime_);
     MapPoint reach;
     for (i32 x = 0; x < field.width; ++x) reach.x += game_point({field.x + x, field.y + field.height / 2}).x <= view[2];

@@ -21,7 +21,7 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -40,8 +40,8 @@ constexpr struct {
 
 World& world_of(Runtime& runtime) { return runtime.match->world; }
 
-i32 view_width(const World& world) { return (world.view.view_rect[2] - world.view.view_rect[0]) / plot_size; }
-i32 view_height(const World& world) { return (world.view.view_rect[3] - world.view.view_rect[1]) / plot_size; }
+i32 view_width(const WorldView& view) { return (view.view_rect[2] - view.view_rect[0]) / plot_size; }
+i32 view_height(const WorldView& view) { return (view.view_rect[3] - view.view_rect[1]) / plot_size; }
 
 }  // namespace
 
@@ -88,7 +88,7 @@ void MatchRoutes::look_away() {
   const i32 x = unit.x >> 16, z = unit.z >> 16;
   set_camera(runtime_, {x < map.width / 2 ? map.width : 0, z < map.height / 2 ? map.height : 0});
   render_match_surface(runtime_);
-  require_route(!unit_listed(world_of(runtime_), on_screen_lists(runtime_), speaker_),
+  require_route(!unit_listed(*runtime_.view, on_screen_lists(runtime_), speaker_),
                 "under-attack speaker remains in the view");
 }
 
@@ -151,8 +151,8 @@ probe::Phase MatchRoutes::play_effect(const Effect& effect) {
   const Unit& unit = world.units[speaker_];
   const i32 x = unit.x >> 16, y = unit.y >> 16, z = unit.z >> 16;
   const auto play_from = [&](i32 offset) {
-    world.view.camera_z = z - view_height(world) / 2 * plot_size - (y >> 1);
-    world.view.camera_x = x + offset - view_width(world) / 2 * plot_size;
+    runtime_.view->camera_z = z - view_height(*runtime_.view) / 2 * plot_size - (y >> 1);
+    runtime_.view->camera_x = x + offset - view_width(*runtime_.view) / 2 * plot_size;
     play_sound_at(*runtime_.match, hit_sound_.c_str(), {unit.x, unit.y, unit.z});
   };
   play_from(effect.offset);
@@ -173,8 +173,7 @@ void MatchRoutes::check_placed_effects() {
   flags = static_cast<u16>((flags & ~ui::frontend_state::initialization::sound::mode_mask) | 2);
   session.placed_sounds = true;
 
-  const World& world = world_of(runtime_);
-  const i32 range = (view_width(world) + view_height(world)) / 2;
+  const i32 range = (view_width(*runtime_.view) + view_height(*runtime_.view)) / 2;
   require_route(range >= 1, "point sound has no distance range");
   const probe::Phase left = play_effect({"battle-left", 8 * range}), right = play_effect({"battle-right", -8 * range}),
                      far = play_effect({"battle-far", 64 * range}),

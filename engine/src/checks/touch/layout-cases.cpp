@@ -14,9 +14,9 @@
 #include "app/screens/settings/settings-state.h"
 #include "checks/touch/touch-run.h"
 #include "sim/match-runtime/land/placement.h"
-#include "sim/rules/messages.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/touch/hud-texts.h"
+#include "view/messages.h"
 
 namespace zq::app::controls_check {
 namespace {
@@ -73,7 +73,7 @@ void check_chat_line(TouchRun& run, i32 end, const std::string& place) {
 }
 
 Rect message_box(TouchRun& run) {
-  sim::messages::clear_messages(run.match().world);
+  sim::messages::clear_messages(*run.runtime.view);
   return line_of_text(changed_box(run, [&run] { post_match_message(run.runtime, "Touch controls check", 8, 0, 10); }),
                       "a posted message");
 }

@@ -13,7 +13,7 @@
 #include "checks/synthetic-clicks.h"
 #include "checks/visual-rules/visual-rules-check.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -110,13 +110,14 @@ void check_chat_pixels(const RuleCheck& check, std::span<const MapPoint> pixels,
 }
 
 void check_chat_line(const RuleCheck& check, Tier tier) {
-  World& world = check.runtime.match->world;
   check.switch_to(tier);
   check.run.set_zoom(0.5f);
-  const u16 head = world.view.message_head, tail = world.view.message_tail;
-  const base::ScopedValue kept_head{world.view.message_head, head}, kept_tail{world.view.message_tail, tail};
+  const u16 head = check.runtime.view->message_head, tail = check.runtime.view->message_tail;
+  const base::ScopedValue kept_head{check.runtime.view->message_head, head},
+      kept_tail{check.runtime.view->message_tail, tail};
   const auto without_line = [&] {
-    const base::ScopedValue earlier_head{world.view.message_head, head}, earlier_tail{world.view.message_tail, tail};
+    const base::ScopedValue earlier_head{check.runtime.view->message_head, head},
+        earlier_tail{check.runtime.view->message_tail, tail};
     return check.capture();
   };
   const std::vector<MapPoint> pixels = post_chat_line(check);

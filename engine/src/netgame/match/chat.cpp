@@ -7,7 +7,6 @@
 #include "netgame/match/net-parts.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq::netgame::match {
 namespace {
@@ -18,10 +17,10 @@ using recorder_kind::whiteboard, recorder_kind::camera, recorder_kind::host_opti
 constexpr std::size_t recorder_head = recorder_head_bytes, longest_batch = 100;
 constexpr u32 camera_ms = 250;
 
-bool hears(const NetMatch& net, u8 machine) {
+bool hears(const NetMatch& net, u8 machine, u8 mode, u16 targets) {
   const World& world = net.match->world;
   const bool ally = world.players[net.own_machine].allies[machine];
-  switch (world.view.chat_mode) {
+  switch (mode) {
     case to_everyone:
       return true;
     case to_allies:
@@ -29,7 +28,7 @@ bool hears(const NetMatch& net, u8 machine) {
     case to_enemies:
       return !ally && plays(net, machine);
     case to_chosen:
-      return world.view.chat_targets >> machine & 1;
+      return targets >> machine & 1;
     default:
       return false;
   }
@@ -86,12 +85,12 @@ Verdict take_speed_lock(NetMatch& net, Sender sender, Bytes body) {
 
 }  // namespace
 
-void net_match_say(NetMatch& net, std::string_view line) {
+void net_match_say(NetMatch& net, std::string_view line, u8 mode, u16 targets) {
   Chat record;
   std::string_view cut = line.substr(0, record.text.size());
   if (base::well_formed_utf8(line)) cut = cut.substr(0, base::find_invalid_utf8(cut));
   std::ranges::copy(cut, record.text.begin());
-  send_where(net, encode(record), [&](u8 machine) { return hears(net, machine); });
+  send_where(net, encode(record), [&](u8 machine) { return hears(net, machine, mode, targets); });
   follow_speed_command(net, line);
   tell(net.host.flush);
 }

@@ -206,7 +206,8 @@ std::string no_room_line(const std::string& owner, u32 count, const std::string&
 
 // --- chat.cpp ---
 
-void net_match_say(NetMatch&, std::string_view line);   // to those whom the chat mode names; ".syncon" binds all
+// To those whom the view's chat mode and targets name; ".syncon" binds all.
+void net_match_say(NetMatch&, std::string_view line, u8 mode = 0, u16 targets = 0);
 u32 net_match_send_whiteboard(NetMatch&, Bytes batch);  // answers how many machines hear it
 bool whiteboard_marks_shown(const NetMatch&, u8 player);
 void net_match_note_camera(NetMatch&, u16 x, u16 y);

@@ -8,7 +8,6 @@
 #include "present/model/shadows/model-shadows.h"
 #include "present/sprites/depth-sprites.h"
 #include "present/sprites/sprite-drawing.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq::present::model {
 namespace {
@@ -124,10 +123,7 @@ struct UnitPass {
     }
   }
 
-  bool blends() const {
-    const bool all_see_through = renderer.world && renderer.world->view.all_translucent;
-    return all_see_through || (unit.activation & see_through);
-  }
+  bool blends() const { return unit.activation & see_through; }
 
   void draw_in_place(const Sprite& sprite) {
     if (blends())

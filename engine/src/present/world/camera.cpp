@@ -4,7 +4,7 @@
 
 #include "present/world/radar-picture.h"
 #include "sim/match-runtime/land/scenery.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -15,53 +15,54 @@ constexpr u8 fog_is_current = 8;    // in World::sight_rules
 constexpr u8 look_button = 2;       // in World::key_state
 constexpr i32 look_divisor = 4;     // pixels of the pointer to a plot
 
-CameraPoint on_map(const Game& game, i32 x, i32 y) {
-  const auto keep = [](i32 value, i32 map, i32 view) { return value < 0 ? 0 : std::min(value, map - view); };
-  return {keep(x, game.map_width, game.view.camera.width), keep(y, game.map_height, game.view.camera.height)};
+CameraPoint on_map(const WorldView& view, i32 x, i32 y) {
+  const World& game = view.world;
+  const auto keep = [](i32 value, i32 map, i32 shown) { return value < 0 ? 0 : std::min(value, map - shown); };
+  return {keep(x, game.map_width, view.camera.width), keep(y, game.map_height, view.camera.height)};
 }
 
 void fog_moves(Game& game) { game.sight_rules &= static_cast<u8>(~fog_is_current); }
-void update_radar(Game& game) { radar_view_rect(game, game.view.radar.view); }
+void update_radar(WorldView& view) { radar_view_rect(view, view.radar.view); }
 
-void jump(Game& game, const CameraPoint& point) {
-  game.view.camera_x = point.x;
-  game.view.camera_z = point.y;
-  game.view.camera.target = point;
-  game.view.radar.redraw = true;
-  update_radar(game);
-  fog_moves(game);
+void jump(WorldView& view, const CameraPoint& point) {
+  view.camera_x = point.x;
+  view.camera_z = point.y;
+  view.camera.target = point;
+  view.radar.redraw = true;
+  update_radar(view);
+  fog_moves(view.world);
 }
 
-CameraPoint centred(const Game& game, i32 x, i32 y) {
-  return {x - game.view.camera.width / 2, y - game.view.camera.height / 2};
+CameraPoint centred(const WorldView& view, i32 x, i32 y) {
+  return {x - view.camera.width / 2, y - view.camera.height / 2};
 }
 
-void aim_at(Game& game, const FixedVec3& position) {
-  const CameraPoint corner = centred(game, world_screen_x(position), world_screen_y(position));
-  game.view.camera.target = on_map(game, corner.x, corner.y);
-  fog_moves(game);
+void aim_at(WorldView& view, const FixedVec3& position) {
+  const CameraPoint corner = centred(view, world_screen_x(position), world_screen_y(position));
+  view.camera.target = on_map(view, corner.x, corner.y);
+  fog_moves(view.world);
 }
 
-void choose_target(Game& game, const CameraFollow& follow) {
-  CameraView& camera = game.view.camera;
+void choose_target(WorldView& view, const CameraFollow& follow) {
+  CameraView& camera = view.camera;
   if (camera.scroll_countdown) {
     --camera.scroll_countdown;
-    aim_at(game, {camera.scroll_x, camera.scroll_y, camera.scroll_z});
+    aim_at(view, {camera.scroll_x, camera.scroll_y, camera.scroll_z});
   } else if (camera.follow_position) {
-    if (follow.position) aim_at(game, *follow.position);
+    if (follow.position) aim_at(view, *follow.position);
   } else if (camera.follow_unit) {
     if (follow.unit && (follow.unit->state_flags & unit_state::in_play))
-      aim_at(game, {follow.unit->x, follow.unit->y, follow.unit->z});
+      aim_at(view, {follow.unit->x, follow.unit->y, follow.unit->z});
     else
       camera.follow_unit = false;
   }
 }
 
 // Half the way that is left. The last pixel stays.
-void glide(Game& game, i32& camera, i32 target) {
+void glide(WorldView& view, i32& camera, i32 target) {
   if (camera == target) return;
-  game.view.radar.redraw = true;
-  fog_moves(game);
+  view.radar.redraw = true;
+  fog_moves(view.world);
   const i32 way = std::abs(camera - target), step = way > fastest_glide ? fastest_glide : way / 2;
   camera += camera > target ? -step : step;
 }
@@ -75,53 +76,53 @@ void warp(const CursorSink& sink, i32 x, i32 y) {
 i32 world_screen_x(const FixedVec3& position) { return static_cast<i16>(position.x >> 16); }
 i32 world_screen_y(const FixedVec3& position) { return (position.z - (position.y >> 1)) >> 16; }
 
-void camera_set_position(Game& game, i32 x, i32 y, bool glide) {
-  const CameraPoint point = on_map(game, x, y);
-  if (!glide) return jump(game, point);
-  game.view.camera.target = point;
-  fog_moves(game);
+void camera_set_position(WorldView& view, i32 x, i32 y, bool glide) {
+  const CameraPoint point = on_map(view, x, y);
+  if (!glide) return jump(view, point);
+  view.camera.target = point;
+  fog_moves(view.world);
 }
 
-void camera_center(Game& game, i32 x, i32 y, bool glide) {
-  const CameraPoint corner = centred(game, x, y);
-  camera_set_position(game, corner.x, corner.y, glide);
-}
-
-// Not called by the engine.
-void camera_center_on_position(Game& game, const FixedVec3& position, bool glide) {
-  camera_center(game, world_screen_x(position), world_screen_y(position), glide);
-}
-
-void camera_clamp_position(Game& game) {
-  const CameraPoint point = on_map(game, game.view.camera_x, game.view.camera_z);
-  game.view.camera_x = point.x;
-  game.view.camera_z = point.y;
-  update_radar(game);
+void camera_center(WorldView& view, i32 x, i32 y, bool glide) {
+  const CameraPoint corner = centred(view, x, y);
+  camera_set_position(view, corner.x, corner.y, glide);
 }
 
 // Not called by the engine.
-void camera_clamp_target(Game& game) {
-  CameraPoint& target = game.view.camera.target;
-  target = on_map(game, target.x, target.y);
+void camera_center_on_position(WorldView& view, const FixedVec3& position, bool glide) {
+  camera_center(view, world_screen_x(position), world_screen_y(position), glide);
 }
 
-void camera_stop_follow(Game& game) {
-  CameraView& camera = game.view.camera;
+void camera_clamp_position(WorldView& view) {
+  const CameraPoint point = on_map(view, view.camera_x, view.camera_z);
+  view.camera_x = point.x;
+  view.camera_z = point.y;
+  update_radar(view);
+}
+
+// Not called by the engine.
+void camera_clamp_target(WorldView& view) {
+  CameraPoint& target = view.camera.target;
+  target = on_map(view, target.x, target.y);
+}
+
+void camera_stop_follow(WorldView& view) {
+  CameraView& camera = view.camera;
   camera.scroll_countdown = 0;
   camera.follow_unit = camera.follow_position = false;
 }
 
 // Not called by the engine.
-void camera_tick(Game& game, const CameraFollow& follow, ScreenShake& shake, const RandomSource& random) {
-  choose_target(game, follow);
-  const CameraPoint target = game.view.camera.target;
-  glide(game, game.view.camera_x, target.x);
-  glide(game, game.view.camera_z, target.y);
-  camera_shake(game, shake, random);
-  camera_clamp_position(game);
+void camera_tick(WorldView& view, const CameraFollow& follow, ScreenShake& shake, const RandomSource& random) {
+  choose_target(view, follow);
+  const CameraPoint target = view.camera.target;
+  glide(view, view.camera_x, target.x);
+  glide(view, view.camera_z, target.y);
+  camera_shake(view, shake, random);
+  camera_clamp_position(view);
 }
 
-void camera_shake(Game& game, ScreenShake& shake, const RandomSource& random) {
+void camera_shake(WorldView& view, ScreenShake& shake, const RandomSource& random) {
   if (!shake.active) return;
   if (shake.countdown <= 0 || shake.duration <= 0) {
     shake.active = false;
@@ -135,70 +136,67 @@ void camera_shake(Game& game, ScreenShake& shake, const RandomSource& random) {
     return random.next ? static_cast<i32>(i64{reach} * random.next(random.user) / 32'768) : 0;
   };
   const i32 dx = draw(reach_x), dy = draw(reach_y);
-  game.view.camera_x += dx - reach_x / 2;
-  game.view.camera_z += dy - reach_y / 2;
+  view.camera_x += dx - reach_x / 2;
+  view.camera_z += dy - reach_y / 2;
   --shake.countdown;
 }
 
-void camera_to_start_entry(Game& game, std::span<const StartEntry> entries) {
+void camera_to_start_entry(WorldView& view, std::span<const StartEntry> entries) {
   const auto own = std::find_if(entries.begin(), entries.end(),
                                 [](const StartEntry& entry) { return entry.kind == 1 && entry.number == 0; });
-  if (own != entries.end()) camera_center(game, own->x, own->y, false);
+  if (own != entries.end()) camera_center(view, own->x, own->y, false);
 }
 
 // Not called by the engine.
-void camera_store_slot(Game& game, u32 slot) {
-  auto& slots = game.view.camera.slots;
+void camera_store_slot(WorldView& view, u32 slot) {
+  auto& slots = view.camera.slots;
   if (slot >= slots.size()) return;
-  slots[slot].x = game.view.camera_x;
-  slots[slot].y = game.view.camera_z;
+  slots[slot].x = view.camera_x;
+  slots[slot].y = view.camera_z;
   slots[slot].stored = true;
 }
 
 // Not called by the engine.
-void camera_recall_slot(Game& game, u32 slot) {
-  const auto& slots = game.view.camera.slots;
+void camera_recall_slot(WorldView& view, u32 slot) {
+  const auto& slots = view.camera.slots;
   if (slot >= slots.size()) return;
-  camera_stop_follow(game);
-  jump(game, on_map(game, slots[slot].x, slots[slot].y));
+  camera_stop_follow(view);
+  jump(view, on_map(view, slots[slot].x, slots[slot].y));
 }
 
-void mouse_look_begin(Game& game, const CursorSink& sink) {
-  camera_stop_follow(game);
-  if (sink.begin) sink.begin(sink.user, game);
+void mouse_look_begin(WorldView& view, const CursorSink& sink) {
+  camera_stop_follow(view);
+  if (sink.begin) sink.begin(sink.user, view.world);
   const i32 width = sink.view_width ? sink.view_width(sink.user) : 0;
   const i32 height = sink.view_height ? sink.view_height(sink.user) : 0;
-  game.view.mouse_look = {true,
-                          game.view.pointer[0],
-                          game.view.pointer[1],
-                          {width / 2, height / 2},
-                          {game.view.camera_x / plot, game.view.camera_z / plot}};
+  view.mouse_look = {
+      true, view.pointer[0], view.pointer[1], {width / 2, height / 2}, {view.camera_x / plot, view.camera_z / plot}};
   warp(sink, width / 2, height / 2);
 }
 
-void mouse_look_update(Game& game, const CursorSink& sink) {
-  MouseLook& look = game.view.mouse_look;
-  const i32 right = game.view.pointer[0] - look.centre.x, down = game.view.pointer[1] - look.centre.y;
+void mouse_look_update(WorldView& view, const CursorSink& sink) {
+  MouseLook& look = view.mouse_look;
+  const i32 right = view.pointer[0] - look.centre.x, down = view.pointer[1] - look.centre.y;
   const i32 x = look.anchor.x + right / look_divisor, y = look.anchor.y + down / look_divisor;
-  jump(game, on_map(game, x * plot, y * plot));
-  look.anchor = {game.view.camera_x / plot, game.view.camera_z / plot};
+  jump(view, on_map(view, x * plot, y * plot));
+  look.anchor = {view.camera_x / plot, view.camera_z / plot};
   // What is left of the way adds up until it makes a step.
   if (right / look_divisor || down / look_divisor)
     warp(sink, look.centre.x + right % look_divisor, look.centre.y + down % look_divisor);
-  if (!(game.view.key_state & look_button)) mouse_look_end(game, sink);
+  if (!(view.key_state & look_button)) mouse_look_end(view, sink);
 }
 
-void mouse_look_end(Game& game, const CursorSink& sink) {
-  MouseLook& look = game.view.mouse_look;
+void mouse_look_end(WorldView& view, const CursorSink& sink) {
+  MouseLook& look = view.mouse_look;
   look.active = false;
   warp(sink, look.pointer_x, look.pointer_y);
   if (sink.finish) sink.finish(sink.user);
 }
 
 // Not called by the engine.
-void project_unit_to_screen(const Game& game, const FixedVec3& position, i32& x, i32& y) {
-  x = (position.x >> 16) - static_cast<i16>(game.view.camera_x) + 128;
-  y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(game.view.camera_z) + 32;
+void project_unit_to_screen(const WorldView& view, const FixedVec3& position, i32& x, i32& y) {
+  x = (position.x >> 16) - static_cast<i16>(view.camera_x) + 128;
+  y = (position.z >> 16) - (position.y >> 17) - static_cast<i16>(view.camera_z) + 32;
 }
 
 }  // namespace zq::present::world_renderer

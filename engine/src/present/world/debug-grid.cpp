@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "present/world/radar-picture.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -25,14 +25,14 @@ PolygonVertex between(const ContourVertex& low, const ContourVertex& high, i32 l
 }
 
 struct Grid {
-  const Game& game;
+  const WorldView& view;
   const OverlayRaster& raster;
   const Surface* surface;
   const DebugGridSources& sources;
   bool movement = false;
   u8 arrow_colour = 0;  // an arrow of an unknown kind looks like the one before it
 
-  u8 colour(u32 index) const { return game_ui_color(game, index); }
+  u8 colour(u32 index) const { return game_ui_color(view, index); }
   void line(const PolygonVertex& from, const PolygonVertex& to, u8 with) const {
     if (raster.line) raster.line(raster.user, surface, from.x, from.y, to.x, to.y, with);
   }
@@ -100,7 +100,7 @@ struct Grid {
   }
 
   void draw(i32 column, i32 row, const MapPlot& cell, const std::array<PolygonVertex, 4>& p) {
-    const u8 edge = colour(cell.height > game.sea_level ? bright : below_sea);
+    const u8 edge = colour(cell.height > view.world.sea_level ? bright : below_sea);
     switch (sources.mode) {
       case DebugGrid::movement:
         return draw_movement(column, row, p);
@@ -156,23 +156,24 @@ void overlay_contour_quad(const OverlayRaster& raster, const Surface* surface, c
     overlay_contour_triangle(raster, surface, style, corners[i], corners[(i + 1) % 4], middle);
 }
 
-void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const Surface* surface,
+void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, const Surface* surface,
                         const DebugGridSources& sources) {
+  const World& game = view.world;
   if (!sources.cells || (sources.mode == DebugGrid::off && !sources.contour_interval)) return;
-  Grid grid{game, raster, surface, sources};
+  Grid grid{view, raster, surface, sources};
   if (sources.mode == DebugGrid::movement)
     grid.movement = sources.movement_ready && sources.movement_ready(sources.user);
   const ContourStyle style{static_cast<i32>(sources.contour_interval), static_cast<i32>(sources.contour_phase),
                            static_cast<u8>(game.sea_level)};
-  const i32 first_column = std::max(game.view.camera_x / plot, 0);
+  const i32 first_column = std::max(view.camera_x / plot, 0);
   const i32 end_column = std::min(game.width_cells - 1, first_column + sources.view_columns + 1);
-  for (i32 row = std::max(game.view.camera_z / plot, 0); row < game.height_cells - 1; ++row) {
+  for (i32 row = std::max(view.camera_z / plot, 0); row < game.height_cells - 1; ++row) {
     bool all_below = true;
     for (i32 column = first_column; column < end_column; ++column) {
       const MapPlot* cell = sources.cells + std::ptrdiff_t{row} * game.width_cells + column;
       const std::array<u8, 4> heights{cell[0].height, cell[1].height, cell[game.width_cells + 1].height,
                                       cell[game.width_cells].height};
-      const i32 x = column * plot - game.view.camera_x + left_edge, y = row * plot + upper_edge - game.view.camera_z;
+      const i32 x = column * plot - view.camera_x + left_edge, y = row * plot + upper_edge - view.camera_z;
       const std::array<PolygonVertex, 4> corners{{{x, y - heights[0] / 2},
                                                   {x + plot, y - heights[1] / 2},
                                                   {x + plot, y + plot - heights[2] / 2},
@@ -185,12 +186,13 @@ void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const Sur
   }
 }
 
-void overlay_debug_cursor_cross(const Game& game, const OverlayRaster& raster, const Surface* surface, DebugGrid mode) {
+void overlay_debug_cursor_cross(const WorldView& view, const OverlayRaster& raster, const Surface* surface,
+                                DebugGrid mode) {
   if (mode != DebugGrid::contents || !raster.line) return;
-  const FixedVec3& at = game.view.pointer_position;
-  const i32 x = (at.x >> 16) - game.view.camera_x + left_edge;
-  const i32 y = (at.z >> 16) - (at.y >> 17) - game.view.camera_z + upper_edge;
-  const u8 colour = game_ui_color(game, bright);
+  const FixedVec3& at = view.pointer_position;
+  const i32 x = (at.x >> 16) - view.camera_x + left_edge;
+  const i32 y = (at.z >> 16) - (at.y >> 17) - view.camera_z + upper_edge;
+  const u8 colour = game_ui_color(view, bright);
   raster.line(raster.user, surface, x - 2, y, x + 2, y, colour);
   raster.line(raster.user, surface, x, y - 2, x, y + 2, colour);
 }

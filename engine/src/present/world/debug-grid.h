@@ -41,9 +41,9 @@ struct DebugGridSources {
   void* colour_user = nullptr;
   u8 (*mark_colour)(void* colour_user) = nullptr;
 };
-void overlay_debug_grid(const Game& game, const OverlayRaster& raster, const zq::Surface* surface,
+void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                         const DebugGridSources& sources);
-void overlay_debug_cursor_cross(const Game& game, const OverlayRaster& raster, const zq::Surface* surface,
+void overlay_debug_cursor_cross(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                                 DebugGrid mode);
 
 }  // namespace zq::present::world_renderer

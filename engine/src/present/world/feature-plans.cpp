@@ -2,9 +2,9 @@
 
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "view/world-view.h"
 
 namespace zq::present::model {
 namespace {
@@ -24,7 +24,8 @@ void add(FeatureDrawPlan& plan, const FeatureLayer& layer) {
 
 }  // namespace
 
-FeatureDrawPlan plan_feature_draw(const World& world, i32 column, i32 row) {
+FeatureDrawPlan plan_feature_draw(const WorldView& view, i32 column, i32 row) {
+  const World& world = view.world;
   FeatureDrawPlan plan;
   const MapPlot* cell = plot_at(world, column, row);
   if (!cell || !world.feature_defs || cell->feature >= world.feature_def_count) return plan;
@@ -33,11 +34,11 @@ FeatureDrawPlan plan_feature_draw(const World& world, i32 column, i32 row) {
   for (const i32 below : {0, 1})
     for (const i32 right : {0, 1})
       if (const MapPlot* corner = plot_at(world, column + right, row + below)) heights += corner->height;
-  plan.x = plot * column + plot / 2 * def.footprint_x - world.view.camera_x + 128;
-  plan.y = plot * row + plot / 2 * def.footprint_z - heights / 8 - world.view.camera_z + 32;
+  plan.x = plot * column + plot / 2 * def.footprint_x - view.camera_x + 128;
+  plan.y = plot * row + plot / 2 * def.footprint_z - heights / 8 - view.camera_z + 32;
 
   const auto flag = [&def](u32 bit) { return static_cast<u8>(def.flags >> bit & 1); };
-  const bool shadows = world.view.display_flags & display_feature_shadows;
+  const bool shadows = view.display_flags & display_feature_shadows;
   if (!(cell->flags & sim::feature_runtime::has_record)) {
     if (def.seq_name_shadow && shadows) add(plan, {FeatureLayer::shadow, flag(1), flag(3)});
     if (def.seq_name) add(plan, {FeatureLayer::body, flag(1), flag(2)});

@@ -5,6 +5,10 @@
 
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq {
+struct WorldView;
+}
+
 namespace zq::present::model {
 
 struct FeatureLayer {
@@ -19,6 +23,6 @@ struct FeatureDrawPlan {
   u32 layer_count = 0;
   std::array<FeatureLayer, 2> layers;
 };
-FeatureDrawPlan plan_feature_draw(const World& world, i32 column, i32 row);  // of a plot
+FeatureDrawPlan plan_feature_draw(const WorldView& view, i32 column, i32 row);  // of a plot
 
 }  // namespace zq::present::model

@@ -7,7 +7,7 @@
 #include "present/rectangles.h"
 #include "present/text/bitmap-text.h"
 #include "present/world/radar-picture.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -56,8 +56,9 @@ OverlayRaster present_overlay_raster() {
   return raster;
 }
 
-void overlay_rotated_box(const Game& game, const OverlayRaster& raster, const Surface* surface, const FixedVec3& origin,
-                         const std::array<FixedVec3, 4>& corners, const sim::model_runtime::RotationWords& words) {
+void overlay_rotated_box(const WorldView& view, const OverlayRaster& raster, const Surface* surface,
+                         const FixedVec3& origin, const std::array<FixedVec3, 4>& corners,
+                         const sim::model_runtime::RotationWords& words) {
   std::array<PolygonVertex, 4> points;
   for (std::size_t i = 0; i < points.size(); ++i) {
     const auto turned = sim::model_runtime::rotate_vector({corners[i].x, corners[i].y, corners[i].z}, words);
@@ -65,31 +66,30 @@ void overlay_rotated_box(const Game& game, const OverlayRaster& raster, const Su
                  ((origin.z - turned.z) >> 16) - ((origin.y + turned.y) >> 17) + upper_edge};
   }
   for (std::size_t i = 0; i < points.size(); ++i)
-    line(raster, surface, points[i], points[(i + 1) % points.size()], game_ui_color(game, box));
+    line(raster, surface, points[i], points[(i + 1) % points.size()], game_ui_color(view, box));
 }
 
-void overlay_selection_box(const Game& game, const OverlayRaster& raster, const Surface* surface, const Unit& unit,
+void overlay_selection_box(const WorldView& view, const OverlayRaster& raster, const Surface* surface, const Unit& unit,
                            const formats::objects3d::Object& object) {
-  if (!(game.game_options & selection_boxes)) return;
+  if (!(view.world.game_options & selection_boxes)) return;
   const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::selection_bounds(object);
-  const FixedVec3 origin{unit.x - game.view.camera_x * 65'536, unit.y, unit.z - game.view.camera_z * 65'536};
-  overlay_rotated_box(game, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
+  const FixedVec3 origin{unit.x - view.camera_x * 65'536, unit.y, unit.z - view.camera_z * 65'536};
+  overlay_rotated_box(view, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
                       {static_cast<u16>(unit.roll), unit.heading, static_cast<u16>(unit.pitch)});
 }
 
 // Not called by the engine.
-void overlay_cell_outline(const Game& game, const OverlayRaster& raster, const Surface* surface, i16 column, i16 row,
-                          i16 width, i16 height, u8 ground, u32 colour) {
-  const i32 x = column * plot - game.view.camera_x + left_edge,
-            y = row * plot - ground / 2 - game.view.camera_z + upper_edge;
+void overlay_cell_outline(const WorldView& view, const OverlayRaster& raster, const Surface* surface, i16 column,
+                          i16 row, i16 width, i16 height, u8 ground, u32 colour) {
+  const i32 x = column * plot - view.camera_x + left_edge, y = row * plot - ground / 2 - view.camera_z + upper_edge;
   const i32 inset = colour == rest ? 1 : 0;
   outline(raster, surface, {x + inset, y + inset, x + width * plot - inset, y + height * plot - inset},
-          game_ui_color(game, colour));
+          game_ui_color(view, colour));
 }
 
-void overlay_traffic_bar(const Game& game, const OverlayRaster& raster, const Surface* surface, const Rect32& rect,
+void overlay_traffic_bar(const WorldView& view, const OverlayRaster& raster, const Surface* surface, const Rect32& rect,
                          i32 percent) {
-  const u8 colour = game_ui_color(game, bar);
+  const u8 colour = game_ui_color(view, bar);
   outline(raster, surface, rect, colour);
   if (percent < 1) return;
   const i32 right = rect.left + (rect.right - rect.left) * std::min(percent, 100) / 100;
@@ -106,9 +106,9 @@ void overlay_meter_bar(const OverlayRaster& raster, const Surface* surface, i32 
     fill(raster, surface, {right + 1, rect.top + dy, rect.right, rect.bottom + dy}, colours[rest]);
 }
 
-void overlay_profile_bar(const Game& game, const OverlayRaster& raster, const Surface* surface, i32 right,
+void overlay_profile_bar(const WorldView& view, const OverlayRaster& raster, const Surface* surface, i32 right,
                          i32 row_height, const char* label, i32 slot) {
-  const ProfileTimes& times = game.view.profile_times;
+  const ProfileTimes& times = view.profile_times;
   if (slot < 0 || static_cast<std::size_t>(slot) >= std::size(times.window)) return;
   outline(raster, surface, {right - 290, 38, 639, row_height * 9 + 41}, 255);
   const i32 top = slot * row_height + 40;

@@ -5,6 +5,10 @@
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"
 
+namespace zq {
+struct WorldView;
+}
+
 namespace zq::present::world_renderer {
 
 // Points are those of the classic screen, whose battlefield begins at (128, 32). What a raster lacks isn't drawn.
@@ -22,21 +26,21 @@ struct OverlayRaster {
 };
 OverlayRaster present_overlay_raster();  // straight onto the surface; polygons of up to four corners
 
-void overlay_rotated_box(const Game& game, const OverlayRaster& raster, const zq::Surface* surface,
+void overlay_rotated_box(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                          const FixedVec3& origin, const std::array<FixedVec3, 4>& corners,
                          const sim::model_runtime::RotationWords& words);
 // Round the model's foot, while the console has the boxes on.
-void overlay_selection_box(const Game& game, const OverlayRaster& raster, const zq::Surface* surface, const Unit& unit,
-                           const formats::objects3d::Object& object);
-void overlay_cell_outline(const Game& game, const OverlayRaster& raster, const zq::Surface* surface, i16 column,
+void overlay_selection_box(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
+                           const Unit& unit, const formats::objects3d::Object& object);
+void overlay_cell_outline(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface, i16 column,
                           i16 row, i16 width, i16 height, u8 ground, u32 colour);
 
-void overlay_traffic_bar(const Game& game, const OverlayRaster& raster, const zq::Surface* surface, const Rect32& rect,
-                         i32 percent);
+void overlay_traffic_bar(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
+                         const Rect32& rect, i32 percent);
 // `colours` are the 16 of the interface.
 void overlay_meter_bar(const OverlayRaster& raster, const zq::Surface* surface, i32 value, i32 maximum,
                        const Rect32& rect, const u8* colours, i32 dy);
-void overlay_profile_bar(const Game& game, const OverlayRaster& raster, const zq::Surface* surface, i32 right,
+void overlay_profile_bar(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface, i32 right,
                          i32 row_height, const char* label, i32 slot);
 
 }  // namespace zq::present::world_renderer

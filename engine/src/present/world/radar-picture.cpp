@@ -7,7 +7,7 @@
 #include "present/lines.h"
 #include "present/rectangles.h"
 #include "present/sprites/sprite-drawing.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
@@ -46,11 +46,12 @@ SurfaceBuffer sample_tiles(const Game& game, const RadarPictureSource& source, i
 
 // Marks on the picture, each at its place of the map.
 struct Marker {
-  World& world;
+  const WorldView& view;
   const Surface& surface;
   const RadarSprites& sprites;
   const RadarContactHost& host;
-  const RadarView& radar = world.view.radar;
+  const World& world = view.world;
+  const RadarView& radar = view.radar;
 
   i32 x_of(i32 x) const { return scaled(x >> 16, radar.width, world.map_width); }
   i32 y_of(i32 y, i32 z) const { return scaled((z - (y >> 1)) >> 16, radar.height, world.map_height); }
@@ -70,7 +71,7 @@ struct Marker {
   }
 
   void ring(i32 x, i32 y, i32 radius, u32 colour) const {
-    draw_range_ring(&surface, x, y, length_of(radius), game_ui_color(world, colour));
+    draw_range_ring(&surface, x, y, length_of(radius), game_ui_color(view, colour));
   }
 
   void rings(const Unit& unit, i32 x, i32 y) const {
@@ -89,7 +90,7 @@ struct Marker {
       const WeaponDef& weapon_def = world.weapon_defs[weapon.weapon_type - 1];
       if (!(weapon_def.flags & weapon_flag_interceptor)) continue;
       const i32 radius = length_of(weapon_def.range - interceptor_margin);
-      const u8 colour = game_ui_color(world, coverage);
+      const u8 colour = game_ui_color(view, coverage);
       if (weapon.stockpile)
         draw_dashed_range_ring(&surface, x, y, radius, colour, ring_dashes, radar.blink);
       else
@@ -100,7 +101,7 @@ struct Marker {
   void mark(const Unit& unit, i32 x, i32 y) const {
     const bool hidden = unit.short_timer && !radar.blink;  // under attack it blinks
     if (!hidden) draw_sprite(&surface, player_frame(sprites.unit, unit.player_id), x, y);
-    if (unit.index == world.view.hover_unit) draw_sprite(&surface, gaf_frame(sprites.highlight, 0), x, y);
+    if (unit.index == view.hover_unit) draw_sprite(&surface, gaf_frame(sprites.highlight, 0), x, y);
     if (unit.state_flags & unit_state::selected) rings(unit, x, y);
   }
 
@@ -117,7 +118,7 @@ struct Marker {
           source >= 1 && source <= world.unit_count && world.units[source - 1].player_id == world.local_player;
       if (visible || own) draw_sprite(&surface, player_frame(sprites.missile, projectile.owner), x, y);
     } else if (!(flags & weapon_flag_no_radar) && (visible || projectile.owner == world.local_player)) {
-      draw_point(&surface, x, y, game_ui_color(world, outline));
+      draw_point(&surface, x, y, game_ui_color(view, outline));
     }
   }
 };
@@ -128,17 +129,18 @@ bool radar_is_limited(const World& world) {
   return (world.sight_rules & sight_limits) && !(world.game_options & full_radar);
 }
 
-u8 game_ui_color(const Game& game, u32 index) {
-  return game.view.interface_colours[index % game.view.interface_colours.size()];
+u8 game_ui_color(const WorldView& view, u32 index) {
+  return view.interface_colours[index % view.interface_colours.size()];
 }
 
-void radar_build_picture(Game& game, RadarSurfaces& surfaces, const RadarPictureSource& source) {
+void radar_build_picture(WorldView& view, RadarSurfaces& surfaces, const RadarPictureSource& source) {
+  World& game = view.world;
   if (game.map_width <= 0 || game.map_height <= 0) return;
   const bool high = game.map_width < game.map_height;
   // Even the narrowest map keeps a column.
   const i32 width = high ? std::max(scaled(game.map_width, radar_side, game.map_height), 1) : radar_side;
   const i32 height = high ? radar_side : std::max(scaled(game.map_height, radar_side, game.map_width), 1);
-  RadarView& radar = game.view.radar;
+  RadarView& radar = view.radar;
   radar.width = static_cast<i16>(width);
   radar.height = static_cast<i16>(height);
   radar.offset_x = static_cast<i16>((radar_side - width) / 2);
@@ -156,8 +158,8 @@ void radar_build_picture(Game& game, RadarSurfaces& surfaces, const RadarPicture
   }
 }
 
-void radar_init_surfaces(Game& game, RadarSurfaces& surfaces) {
-  RadarView& radar = game.view.radar;
+void radar_init_surfaces(WorldView& view, RadarSurfaces& surfaces) {
+  RadarView& radar = view.radar;
   surfaces.composed = create_surface(radar.width, radar.height);
   surfaces.mapped = create_surface(radar.width, radar.height);
   radar.picture = {radar.offset_x, radar.offset_y, radar.offset_x + radar.width - 1, radar.offset_y + radar.height - 1};
@@ -166,8 +168,9 @@ void radar_init_surfaces(Game& game, RadarSurfaces& surfaces) {
   radar.mapped_stale = true;
 }
 
-void radar_fill_mapped(Game& game, RadarSurfaces& surfaces, const RadarMapInputs& inputs) {
-  RadarView& radar = game.view.radar;
+void radar_fill_mapped(WorldView& view, RadarSurfaces& surfaces, const RadarMapInputs& inputs) {
+  World& game = view.world;
+  RadarView& radar = view.radar;
   if (!std::exchange(radar.mapped_stale, false)) return;
   const std::size_t size = surfaces.picture.storage.size();
   if (!size || surfaces.mapped.storage.size() != size || inputs.explored.empty() || inputs.visible.empty() ||
@@ -182,19 +185,20 @@ void radar_fill_mapped(Game& game, RadarSurfaces& surfaces, const RadarMapInputs
       const std::size_t cell = static_cast<std::size_t>(start + scaled(column, columns, radar.width));
       const bool explored = cell < inputs.explored.size() && (inputs.explored[cell] >> game.local_player & 1);
       const bool visible = cell < inputs.visible.size() && inputs.visible[cell];
-      *mapped = !explored ? game_ui_color(game, unexplored) : visible ? *picture : inputs.shades[*picture];
+      *mapped = !explored ? game_ui_color(view, unexplored) : visible ? *picture : inputs.shades[*picture];
     }
   }
   radar.redraw = true;
 }
 
-u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprites& sprites,
+u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units) {
+  World& world = view.world;
   const Surface& composed = surfaces.composed.surface;
   if (!composed.pixels || !surfaces.mapped.surface.pixels || !world.map_width || !world.map_height) return 0;
   copy_surface_clipped(composed, surfaces.mapped.surface, 0, 0);
-  const Marker marker{world, composed, sprites, host};
-  RadarView& radar = world.view.radar;
+  const Marker marker{view, composed, sprites, host};
+  RadarView& radar = view.radar;
   u32 count = 0;
   for (const Unit& unit : std::span{world.units, world.unit_count}) {
     if (!unit.type_index || !marker.known(unit)) continue;
@@ -207,15 +211,15 @@ u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprite
   return count;
 }
 
-void radar_draw(Game& game, const RadarSurfaces& surfaces, const Surface& target) {
-  RadarView& radar = game.view.radar;
+void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const Surface& target) {
+  RadarView& radar = view.radar;
   if (!std::exchange(radar.redraw, false) || !surfaces.composed.surface.pixels) return;
   copy_surface_clipped(target, surfaces.composed.surface, radar.offset_x, radar.offset_y);
-  draw_rect_outline(&target, radar.view, game_ui_color(game, outline));
+  draw_rect_outline(&target, radar.view, game_ui_color(view, outline));
 }
 
-void radar_step_blink(Game& game) {
-  RadarView& radar = game.view.radar;
+void radar_step_blink(WorldView& view) {
+  RadarView& radar = view.radar;
   if (radar.blink_countdown > 0) {
     --radar.blink_countdown;
     return;
@@ -224,12 +228,13 @@ void radar_step_blink(Game& game) {
   radar.blink_countdown = blink_ticks;
 }
 
-bool radar_view_rect(const Game& game, Rect32& rect) {
+bool radar_view_rect(const WorldView& view, Rect32& rect) {
+  const World& game = view.world;
   if (!game.map_width || !game.map_height) return false;
-  const RadarView& radar = game.view.radar;
-  const CameraView& camera = game.view.camera;
-  rect.left = scaled(game.view.camera_x, radar.width, game.map_width) + radar.offset_x;
-  rect.top = scaled(game.view.camera_z, radar.height, game.map_height) + radar.offset_y;
+  const RadarView& radar = view.radar;
+  const CameraView& camera = view.camera;
+  rect.left = scaled(view.camera_x, radar.width, game.map_width) + radar.offset_x;
+  rect.top = scaled(view.camera_z, radar.height, game.map_height) + radar.offset_y;
   rect.right = rect.left + scaled(i64{camera.columns} * plot, radar.width, game.map_width) - 1;
   rect.bottom = rect.top + scaled(i64{camera.rows} * plot, radar.height, game.map_height) - 1;
   return true;

@@ -3,7 +3,7 @@
 
 #include "present/sprites/gaf-sprites.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
 
 namespace zq::present {
 struct DisplayContext;
@@ -27,8 +27,8 @@ struct RadarPictureSource {
   const DisplayContext* display = nullptr;  // whose blend table shrinks them
 };
 // Once for each map: first the picture, then the rest.
-void radar_build_picture(Game& game, RadarSurfaces& surfaces, const RadarPictureSource& source);
-void radar_init_surfaces(Game& game, RadarSurfaces& surfaces);
+void radar_build_picture(WorldView& view, RadarSurfaces& surfaces, const RadarPictureSource& source);
+void radar_init_surfaces(WorldView& view, RadarSurfaces& surfaces);
 
 // For each sight cell of 32 x 32 map pixels.
 struct RadarMapInputs {
@@ -36,7 +36,7 @@ struct RadarMapInputs {
   std::span<const i8> visible;    // not 0 where the player sees it now
   const u8* shades = nullptr;     // what becomes of colours out of sight
 };
-void radar_fill_mapped(Game& game, RadarSurfaces& surfaces, const RadarMapInputs& inputs);  // when it's stale
+void radar_fill_mapped(WorldView& view, RadarSurfaces& surfaces, const RadarMapInputs& inputs);  // when it's stale
 
 struct RadarSprites {  // a frame for each player colour, but for the second, which has one
   const GafSequence *unit = nullptr, *highlight = nullptr, *missile = nullptr;
@@ -50,14 +50,15 @@ struct RadarContactHost {
 // Where a unit is on the radar's square.
 using RadarHotUnit = sim::selection::MinimapDot;
 // Answers how many hot units it wrote.
-u32 radar_compose_final(World& world, RadarSurfaces& surfaces, const RadarSprites& sprites,
+u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units);
-void radar_draw(Game& game, const RadarSurfaces& surfaces, const zq::Surface& target);  // when there is something new
-void radar_step_blink(Game& game);                                                      // once a tick
+void radar_draw(WorldView& view, const RadarSurfaces& surfaces,
+                const zq::Surface& target);  // when there is something new
+void radar_step_blink(WorldView& view);      // once a tick
 
-bool radar_view_rect(const Game& game, Rect32& rect);  // what the camera shows; false without a map
-bool radar_is_limited(const World& world);             // to what the player has contact with
-u8 game_ui_color(const Game& game, u32 index);
+bool radar_view_rect(const WorldView& view, Rect32& rect);  // what the camera shows; false without a map
+bool radar_is_limited(const World& world);                  // to what the player has contact with
+u8 game_ui_color(const WorldView& view, u32 index);
 
 struct RadarShare {
   u8 value = 0, flags = 0;

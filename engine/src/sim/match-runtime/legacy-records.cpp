@@ -1,7 +1,6 @@
 #include "sim/match-runtime/legacy-records.h"
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq {
 
@@ -11,11 +10,6 @@ void put(i32 (&out)[3], const FixedVec3& v) { out[0] = v.x, out[1] = v.y, out[2]
 FixedVec3 vector(const i32 (&v)[3]) { return {v[0], v[1], v[2]}; }
 
 }  // namespace
-
-World::World() : own_view(std::make_unique<WorldView>()), view(*own_view) {}
-
-World::World(World&&) noexcept = default;
-World::~World() = default;
 
 ProjectileImage encode_projectile(const Projectile& p) {
   ProjectileImage image{};

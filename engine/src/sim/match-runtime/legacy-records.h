@@ -2,7 +2,6 @@
 #pragma once
 
 #include <cstddef>
-#include <memory>
 #include <span>
 
 #include "base/geometry.h"
@@ -18,7 +17,6 @@ namespace zq {
 struct UnitDef;
 struct WeaponDef;
 struct FeatureDef;
-struct WorldView;
 
 constexpr u8 no_player = 10;
 constexpr u32 player_count = 10;
@@ -287,10 +285,6 @@ namespace game_flag {
 constexpr u8 network = 1, launched = 4;
 }
 struct World {
-  World();
-  World(World&&) noexcept;
-  ~World();
-
   i32 game_tick = 0;
 
   Unit* units = nullptr;
@@ -355,10 +349,6 @@ struct World {
   i32 min_wind_speed = 0, max_wind_speed = 0;
 
   u16 game_speed = 0, speed_setting = 0;
-
-  // What the screens keep beside the match. Only who looks into it needs their headers.
-  std::unique_ptr<WorldView> own_view;
-  WorldView& view;
 };
 using Game = World;
 

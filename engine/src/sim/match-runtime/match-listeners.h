@@ -128,7 +128,9 @@ struct SoundHook {
 
 struct SelectionHook {
   void* user = nullptr;
-  void (*unit_left)(void* user) = nullptr;  // it was selected, and its carrier holds it now
+  void (*unit_left)(void* user) = nullptr;    // it was selected, and its carrier holds it now
+  void (*select_next)(void* user) = nullptr;  // for one who only watches
+  void (*follow_next)(void* user, bool backward) = nullptr;
 };
 
 struct TickHook {

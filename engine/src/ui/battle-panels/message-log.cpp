@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
+#include "view/world-view.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -14,32 +14,30 @@ constexpr u8 kind_bits = 15, current_report = 32;
 // The styles of the log are numbers of old preference files.
 enum Style : i32 { kill_leads = 1, most = 2, reports_and_chat = 3 };
 
-bool shown(const World& world, u8 kind) {
-  if (world.view.log_style == most) return kind != 8;
-  return world.view.log_style == reports_and_chat && (world.view.screen_chat || kind == 1 || kind == 4 || kind == 8);
+bool shown(const WorldView& view, u8 kind) {
+  if (view.log_style == most) return kind != 8;
+  return view.log_style == reports_and_chat && (view.screen_chat || kind == 1 || kind == 4 || kind == 8);
 }
 
-u32 first_of(const World& world) {
-  u32 at = world.view.message_head % ring_size;
-  for (i32 i = 0; i < world.view.line_capacity && at != world.view.message_tail; ++i)
-    at = (at + ring_size - 1) % ring_size;
+u32 first_of(const WorldView& view) {
+  u32 at = view.message_head % ring_size;
+  for (i32 i = 0; i < view.line_capacity && at != view.message_tail; ++i) at = (at + ring_size - 1) % ring_size;
   return at;
 }
 
 }  // namespace
 
-std::vector<LogLine> lay_out_message_log(const World& world, const LogRoom& room) {
+std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room) {
   std::vector<LogLine> lines;
-  if (world.view.line_capacity == 0) return lines;
+  if (view.line_capacity == 0) return lines;
   const i32 logo = room.row_height * 8 / 10, beside_logo = log_left + logo * 3 / 2;
   i32 rows = 0;
-  for (u32 at = first_of(world), i = 0; at != world.view.message_head && i < ring_size;
-       at = (at + 1) % ring_size, ++i) {
-    const MessageEntry& entry = world.view.messages[at];
+  for (u32 at = first_of(view), i = 0; at != view.message_head && i < ring_size; at = (at + 1) % ring_size, ++i) {
+    const MessageEntry& entry = view.messages[at];
     const u8 kind = entry.flags & kind_bits;
-    if (world.view.log_style == kill_leads) {
+    if (view.log_style == kill_leads) {
       if (kind != sim::messages::kill_lead) break;
-    } else if (!shown(world, kind)) {
+    } else if (!shown(view, kind)) {
       continue;
     }
     LogLine& line = lines.emplace_back();

@@ -4,8 +4,8 @@
 #include <functional>
 #include <vector>
 
-#include "sim/match-runtime/world-view.h"
 #include "ui/hud/side-layout.h"
+#include "view/world-view.h"
 
 namespace zq::ui::hud {
 
@@ -26,7 +26,7 @@ struct LogRoom {
   std::function<i32(const char* text, i32 x)> rows_of;  // none: one each
 };
 
-std::vector<LogLine> lay_out_message_log(const World& world, const LogRoom& room);
+std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room);
 
 // The dark box behind a row. That of a row beside a logo takes the logo in.
 HudRect chat_backdrop_rect(bool indented, i32 y, i32 text_width, i32 row_height);

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
+#include "view/world-view.h"
 
 namespace zq::ui::console {
 namespace {
@@ -63,9 +63,8 @@ void make_poster(TokenLine& line) {
     const i32 size = std::min(std::max(all ? map : wanted, view_plots * 16), map);
     return std::pair{std::clamp(view_start + view_plots * 8 - size / 2, 0, map - size), size};
   };
-  const auto [x, width] =
-      fit(number(line, 1, 3200), match.view.camera_x, match.view.camera.columns, match.scroll_width);
-  const auto [y, height] = fit(number(line, 2, 2400), match.view.camera_z, match.view.camera.rows, match.scroll_height);
+  const auto [x, width] = fit(number(line, 1, 3200), view().camera_x, view().camera.columns, match.scroll_width);
+  const auto [y, height] = fit(number(line, 2, 2400), view().camera_z, view().camera.rows, match.scroll_height);
   const std::string folder = output_directory(here()) + "\\screenshots";
   ask(&ConsoleHost::create_folder, folder);
   ask(&ConsoleHost::poster, folder, "BIGSHOT", PosterArea{x, y, width, height});

@@ -19,6 +19,7 @@ void console_spawn_by_pattern(TokenLine& line);  // for words that name no comma
 // Of the command that is running.
 inline Console& here() { return *console_active(); }
 inline World& world() { return *here().world; }
+inline WorldView& view() { return *here().view; }
 
 // Calls one of the host's functions when it is there.
 template <class Answer, class... Parameters, class... Arguments>

@@ -6,8 +6,8 @@
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
+#include "view/world-view.h"
 
 namespace zq::ui::console {
 namespace {
@@ -46,9 +46,10 @@ void regroup(Console& console, std::span<const CommandRegistration> commands, st
 
 Console* console_active() { return active; }
 
-bool console_init(Console& console, World& world, const ConsoleHost& host) {
+bool console_init(Console& console, WorldView& view, const ConsoleHost& host) {
   console = {};
-  console.world = &world;
+  console.world = &view.world;
+  console.view = &view;
   console.host = host;
   console.commands.fallback = console_spawn_by_pattern;
   console.commands.fallback_mask = developer_group;
@@ -102,12 +103,12 @@ bool console_run_debug_script(Console& console, std::string_view name, const Tok
   if (!console.host.read_text_file || console.script_depth == deepest) return false;
   const auto script = console.host.read_text_file(console.host.user, "debugdat\\" + std::string{name} + ".txt");
   if (!script) return false;
-  const FixedVec3 cursor = console.world->view.pointer_position;
+  const FixedVec3 cursor = console.view->pointer_position;
   const Activation activation{console};
   ++console.script_depth;
   services::command_run_script(console.commands, *script, arguments, every_group);
   --console.script_depth;
-  console.world->view.pointer_position = cursor;
+  console.view->pointer_position = cursor;
   return true;
 }
 

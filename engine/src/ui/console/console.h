@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/console-host.h"
 #include "ui/services/command-table.h"
+#include "view/world-view.h"
 
 namespace zq::data::match_rules {
 struct MatchRules;
@@ -44,6 +44,7 @@ struct Film {
 
 struct Console {
   World* world = nullptr;
+  WorldView* view = nullptr;
   ConsoleHost host;
   services::CommandTable commands;
   std::string line;             // run last, without its "+"
@@ -65,7 +66,7 @@ struct Console {
 Console* console_active();
 
 // False when the table refused a command.
-bool console_init(Console& console, World& world, const ConsoleHost& host);
+bool console_init(Console& console, WorldView& view, const ConsoleHost& host);
 void console_apply_rules(Console& console, const data::match_rules::MatchRules& rules);
 
 // Answers the groups of the command that ran, 0 for none.

@@ -4,8 +4,8 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
+#include "view/world-view.h"
 
 namespace zq::ui::console {
 namespace {
@@ -38,12 +38,12 @@ void kill_command(TokenLine& line) {
 // The flags end the match even where its own tests are switched off.
 void force_win(TokenLine&) {
   ask(&ConsoleHost::destroy_units_of_player, static_cast<u8>(world().local_player == 1 ? 0 : 1));
-  world().view.match_flags |= match_over | match_won | won_by_word;
+  view().match_flags |= match_over | match_won | won_by_word;
 }
 
 void force_loss(TokenLine&) {
   ask(&ConsoleHost::destroy_units_of_player, world().local_player < player_count ? world().local_player : u8{0});
-  u16& flags = world().view.match_flags;
+  u16& flags = view().match_flags;
   flags = static_cast<u16>((flags & ~match_won) | match_over | lost_by_word);
 }
 
@@ -71,12 +71,12 @@ void set_search_limits(TokenLine& line) {
 
 // --- The map, mostly where the pointer is ---
 
-i32 cursor_column() { return world().view.pointer_position.x >> 20; }
-i32 cursor_row() { return world().view.pointer_position.z >> 20; }
+i32 cursor_column() { return view().pointer_position.x >> 20; }
+i32 cursor_row() { return view().pointer_position.z >> 20; }
 
 void move_cursor(TokenLine& line) {
-  world().view.pointer_position.x += number(line, 1) * plot;
-  world().view.pointer_position.z += number(line, 2) * plot;
+  view().pointer_position.x += number(line, 1) * plot;
+  view().pointer_position.z += number(line, 2) * plot;
 }
 
 void burn_all_features(TokenLine&) { ask(&ConsoleHost::burn_features); }
@@ -124,7 +124,7 @@ void reload_ai_profiles(TokenLine&) { ask(&ConsoleHost::reload_profiles); }
 // --- The program ---
 
 void debug_break(TokenLine& line) {
-  const bool armed = (world().game_options & passphrase_given) && (world().view.match_flags & debug_keys_on);
+  const bool armed = (world().game_options & passphrase_given) && (view().match_flags & debug_keys_on);
   const auto test = static_cast<u32>(number(line, 1));
   if (armed && test <= static_cast<u32>(CrashTest::divide_fault)) {
     ask(&ConsoleHost::crash_test, static_cast<CrashTest>(test));
@@ -206,7 +206,7 @@ std::span<const CommandRegistration> computer_script_commands() { return script_
 // One unit of each type that fits, in rows from the pointer on. A word that fits none may name a script.
 void console_spawn_by_pattern(TokenLine& line) {
   constexpr i32 gap = 32 * pixel, row = 160 * pixel;
-  FixedVec3 place = world().view.pointer_position;
+  FixedVec3 place = view().pointer_position;
   bool first = true;
   for (u32 type = 1; type < world().unit_def_count; ++type) {
     const UnitDef& def = world().unit_defs[type];

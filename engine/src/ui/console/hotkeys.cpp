@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "sim/match-runtime/world-view.h"
 #include "ui/services/token-line.h"
+#include "view/world-view.h"
 
 namespace zq::ui::console {
 namespace {
@@ -43,7 +43,7 @@ void toggle_movie_capture(Console& console, const HotkeyHost& host) {
 }
 
 void switch_debug_keys(Console& console) {
-  u16& flags = console.world->view.match_flags;
+  u16& flags = console.view->match_flags;
   if ((flags ^= debug_keys_on) & debug_keys_on) return;
   flags &= static_cast<u16>(~info_words);
   console.debug_grid_mode = 0;
@@ -59,9 +59,10 @@ void fill_stores(World& world) {
 }
 
 // Nobody gets the credit.
-void kill_hovered_unit(World& world) {
-  if (world.view.hover_unit >= world.unit_count || world.units[world.view.hover_unit].type_index == 0) return;
-  Unit& unit = world.units[world.view.hover_unit];
+void kill_hovered_unit(const WorldView& view) {
+  World& world = view.world;
+  if (view.hover_unit >= world.unit_count || world.units[view.hover_unit].type_index == 0) return;
+  Unit& unit = world.units[view.hover_unit];
   unit.state_flags |= unit_state::dying;
   unit.last_attacker = no_unit;
   unit.last_attacker_player = no_player;
@@ -70,8 +71,8 @@ void kill_hovered_unit(World& world) {
 void hotkey_debug(Console& console, Hotkey key) {
   constexpr u8 grid_modes = 5;
   if (key == Hotkey::fill_stores) fill_stores(*console.world);
-  if (key == Hotkey::kill_hovered_unit) kill_hovered_unit(*console.world);
-  if (key == Hotkey::info_words) console.world->view.match_flags ^= info_words;
+  if (key == Hotkey::kill_hovered_unit) kill_hovered_unit(*console.view);
+  if (key == Hotkey::info_words) console.view->match_flags ^= info_words;
   if (key == Hotkey::next_debug_grid) console.debug_grid_mode = (console.debug_grid_mode + 1) % grid_modes;
 }
 
@@ -80,7 +81,7 @@ void hotkey_debug(Console& console, Hotkey key) {
 void hotkey_dispatch(Console& console, const HotkeyHost& host, Hotkey key) {
   World& world = *console.world;
   if (key == Hotkey::damage_bars) {
-    world.view.display_flags ^= display_damage_bars;
+    console.view->display_flags ^= display_damage_bars;
     if (console.host.options_changed) console.host.options_changed(console.host.user);
   }
   if (world.game_options & passphrase_given) {
@@ -88,7 +89,7 @@ void hotkey_dispatch(Console& console, const HotkeyHost& host, Hotkey key) {
     if (key == Hotkey::film) toggle_movie_capture(console, host);
     if (key == Hotkey::debug_keys) switch_debug_keys(console);
   }
-  if (world.view.match_flags & debug_keys_on) hotkey_debug(console, key);
+  if (console.view->match_flags & debug_keys_on) hotkey_debug(console, key);
 }
 
 std::string next_indexed_file_name(const HotkeyHost& host, std::string_view folder, std::string_view prefix,

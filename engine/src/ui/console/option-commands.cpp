@@ -4,9 +4,9 @@
 #include <cmath>
 
 #include "base/ascii.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/commands.h"
 #include "ui/hud/players/team-panels.h"
+#include "view/world-view.h"
 
 namespace zq::ui::console {
 namespace {
@@ -18,7 +18,7 @@ constexpr u16 anti_alias = 2, shadows = 4, unit_shadows = 8, feature_shadows = 0
 
 template <u16 bit>
 void flip_display(TokenLine&) {
-  world().view.display_flags ^= bit;
+  view().display_flags ^= bit;
 }
 
 template <u16 bit>
@@ -35,7 +35,7 @@ void flip_model_look(TokenLine& line) {
 
 void switch_alt(TokenLine& line) {
   if (line.count < 2) return flip_and_save_display<squads_without_alt>(line);
-  u16& flags = world().view.display_flags;
+  u16& flags = view().display_flags;
   flags = static_cast<u16>((flags & ~squads_without_alt) | (number(line, 1) & 1 ? squads_without_alt : 0));
 }
 
@@ -53,7 +53,7 @@ void set_scroll_speed(TokenLine& line) {
 }
 
 void set_interface_mode(TokenLine& line) {
-  world().view.interface_mode = number(line, 1);
+  view().interface_mode = number(line, 1);
   save_options();
 }
 
@@ -74,7 +74,7 @@ void toggle_clock(TokenLine& line) {
 }
 
 void toggle_screen_chat(TokenLine&) {
-  world().view.screen_chat ^= 1;
+  view().screen_chat ^= 1;
   save_options();
 }
 
@@ -96,7 +96,7 @@ void toggle_observer_camera(TokenLine&) {
   }
 }
 
-void toggle_show_ranges(TokenLine&) { world().view.show_ranges = !world().view.show_ranges; }
+void toggle_show_ranges(TokenLine&) { view().show_ranges = !view().show_ranges; }
 void toggle_sfx_flag(TokenLine&) { here().sfx_flag = !here().sfx_flag; }
 void compact_render_cache(TokenLine&) { ask(&ConsoleHost::drop_model_images); }
 

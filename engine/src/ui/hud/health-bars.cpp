@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -17,11 +17,13 @@ f32 health_bar_scale(f32 zoom) {
 
 }  // namespace
 
-bool draws_health_bar(const World& world, const Unit& unit) {
-  return (world.view.display_flags & display_damage_bars) && unit.player_id == world.viewing_player;
+bool draws_health_bar(const WorldView& view, const Unit& unit) {
+  return (view.display_flags & display_damage_bars) && unit.player_id == view.world.viewing_player;
 }
 
-bool draws_squad_digit(const World& world, const Unit& unit) { return draws_health_bar(world, unit) && unit.squad > 0; }
+bool draws_squad_digit(const WorldView& view, const Unit& unit) {
+  return draws_health_bar(view, unit) && unit.squad > 0;
+}
 
 char squad_digit(const Unit& unit) { return static_cast<char>('0' + unit.squad); }
 

@@ -6,10 +6,14 @@
 #include "base/geometry.h"
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq {
+struct WorldView;
+}
+
 namespace zq::ui::hud {
 
-bool draws_health_bar(const World& world, const Unit& unit);
-bool draws_squad_digit(const World& world, const Unit& unit);
+bool draws_health_bar(const WorldView& view, const Unit& unit);
+bool draws_squad_digit(const WorldView& view, const Unit& unit);
 char squad_digit(const Unit& unit);
 
 struct HealthBarSize {  // window pixels

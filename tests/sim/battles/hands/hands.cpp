@@ -2,7 +2,7 @@
 #include "sim/battles/hands/hands.h"
 
 #include "sim/match-runtime/match-outcome.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -10,7 +10,7 @@ namespace {
 // What all this leaves on the screen.
 void look(Field& field) {
   const World& world = field.match.world;
-  const WorldView& view = world.view;
+  const WorldView& view = field.view;
   field.note({view.panel_unit, view.hud_flags, world.followed_unit, view.info_unit, view.visible_count, view.hover_unit,
               world.game_speed, view.message_head, view.message_tail});
   for (const zq::Unit& unit : field.match.state.units) {

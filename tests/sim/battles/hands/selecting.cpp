@@ -9,9 +9,9 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection.h"
 #include "sim/small-game.h"
+#include "view/selection.h"
+#include "view/world-view.h"
 
 namespace zq::test {
 namespace {
@@ -31,9 +31,10 @@ struct Selecting {
              .unit_visible = [](void* user, World&, const zq::Player& viewer,
                                 const zq::Unit& unit) { return unit_visible(of(user), viewer.player_id, unit); },
              .pointer_hits_unit =
-                 [](void*, World& world, const zq::Unit& unit, i32 x, i32 y) {
-                   return std::abs((unit.x >> 16) - world.view.camera_x + 128 - x) < 60 &&
-                          std::abs((unit.z >> 16) - world.view.camera_z + 32 - y) < 60;
+                 [](void* user, World&, const zq::Unit& unit, i32 x, i32 y) {
+                   const WorldView& view = static_cast<Selecting*>(user)->field.view;
+                   return std::abs((unit.x >> 16) - view.camera_x + 128 - x) < 60 &&
+                          std::abs((unit.z >> 16) - view.camera_z + 32 - y) < 60;
                  },
              .announce =
                  [](void* user, zq::Unit& unit, u32 event) {
@@ -67,6 +68,7 @@ struct Selecting {
 
 void Selecting::step(u32 step) {
   World& world = field.match.world;
+  WorldView& view = field.view;
   const auto types = world.unit_def_count;
   selection::IdleCycle cycle{field.named["idle builder"], field.named["idle works"]};
   selection::ShortcutSets sets;
@@ -79,64 +81,63 @@ void Selecting::step(u32 step) {
                                            }};
   const auto note = [&](const zq::Unit* unit) { field.note({unit ? unit->index : 0}); };
   const auto way = static_cast<i32>(step / 20 % 4);
-  world.view.camera_x = 400 + 60 * way;
-  world.view.camera_z = 500 + 40 * way;
-  selection::collect_visible_units(world, lists, hooks);
+  view.camera_x = 400 + 60 * way;
+  view.camera_z = 500 + 40 * way;
+  selection::collect_visible_units(view, lists, hooks);
   switch (step % 20) {
     case 0:
-      return selection::select_all(world, hooks);
+      return selection::select_all(view, hooks);
     case 1:
-      field.note({selection::select_units_in_box(world, lists, way % 2, hooks,
+      field.note({selection::select_units_in_box(view, lists, way % 2, hooks,
                                                  selection::ScreenRect{500, 400, 200 + 30 * way, 60})});
       break;
     case 2:
-      return selection::select_matching_types(world, hooks, types);
+      return selection::select_matching_types(view, hooks, types);
     case 3:
       return selection::assign_squad(world, 1 + way, hooks);
     case 4:
-      return selection::apply_type_mask_selection(world, sets.constructors, way % 2, hooks);
+      return selection::apply_type_mask_selection(view, sets.constructors, way % 2, hooks);
     case 5:
-      field.note({selection::select_squad(world, 1 + way, way % 2, sets.constructors, hooks)});
+      field.note({selection::select_squad(view, 1 + way, way % 2, sets.constructors, hooks)});
       break;
     case 6:
-      note(selection::cycle_idle_constructor(world, sets, cycle, hooks, shortcuts));
+      note(selection::cycle_idle_constructor(view, sets, cycle, hooks, shortcuts));
       field.named["idle builder"] = static_cast<u16>(cycle.constructor);
       break;
     case 7:
-      note(selection::cycle_idle_factory(world, sets, cycle, hooks, shortcuts));
+      note(selection::cycle_idle_factory(view, sets, cycle, hooks, shortcuts));
       field.named["idle works"] = static_cast<u16>(cycle.factory);
       break;
     case 8:
-      return selection::select_visible_units(world, lists, hooks);
+      return selection::select_visible_units(view, lists, hooks);
     case 9:
       return selection::follow_next_selected(world, way % 2);
     case 10:
       field.note({selection::filter_box_selection(world, sets, static_cast<selection::DragFilter>(way))});
       break;
     case 11:
-      return selection::select_next_viewpoint_unit(world, hooks);
+      return selection::select_next_viewpoint_unit(view, hooks);
     case 12:
-      field.note({selection::select_selected_types_on_screen(world, lists, types, hooks)});
+      field.note({selection::select_selected_types_on_screen(view, lists, types, hooks)});
       break;
     case 13:
-      field.note({selection::select_mobile_combat_on_screen(world, lists, sets, hooks)});
+      field.note({selection::select_mobile_combat_on_screen(view, lists, sets, hooks)});
       break;
     case 14:
-      return selection::cycle_next_unit(world, lists, hooks);
+      return selection::cycle_next_unit(view, lists, hooks);
     case 15:
-      return selection::find_commander(world, way % 2, hooks);
+      return selection::find_commander(view, way % 2, hooks);
     case 16:
       return selection::follow_commander(world, small_game().definitions.categories);
     case 17:
-      world.view.pointer[0] = way == 3 ? 21 : 200 + 40 * way;
-      world.view.pointer[1] = way == 3 ? 21 : 140 + 50 * way;
-      world.view.hover_unit = selection::unit_under_pointer(world, lists, hooks);
-      return selection::select_cursor_unit(world, lists, way % 2, hooks);
+      view.pointer[0] = way == 3 ? 21 : 200 + 40 * way;
+      view.pointer[1] = way == 3 ? 21 : 140 + 50 * way;
+      view.hover_unit = selection::unit_under_pointer(view, lists, hooks);
+      return selection::select_cursor_unit(view, lists, way % 2, hooks);
     case 18: {
-      const i32 box[] = {world.view.camera_x + 20,  0,  world.view.camera_z + 20,
-                         world.view.camera_x + 400, 40, world.view.camera_z + 300};
-      std::copy_n(box, 6, world.view.drag_box);
-      field.note({selection::select_units_in_box(world, lists, way % 2, hooks)});
+      const i32 box[] = {view.camera_x + 20, 0, view.camera_z + 20, view.camera_x + 400, 40, view.camera_z + 300};
+      std::copy_n(box, 6, view.drag_box);
+      field.note({selection::select_units_in_box(view, lists, way % 2, hooks)});
       break;
     }
     default:

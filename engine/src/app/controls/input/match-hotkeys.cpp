@@ -35,7 +35,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -79,14 +79,13 @@ void toggle_pause(Runtime& runtime) {
 }
 
 KeyRoute press_function_key(Runtime& runtime, const Key& key) {
-  World& world = runtime.match->world;
   if (key.is(SDLK_F4, SDL_SCANCODE_F4)) {
     if (!resource_panel_f4_key(runtime)) toggle_kill_board_pin(runtime);
     return {"resource_or_console"};
   }
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {
     if (key.shift()) {
-      world.view.pinned_unit = world.view.hover_unit;
+      runtime.view->pinned_unit = runtime.view->hover_unit;
     } else if (unit_info_open(runtime)) {
       press_unit_info_done(runtime);
     } else {
@@ -99,11 +98,11 @@ KeyRoute press_function_key(Runtime& runtime, const Key& key) {
     return {"pause_menu"};
   }
   if (key.is(SDLK_F3, SDL_SCANCODE_F3)) {
-    sim::messages::cycle_reported_units(world, message_hooks(runtime));
+    sim::messages::cycle_reported_units(*runtime.view, message_hooks(runtime));
     return {"reported_unit"};
   }
   if (key.is(SDLK_F12, SDL_SCANCODE_F12)) {
-    sim::messages::clear_messages(world);
+    sim::messages::clear_messages(*runtime.view);
     return {"clear_messages"};
   }
   if (key.control() && key.is(SDLK_F9, SDL_SCANCODE_F9)) {
@@ -153,7 +152,7 @@ KeyRoute press_digit(Runtime& runtime, const Key& key) {
     assign_squad(runtime, digit);
     return {"assign_squad"};
   }
-  const u16 visuals = runtime.match->world.view.display_flags;
+  const u16 visuals = runtime.view->display_flags;
   const bool squads_without_alt = (visuals & ui::frontend_state::initialization::visual::switch_alt) != 0;
   if (key.alt() != squads_without_alt) {
     select_squad(runtime, digit, key.shift());
@@ -167,8 +166,7 @@ void select_same_types(Runtime& runtime) {
   constexpr u32 plain_types = 512, all_types = 65536;
   const auto& shortcuts = ui_rules(runtime).selection_shortcuts;
   const bool whole = shortcuts.on && shortcuts.same_type_bitset_fix;
-  sim::selection::select_matching_types(runtime.match->world, selection_hooks(runtime),
-                                        whole ? all_types : plain_types);
+  sim::selection::select_matching_types(*runtime.view, selection_hooks(runtime), whole ? all_types : plain_types);
   adopt_selected_units(runtime);
   show_selected_count(runtime);
 }
@@ -196,7 +194,7 @@ KeyRoute press_with_control(Runtime& runtime, const Key& key) {
       select_units_matching(runtime, [](const Unit&, const UnitDef& type) { return builds(type) && !moves(type); });
       return {"select_factories"};
     case SDLK_S:
-      sim::selection::select_visible_units(runtime.match->world, on_screen_lists(runtime), selection_hooks(runtime));
+      sim::selection::select_visible_units(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
       adopt_selected_units(runtime);
       return {"select_visible"};
     case SDLK_V:
@@ -226,7 +224,7 @@ void center_on_selection(Runtime& runtime) {
 
 void select_next_unit(Runtime& runtime) {
   World& world = runtime.match->world;
-  sim::selection::cycle_next_unit(world, on_screen_lists(runtime), selection_hooks(runtime));
+  sim::selection::cycle_next_unit(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
   adopt_selected_units(runtime);
   const UnitDef* next = definition_of(world, world.units[pointer_state(runtime).primary_unit]);
   if (next) runtime.state.status_text = "Next " + std::string{data::languages::unit_display_name(*next)};

@@ -42,9 +42,10 @@
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/saved-orders.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -85,24 +86,23 @@ bool press_hud(Runtime& runtime, const SDL_Event& event, const PointerEvent& poi
 
 // Mouse look and a dragged radar follow the pointer until their button is let go.
 bool follow_pointer_modes(Runtime& runtime, const SDL_Event& event, const PointerEvent& pointer) {
-  World& world = runtime.match->world;
-  if (world.view.mouse_look.active) {
+  if (runtime.view->mouse_look.active) {
     if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) follow_mouse_look(runtime);  // otherwise once a frame
     return true;
   }
-  if (!(input::pointer_flags(world) & radar_scrolls)) return false;
+  if (!(input::pointer_flags(*runtime.view) & radar_scrolls)) return false;
   if (event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
-    if (input::end_radar_scroll(world, pointer.button == SDL_BUTTON_RIGHT)) return true;
+    if (input::end_radar_scroll(*runtime.view, pointer.button == SDL_BUTTON_RIGHT)) return true;
   }
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
   return true;
 }
 
 bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer, bool on_view) {
-  World& world = runtime.match->world;
   const bool right = pointer.button == SDL_BUTTON_RIGHT;
   if (!right && command_armed(runtime)) return false;  // it is for what lies there
-  if (!input::start_radar_scroll(world, right, on_view) && (right || !input::start_left_radar_scroll(world))) {
+  if (!input::start_radar_scroll(*runtime.view, right, on_view) &&
+      (right || !input::start_left_radar_scroll(*runtime.view))) {
     return false;
   }
   constexpr i32 normal_cursor = 19;
@@ -294,11 +294,10 @@ void drop_match_presses(Runtime& runtime) {
   drop_whiteboard_press(runtime);
   if (auto* megamap = runtime.megamap.get()) megamap->box_active = false;
   if (auto* resources = runtime.resource_panel.get()) resources->dragging = false;
-  World& world = runtime.match->world;
-  world.view.key_state &= static_cast<u8>(~(held_left | held_right));
-  world.view.mouse_look.active = false;
-  if ((input::pointer_flags(world) & radar_scrolls) && !input::end_radar_scroll(world, false)) {
-    input::end_radar_scroll(world, true);
+  runtime.view->key_state &= static_cast<u8>(~(held_left | held_right));
+  runtime.view->mouse_look.active = false;
+  if ((input::pointer_flags(*runtime.view) & radar_scrolls) && !input::end_radar_scroll(*runtime.view, false)) {
+    input::end_radar_scroll(*runtime.view, true);
   }
 }
 

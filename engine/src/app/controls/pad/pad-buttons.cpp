@@ -15,7 +15,7 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -101,7 +101,7 @@ void hold(Runtime& runtime, PadButton button, Binding binding) {
 void abandon_mouse_press(Runtime& runtime) {
   touch_dispatch_access::abandon_match_drag(runtime);
   cancel_match_right_drag(runtime);
-  runtime.match->world.view.key_state &= static_cast<u8>(~held_right);
+  runtime.view->key_state &= static_cast<u8>(~held_right);
   hud_page(runtime).pressed.reset();
   frontend_view(runtime).selected_gadget = FrontendView::none;
 }

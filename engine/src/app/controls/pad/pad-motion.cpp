@@ -23,8 +23,8 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -241,9 +241,8 @@ void refresh_targets(Runtime& runtime) {
   std::vector<Vec2>& targets = pad_state(runtime).targets;
   targets.clear();
   if (!in_match(runtime) || !stick_is_pointer(runtime)) return;
-  const World& world = runtime.match->world;
   const auto listed = on_screen_lists(runtime).units;
-  for (const u16 id : listed.first(static_cast<std::size_t>(world.view.visible_count))) {
+  for (const u16 id : listed.first(static_cast<std::size_t>(runtime.view->visible_count))) {
     if (!match_unit_present(runtime, id)) continue;
     const MapPoint at = unit_click_point(runtime, id);
     const Vec2 point = frame_point({at.x, at.y});

@@ -30,11 +30,11 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/touch/hud-texts.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -252,6 +252,6 @@ OrderFlags available_orders(Runtime& runtime) {
   return orders;
 }
 
-bool right_click_interface(Runtime& runtime) { return runtime.match->world.view.interface_mode == 1; }
+bool right_click_interface(Runtime& runtime) { return runtime.view->interface_mode == 1; }
 
 }  // namespace zq::app::touch_dispatch_access

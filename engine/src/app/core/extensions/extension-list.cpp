@@ -8,9 +8,9 @@
 #include <vector>
 
 #include "app/core/options/old-switches.h"
-#include "sim/rules/messages.h"
 #include "ui/console/console-host.h"
 #include "ui/hud/players/team-panels.h"
+#include "view/messages.h"
 
 namespace zq::app {
 

@@ -15,6 +15,8 @@ class Record {
   ~Record() { reset(); }
 
   T* get() const { return value_; }
+  T* operator->() const { return value_; }
+  T& operator*() const { return *value_; }
   explicit operator bool() const { return value_ != nullptr; }
 
   template <class... Arguments>

@@ -16,6 +16,9 @@ struct SDL_Window;
 namespace zq::sim::match_runtime {
 class Match;
 }
+namespace zq {
+struct WorldView;
+}
 namespace zq::ui::hud {
 struct KillBoard;
 struct ResourcePanel;
@@ -159,6 +162,7 @@ class Runtime {
 
   // The match and what it is played with.
   std::unique_ptr<sim::match_runtime::Match> match;
+  Record<WorldView> view;  // as long as the match
   Record<LocalControlState> local_control;
   Record<SelectedMap> selected_map;
   Record<SideTable> sides;

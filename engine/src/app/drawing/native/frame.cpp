@@ -18,8 +18,8 @@
 #include "platform/environment.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -17,8 +17,8 @@
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/terrain.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

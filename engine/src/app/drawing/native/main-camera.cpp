@@ -8,7 +8,7 @@
 #include "render/cameras/battlefield-camera.h"
 #include "render/scene/terrain.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -17,7 +17,7 @@
 #include "render/scene/ray-hits.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -291,7 +291,7 @@ void metal_collect_visible_units(Runtime& runtime) {
         unit_visible(*runtime.match, world.viewing_player, unit))
       listed[count++] = unit.index;
   }
-  world.view.visible_count = static_cast<i32>(count);
+  runtime.view->visible_count = static_cast<i32>(count);
 }
 
 }  // namespace zq::app

@@ -18,7 +18,7 @@
 #include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"
 #include "render/scene/quality.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -16,8 +16,8 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -117,7 +117,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
 
   const ProfileSpan profiled{frame_clock(runtime).profile.fog};
   MatchFog& fog = match_fog(runtime);
-  fog.shading.dithered = (match.state.world->view.display_flags & dithered_fog_option) != 0;
+  fog.shading.dithered = (runtime.view->display_flags & dithered_fog_option) != 0;
   const u32 step = std::max<u32>(static_cast<u32>(std::lround((view.scale > 0 ? view.scale : 1) * 65536)), 1);
   const world::FogView on_map{.x = view.screen_x,
                               .y = view.screen_y,

@@ -46,9 +46,9 @@
 #include "data/mods/mod-profile.h"
 #include "present/keyed-picture.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/speed.h"
 #include "ui/engine-settings/settings.h"
+#include "view/speed.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -119,10 +119,10 @@ void prepare_shadows(MatchModels& models, f32 zoom) {
 void prepare_renderer(Runtime& runtime, MatchModels& models, MapPoint camera, f32 zoom) {
   present::model::ModelRenderer& renderer = models.renderer;
   const World& world = *models.match->state.world;
-  if (std::exchange(models.display_options, world.view.display_flags) != world.view.display_flags) {
+  if (std::exchange(models.display_options, runtime.view->display_flags) != runtime.view->display_flags) {
     release_model_images(runtime);
   }
-  renderer.display_flags = world.view.display_flags;
+  renderer.display_flags = runtime.view->display_flags;
   renderer.view_rule = interface_fix_on(runtime, data::mod_profile::fix_nanoframe_raster);
   renderer.tick = world.game_tick;
   renderer.pulse_lag = advance_build_pulse(models.pulse, world.game_tick, zoom);

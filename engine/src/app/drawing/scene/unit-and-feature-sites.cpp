@@ -25,10 +25,10 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "ui/console/console.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -79,7 +79,7 @@ void draw_feature_sprites(Runtime& runtime, MatchModels& models, const SceneView
   const World& world = *models.match->state.world;
   const FeatureDraws& draws = *runtime.feature_draws.get();
   const auto at = project_match_point(view.on_scene, feature.position);
-  const model::FeatureDrawPlan plan = model::plan_feature_draw(world, feature.column, feature.row);
+  const model::FeatureDrawPlan plan = model::plan_feature_draw(*runtime.view, feature.column, feature.row);
   for (const model::FeatureLayer& layer : std::span{plan.layers}.first(plan.layer_count)) {
     const bool shadow = layer.kind == model::FeatureLayer::shadow, plays = layer.mode == playing;
     if (shadow && !models.draws.shadow_level) continue;
@@ -118,13 +118,12 @@ void draw_selection_box(Runtime& runtime, MatchModels& models, const SceneView& 
   if (director_hides_interface(runtime)) return;
   const Unit& unit = *ref.unit;
   if (!(unit.state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
-  const World& world = runtime.match->world;
   const model::ModelRenderer& renderer = models.renderer;
   const bool tracked = view.highlight_tracked && view.tracked_unit == unit.index;
-  BoxLines lines{models, renderer.origin_x - renderer.camera_x + world.view.camera_x - classic_left,
-                 renderer.origin_y - renderer.camera_y + world.view.camera_z - classic_top,
+  BoxLines lines{models, renderer.origin_x - renderer.camera_x + runtime.view->camera_x - classic_left,
+                 renderer.origin_y - renderer.camera_y + runtime.view->camera_z - classic_top,
                  tracked ? view.highlight : ui_colour_index(runtime, box_colour)};
-  present::world_renderer::overlay_selection_box(world, {.user = &lines, .line = BoxLines::add}, nullptr, unit,
+  present::world_renderer::overlay_selection_box(*runtime.view, {.user = &lines, .line = BoxLines::add}, nullptr, unit,
                                                  ref.instance->model->objects.front());
 }
 

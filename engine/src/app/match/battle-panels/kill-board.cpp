@@ -15,8 +15,8 @@
 #include "base/game-loop.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -81,7 +81,7 @@ void draw_match_kill_board(Runtime& runtime) {
   if (!match_has_kill_board(runtime)) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
-  const bool wanted = (world.view.display_flags & display_kill_board_pinned) || boards_key_down(runtime);
+  const bool wanted = (runtime.view->display_flags & display_kill_board_pinned) || boards_key_down(runtime);
   const u32 tick = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
   if (const char* sound = step_kill_board(board, tick, wanted)) play_interface_sound(runtime, sound);
   if (board.slide == 0) return;
@@ -98,12 +98,11 @@ void draw_match_kill_board(Runtime& runtime) {
 }
 
 void toggle_kill_board_pin(Runtime& runtime) {
-  if (runtime.match) runtime.match->world.view.display_flags ^= display_kill_board_pinned;
+  if (runtime.match) runtime.view->display_flags ^= display_kill_board_pinned;
 }
 
 bool unpin_kill_board_at(Runtime& runtime, f32 x, f32 y) {
-  if (!match_has_kill_board(runtime) || !(runtime.match->world.view.display_flags & display_kill_board_pinned))
-    return false;
+  if (!match_has_kill_board(runtime) || !(runtime.view->display_flags & display_kill_board_pinned)) return false;
   paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
   const Rect32 board = board_area(runtime.kill_board.make(), ui::hud::kill_board_rows(runtime.match->world).size());
   const CanvasPoint from = board_canvas(runtime, board.left, board.top),

@@ -13,9 +13,9 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/view-settings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/message-log.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -123,7 +123,7 @@ std::optional<i32> panel_beside_log(Runtime& runtime) {
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
-  const i32 wanted = runtime.match->world.view.line_capacity * message_font(runtime).height * paint.scale;
+  const i32 wanted = runtime.view->line_capacity * message_font(runtime).height * paint.scale;
   const i32 end =
       std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + std::max(area.height / 3, wanted));
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
@@ -153,7 +153,7 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
   if (settings.style.modern || panel) {
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
-  return ShownLog{paint, ui::hud::lay_out_message_log(runtime.match->world, room)};
+  return ShownLog{paint, ui::hud::lay_out_message_log(*runtime.view, room)};
 }
 
 }  // namespace
@@ -186,7 +186,7 @@ MessageEntry* message_at(Runtime& runtime, f32 x, f32 y, f32 reach) {
     nearest = &line;
     reach = distance;
   }
-  MessageEntry* messages = runtime.match->world.view.messages;
+  MessageEntry* messages = runtime.view->messages;
   return nearest ? &messages[nearest->entry - messages] : nullptr;
 }
 

@@ -20,12 +20,12 @@
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/battle-panels/shared-cameras.h"
 #include "ui/battle-panels/status-panel.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/hud/game-time.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -188,7 +188,7 @@ bool resource_panel_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32
 bool resource_panel_f4_key(Runtime& runtime) {
   if (!enabled(runtime) || rows_of(runtime).empty()) return false;
   ResourcePanel& panel = runtime.resource_panel.make();
-  const bool pinned = runtime.match->world.view.display_flags & display_kill_board_pinned;
+  const bool pinned = runtime.view->display_flags & display_kill_board_pinned;
   if (pinned != panel.hidden) return false;
   panel.hidden = !panel.hidden;
   return true;

@@ -20,7 +20,6 @@
 #include "formats/decoded.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/panel-face.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -28,6 +27,7 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/readouts.h"
 #include "ui/hud/unit-texts.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -41,9 +41,10 @@ const UnitDef* subject(Runtime& runtime) {
   const World& world = match.world;
   if (const std::string_view button = hovered_gadget_name(runtime); !button.empty())
     return ui::hud::built_by_button(world, button);
-  if (world.view.hover_unit == 0 || world.view.hover_unit >= world.unit_count || world.viewing_player >= player_count)
+  if (runtime.view->hover_unit == 0 || runtime.view->hover_unit >= world.unit_count ||
+      world.viewing_player >= player_count)
     return nullptr;
-  const Unit& unit = world.units[world.view.hover_unit];
+  const Unit& unit = world.units[runtime.view->hover_unit];
   return unit_visible(match, world.viewing_player, unit) ? definition_of(world, unit) : nullptr;
 }
 
@@ -168,13 +169,13 @@ bool open_unit_info(Runtime& runtime) {
     runtime.unit_info.reset();
     return false;
   }
-  runtime.match->world.view.hud_flags |= panel_open;
+  runtime.view->hud_flags |= panel_open;
   runtime.state.status_text = "Unit info";
   return true;
 }
 
 void close_unit_info(Runtime& runtime) {
-  if (runtime.match) runtime.match->world.view.hud_flags &= static_cast<u16>(~panel_open);
+  if (runtime.match) runtime.view->hud_flags &= static_cast<u16>(~panel_open);
   runtime.unit_info.reset();
 }
 

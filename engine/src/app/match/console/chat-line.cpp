@@ -59,7 +59,7 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
             Runtime& runtime = of(user);
             if (refuse_take_line(runtime, text)) return;
             for (const auto part : netgame::chat_parts(text, room_beside(from, recipients))) {
-              sim::messages::post_chat(runtime.match->world, from, std::string{part}.c_str(), kind, recipients,
+              sim::messages::post_chat(*runtime.view, from, std::string{part}.c_str(), kind, recipients,
                                        message_hooks(runtime));
             }
             runtime.state.status_text = text;
@@ -101,7 +101,7 @@ void press_chat(Runtime& runtime) {
 }
 
 void say_in_match(Runtime& runtime, const std::string& text) {
-  ui::hud::send_chat_line(runtime.match->world, text, chat_host(runtime));
+  ui::hud::send_chat_line(*runtime.view, text, chat_host(runtime));
 }
 
 bool chat_line_key(Runtime& runtime, const SDL_KeyboardEvent& key) {

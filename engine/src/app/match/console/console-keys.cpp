@@ -5,8 +5,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/match/console/match-console.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/hotkeys.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -25,7 +25,7 @@ std::optional<Hotkey> hotkey_of(const Console& console, const SDL_KeyboardEvent&
     if (remapped ? is(SDLK_INSERT, SDL_SCANCODE_INSERT) : event.key == SDLK_BACKSLASH) return Hotkey::repeat_line;
     if (is(SDLK_F11, SDL_SCANCODE_F11) || (remapped && f10)) return Hotkey::debug_keys;
   }
-  if (console.world->view.match_flags & debug_keys_on) {
+  if (console.view->match_flags & debug_keys_on) {
     if (event.key == SDLK_EQUALS) return Hotkey::fill_stores;
     if (event.key == SDLK_RIGHTBRACKET) return Hotkey::kill_hovered_unit;
     if (event.key == SDLK_I) return Hotkey::info_words;
@@ -43,7 +43,7 @@ bool handle_console_hotkey(Runtime& runtime, const SDL_KeyboardEvent& key) {
   hotkey_dispatch(*console, capture_host(runtime), *hotkey);
   apply_console_switches(runtime);
   if (hotkey == Hotkey::debug_keys) {
-    runtime.state.status_text = console->world->view.match_flags & debug_keys_on ? "Debug keys on" : "Debug keys off";
+    runtime.state.status_text = console->view->match_flags & debug_keys_on ? "Debug keys on" : "Debug keys off";
   }
   return true;
 }

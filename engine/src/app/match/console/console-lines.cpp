@@ -14,8 +14,8 @@
 #include "present/text/game-text.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/hud/game-time.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -55,7 +55,7 @@ std::string clock_text(Runtime& runtime) {
 
 const formats::fnt::Font* console_clock_font(Runtime& runtime) {
   if (!runtime.match) return nullptr;
-  return runtime.match->world.view.line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
+  return runtime.view->line_capacity != 0 ? &message_font(runtime) : match_label_font(runtime);
 }
 
 std::optional<i32> console_clock_pen_row(Runtime& runtime) {
@@ -87,7 +87,7 @@ i32 debug_status_row(const formats::fnt::Font& font) {
 }
 
 void draw_debug_status_line(Runtime& runtime) {
-  const u16 flags = runtime.match ? runtime.match->world.view.match_flags : u16{0};
+  const u16 flags = runtime.match ? runtime.view->match_flags : u16{0};
   if (!(flags & ui::console::debug_keys_on)) return;
   const formats::fnt::Font& font = message_font(runtime);
   const i32 rate =

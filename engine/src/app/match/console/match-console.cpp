@@ -70,7 +70,7 @@ ui::console::Console* match_console(Runtime& runtime) {
   if (!runtime.match) return nullptr;
   ui::console::Console& console = runtime.console.make().console;
   if (console.world != &runtime.match->world) {
-    if (!console_init(console, runtime.match->world, console_host(runtime))) {
+    if (!console_init(console, *runtime.view, console_host(runtime))) {
       throw std::runtime_error("the console's command table refused its own commands");
     }
     for (const auto& command : program_commands) {

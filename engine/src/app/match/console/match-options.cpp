@@ -4,8 +4,8 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 
@@ -13,12 +13,12 @@ void seed_match_options(Runtime& runtime) {
   if (!runtime.match) return;
   const auto& preferences = frontend_session(runtime).preferences;
   World& world = runtime.match->world;
-  world.view.interface_mode = preferences.interface_type;
-  world.view.display_flags = preferences.visual_flags;
-  world.view.sound_flags = preferences.sound_flags;
-  world.view.screen_chat = static_cast<u32>(preferences.screen_chat);
-  world.view.line_capacity = preferences.text_lines;
-  world.view.text_scroll = preferences.text_scroll;
+  runtime.view->interface_mode = preferences.interface_type;
+  runtime.view->display_flags = preferences.visual_flags;
+  runtime.view->sound_flags = preferences.sound_flags;
+  runtime.view->screen_chat = static_cast<u32>(preferences.screen_chat);
+  runtime.view->line_capacity = preferences.text_lines;
+  runtime.view->text_scroll = preferences.text_scroll;
   constexpr u16 clock = ui::frontend_state::initialization::clock;
   world.game_options = static_cast<u16>((world.game_options & ~clock) | (preferences.display_flags & clock));
 }
@@ -27,20 +27,20 @@ void take_match_options(Runtime& runtime) {
   if (!runtime.match) return;
   auto& preferences = frontend_session(runtime).preferences;
   const World& world = runtime.match->world;
-  preferences.interface_type = world.view.interface_mode;
-  preferences.visual_flags = world.view.display_flags;
-  preferences.sound_flags = world.view.sound_flags;
-  preferences.screen_chat = static_cast<i32>(world.view.screen_chat);
+  preferences.interface_type = runtime.view->interface_mode;
+  preferences.visual_flags = runtime.view->display_flags;
+  preferences.sound_flags = runtime.view->sound_flags;
+  preferences.screen_chat = static_cast<i32>(runtime.view->screen_chat);
   preferences.display_flags = world.game_options;
 }
 
 void begin_profile_window(Runtime& runtime) {
-  if (runtime.match) sim::profile::begin_window(runtime.match->world.view.profile_times, clock_milliseconds(runtime));
+  if (runtime.match) sim::profile::begin_window(runtime.view->profile_times, clock_milliseconds(runtime));
 }
 
 void mark_profile(Runtime& runtime, sim::profile::Category category) {
   if (!runtime.match) return;
-  sim::profile::accumulate(runtime.match->world.view.profile_times, clock_milliseconds(runtime), category);
+  sim::profile::accumulate(runtime.view->profile_times, clock_milliseconds(runtime), category);
 }
 
 }  // namespace zq::app

@@ -21,7 +21,7 @@ void draw_extension_overlay(Runtime& runtime) {
   if (!runtime.match || !runtime.extension.draw_match_overlay) return;
   MatchOverlay overlay;
   overlay.context = &runtime;
-  overlay.world = &runtime.match->world;
+  overlay.view = &*runtime.view;
   const auto area = overlay_area_on_picture(runtime);
   overlay.left = area.x;
   overlay.top = area.y;

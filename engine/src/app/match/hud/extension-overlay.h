@@ -6,7 +6,7 @@
 #include "base/numbers.h"
 
 namespace zq {
-struct World;
+struct WorldView;
 }
 
 namespace zq::app {
@@ -18,7 +18,7 @@ enum class OverlayFont : u8 { label, message };
 // Places are those of the battlefield's picture; colours are of the game's palette.
 struct MatchOverlay {
   void* context = nullptr;  // handed back to the functions
-  const World* world = nullptr;
+  const WorldView* view = nullptr;
   i32 left = 0, top = 0, bottom = 0;  // of the part that is free
   i32 scale = 1;                      // of texts
   i32 (*font_height)(void* context, OverlayFont font) = nullptr;

@@ -31,12 +31,12 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -94,9 +94,8 @@ void draw_build_captions(Runtime& runtime) {
 void enter_match_hud(Runtime& runtime) {
   runtime.hud_page.reset();
   load_side_hud(runtime);
-  World& world = runtime.match->world;
-  std::copy_n(hud_look(runtime).interface.begin(), world.view.interface_colours.size(),
-              world.view.interface_colours.begin());
+  std::copy_n(hud_look(runtime).interface.begin(), runtime.view->interface_colours.size(),
+              runtime.view->interface_colours.begin());
   load_match_chrome(runtime);
   show_match_orders_page(runtime);
 }

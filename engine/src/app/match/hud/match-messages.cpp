@@ -13,8 +13,8 @@
 #include "data/languages.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/kill-board.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -53,7 +53,7 @@ const char* side_name(void*, u32 side) {
 void tell_lead(void* user, u8 player, i32 kills) {
   World& world = of(user).match->world;
   if (player < player_count) {
-    messages::post_kill_lead(world, world.players[player], static_cast<i16>(kills), message_hooks(of(user)));
+    messages::post_kill_lead(*of(user).view, world.players[player], static_cast<i16>(kills), message_hooks(of(user)));
   }
 }
 
@@ -65,7 +65,7 @@ void tell_player_gone(void* user, u8 player) {
   const bool told = call_hook(runtime.extension, &Extension::player_gone, error, runtime, world, world.players[player]);
   if (error.set) report_match_tick_error(runtime, error.message);
   if (!told && !campaign_state(runtime).session_active)
-    messages::post_elimination(world, world.players[player], message_hooks(runtime));
+    messages::post_elimination(*runtime.view, world.players[player], message_hooks(runtime));
 }
 
 }  // namespace
@@ -92,15 +92,14 @@ void bind_message_log(Runtime& runtime) {
   runtime.messages.make() = {};
   sim::match_runtime::Match& match = *runtime.match;
   const auto& preferences = frontend_session(runtime).preferences;
-  messages::set_log_options(match.world, preferences.text_lines, preferences.text_scroll, plain_log,
+  messages::set_log_options(*runtime.view, preferences.text_lines, preferences.text_scroll, plain_log,
                             static_cast<u32>(preferences.screen_chat));
   match.listeners->kill_board_hooks.user = match.listeners->death_hook.user = &runtime;
   match.listeners->kill_board_hooks.lead_changed = tell_lead;
   runtime.kill_board.reset();
   match.listeners->kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
-    Runtime& runtime = of(user);
-    if (runtime.match->world.view.display_flags & display_kill_board_pinned)
-      flash_kill(runtime.kill_board.make(), attacker, owner);
+    if (of(user).view->display_flags & display_kill_board_pinned)
+      flash_kill(of(user).kill_board.make(), attacker, owner);
   };
   match.listeners->death_hook.player_without_units = tell_player_gone;
 }
@@ -109,13 +108,14 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   if (!runtime.match) return;
   World& world = runtime.match->world;
   const std::string line{text.substr(0, messages::line_bytes - 1)};
-  MessageEntry& newest = world.view.messages[(world.view.message_head + messages::ring_size - 1) % messages::ring_size];
-  if (player == no_player && world.view.message_head != world.view.message_tail && line == newest.text) {
+  MessageEntry& newest =
+      runtime.view->messages[(runtime.view->message_head + messages::ring_size - 1) % messages::ring_size];
+  if (player == no_player && runtime.view->message_head != runtime.view->message_tail && line == newest.text) {
     newest.tick = world.game_tick;  // it stays, and pushes nobody's words away
     newest.unit = unit;
     return;
   }
-  messages::post_message(world, line.c_str(), kind, unit, player, message_hooks(runtime));
+  messages::post_message(*runtime.view, line.c_str(), kind, unit, player, message_hooks(runtime));
 }
 
 void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
@@ -130,9 +130,8 @@ void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
 std::vector<std::string> match_message_lines(Runtime& runtime) {
   std::vector<std::string> lines;
   if (!runtime.match) return lines;
-  const World& world = runtime.match->world;
-  for (u32 i = world.view.message_tail; i != world.view.message_head; i = (i + 1) % messages::ring_size) {
-    const char* line = messages::message_line(world, i);
+  for (u32 i = runtime.view->message_tail; i != runtime.view->message_head; i = (i + 1) % messages::ring_size) {
+    const char* line = messages::message_line(*runtime.view, i);
     if (!line) break;
     lines.emplace_back(line);
   }

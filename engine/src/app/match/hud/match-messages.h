@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "app/match/view/camera/view-glide.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 namespace zq::app {
 

@@ -19,7 +19,7 @@ void draw_profile_bars(Runtime& runtime) {
   constexpr i32 right = 640;
   const auto raster = source_overlay_raster(runtime);
   for (std::size_t i = 0; i < labels.size(); ++i) {
-    present::world_renderer::overlay_profile_bar(runtime.match->world, raster, nullptr, right, font->height, labels[i],
+    present::world_renderer::overlay_profile_bar(*runtime.view, raster, nullptr, right, font->height, labels[i],
                                                  static_cast<i32>(i));
   }
 }

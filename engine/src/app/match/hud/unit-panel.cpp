@@ -30,11 +30,12 @@
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/hud/unit-panel.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -45,7 +46,7 @@ using ui::hud::HudRect;
 using ui::hud::Readout;
 
 // The console's debug keys also show what players aren't told.
-bool shows_everything(const World& world) { return (world.view.match_flags & ui::console::debug_keys_on) != 0; }
+bool shows_everything(const WorldView& view) { return (view.match_flags & ui::console::debug_keys_on) != 0; }
 
 std::optional<Readout> of_pending_building(Runtime& runtime) {
   const World& world = runtime.match->world;
@@ -59,8 +60,8 @@ std::optional<Readout> of_feature_under_pointer(Runtime& runtime) {
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!battlefield_contains(runtime, x, y) || shows_unexplored(runtime, x, y)) return {};
   const FeatureDef* feature =
-      sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(world));
-  return feature ? ui::hud::feature_readout(*feature, shows_everything(world), translate_ui) : std::nullopt;
+      sim::gameplay_input::feature_at_position(world, sim::gameplay_input::pointer_position(*runtime.view));
+  return feature ? ui::hud::feature_readout(*feature, shows_everything(*runtime.view), translate_ui) : std::nullopt;
 }
 
 void draw_lines(Runtime& runtime, const Readout& lines) {
@@ -72,7 +73,7 @@ void draw_lines(Runtime& runtime, const Readout& lines) {
 void draw_health(Runtime& runtime, const HudRect& bar, i32 health, i32 most) {
   present::world_renderer::overlay_meter_bar(source_overlay_raster(runtime), nullptr, health, most,
                                              {bar.x, bar.y, bar.x + bar.w - 1, bar.y + bar.h - 1},
-                                             runtime.match->world.view.interface_colours.data(), 0);
+                                             runtime.view->interface_colours.data(), 0);
 }
 void draw_health(Runtime& runtime, const HudRect& bar, const Unit& unit) {
   const UnitDef* definition = definition_of(runtime.match->world, unit);
@@ -190,7 +191,7 @@ ui::hud::UnitPanelHost panel_host(Runtime& runtime) {
   const auto texts = view_rules::profile_texts(mod_profile(runtime));
   host.nanolathing = texts.nanolathing;
   host.paralyzed = texts.paralyzed;
-  host.all_details = shows_everything(runtime.match->world);
+  host.all_details = shows_everything(*runtime.view);
   host.shows_allies = rules.allied_unit_display.on;
   const unsigned state = current_extension_state(runtime);
   host.network = (state & network_session) != 0;
@@ -237,8 +238,8 @@ void draw_unit_panel(Runtime& runtime) {
   if (const auto button = build_button_lines(runtime, hovered_gadget_name(runtime)))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
-  if (world.view.hover_unit)
-    return draw_one(runtime, unit_panel_snapshot(world, world.view.hover_unit, panel_host(runtime)));
+  if (runtime.view->hover_unit)
+    return draw_one(runtime, unit_panel_snapshot(world, runtime.view->hover_unit, panel_host(runtime)));
   if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
   const std::vector<u16> units = selected_local_ids(runtime);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));

@@ -10,7 +10,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/pcx.h"
 #include "sim/match-runtime/match.h"
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
 
 namespace zq::app {
 namespace {

@@ -19,8 +19,8 @@
 #include "formats/pictures/gaf.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -114,8 +114,7 @@ bool outcome_title_shown(const Runtime& runtime) {
 
 void present_match_outcome(Runtime& runtime) {
   if (!runtime.match || outcome_title_shown(runtime)) return;
-  if (const u16 flags = runtime.match->world.view.match_flags;
-      flags & ui::console::match_over) {  // the console says so
+  if (const u16 flags = runtime.view->match_flags; flags & ui::console::match_over) {  // the console says so
     runtime.match->contest->outcome = flags & ui::console::match_won ? victory : defeat;
   }
   if (runtime.match->contest->outcome == 0) return;

@@ -43,7 +43,7 @@ void click_allies_panel(Runtime& runtime, std::string_view gadget) {
   for (u8 player = 0; player < player_count; ++player) follow_player_alliances(match, player);
   constexpr u8 chat = 4;
   if (!result.message.empty()) {
-    sim::messages::post_chat(world, world.players[world.local_player], result.message.c_str(), chat, nullptr,
+    sim::messages::post_chat(*runtime.view, world.players[world.local_player], result.message.c_str(), chat, nullptr,
                              message_hooks(runtime));
   }
   if (result.action == Action::close) resume_match_pause(runtime);

@@ -47,12 +47,12 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/session.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
-#include "sim/orders/selection/selection-units.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/console/console.h"
 #include "ui/hud/unit-texts.h"
+#include "view/selection.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -199,6 +199,8 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
     throw std::runtime_error(std::string("cannot start the match: ") + error);
   }
   runtime.match = std::make_unique<Match>(inputs, match_services(runtime).offline);
+  runtime.view.reset();
+  runtime.view.make(runtime.match->world);
   std::puts("gameplay motion: original unit definitions; cinematic inertia is presentation-only");
   try {
     raise_match_fault(*runtime.match);
@@ -213,7 +215,7 @@ void create_match(Runtime& runtime, const MatchBootstrap& request) {
 // --- The program's part in the match ---
 
 sim::match_runtime::HeardArea heard_area(void* user) {
-  const WorldView& view = static_cast<Runtime*>(user)->match->world.view;
+  const WorldView& view = *static_cast<Runtime*>(user)->view;
   return {view.camera_x, view.camera_z, (view.view_rect[2] - view.view_rect[0] + 1) / plot_size,
           (view.view_rect[3] - view.view_rect[1] + 1) / plot_size};
 }
@@ -249,11 +251,7 @@ void bind_hooks(Runtime& runtime) {
                                   step_timed_map_units(*static_cast<Runtime*>(user));
                                   advance_presentation_shatter(*static_cast<Runtime*>(user));
                                 }};
-  match.listeners->selection_hook = {&runtime, [](void* user) {
-                                       WorldView& view = static_cast<Runtime*>(user)->match->world.view;
-                                       view.panel_unit = 0;
-                                       view.hud_flags |= sim::selection::selection_changed;
-                                     }};
+  match.listeners->selection_hook = sim::selection::selection_listener(*runtime.view);
   bind_message_log(runtime);
   bind_respawn_view(runtime);
   match.listeners->key_hook = {

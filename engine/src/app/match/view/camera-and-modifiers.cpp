@@ -17,10 +17,10 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/controls/keyboard-profile.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/touch/covered-edges.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 
@@ -50,7 +50,7 @@ bool virtual_shift(const Runtime& runtime, ModifierUse use) {
 void refresh_pointer_modifiers(Runtime& runtime) {
   if (!in_match(runtime) || match_menu_shown(runtime) || outcome_title_shown(runtime)) return;
   const u16 modifiers = input_modifiers(runtime, ModifierUse::order);
-  u8& held = runtime.match->world.view.key_state;
+  u8& held = runtime.view->key_state;
   held &= static_cast<u8>(~(held_shift | held_control));
   if (modifiers & SDL_KMOD_SHIFT) held |= held_shift;
   if (modifiers & SDL_KMOD_CTRL) held |= held_control;

@@ -10,7 +10,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/speed.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {
@@ -38,12 +38,12 @@ void keep_speed(Runtime& runtime) {
   timing.speed = world.game_speed;
 }
 
-// `change(world, hooks, range)` sets another one.
+// `change(view, hooks, range)` sets another one.
 template <class Change>
 void change_speed(Runtime& runtime, Change&& change) {
   World& world = runtime.match->world;
   const u16 before = world.game_speed;
-  change(world, message_hooks(runtime), game_speed_range(runtime));
+  change(*runtime.view, message_hooks(runtime), game_speed_range(runtime));
   keep_speed(runtime);
   if (world.game_speed == before) return;
   call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
@@ -78,20 +78,20 @@ void adjust_game_speed(Runtime& runtime, i32 step) {
 
 void set_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
-  change_speed(runtime, [speed](World& world, const sim::messages::Hooks& hooks, const Range& range) {
-    return sim::speed::set_speed(world, speed, hooks, range);
+  change_speed(runtime, [speed](WorldView& view, const sim::messages::Hooks& hooks, const Range& range) {
+    return sim::speed::set_speed(view, speed, hooks, range);
   });
 }
 
 void choose_game_speed(Runtime& runtime, i32 speed) {
-  change_speed(runtime, [speed](World& world, const sim::messages::Hooks&, const Range& range) {
-    world.game_speed = world.speed_setting = static_cast<u16>(std::clamp(speed, range.min, range.max));
+  change_speed(runtime, [speed](WorldView& view, const sim::messages::Hooks&, const Range& range) {
+    view.world.game_speed = view.world.speed_setting = static_cast<u16>(std::clamp(speed, range.min, range.max));
   });
 }
 
 void take_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
-  sim::speed::set_speed(runtime.match->world, speed, message_hooks(runtime), game_speed_range(runtime));
+  sim::speed::set_speed(*runtime.view, speed, message_hooks(runtime), game_speed_range(runtime));
   keep_speed(runtime);
 }
 

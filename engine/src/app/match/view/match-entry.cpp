@@ -120,6 +120,7 @@ void teardown_match(Runtime& runtime) {
   runtime.playout.reset();
   release_services(runtime);
   runtime.match.reset();
+  runtime.view.reset();
   play_latest_profile(runtime);
 }
 

@@ -24,10 +24,10 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "ui/display-layout/layout-mapping.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -69,7 +69,7 @@ renderer::RadarPictureSource picture_source(const formats::tnt::Map& map, const 
 // Made in the same way as the ground of the megamap.
 std::vector<u8> finer_picture(Runtime& runtime, const formats::tnt::Map& map) {
   const World& world = runtime.match->world;
-  const i32 width = world.view.radar.width, height = world.view.radar.height;
+  const i32 width = runtime.view->radar.width, height = runtime.view->radar.height;
   ui::hud::TerrainSource source{[&runtime](i32 x, i32 y) { return map_terrain_pixel(runtime, x, y); }, world.map_width,
                                 world.map_height};
   if (map.minimap && map.minimap->width >= 2u * static_cast<u32>(width) &&
@@ -125,10 +125,9 @@ bool hidden_projectile(void* user, const Projectile& shot) {
 }
 
 void refresh_radar_mapped(Runtime& runtime, RadarState& radar) {
-  World& world = runtime.match->world;
   gather_knowledge(runtime, radar);
-  world.view.radar.mapped_stale = true;
-  renderer::radar_fill_mapped(world, radar.surfaces, {radar.explored, radar.seen, radar.shades.data()});
+  runtime.view->radar.mapped_stale = true;
+  renderer::radar_fill_mapped(*runtime.view, radar.surfaces, {radar.explored, radar.seen, radar.shades.data()});
 }
 
 i32 sight_stamp(const World& world) {
@@ -136,7 +135,6 @@ i32 sight_stamp(const World& world) {
 }
 
 void compose_radar_final(Runtime& runtime, RadarState& radar) {
-  World& world = runtime.match->world;
   renderer::RadarContactHost host;
   host.user = &runtime;
   host.visible = [](void* user, const FixedVec3& position) {
@@ -145,7 +143,7 @@ void compose_radar_final(Runtime& runtime, RadarState& radar) {
   };
   host.claims = hidden_projectile;
   host.shows_allies = ui_rules(runtime).allied_unit_display.on;
-  radar.dot_count = renderer::radar_compose_final(world, radar.surfaces, radar.sprites, host, radar.dots);
+  radar.dot_count = renderer::radar_compose_final(*runtime.view, radar.surfaces, radar.sprites, host, radar.dots);
 }
 
 // The part of the map that the battlefield shows.
@@ -153,16 +151,16 @@ void place_view(Runtime& runtime) {
   World& world = runtime.match->world;
   const MapPoint camera = view_camera(runtime);
   const MapSize visible = visible_map_size(runtime);
-  const RadarView& radar = world.view.radar;
+  const RadarView& radar = runtime.view->radar;
   const i32 left = radar.offset_x + camera.x * radar.width / world.map_width;
   const i32 top = radar.offset_y + camera.y * radar.height / world.map_height;
-  world.view.camera.columns = visible.width / plot_size;
-  world.view.camera.rows = visible.height / plot_size;
-  world.view.radar.view = {
+  runtime.view->camera.columns = visible.width / plot_size;
+  runtime.view->camera.rows = visible.height / plot_size;
+  runtime.view->radar.view = {
       std::max<i32>(left, radar.offset_x), std::max<i32>(top, radar.offset_y),
       std::min(left + visible.width * radar.width / world.map_width, radar.offset_x + radar.width) - 1,
       std::min(top + visible.height * radar.height / world.map_height, radar.offset_y + radar.height) - 1};
-  world.view.radar.redraw = true;
+  runtime.view->radar.redraw = true;
 }
 
 void copy(const RadarState& radar, const HudLook& look, renderer::Surface& hud) {
@@ -209,11 +207,11 @@ bool ensure_radar_surfaces(Runtime& runtime) {
   load_sprites(runtime, radar);
   const MatchModels& models = match_models(runtime);
   radar.shades = renderer::greyed_colours(models.palette);
-  renderer::radar_build_picture(world, radar.surfaces, picture_source(*map, models.display.context));
+  renderer::radar_build_picture(*runtime.view, radar.surfaces, picture_source(*map, models.display.context));
   enhance_radar_picture(runtime);
-  renderer::radar_init_surfaces(world, radar.surfaces);
+  renderer::radar_init_surfaces(*runtime.view, radar.surfaces);
   radar.square = present::create_surface(renderer::radar_side, renderer::radar_side);
-  const RadarView& view = world.view.radar;
+  const RadarView& view = runtime.view->radar;
   radar.place = {view.offset_x, view.offset_y, view.width, view.height};
   radar.dots.resize(world.unit_count);
   radar.tick = world.game_tick;
@@ -230,9 +228,9 @@ void run_radar_ticks(Runtime& runtime) {
   const bool sight_changed = std::exchange(radar.sight_stamp, sight_stamp(world)) != sight_stamp(world);
   const bool refresh = std::exchange(radar.refresh_pending, false) || sight_changed;
   if (refresh) refresh_radar_mapped(runtime, radar);
-  for (i32 i = 1; i < ticks; ++i) renderer::radar_step_blink(world);
+  for (i32 i = 1; i < ticks; ++i) renderer::radar_step_blink(*runtime.view);
   if (refresh || ticks > 0) compose_radar_final(runtime, radar);
-  if (ticks > 0) renderer::radar_step_blink(world);
+  if (ticks > 0) renderer::radar_step_blink(*runtime.view);
 }
 
 void blit_match_minimap(Runtime& runtime) {
@@ -241,7 +239,7 @@ void blit_match_minimap(Runtime& runtime) {
   if (!ensure_radar_surfaces(runtime) || hud.width < renderer::radar_side || hud.height < renderer::radar_side) return;
   run_radar_ticks(runtime);
   place_view(runtime);
-  renderer::radar_draw(runtime.match->world, radar.surfaces, radar.square.surface);
+  renderer::radar_draw(*runtime.view, radar.surfaces, radar.square.surface);
   copy(radar, hud_look(runtime), hud);
   radar.canvas = on_canvas(runtime.layout, radar.place);
 }
@@ -293,10 +291,9 @@ u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {
       static_cast<i32>(x - static_cast<f32>(radar.canvas.x)) * radar.place.w / radar.canvas.width + radar.place.x;
   const i32 row =
       static_cast<i32>(y - static_cast<f32>(radar.canvas.y)) * radar.place.h / radar.canvas.height + radar.place.y;
-  World& world = runtime.match->world;
-  world.view.pointer[0] = column;
-  world.view.pointer[1] = row;
-  return sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
+  runtime.view->pointer[0] = column;
+  runtime.view->pointer[1] = row;
+  return sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
 }
 
 void center_camera_on_radar_point(Runtime& runtime, f32 x, f32 y) {

@@ -15,8 +15,8 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/controls/keyboard-profile.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -71,11 +71,11 @@ void give_view_command(Runtime& runtime, const std::string& text, bool relay) {
   if (!runtime.match || text.empty()) return;
   constexpr u8 to_nobody = 4, own_chat = 8;
   World& world = runtime.match->world;
-  const u8 hearers = run_console_line(runtime, text, relay ? world.view.chat_mode : to_nobody);
-  const u8 recipients = std::exchange(world.view.chat_mode, hearers);
-  sim::messages::post_chat(world, world.players[world.local_player], text.c_str(), own_chat, nullptr,
+  const u8 hearers = run_console_line(runtime, text, relay ? runtime.view->chat_mode : to_nobody);
+  const u8 recipients = std::exchange(runtime.view->chat_mode, hearers);
+  sim::messages::post_chat(*runtime.view, world.players[world.local_player], text.c_str(), own_chat, nullptr,
                            message_hooks(runtime));
-  world.view.chat_mode = recipients;
+  runtime.view->chat_mode = recipients;
   read_speed_lock_line(runtime, text.c_str());
 }
 

@@ -19,8 +19,8 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "sim/rules/speed.h"
 #include "ui/frontend/named-files.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {

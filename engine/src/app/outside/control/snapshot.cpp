@@ -18,8 +18,8 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/speed.h"
 #include "ui/console/console.h"
+#include "view/speed.h"
 
 namespace zq::app {
 namespace {

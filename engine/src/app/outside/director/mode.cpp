@@ -12,8 +12,8 @@
 #include "app/screens/saves/save-match.h"
 #include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -74,7 +74,7 @@ void enter_director_mode(Runtime& runtime, const DirectorPresentation& frame, co
   director.saved_camera = std::exchange(match_camera(runtime), {});
   // A film is the same whatever the player's settings.
   director.saved_display_flags =
-      std::exchange(runtime.match->world.view.display_flags, ui::engine_settings::GameOptions{}.visual_flags);
+      std::exchange(runtime.view->display_flags, ui::engine_settings::GameOptions{}.visual_flags);
   lay_out(runtime, frame, 0);
   forget_terrain(runtime);
   take_match_sounds(runtime, director.sounds, hooks, frame.announcements);
@@ -83,7 +83,7 @@ void enter_director_mode(Runtime& runtime, const DirectorPresentation& frame, co
 void leave_director_mode(Runtime& runtime) noexcept {
   const DirectorState* director = runtime.director.get();
   if (!director) return;
-  if (runtime.match) runtime.match->world.view.display_flags = director->saved_display_flags;
+  if (runtime.match) runtime.view->display_flags = director->saved_display_flags;
   runtime.layout = director->saved_layout;
   match_camera(runtime) = director->saved_camera;
   forget_terrain(runtime);
@@ -118,7 +118,7 @@ void bind_director_view(Runtime& runtime) {
   if (!director || !director->view || !runtime.match)
     throw std::logic_error("the director's camera is bound once set, in director mode");
   const EngineView& view = *director->view;
-  bind_view(runtime.match->world, {view.left, view.top}, {view.width, view.height});
+  bind_view(*runtime.view, {view.left, view.top}, {view.width, view.height});
 }
 
 // A film has the game's own colours: the player's gamma is for the player's screen.

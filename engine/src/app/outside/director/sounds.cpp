@@ -8,7 +8,7 @@
 #include "base/measures.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -40,11 +40,11 @@ const Unit* live_unit(const World& world, u16 unit) {
 }
 
 bool unit_in_view(void* user, u16 index) {
-  const World& world = runtime_of(user).match->world;
-  const Unit* unit = live_unit(world, index);
+  const WorldView& view = *runtime_of(user).view;
+  const Unit* unit = live_unit(view.world, index);
   if (!unit) return false;
-  const i32 x = (unit->x >> 16) - world.view.camera_x, z = (unit->z >> 16) - world.view.camera_z;
-  return x >= 0 && x <= world.view.camera.columns * plot_size && z >= 0 && z <= world.view.camera.rows * plot_size;
+  const i32 x = (unit->x >> 16) - view.camera_x, z = (unit->z >> 16) - view.camera_z;
+  return x >= 0 && x <= view.camera.columns * plot_size && z >= 0 && z <= view.camera.rows * plot_size;
 }
 
 void hear_point_sound(void* user, const char* name, const PointSound& point, Match&) {
@@ -83,17 +83,17 @@ void queue_announcement(void* user, u8 player, const game_audio::AnnouncementReq
 }
 
 // Placed as the match places its own sounds.
-DirectorSound voice_of(const World& world, u16 index) {
+DirectorSound voice_of(const WorldView& view, u16 index) {
   DirectorSound sound;
   sound.unit = index;
-  const Unit* unit = live_unit(world, index);
+  const Unit* unit = live_unit(view.world, index);
   if (!unit) return sound;
-  const i32 columns = world.view.camera.columns, rows = world.view.camera.rows;
+  const i32 columns = view.camera.columns, rows = view.camera.rows;
   sound.placed = true;
-  sound.position = {(unit->x >> 16) - world.view.camera_x - columns / 2 * plot_size, 0,
-                    (unit->y >> 17) - (unit->z >> 16) + world.view.camera_z + rows / 2 * plot_size};
+  sound.position = {(unit->x >> 16) - view.camera_x - columns / 2 * plot_size, 0,
+                    (unit->y >> 17) - (unit->z >> 16) + view.camera_z + rows / 2 * plot_size};
   sound.near_distance = static_cast<f32>((columns + rows) / 2 * plot_size);
-  sound.far_distance = static_cast<f32>((world.width_cells + world.height_cells) * plot_size);
+  sound.far_distance = static_cast<f32>((view.world.width_cells + view.world.height_cells) * plot_size);
   return sound;
 }
 
@@ -133,7 +133,7 @@ void present_director_announcements(Runtime& runtime) {
     if (!spoken || !spoken->sound) continue;
     std::ranges::replace(*spoken->sound, '\\', '/');
     ++sounds.counts.announcements_played;
-    deliver(runtime, *spoken->sound, voice_of(world, spoken->unit));
+    deliver(runtime, *spoken->sound, voice_of(*runtime.view, spoken->unit));
   }
 }
 

@@ -208,9 +208,9 @@ void message_hooks_of(void*, Runtime&, sim::messages::Hooks& hooks) {
   };
 }
 
-bool player_gone(void*, Runtime& runtime, World& world, const Player& player) {
+bool player_gone(void*, Runtime& runtime, World&, const Player& player) {
   if (!net_session_open(NetworkPlay::of(runtime))) return false;
-  sim::messages::post_departure(world, player.player_id, message_hooks(runtime));
+  sim::messages::post_departure(*runtime.view, player.player_id, message_hooks(runtime));
   return true;
 }
 

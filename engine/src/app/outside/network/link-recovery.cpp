@@ -6,7 +6,7 @@
 #include "app/match/match-clock.h"
 #include "app/outside/network/network-play.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/starting/launch.h"
@@ -27,7 +28,7 @@ void report_game_event(NetworkPlay& play, GameEvent event) {
 bool post_to_match(NetworkPlay& play, const std::string& text) {
   const auto* net = loaded_net_match(play);
   if (!net || !play.report.runs) return false;
-  sim::messages::post_notice(net->match->world, text.c_str(), message_hooks(play.runtime));
+  sim::messages::post_notice(*play.runtime.view, text.c_str(), message_hooks(play.runtime));
   return true;
 }
 

@@ -53,7 +53,7 @@ net::NetHost program_net_host(Runtime& runtime) {
   };
   host.notice = [&runtime](const std::string& line) { post_match_message(runtime, line, notice_kind, 0, no_player); };
   host.departed = [&runtime](u8 player) {
-    sim::messages::post_departure(runtime.match->world, player, message_hooks(runtime));
+    sim::messages::post_departure(*runtime.view, player, message_hooks(runtime));
   };
   host.speed_changed = [&runtime](u16 speed) {
     std::optional<u16>& own = NetworkPlay::of(runtime).own_speed;

@@ -122,7 +122,7 @@ void net_say(NetworkPlay& play, const std::string& text) {
   constexpr u8 chat_kind = 4;
   if (!loaded_net_match(play)) return;
   World& world = play.runtime.match->world;
-  sim::messages::post_chat(world, world.players[world.local_player], text.c_str(), chat_kind, nullptr,
+  sim::messages::post_chat(*play.runtime.view, world.players[world.local_player], text.c_str(), chat_kind, nullptr,
                            message_hooks(play.runtime));
 }
 
@@ -130,7 +130,7 @@ void net_send_chat(NetworkPlay& play, const char* line) {
   net::NetMatch* const match = loaded_net_match(play);
   if (!match || !line) return;
   follow_send_switches(play);
-  net_match_say(*match, line);
+  net_match_say(*match, line, play.runtime.view->chat_mode, play.runtime.view->chat_targets);
 }
 
 bool net_give(NetworkPlay& play, u8 from, u8 to, bool metal, f32 amount) {

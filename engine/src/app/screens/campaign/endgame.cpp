@@ -35,7 +35,6 @@
 #include "netgame/match/net-match.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"
@@ -45,6 +44,7 @@
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -415,7 +415,7 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   if (outcome == victory && !match.undecided) match.reason = why_won(*runtime.match, mission);
   match.winners = winners_of(world);
   match.leave_reason = player.leave_reason;
-  std::ranges::copy(world.view.interface_colours, match.interface_colours.begin());
+  std::ranges::copy(runtime.view->interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);
   return match;
 }

@@ -22,10 +22,10 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/mission-units.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/computer-players/ai.h"
 #include "ui/campaign/unit-availability.h"
 #include "ui/hud/players/player-slots.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -150,15 +150,16 @@ void place_campaign_camera(Runtime& runtime) {
     entries.push_back({static_cast<i32>(start.kind), start.number, start.x, start.z});
   }
   if (!runtime.match || entries.empty()) return;
-  const auto view = std::make_unique<World>();  // of the classic screen, whatever the window is
-  view->map_width = runtime.match->world.map_width;
-  view->map_height = runtime.match->world.map_height;
-  view->view.camera.width = start_view_width;
-  view->view.camera.height = start_view_height;
-  view->view.camera_x = match_camera(runtime).position.x;
-  view->view.camera_z = match_camera(runtime).position.y;
-  camera_to_start_entry(*view, entries);
-  set_camera(runtime, {std::max(view->view.camera_x, 0), std::max(view->view.camera_z, 0)});
+  const auto map = std::make_unique<World>();
+  map->map_width = runtime.match->world.map_width;
+  map->map_height = runtime.match->world.map_height;
+  WorldView view{*map};  // of the classic screen, whatever the window is
+  view.camera.width = start_view_width;
+  view.camera.height = start_view_height;
+  view.camera_x = match_camera(runtime).position.x;
+  view.camera_z = match_camera(runtime).position.y;
+  camera_to_start_entry(view, entries);
+  set_camera(runtime, {std::max(view.camera_x, 0), std::max(view.camera_z, 0)});
 }
 
 std::string session_ai_profile_path(Runtime& runtime) {

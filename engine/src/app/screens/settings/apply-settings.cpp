@@ -41,8 +41,8 @@
 #include "audio/music/music-host.h"
 #include "base/ascii.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/engine-settings/settings-keys.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -191,7 +191,7 @@ void take_live_settings(Runtime& runtime) {
   if (!runtime.match) return;
   // The console can switch these two without saving them.
   constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
-  settings.select_groups_without_alt = (runtime.match->world.view.display_flags & switch_alt) != 0;
+  settings.select_groups_without_alt = (runtime.view->display_flags & switch_alt) != 0;
   settings.frame_stats = frame_clock(runtime).stats_shown;
 }
 

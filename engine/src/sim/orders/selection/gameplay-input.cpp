@@ -11,8 +11,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/players.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/group-shape.h"
+#include "sim/orders/routes/unit-movement.h"
 #include "sim/orders/selection/selection-units.h"
 #include "sim/rules/combat/combat-commands.h"
 #include "sim/rules/features/feature-plots.h"
@@ -23,11 +22,6 @@ namespace {
 
 namespace kinds = data::mission_types;
 using kinds::Kind;
-using selection::local_units;
-
-enum PointerFlag : u8 { over_radar = 1, over_battlefield = 2 };
-
-bool right_click_interface(const Game& game) { return game.view.interface_mode == 1; }
 
 // Weapons by id + 1, 0 none.
 const WeaponDef* weapon_of(const World& world, u32 reference) {
@@ -127,7 +121,7 @@ Cursor reclaim_cursor(const Meeting& m) {
 
 Cursor click_cursor(const Meeting& m) {
   const bool selects = m.own_idle_target() && selection::free_of_carrier(m.world, *m.target);
-  if (right_click_interface(m.world)) {
+  if (m.hooks.right_click_interface) {
     if (selects) return Cursor::select;
     if (m.target) return m.ally ? Cursor::green : Cursor::red;
     return m.can(unit_ability_resurrect | unit_ability_reclaim) && m.feature() ? Cursor::green : Cursor::normal;
@@ -211,7 +205,7 @@ Kind reclaim_order(const Meeting& m) {
 
 Kind click_order(const Meeting& m) {
   if (m.enemy() && m.can(unit_ability_attack)) return attack_order(m);
-  if (right_click_interface(m.world)) {
+  if (m.hooks.right_click_interface) {
     if (m.enemy() && m.can(unit_ability_reclaim)) return by_air(m, kinds::reclaim_unit);
     if (m.ally && m.can_repair()) return care_order(m);
     if (m.ally && m.target_is_pad() && m.flies()) return kinds::vtol_landing;
@@ -306,11 +300,6 @@ bool able(const Meeting& m, const kinds::OrderKind& kind) {
   return kind.kind != kinds::none && (!kind.button.ability || m.can(kind.button.ability));
 }
 
-Unit* hover_unit(World& world) {
-  return world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count ? &world.units[world.view.hover_unit]
-                                                                                : nullptr;
-}
-
 }  // namespace
 
 // --- Targets ---
@@ -367,28 +356,6 @@ OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* t
   return when(able(m, kind), kind.button.cursor);
 }
 
-OrderCursor selection_order_cursor(World& world, OrderCommand command, const OrderCursorHooks& hooks) {
-  Unit* const target = hover_unit(world);
-  Cursor best = Cursor::normal;
-  bool any = false;
-  for (Unit& unit : local_units(world)) {
-    if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
-    any = true;
-    best = std::min(best, order_cursor(world, command, unit, target, world.view.pointer_position, hooks));
-  }
-  if (any || !target || command != OrderCommand::click) return best;
-  const bool selects = target->player_id == world.local_player && unit_accepts_order(world, *target);
-  return selects ? Cursor::select : Cursor::normal;
-}
-
-bool pointer_cursor(World& world, const OrderCursorHooks& hooks, OrderCursor& cursor) {
-  const OrderCommand command = pointer_command(world);
-  if ((world.view.pointer_flags & over_battlefield) && command == OrderCommand::build_site) return false;
-  const bool over = world.view.pointer_flags & (over_radar | over_battlefield);
-  cursor = over ? selection_order_cursor(world, command, hooks) : Cursor::normal;
-  return true;
-}
-
 // --- Orders ---
 
 namespace {
@@ -409,47 +376,37 @@ UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* targe
   return unit_order_of(kind_for(m, command));
 }
 
-u8 click_action(const World& world, OrderCommand command, OrderCursor cursor) {
-  enum Action : u8 { nothing, select, deselect, order };
-  if (cursor == Cursor::select) return select;
-  if (cursor < Cursor::red) return order;
-  return command == OrderCommand::click && right_click_interface(world) ? deselect : nothing;
-}
-
-// Not called by the engine.
-u32 collect_selected_units(World& world, std::span<Unit*> out) {
-  u32 count = 0;
-  for (Unit& unit : local_units(world)) {
-    if (count == out.size()) break;
-    if (unit.state_flags & unit_state::selected) out[count++] = &unit;
-  }
-  return count;
-}
-
 bool order_keeps_group_shape(UnitOrder order) {
   return kinds::order_kind(unit_order_kind(order)).bits.queue & kinds::queue_flag::moves;
-}
-
-u32 selection_orders(World& world, OrderCommand command, const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {
-  const bool aims = command_binds_cursor_unit(static_cast<u8>(command));
-  const bool hovers = world.view.hover_unit != 0 && world.view.hover_unit < world.unit_count;
-  Unit* const target = aims && hovers ? &world.units[world.view.hover_unit] : nullptr;
-  const FixedVec3 point = world.view.pointer_position;
-  const GroupCentre centre = selection_centre(world, target);
-  u32 count = 0;
-  for (Unit& unit : local_units(world)) {
-    if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
-    const UnitOrder order = unit_order(world, command, unit, target, &point, hooks);
-    if (order == UnitOrder::none) continue;
-    if (count == out.size()) break;
-    out[count++] = {&unit, order, order_keeps_group_shape(order) ? group_order_point(centre, unit, point) : point};
-  }
-  return count;
 }
 
 bool command_binds_cursor_unit(u8 command) {
   const CommandMeaning* const meaning = meaning_of(static_cast<OrderCommand>(command));
   return !meaning || meaning->about_units;
+}
+
+// --- The ground ---
+
+FixedVec3 terrain_intersection(const unit_movement::Terrain& terrain, i32 screen_x, i32 screen_row, i32 width,
+                               i32 height) {
+  constexpr i32 farthest = 8;  // the ground is seen at half its height, so no further down
+  if (width < 1 || height < 1) return {};
+  const i32 x = std::clamp(screen_x, 0, width - 1) * whole, row = std::clamp(screen_row, 0, height - 1);
+  const auto surface = [&](i32 z) {
+    return std::max(static_cast<i32>(terrain.sea_level()), static_cast<i32>(terrain.height(x, z)));
+  };
+  const auto seen_at = [&](i32 z) { return (z >> 16) - (surface(z) >> 1); };
+  const i32 first = (row & ~15) * whole;
+  i32 z = first + farthest * fixed_plot;
+  while (z > first && seen_at(z) > row) z -= fixed_plot;
+  const i32 here = seen_at(z);
+  if (here <= row) {
+    const i32 next = seen_at(z + fixed_plot), step = next - here;
+    if (step != 0 && (here < next || row <= next)) {
+      z += static_cast<i32>(i64{row - here} * (1 << 20) / step);
+    }
+  }
+  return {x, surface(z) * whole, z};
 }
 
 }  // namespace zq::sim::gameplay_input

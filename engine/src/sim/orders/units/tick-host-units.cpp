@@ -19,7 +19,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/orders/selection/selection.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -117,15 +116,14 @@ bool TickHost::is_key_down(u32 key) {
 }
 
 void TickHost::select_next_viewpoint_unit() {
-  selection::Hooks hooks;
-  hooks.user = &match;
-  hooks.assign = [](void* user, zq::Unit& unit, i32 squad) {
-    set_unit_squad(*static_cast<Match*>(user), unit.index, squad);
-  };
-  selection::select_next_viewpoint_unit(match.world, hooks);
+  const SelectionHook& hook = match.listeners->selection_hook;
+  if (hook.select_next) hook.select_next(hook.user);
 }
 
-void TickHost::follow_next_selected(bool backward) { selection::follow_next_selected(match.world, backward); }
+void TickHost::follow_next_selected(bool backward) {
+  const SelectionHook& hook = match.listeners->selection_hook;
+  if (hook.follow_next) hook.follow_next(hook.user, backward);
+}
 
 void TickHost::clear_weapon_target(zq::Unit& unit, u32 weapon) { wake_weapon(unit_view(unit), weapon); }
 

@@ -4,6 +4,7 @@
 
 #include "base/ascii.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "view/pointer.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -43,13 +44,13 @@ bool order_offered(const OrderPanelState& selected, const OrderButton& button) {
   return (selected.extra & 1) && !(selected.orders & order_bit::load);  // which has its place on the panel
 }
 
-bool order_panel_command(World& world, const char* gadget, bool pressed, const HudEvents& events) {
+bool order_panel_command(WorldView& view, const char* gadget, bool pressed, const HudEvents& events) {
   const OrderButton* button = gadget ? order_button_of(gadget) : nullptr;
   if (!button) return false;
   using namespace sim::gameplay_input;
   const bool at_once = given_at_once(*button);
-  set_pointer_flags(world, static_cast<u8>(pointer_flags(world) & ~radar_scroll_flag));
-  set_pointer_command(world, pressed && !at_once ? button->command : OrderCommand::click);
+  set_pointer_flags(view, static_cast<u8>(pointer_flags(view) & ~radar_scroll_flag));
+  set_pointer_command(view, pressed && !at_once ? button->command : OrderCommand::click);
   if (at_once) tell(events.state_order, events.user_data, button->name.data(), 0);
   tell(events.play, events.user_data, button->sound);
   return true;

@@ -6,6 +6,10 @@
 #include "data/mission-types.h"
 #include "ui/hud/orders/order-summary.h"
 
+namespace zq {
+struct WorldView;
+}
+
 namespace zq::ui::hud {
 
 using data::mission_types::order_buttons;
@@ -20,6 +24,6 @@ bool given_at_once(const OrderButton& button);  // without a click on the battle
 bool order_offered(const OrderPanelState& selected, const OrderButton& button);
 
 // `pressed` false takes the command back. False for a gadget that is no such button.
-bool order_panel_command(World& world, const char* gadget, bool pressed, const HudEvents& events);
+bool order_panel_command(WorldView& view, const char* gadget, bool pressed, const HudEvents& events);
 
 }  // namespace zq::ui::hud

@@ -5,7 +5,7 @@
 #include <optional>
 #include <utility>
 
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::ui::hud {
 namespace {
@@ -20,14 +20,15 @@ bool names_recipients(const std::string& text) {
 
 }  // namespace
 
-void send_chat_line(World& world, std::string text, const ChatHost& host) {
+void send_chat_line(WorldView& view, std::string text, const ChatHost& host) {
+  World& world = view.world;
   text.resize(std::min(text.size(), longest_line));
   text.erase(0, std::min(text.find_first_not_of(' '), text.size()));
-  u8 mode = host.filter ? host.filter(host.user, text, world.view.chat_mode) : world.view.chat_mode;
+  u8 mode = host.filter ? host.filter(host.user, text, view.chat_mode) : view.chat_mode;
   if (text.empty()) return;
 
   std::optional<std::string> recipients;
-  u16 targets = world.view.chat_targets;
+  u16 targets = view.chat_targets;
   if (names_recipients(text)) {
     const char to = text[0];
     if (to >= '0' && to <= '9') {
@@ -45,14 +46,14 @@ void send_chat_line(World& world, std::string text, const ChatHost& host) {
     }
     if (recipients) text.erase(0, 2);
   }
-  const u8 usual_mode = std::exchange(world.view.chat_mode, mode);
-  const u16 usual_targets = std::exchange(world.view.chat_targets, targets);
+  const u8 usual_mode = std::exchange(view.chat_mode, mode);
+  const u16 usual_targets = std::exchange(view.chat_targets, targets);
   if (host.send) {
     host.send(host.user, world.players[world.local_player % player_count], text, chat_kind,
               recipients ? recipients->c_str() : nullptr);
   }
-  world.view.chat_mode = usual_mode;
-  world.view.chat_targets = usual_targets;
+  view.chat_mode = usual_mode;
+  view.chat_targets = usual_targets;
 }
 
 }  // namespace zq::ui::hud

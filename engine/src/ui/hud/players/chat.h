@@ -5,6 +5,10 @@
 
 #include "sim/match-runtime/legacy-records.h"
 
+namespace zq {
+struct WorldView;
+}
+
 namespace zq::ui::hud {
 
 struct ChatHost {
@@ -15,6 +19,6 @@ struct ChatHost {
 };
 
 // "a:" before it sends a line to allies, "e:" to enemies, and the number of a player to that one.
-void send_chat_line(World& world, std::string text, const ChatHost& host);
+void send_chat_line(WorldView& view, std::string text, const ChatHost& host);
 
 }  // namespace zq::ui::hud

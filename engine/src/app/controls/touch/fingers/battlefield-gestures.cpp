@@ -22,8 +22,9 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -37,7 +38,7 @@ bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.activ
 // Whose message is tapped comes into view.
 bool show_who_reports(Runtime& runtime, FramePoint at) {
   MessageEntry* message = message_at(runtime, at.x, at.y, points_to_pixels(runtime, 8));
-  return message && sim::messages::track_reported_unit(runtime.match->world, *message, message_hooks(runtime));
+  return message && sim::messages::track_reported_unit(*runtime.view, *message, message_hooks(runtime));
 }
 
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
@@ -174,7 +175,7 @@ bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.act
 
 void abandon_match_drag(Runtime& runtime) {
   pointer_state(runtime).left.active = false;
-  if (runtime.match) runtime.match->world.view.key_state &= static_cast<u8>(~held_left);
+  if (runtime.match) runtime.view->key_state &= static_cast<u8>(~held_left);
 }
 
 }  // namespace zq::app::touch_dispatch_access

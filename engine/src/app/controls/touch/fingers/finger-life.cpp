@@ -19,10 +19,10 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-texts.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -68,7 +68,7 @@ void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, 
 void cancel_hud_press(Runtime& runtime, const ClaimedFinger& finger) {
   hud_page(runtime).pressed.reset();
   if (match_menu_shown(runtime)) return send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, finger.press_point);
-  if (runtime.match) runtime.match->world.view.key_state &= static_cast<u8>(~held_left);
+  if (runtime.match) runtime.view->key_state &= static_cast<u8>(~held_left);
 }
 
 void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {

@@ -25,11 +25,12 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/multiplayer/screen-input.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -64,7 +65,7 @@ std::optional<i32> reclaimable_height(Runtime& runtime, FramePoint at) {
   move_pointer(runtime, at);
   if (pointer_state(runtime).cursor_unit != 0 || pick_match_cursor(runtime) != OrderCursor::reclamate) return {};
   const World& world = runtime.match->world;
-  const FeatureDef* feature = feature_at_position(world, pointer_position(world));
+  const FeatureDef* feature = feature_at_position(world, pointer_position(*runtime.view));
   return feature ? feature->height : 0;
 }
 
@@ -114,7 +115,7 @@ std::optional<FramePoint> unit_rather_than_walk(Runtime& runtime, FramePoint poi
   const World& world = runtime.match->world;
   f32 nearest = points_to_pixels(runtime, 32);
   std::optional<FramePoint> found;
-  for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(world.view.visible_count))) {
+  for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
     const UnitDef* type = definition_of(world, world.units[unit]);
     if (!type || type->bmcode == 0 || world.units[unit].player_id != world.local_player) continue;
     const MapPoint middle = unit_click_point(runtime, unit);

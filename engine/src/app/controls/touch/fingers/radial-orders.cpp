@@ -20,7 +20,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
@@ -118,7 +118,7 @@ void show_unit_info(Runtime& runtime) {
   PointerState& pointer = pointer_state(runtime);
   if (!match_unit_present(runtime, pointer.primary_unit)) return;
   // The panel tells of what lies under the pointer.
-  pointer.cursor_unit = runtime.match->world.view.hover_unit = pointer.primary_unit;
+  pointer.cursor_unit = runtime.view->hover_unit = pointer.primary_unit;
   hud_page(runtime).hovered.reset();
   open_unit_info(runtime);
 }

@@ -19,7 +19,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {

@@ -1,7 +1,6 @@
 // A unit with what it carries, put together as the processor does it from the picture that it keeps of the unit.
 #include "app/drawing/full-tier/models/emitter.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/world-view.h"
 
 namespace zq::app::full {
 namespace {
@@ -23,7 +22,7 @@ struct UnitDraw {
   const Unit& unit = *ref.unit;
   const World& world = *emitter.renderer.world;
   Shape& shape = emitter.stage.shape;
-  const f32 alpha = (unit.activation & see_through) || world.view.all_translucent ? 0.5f : 1;
+  const f32 alpha = unit.activation & see_through ? 0.5f : 1;
 
   FixedVector3 place_of(const Unit& any) const { return emitter.from_camera({any.x, any.y, any.z}); }
 

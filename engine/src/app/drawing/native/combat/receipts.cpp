@@ -12,7 +12,7 @@
 #include "data/legacy-defs.h"
 #include "render/panel/json-line.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -12,9 +12,9 @@
 #include "app/screens/settings/apply-settings.h"
 #include "render/scene/quality.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "ui/engine-settings/settings.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -24,7 +24,7 @@ namespace model = present::model;
 
 void apply_settings(const Capture& capture, render::QualityPreset preset) {
   const render::QualityOptions quality = render::quality_options(preset);
-  const u16 options = capture.runtime.match->world.view.display_flags;
+  const u16 options = capture.runtime.view->display_flags;
   render::Scene& scene = capture.state.scene;
   capture.state.motion_recorder = capture.runtime.native_view.make().watcher;
   scene.draw_observer = nullptr;

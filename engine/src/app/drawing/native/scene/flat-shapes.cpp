@@ -2,7 +2,7 @@
 
 #include "app/drawing/native/state.h"
 #include "render/packs/transparent-colours.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,7 @@
 #include "app/drawing/native/wreckage/wreckage.h"
 #include "app/match/setup/match-content.h"
 #include "present/model/loose-models.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -8,7 +8,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "render/scene/placement.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

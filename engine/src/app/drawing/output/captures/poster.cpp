@@ -22,8 +22,8 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -92,7 +92,7 @@ void draw_strip(PosterScene& scene, const ui::console::PosterArea& area, i32 top
 // Strips overlap by a row, and all but the first are set one row higher, which leaves the last row black.
 void write_strips(Runtime& runtime, const present::BmpStripWriter& writer, const ui::console::PosterArea& area) {
   PosterScene scene{runtime};
-  const CameraView& view = runtime.match->world.view.camera;
+  const CameraView& view = runtime.view->camera;
   const i32 step = 16 * view.columns, rows = 16 * view.rows - 1;
   const present::SurfaceBuffer strip = present::create_surface(area.width, rows);
   if (strip.storage.empty() || step <= 0) return;
@@ -122,7 +122,7 @@ PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
   ensure_radar_surfaces(runtime);
   kept_.reset(
       new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
-               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(world.view.match_flags, 0),
+               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(runtime.view->match_flags, 0),
                std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
                std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
                std::exchange(frame_clock(runtime).stats_shown, false)});
@@ -140,7 +140,7 @@ PosterScene::~PosterScene() {
   reset_sight_presentation(runtime_, false);
   world.followed_unit = kept_->followed_unit;
   world.game_options = kept_->options;
-  world.view.match_flags = kept_->match_flags;
+  runtime_.view->match_flags = kept_->match_flags;
   hud_page(runtime_).side = kept_->interface_side;
   runtime_.megamap.make().open = kept_->megamap_open;
   match_clock(runtime_).paused = kept_->paused;

@@ -13,7 +13,7 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {
@@ -54,7 +54,7 @@ void tell_player(Runtime& runtime, const std::string& old_driver, std::string_vi
   } else if (reason == device_lost_reason) {
     text = "The graphics device was lost, so the game changed driver.";
   }
-  sim::messages::post_message(*runtime.match->state.world, text, kind, 0, quiet, {});
+  sim::messages::post_message(*runtime.view, text, kind, 0, quiet, {});
 }
 
 void rebuild_renderer(Runtime& runtime) {

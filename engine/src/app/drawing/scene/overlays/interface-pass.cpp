@@ -42,7 +42,7 @@ struct MarkerPainter {
       fill(bar->inner, bar->fill);
       match_pictures(runtime).health_bars.push_back(*bar);
     }
-    if (!ui::hud::draws_squad_digit(runtime.match->world, unit)) return;
+    if (!ui::hud::draws_squad_digit(*runtime.view, unit)) return;
     const char digit = ui::hud::squad_digit(unit);
     draw_battlefield_label(runtime, at.x - to_the_left, at.y + size.half_height + below, {&digit, 1},
                            hud_colour::label);
@@ -65,7 +65,7 @@ void draw_unit_markers(Runtime& runtime, MatchModels& models, Surface& surface, 
   for (u32 i = 1; i < world.unit_count; ++i) {
     const Unit& unit = world.units[i];
     if (!unit.type_index || !(unit.state_flags & unit_state::in_play)) continue;
-    if (ui::hud::draws_health_bar(world, unit)) paint.health(unit);
+    if (ui::hud::draws_health_bar(*runtime.view, unit)) paint.health(unit);
     const u32 seconds = self_destruct_remaining(match, unit.index);
     if (seconds && (unit.player_id == watcher || unit_visible(match, watcher, unit))) paint.countdown(unit, seconds);
   }

@@ -16,9 +16,9 @@
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "view/selection.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 
@@ -203,11 +203,11 @@ void draw_match_debug_grid(Runtime& runtime, MatchModels& models, const SceneVie
                       models,
                       *console.grid,
                       view.on_scene.scale > 0 ? view.on_scene.scale : 1.0f,
-                      world.view.camera_x - view.on_scene.map_x,
-                      world.view.camera_z - view.on_scene.map_y};
+                      runtime.view->camera_x - view.on_scene.map_x,
+                      runtime.view->camera_z - view.on_scene.map_y};
   const OverlayRaster raster = battlefield_raster(painter);
-  overlay_debug_grid(world, raster, nullptr, sources);
-  overlay_debug_cursor_cross(world, raster, nullptr, mode);
+  overlay_debug_grid(*runtime.view, raster, nullptr, sources);
+  overlay_debug_cursor_cross(*runtime.view, raster, nullptr, mode);
 }
 
 }  // namespace zq::app

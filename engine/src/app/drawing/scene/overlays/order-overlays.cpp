@@ -21,9 +21,9 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/orders/selection/gameplay-input.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -256,7 +256,7 @@ struct OverlayPainter {
   void draw_ranges(const Unit& unit) {
     const UnitDef* const def = definition_of(world(), unit);
     if (!def) return;
-    if (world().view.show_ranges) return draw_named_ranges(unit, *def);
+    if (runtime.view->show_ranges) return draw_named_ranges(unit, *def);
     const FixedVec3 centre = shown_unit_position(models, unit);
     if (unit.state_flags & unit_state::cloak_wanted) draw_circle(centre, def->min_cloak_distance, hud_colour::plain);
     if (!(def->unit_flags & unit_flag_kamikaze) || def->explode_as < 1 || def->explode_as > 256) return;
@@ -302,7 +302,7 @@ struct OverlayPainter {
       if (shown & (path | marker)) {
         const FixedVec3 to = target_point(unit, order, i);
         const bool attacks = marks.cursor == OrderCursor::attack || marks.cursor == OrderCursor::air_strike;
-        if (attacks && world().view.show_ranges) draw_blast(unit, to);
+        if (attacks && runtime.view->show_ranges) draw_blast(unit, to);
         if (marks.cursor != OrderCursor{}) draw_marker(marks.cursor, to);
         if ((shown & path) && with_paths) draw_path(from, to, age);
         from = to;
@@ -324,8 +324,8 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
   if (world.local_player >= player_count) return {};
 
   // The followed one, the one in the side column and the one under the pointer.
-  const u32 watched[] = {world.followed_unit == 0 ? 0 : world.followed_unit - 1, world.view.panel_unit,
-                         world.view.hover_unit};
+  const u32 watched[] = {world.followed_unit == 0 ? 0 : world.followed_unit - 1, runtime.view->panel_unit,
+                         runtime.view->hover_unit};
   const bool builder = std::ranges::any_of(watched, [&](u32 unit) {
     const UnitDef* const def = unit != 0 && unit < world.unit_count ? definition_of(world, world.units[unit]) : nullptr;
     return def && def->build_list_count > 0;

@@ -27,9 +27,9 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/movement.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -202,17 +202,16 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
 
 OrderPanelState order_panel_load(Runtime& runtime) {
   OrderPanelState state = hud_page(runtime).panel;
-  const World& world = runtime.match->world;
-  state.flags = world.view.hud_flags;
-  state.unit = world.view.panel_unit;
+  state.flags = runtime.view->hud_flags;
+  state.unit = runtime.view->panel_unit;
   if (state.unit == 0) state.unit_type = 0;
   return state;
 }
 
 void order_panel_store(Runtime& runtime, const OrderPanelState& state) {
   hud_page(runtime).panel = state;
-  runtime.match->world.view.panel_unit = state.unit;
-  runtime.match->world.view.hud_flags = state.flags;
+  runtime.view->panel_unit = state.unit;
+  runtime.view->hud_flags = state.flags;
 }
 
 ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelState& state) {

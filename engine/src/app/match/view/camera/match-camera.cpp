@@ -14,8 +14,8 @@
 #include "app/screens/settings/next-game.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -176,22 +176,22 @@ void center_camera_on_unit(Runtime& runtime, u16 index) {
   center_camera_on(runtime, {unit.x, unit.y, unit.z});
 }
 
-void bind_view(World& world, MapPoint camera, MapSize visible) {
-  world.view.camera_x = camera.x;
-  world.view.camera_z = camera.y;
+void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
+  view.camera_x = corner.x;
+  view.camera_z = corner.y;
   // The game's own screen: the battlefield begins at (128, 32) and is as large as what it shows of the map.
   const i32 rectangle[] = {128, 32, visible.width + 127, visible.height + 31};
-  std::copy(std::begin(rectangle), std::end(rectangle), world.view.view_rect);
-  CameraView& view = world.view.camera;
-  view.width = visible.width;
-  view.height = visible.height;
-  view.columns = visible.width / 16;
-  view.rows = visible.height / 16;
+  std::copy(std::begin(rectangle), std::end(rectangle), view.view_rect);
+  CameraView& camera = view.camera;
+  camera.width = visible.width;
+  camera.height = visible.height;
+  camera.columns = visible.width / 16;
+  camera.rows = visible.height / 16;
 }
 
 void bind_match_view(Runtime& runtime) {
   if (director_mode(runtime)) return bind_director_view(runtime);
-  if (World* world = world_of(runtime)) bind_view(*world, view_camera(runtime), visible_map_size(runtime));
+  if (runtime.match) bind_view(*runtime.view, view_camera(runtime), visible_map_size(runtime));
 }
 
 void anchor_match_zoom(Runtime& runtime, MapPoint at) {

@@ -12,7 +12,7 @@
 
 namespace zq {
 struct FixedVec3;
-struct World;
+struct WorldView;
 }  // namespace zq
 
 namespace zq::ui::display_layout {
@@ -93,7 +93,7 @@ void center_camera_on(Runtime&, const FixedVec3& place);  // as high as it is dr
 void center_camera_on_unit(Runtime&, u16 unit);
 // Writes the view into the match's records, where the rules of the pointer read it.
 void bind_match_view(Runtime&);
-void bind_view(World& world, MapPoint camera, MapSize visible);
+void bind_view(WorldView& view, MapPoint corner, MapSize visible);
 
 void anchor_match_zoom(Runtime&, MapPoint at);  // a point of the canvas
 void apply_zoom_anchor(Runtime&);               // to the zoom as it is now

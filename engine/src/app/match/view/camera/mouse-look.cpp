@@ -9,7 +9,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "present/world/camera.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -17,9 +17,8 @@ namespace {
 // A point of the match's own screen, see `bind_match_view`.
 void warp_pointer(void* user, i32 x, i32 y) {
   Runtime& runtime = *static_cast<Runtime*>(user);
-  World& world = runtime.match->world;
-  world.view.pointer[0] = x;
-  world.view.pointer[1] = y;
+  runtime.view->pointer[0] = x;
+  runtime.view->pointer[1] = y;
   const MapPoint canvas = game_screen_canvas(runtime, {x, y});
   runtime.state.pointer_x = static_cast<f32>(canvas.x);
   runtime.state.pointer_y = static_cast<f32>(canvas.y);
@@ -41,8 +40,7 @@ present::world_renderer::CursorSink cursor_sink(Runtime& runtime) {
 }
 
 void take_camera(Runtime& runtime) {
-  const World& world = runtime.match->world;
-  set_camera(runtime, {world.view.camera_x, world.view.camera_z});
+  set_camera(runtime, {runtime.view->camera_x, runtime.view->camera_z});
   match_camera(runtime).anchor.active = false;
   runtime.state.view_moved = true;
 }
@@ -52,20 +50,18 @@ void take_camera(Runtime& runtime) {
 void begin_mouse_look(Runtime& runtime) {
   bind_match_view(runtime);
   stop_match_tracking(runtime);
-  World& world = runtime.match->world;
-  mouse_look_begin(world, cursor_sink(runtime));
+  mouse_look_begin(*runtime.view, cursor_sink(runtime));
   pointer_state(runtime).look_begins = true;
   take_camera(runtime);
 }
 
 void follow_mouse_look(Runtime& runtime) {
-  World& world = runtime.match->world;
-  const MouseLook& look = world.view.mouse_look;
+  const MouseLook& look = runtime.view->mouse_look;
   if (!look.active) return;
   bind_match_view(runtime);
   // The events of this frame still told of places from before the pointer went to the middle.
   if (std::exchange(pointer_state(runtime).look_begins, false)) warp_pointer(&runtime, look.centre.x, look.centre.y);
-  mouse_look_update(world, cursor_sink(runtime));
+  mouse_look_update(*runtime.view, cursor_sink(runtime));
   take_camera(runtime);
 }
 

@@ -20,9 +20,9 @@
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -62,7 +62,7 @@ ui::hud::EdgeScroll edge_pointed_at(Runtime& runtime, i32 margin) {
   const MapPoint corner = battlefield_corner(layout);
   const MapSize size = battlefield_size(layout);
   ui::hud::EdgeScroll inner = ui::hud::edge_scroll(x - corner.x, y - corner.y, size.width, size.height, margin);
-  const bool pressed = runtime.match->world.view.key_state & (held_left | held_right);
+  const bool pressed = runtime.view->key_state & (held_left | held_right);
   if (!pressed && command_armed(runtime)) {  // beside a panel the player aims, too
     if (inner.x < 0 ? corner.x > 0 : corner.x + size.width < layout.canvas_width) inner.x = 0;
     if (inner.y < 0 ? corner.y > 0 : corner.y + size.height < layout.canvas_height) inner.y = 0;

@@ -6,25 +6,24 @@
 #include "present/world/camera.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 
 void step_view_shake(Runtime& runtime) {
-  World& world = runtime.match->world;
   MatchCamera& camera = match_camera(runtime);
   camera.shake = {};
   auto& shake = runtime.match->scenery->shake;
   if (!shake.active) return;
-  const MapPoint before{world.view.camera_x, world.view.camera_z};
-  present::world_renderer::camera_shake(world, shake, {&camera.shake_random, [](void* user) {
-                                                         u32& state = *static_cast<u32*>(user);
-                                                         state = state * 214013 + 2531011;
-                                                         return static_cast<i32>(state >> 16 & 0x7FFF);
-                                                       }});
-  camera.shake = {world.view.camera_x - before.x, world.view.camera_z - before.y};
-  world.view.camera_x = before.x;
-  world.view.camera_z = before.y;
+  const MapPoint before{runtime.view->camera_x, runtime.view->camera_z};
+  present::world_renderer::camera_shake(*runtime.view, shake, {&camera.shake_random, [](void* user) {
+                                                                 u32& state = *static_cast<u32*>(user);
+                                                                 state = state * 214013 + 2531011;
+                                                                 return static_cast<i32>(state >> 16 & 0x7FFF);
+                                                               }});
+  camera.shake = {runtime.view->camera_x - before.x, runtime.view->camera_z - before.y};
+  runtime.view->camera_x = before.x;
+  runtime.view->camera_z = before.y;
 }
 
 MapPoint shaken_camera(Runtime& runtime) {

@@ -12,9 +12,10 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/order-commands.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -33,7 +34,7 @@ ui::hud::HudEvents ordering_events(Runtime& runtime) {
 }
 
 bool run_command(Runtime& runtime, const char* name, bool on) {
-  if (!ui::hud::order_panel_command(runtime.match->world, name, on, ordering_events(runtime))) return false;
+  if (!ui::hud::order_panel_command(*runtime.view, name, on, ordering_events(runtime))) return false;
   CommandState& state = command_state(runtime);
   state.build_type = 0;
   state.queues = false;
@@ -74,11 +75,11 @@ bool armed_for_somebody(Runtime& runtime) {
 CommandState& command_state(Runtime& runtime) { return runtime.command.make(); }
 
 OrderCommand armed_command(const Runtime& runtime) {
-  return runtime.match ? sim::gameplay_input::pointer_command(runtime.match->world) : OrderCommand::click;
+  return runtime.match ? sim::gameplay_input::pointer_command(*runtime.view) : OrderCommand::click;
 }
 
 void arm_command(Runtime& runtime, OrderCommand command) {
-  sim::gameplay_input::set_pointer_command(runtime.match->world, command);
+  sim::gameplay_input::set_pointer_command(*runtime.view, command);
 }
 
 bool press_match_command_button(Runtime& runtime, std::size_t gadget) {
@@ -117,7 +118,7 @@ bool match_command_lit(Runtime& runtime, std::size_t gadget) {
          !(common.attribs & attrib::art_cycle) && page.states[gadget].status != 0;
 }
 
-bool queueing(Runtime& runtime) { return runtime.match && (runtime.match->world.view.key_state & held_shift) != 0; }
+bool queueing(Runtime& runtime) { return runtime.match && (runtime.view->key_state & held_shift) != 0; }
 
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);

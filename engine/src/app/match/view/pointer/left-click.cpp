@@ -16,7 +16,8 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -27,8 +28,7 @@ enum class ClickAction : u8 { nothing, select, deselect, order };
 
 ClickAction click_action(Runtime& runtime) {
   const input::OrderCursor cursor = pick_match_cursor(runtime);
-  const World& world = runtime.match->world;
-  return static_cast<ClickAction>(input::click_action(world, input::pointer_command(world), cursor));
+  return static_cast<ClickAction>(input::click_action(*runtime.view, input::pointer_command(*runtime.view), cursor));
 }
 
 void deselect(Runtime& runtime) {
@@ -52,7 +52,7 @@ bool issue_pointer_unit_orders(Runtime& runtime, f32 x, f32 y, i32 clicks, bool 
     case ClickAction::order:
       break;
   }
-  carry_out(runtime, input::pointer_command(runtime.match->world), unit, match_world_point(runtime, x, y), queued);
+  carry_out(runtime, input::pointer_command(*runtime.view), unit, match_world_point(runtime, x, y), queued);
   return true;
 }
 
@@ -61,7 +61,7 @@ void issue_pointer_ground_orders(Runtime& runtime, f32 x, f32 y, bool queued) {
   if (!ground) return;
   const ClickAction action = click_action(runtime);
   if (action == ClickAction::deselect) return deselect(runtime);
-  if (action == ClickAction::order) carry_out(runtime, input::pointer_command(runtime.match->world), 0, ground, queued);
+  if (action == ClickAction::order) carry_out(runtime, input::pointer_command(*runtime.view), 0, ground, queued);
 }
 
 void issue_pointer_ground_blast(Runtime& runtime, f32 x, f32 y, bool queued) {
@@ -95,7 +95,7 @@ bool issue_force_attack(Runtime& runtime, f32 x, f32 y) {
 
 // Commands that take a unit or a place alike.
 void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
-  if ((runtime.match->world.view.key_state & held_control) && issue_force_attack(runtime, x, y)) return;
+  if ((runtime.view->key_state & held_control) && issue_force_attack(runtime, x, y)) return;
   const u16 unit = pointer_state(runtime).cursor_unit;
   auto ground = match_world_point(runtime, x, y);
   bool& snapped = command_state(runtime).snapped_point;
@@ -116,7 +116,7 @@ void aim(Runtime& runtime, OrderCommand command, f32 x, f32 y, bool queued) {
 }
 
 void click_unarmed(Runtime& runtime, f32 x, f32 y, i32 clicks, bool queued) {
-  if (runtime.match->world.view.key_state & held_control) {
+  if (runtime.view->key_state & held_control) {
     if (!issue_force_attack(runtime, x, y)) select_match_unit(runtime, x, y, clicks);
   } else if (!issue_pointer_unit_orders(runtime, x, y, clicks, queued) && pointer_state(runtime).cursor_unit == 0) {
     issue_pointer_ground_orders(runtime, x, y, queued);

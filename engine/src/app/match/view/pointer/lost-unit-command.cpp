@@ -5,7 +5,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 
@@ -13,10 +13,10 @@ void drop_command_of_lost_unit(Runtime& runtime) {
   const auto& fixes = ui_rules(runtime).interface_fixes;
   if (!fixes.on || !fixes.fixes[data::mod_profile::fix_cursor_reset] || !command_armed(runtime)) return;
   World& world = runtime.match->world;
-  const u16 unit = world.view.panel_unit;
+  const u16 unit = runtime.view->panel_unit;
   if (unit == 0 || unit >= world.unit_count || world.units[unit].type_index != 0) return;
   reset_match_command(runtime);
-  world.view.panel_unit = 0;
+  runtime.view->panel_unit = 0;
 }
 
 }  // namespace zq::app

@@ -13,7 +13,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -66,7 +67,7 @@ bool issue_map_orders(Runtime& runtime, const std::optional<FixedVec3>& ground, 
 }
 
 bool radar_click_orders(Runtime& runtime, u8 button) {
-  const u8 gives_orders = runtime.match->world.view.interface_mode == 1 ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT;
+  const u8 gives_orders = runtime.view->interface_mode == 1 ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT;
   return button == gives_orders && !command_armed(runtime) && selection_moves(runtime);
 }
 

@@ -34,9 +34,11 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/weapons/weapon-execution.h"
+#include "view/picking.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -73,7 +75,7 @@ std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
                                                    static_cast<i32>(pixel->y), shown.width, shown.height);
 }
 
-bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y) {
+bool pointer_hits_unit(void* user, World&, const Unit& unit, i32 x, i32 y) {
   const auto& match = *owner(user).match;
   const auto* instance = match.instance(unit.index);
   if (!instance) return false;
@@ -84,7 +86,7 @@ bool pointer_hits_unit(void* user, World& world, const Unit& unit, i32 x, i32 y)
     const auto& [place, heading, pitch, roll] = *pose;
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }
-  return hits_root_bounds(pick, {world.view.camera_x, world.view.camera_z}, {x, y});
+  return hits_root_bounds(pick, {owner(user).view->camera_x, owner(user).view->camera_z}, {x, y});
 }
 
 bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
@@ -99,7 +101,8 @@ u16 unit_at(Runtime& runtime, f32 x, f32 y) {
   if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
   if (frame_painter(runtime) == FramePainter::native_view) return metal_pick_unit(runtime, x, y);
   World& world = runtime.match->world;
-  const u16 unit = sim::selection::unit_under_pointer(world, on_screen_lists(runtime), selection_hooks(runtime));
+  const u16 unit =
+      sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
   // Of others only what shows of them is found.
   const bool others = unit != 0 && world.units[unit].player_id != world.viewing_player;
   return others && shows_unexplored(runtime, x, y) ? u16{0} : unit;
@@ -113,7 +116,7 @@ bool grabs_radar(Runtime& runtime) {
          !megamap_shown(runtime) && !pointer.dragged_unit && !hud_page(runtime).pressed && !unit_info_open(runtime) &&
          !net_input_suspended(runtime) &&
          radar_viewport_contains(runtime, runtime.state.pointer_x, runtime.state.pointer_y) &&
-         sim::gameplay_input::can_start_radar_scroll(runtime.match->world, false, true);
+         sim::gameplay_input::can_start_radar_scroll(*runtime.view, false, true);
 }
 
 // What is built in a works doesn't stand before it for clicks and orders, except for those that would hurt the works.
@@ -195,29 +198,28 @@ bool shows_unexplored(Runtime& runtime, f32 x, f32 y) {
 
 void update_match_pointer(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return;
-  World& world = runtime.match->world;
   bind_match_view(runtime);
   const MapPoint point = game_screen_point(runtime, x, y);
-  world.view.pointer[0] = point.x;
-  world.view.pointer[1] = point.y;
+  runtime.view->pointer[0] = point.x;
+  runtime.view->pointer[1] = point.y;
   const bool over_battlefield = battlefield_contains(runtime, x, y), over_radar = radar_contains(runtime, x, y);
-  sim::gameplay_input::set_pointer_area(world, over_radar, over_battlefield);
+  sim::gameplay_input::set_pointer_area(*runtime.view, over_radar, over_battlefield);
   if (over_battlefield || over_radar) {
     if (const auto ground = match_world_point(runtime, x, y)) {
-      sim::gameplay_input::set_pointer_position(world, *ground);
+      sim::gameplay_input::set_pointer_position(*runtime.view, *ground);
     }
   }
   u16 unit = 0;
   if (over_radar) unit = pick_radar_unit(runtime, x, y);
   if (over_battlefield && armed_command(runtime) != OrderCommand::build_site) unit = unit_at(runtime, x, y);
-  pointer_state(runtime).cursor_unit = world.view.hover_unit = works_around(runtime, unit);
+  pointer_state(runtime).cursor_unit = runtime.view->hover_unit = works_around(runtime, unit);
 }
 
 u16 unit_at_pointer(Runtime& runtime) { return unit_at(runtime, runtime.state.pointer_x, runtime.state.pointer_y); }
 
 void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   if (!runtime.match) return;
-  u8& held = runtime.match->world.view.key_state;
+  u8& held = runtime.view->key_state;
   const auto set = [&held](u8 bit, bool on) { held = static_cast<u8>(on ? held | bit : held & ~bit); };
   if (event.type == SDL_EVENT_MOUSE_BUTTON_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_UP) {
     const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
@@ -228,8 +230,8 @@ void record_pointer_event(Runtime& runtime, const SDL_Event& event) {
   set(held_shift, (modifiers & SDL_KMOD_SHIFT) != 0);
   set(held_control, (modifiers & SDL_KMOD_CTRL) != 0);
   const MapPoint point = game_screen_point(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
-  runtime.match->world.view.pointer[0] = point.x;
-  runtime.match->world.view.pointer[1] = point.y;
+  runtime.view->pointer[0] = point.x;
+  runtime.view->pointer[1] = point.y;
 }
 
 sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
@@ -249,16 +251,16 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
     metal_collect_visible_units(runtime);
     return lists;
   }
-  const ScreenMoment now{world.game_tick, world.view.camera_x, world.view.camera_z, world.view.view_rect[2],
-                         world.view.view_rect[3]};
+  const ScreenMoment now{world.game_tick, runtime.view->camera_x, runtime.view->camera_z, runtime.view->view_rect[2],
+                         runtime.view->view_rect[3]};
   if (pointer.listed_at == now) return lists;
   pointer.listed_at = now;
-  sim::selection::collect_visible_units(world, lists, selection_hooks(runtime));
+  sim::selection::collect_visible_units(*runtime.view, lists, selection_hooks(runtime));
   return lists;
 }
 
 bool unit_on_screen(Runtime& runtime, u16 unit) {
-  return sim::selection::unit_listed(runtime.match->world, on_screen_lists(runtime), unit);
+  return sim::selection::unit_listed(*runtime.view, on_screen_lists(runtime), unit);
 }
 
 sim::selection::Hooks selection_hooks(Runtime& runtime) {
@@ -302,13 +304,14 @@ sim::gameplay_input::OrderCursorHooks order_cursor_hooks(Runtime& runtime) {
   };
   if (runtime.match) hooks.rules = runtime.match->rules_view();
   const auto& fixes = ui_rules(runtime).interface_fixes;
+  hooks.right_click_interface = runtime.match && runtime.view->interface_mode == 1;
   hooks.air_pad_cursor = fixes.on && fixes.fixes[data::mod_profile::fix_pad_cursor];
   return hooks;
 }
 
 OrderCursor pick_match_cursor(Runtime& runtime) {
   OrderCursor cursor = OrderCursor::normal;
-  if (runtime.match && !sim::gameplay_input::pointer_cursor(runtime.match->world, order_cursor_hooks(runtime), cursor))
+  if (runtime.match && !sim::gameplay_input::pointer_cursor(*runtime.view, order_cursor_hooks(runtime), cursor))
     cursor = OrderCursor::find_site;
   constexpr i32 hand = 22;
   select_game_cursor(runtime, grabs_radar(runtime) ? hand : static_cast<i32>(cursor));

@@ -8,7 +8,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/gameplay-input.h"
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
 
 union SDL_Event;
 

@@ -25,7 +25,8 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -60,7 +61,7 @@ void pull_map(Runtime& runtime, RightDrag& drag) {
 }
 
 void release(Runtime& runtime, const RightDrag& drag) {
-  u8& held = runtime.match->world.view.key_state;
+  u8& held = runtime.view->key_state;
   const u8 held_now = held;
   held = static_cast<u8>(held & ~(held_shift | held_control));
   if ((drag.modifiers & SDL_KMOD_SHIFT) != 0) held |= held_shift;
@@ -98,7 +99,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
 void cancel_match_right_drag(Runtime& runtime) {
   pointer_state(runtime).right.active = false;
   reset_edge_scroll(runtime);
-  if (runtime.match) runtime.match->world.view.key_state &= static_cast<u8>(~held_right);
+  if (runtime.match) runtime.view->key_state &= static_cast<u8>(~held_right);
 }
 
 bool follow_match_right_drag(Runtime& runtime, const SDL_Event& event) {
@@ -146,8 +147,7 @@ void handle_match_right_press(Runtime& runtime, f32 x, f32 y, std::optional<bool
   if (!runtime.match) return;
   update_match_pointer(runtime, x, y);
   pick_match_cursor(runtime);
-  World& world = runtime.match->world;
-  switch (static_cast<RightPress>(input::right_press(world))) {
+  switch (static_cast<RightPress>(input::right_press(*runtime.view))) {
     case RightPress::nothing:
       return;
     case RightPress::look_around:

@@ -16,10 +16,10 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/saved-orders.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/screens/screen-registry.h"
+#include "view/selection.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -43,7 +43,7 @@ selection::Hooks view_hooks(Runtime& runtime) {
 void select_side_commander(void* user) {
   Runtime& runtime = of(user);
   reset_match_command(runtime);
-  selection::find_commander(runtime.match->world, true, view_hooks(runtime));
+  selection::find_commander(*runtime.view, true, view_hooks(runtime));
   adopt_selected_units(runtime);
 }
 
@@ -89,8 +89,8 @@ void select_local_commander(Runtime& runtime) {
     reset_match_command(runtime);  // it was for others
     selection::clear_selection(world, {});
     unit.state_flags |= unit_state::selected;
-    world.view.panel_unit = 0;
-    world.view.hud_flags |= order_panel_changed;
+    runtime.view->panel_unit = 0;
+    runtime.view->hud_flags |= order_panel_changed;
     runtime.state.status_text = "commander selected";
     return;
   }
@@ -102,7 +102,7 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
   const auto* mask = data::defs::category_registry_find_or_add(categories, "CTRL_C");
   if (!mask) return;
   World& world = runtime.match->world;
-  selection::apply_type_mask_selection(world, mask->words, add, selection_hooks(runtime));
+  selection::apply_type_mask_selection(*runtime.view, mask->words, add, selection_hooks(runtime));
   const MatchCamera& camera = match_camera(runtime);
   world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
   selection::follow_commander(world, categories);

@@ -3,8 +3,9 @@
 #include <iostream>
 
 #include "data/mission-types.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/orders/selection/group-shape.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -18,15 +19,16 @@ std::ostream& operator<<(std::ostream& out, const FixedVec3& point) {
 
 }  // namespace
 
-void trace_resolution(const World& world, input::OrderCommand command, u16 target,
+void trace_resolution(const WorldView& view, input::OrderCommand command, u16 target,
                       const std::optional<FixedVec3>& ground, u16 bound, bool queued) {
+  const World& world = view.world;
   const Unit* left_out = bound ? &world.units[bound] : nullptr;
   const auto centre = input::selection_centre(world, left_out);
   std::cerr << "input order resolution tick=" << world.game_tick << " command=" << static_cast<u32>(command)
             << " target=" << target << " bound=" << bound << " local_player=" << u32{world.local_player}
             << " queued=" << queued << " ground_fixed=";
   ground ? std::cerr << *ground : std::cerr << "none";
-  std::cerr << " cursor_fixed=" << input::pointer_position(world) << " centre_units=" << centre.count
+  std::cerr << " cursor_fixed=" << input::pointer_position(view) << " centre_units=" << centre.count
             << " centre_sum_map=" << centre.sum_x << ',' << centre.sum_z << " centre_min_map=" << centre.min_x << ','
             << centre.min_z << " centre_max_map=" << centre.max_x << ',' << centre.max_z << '\n';
 }

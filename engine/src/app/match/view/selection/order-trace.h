@@ -3,11 +3,11 @@
 
 #include <optional>
 
-#include "sim/orders/selection/gameplay-input.h"
+#include "view/pointer.h"
 
 namespace zq::app {
 
-void trace_resolution(const World& world, sim::gameplay_input::OrderCommand command, u16 target,
+void trace_resolution(const WorldView& view, sim::gameplay_input::OrderCommand command, u16 target,
                       const std::optional<FixedVec3>& ground, u16 bound, bool queued);
 void trace_order(const World& world, u32 index, u32 count, const sim::gameplay_input::SelectionOrder& order);
 void trace_move(const World& world, const sim::gameplay_input::SelectionOrder& order, bool accepted, bool queued);

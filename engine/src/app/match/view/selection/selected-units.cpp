@@ -23,7 +23,7 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -134,7 +134,7 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
   if (additive && whole_kind && clicked != 0 && world.units[clicked].player_id == world.local_player) {
     world.units[clicked].state_flags &= ~unit_state::selected;  // and so it ends selected
   }
-  sim::selection::select_cursor_unit(world, on_screen_lists(runtime), additive, selection_hooks(runtime));
+  sim::selection::select_cursor_unit(*runtime.view, on_screen_lists(runtime), additive, selection_hooks(runtime));
   if (clicked == 0 || !own_selected(world, world.units[clicked])) return adopt_selected_units(runtime);
 
   const Unit& unit = world.units[clicked];
@@ -156,21 +156,20 @@ void select_match_unit(Runtime& runtime, f32 x, f32 y, i32 clicks) {
 
 void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool additive) {
   if (!runtime.match) return;
-  World& world = runtime.match->world;
   const f64 zoom = match_camera(runtime).zoom > 0 ? match_camera(runtime).zoom : 1;
   const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const MapPoint corners[] = {first, last};
   for (int i = 0; i < 2; ++i) {
-    world.view.drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;
-    world.view.drag_box[i * 3 + 1] = 0;
-    world.view.drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
+    runtime.view->drag_box[i * 3] = static_cast<i32>(std::lround((corners[i].x - corner.x) / zoom)) + view.x;
+    runtime.view->drag_box[i * 3 + 1] = 0;
+    runtime.view->drag_box[i * 3 + 2] = static_cast<i32>(std::lround((corners[i].y - corner.y) / zoom)) + view.y;
   }
   if (!additive) pointer_state(runtime).primary_unit = 0;
   std::optional<sim::selection::ScreenRect> on_canvas;
   if (frame_painter(runtime) == FramePainter::native_view)
     on_canvas = {std::min(first.x, last.x), std::min(first.y, last.y), std::max(first.x, last.x),
                  std::max(first.y, last.y)};
-  const bool found = sim::selection::select_units_in_box(world, on_screen_lists(runtime), additive,
+  const bool found = sim::selection::select_units_in_box(*runtime.view, on_screen_lists(runtime), additive,
                                                          selection_hooks(runtime), on_canvas);
   if (!additive && !selection_shortcuts_on(runtime)) leave_buildings_out(runtime);
   selection_shortcut_drag_filter(runtime);

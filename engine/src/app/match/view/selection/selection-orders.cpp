@@ -12,7 +12,8 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/pointer.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -45,17 +46,17 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return {};
   Match& match = *runtime.match;
   World& world = match.world;
-  const u16 hovered = world.view.hover_unit;
-  world.view.hover_unit = target;
-  if (ground) sim::gameplay_input::set_pointer_position(world, *ground);
+  const u16 hovered = runtime.view->hover_unit;
+  runtime.view->hover_unit = target;
+  if (ground) sim::gameplay_input::set_pointer_position(*runtime.view, *ground);
 
   const std::optional<FixedVec3> feature = ground ? feature_reclaim_point(runtime, *ground) : std::nullopt;
   OrderAim aim{.feature = feature ? &*feature : nullptr};
   if (sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = target;
   const bool traced = runtime.options.trace_input;
-  if (traced) trace_resolution(world, command, target, ground, aim.target, queued);
+  if (traced) trace_resolution(*runtime.view, command, target, ground, aim.target, queued);
   std::vector<SelectionOrder> orders(world.unit_count);
-  const u32 count = sim::gameplay_input::selection_orders(world, command, order_cursor_hooks(runtime), orders);
+  const u32 count = sim::gameplay_input::selection_orders(*runtime.view, command, order_cursor_hooks(runtime), orders);
 
   std::string text;
   for (u32 i = 0; i < count; ++i) {
@@ -68,7 +69,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (traced) trace_move(world, orders[i], given != nullptr, queued);
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
   }
-  world.view.hover_unit = hovered;
+  runtime.view->hover_unit = hovered;
   if (text.empty() && attacks(match, command, target))
     say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   return text;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "sim/orders/selection/gameplay-input.h"
+#include "view/pointer.h"
 
 namespace zq::app {
 

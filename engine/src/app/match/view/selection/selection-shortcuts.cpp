@@ -14,7 +14,7 @@
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -47,9 +47,10 @@ bool selection_shortcut_double_click(Runtime& runtime, f32 x, f32 y, i32 clicks)
   }
   update_match_pointer(runtime, x, y);
   World& world = runtime.match->world;
-  if (world.view.hover_unit == 0 || world.units[world.view.hover_unit].player_id != world.local_player) return false;
+  if (runtime.view->hover_unit == 0 || world.units[runtime.view->hover_unit].player_id != world.local_player)
+    return false;
   pointer_state(runtime).primary_unit = 0;
-  selection::select_selected_types_on_screen(world, on_screen_lists(runtime), world.unit_def_count,
+  selection::select_selected_types_on_screen(*runtime.view, on_screen_lists(runtime), world.unit_def_count,
                                              selection_hooks(runtime));
   adopt_selected_units(runtime);
   return true;
@@ -57,17 +58,16 @@ bool selection_shortcut_double_click(Runtime& runtime, f32 x, f32 y, i32 clicks)
 
 bool selection_shortcut_key(Runtime& runtime, u32 key, bool shift) {
   if (shift || (key != SDLK_B && key != SDLK_F && key != SDLK_S) || !selection_shortcuts_on(runtime)) return false;
-  World& world = runtime.match->world;
   PointerState& pointer = pointer_state(runtime);
   const auto sets = shortcut_sets(runtime);
   const selection::Hooks hooks = selection_hooks(runtime);
   pointer.primary_unit = 0;
   if (key == SDLK_S) {
-    selection::select_mobile_combat_on_screen(world, on_screen_lists(runtime), *sets, hooks);
+    selection::select_mobile_combat_on_screen(*runtime.view, on_screen_lists(runtime), *sets, hooks);
   } else if (key == SDLK_B) {
-    selection::cycle_idle_constructor(world, *sets, pointer.idle_cycle, hooks, shortcut_hooks(runtime));
+    selection::cycle_idle_constructor(*runtime.view, *sets, pointer.idle_cycle, hooks, shortcut_hooks(runtime));
   } else {
-    selection::cycle_idle_factory(world, *sets, pointer.idle_cycle, hooks, shortcut_hooks(runtime));
+    selection::cycle_idle_factory(*runtime.view, *sets, pointer.idle_cycle, hooks, shortcut_hooks(runtime));
   }
   adopt_selected_units(runtime);
   return true;

@@ -49,8 +49,8 @@ void select_squad(Runtime& runtime, i32 squad, bool additive) {
   if (!squad_number(squad) || !runtime.match) return;
   World& world = runtime.match->world;
   const auto* factories = data::defs::category_registry_find(match_content(runtime).categories, "CTRL_F");
-  sim::selection::select_squad(world, squad, additive, factories ? factories->words : sim::selection::TypeMask{},
-                               selection_hooks(runtime));
+  sim::selection::select_squad(*runtime.view, squad, additive,
+                               factories ? factories->words : sim::selection::TypeMask{}, selection_hooks(runtime));
   play_interface_sound(runtime, "SelectSquad");
   PointerState& pointer = pointer_state(runtime);
   pointer.primary_unit = 0;

@@ -7,8 +7,8 @@
 #include "app/match/hud/extension-overlay.h"
 #include "netgame/session/traffic-stats.h"
 #include "present/world/overlay-raster.h"
-#include "sim/match-runtime/world-view.h"
 #include "ui/console/console.h"
+#include "view/world-view.h"
 
 namespace zq::app {
 namespace {
@@ -42,7 +42,7 @@ i32 draw_meter(const MatchOverlay& overlay, OverlayFont font, const char* name, 
   overlay.draw_text(overlay.context, font, overlay.left + s, overlay.bottom + top * s, text, white);
   const present::world_renderer::OverlayRaster raster{
       .user = const_cast<MatchOverlay*>(&overlay), .rect_outline = outline, .fill_rect = fill};
-  overlay_traffic_bar(*overlay.world, raster, nullptr, {1, bar_top, bar_right, bar_top + bar_height},
+  overlay_traffic_bar(*overlay.view, raster, nullptr, {1, bar_top, bar_right, bar_top + bar_height},
                       static_cast<i32>(u64{rate} * 100 / full_rate));
   return bar_top + bar_height + 1;
 }
@@ -62,9 +62,8 @@ void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::Traffi
                           bool shows_rates) {
   using ui::console::debug_keys_on, ui::console::info_words;
   constexpr i32 meters_top = -63;
-  if (!overlay.world || !overlay.font_height || !overlay.draw_text || !overlay.fill_rect) return;
-  const World& world = *overlay.world;
-  const u16 flags = world.view.match_flags;
+  if (!overlay.view || !overlay.font_height || !overlay.draw_text || !overlay.fill_rect) return;
+  const u16 flags = overlay.view->match_flags;
   if (shows_rates) {
     u32 send = 0, receive = 0;
     if (stats) traffic_stats_rates(*stats, now_ms, &send, &receive);
@@ -72,7 +71,7 @@ void draw_traffic_overlay(const MatchOverlay& overlay, const zq::netgame::Traffi
         (flags & info_words) && (flags & debug_keys_on) ? OverlayFont::message : OverlayFont::label;
     draw_meter(overlay, font, "Receive", receive, draw_meter(overlay, font, "Send", send, meters_top));
   }
-  if ((flags & debug_keys_on) && stats && (world.tick_flags & game_flag::network))
+  if ((flags & debug_keys_on) && stats && (overlay.view->world.tick_flags & game_flag::network))
     draw_debug_line(overlay, *stats, now_ms);
 }
 

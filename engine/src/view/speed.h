@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
-#include "sim/match-runtime/world-view.h"
+#include "view/world-view.h"
 
 namespace zq::sim::messages {
 struct Hooks;
@@ -27,9 +27,9 @@ void format_message(char (&buffer)[100], i32 speed, const messages::Hooks& hooks
 LockLine read_lock_line(const char* text);
 
 // Each answers the speed now set.
-u16 set_speed(World& world, i32 speed, const messages::Hooks& hooks, const Range& range);
-u16 raise_speed(World& world, const messages::Hooks& hooks, const Range& range);
-u16 lower_speed(World& world, const messages::Hooks& hooks, const Range& range);
+u16 set_speed(WorldView& view, i32 speed, const messages::Hooks& hooks, const Range& range);
+u16 raise_speed(WorldView& view, const messages::Hooks& hooks, const Range& range);
+u16 lower_speed(WorldView& view, const messages::Hooks& hooks, const Range& range);
 
 }  // namespace zq::sim::speed
 

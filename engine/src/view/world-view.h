@@ -1,8 +1,8 @@
-// What the screens of a match keep beside the world: pointer, camera, selection, messages. No rule depends on it.
+// World view: what one player sees of a match, points at, has selected and is told. No rule knows of it.
 #pragma once
 
-#include "sim/match-runtime/camera-view.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "view/camera-view.h"
 
 namespace zq {
 
@@ -24,6 +24,10 @@ struct ProfileTimes {
 inline constexpr u16 display_damage_bars = 1, display_kill_board_pinned = 0x80;
 
 struct WorldView {
+  explicit WorldView(World& shown) : world(shown) {}
+
+  World& world;
+
   // Pointer, camera, selection and order panel.
   i32 view_rect[4] = {};  // left, top, right, bottom in screen pixels
   i32 camera_x = 0, camera_z = 0;
@@ -53,7 +57,6 @@ struct WorldView {
   MouseLook mouse_look;
   RadarView radar;
   std::array<u8, 16> interface_colours{};  // palette indices
-  u8 all_translucent = 0;                  // 1 draws every unit half transparent
   u16 paused = 0;                          // bit 0
   u16 pinned_unit = 0;                     // with Shift+F1; no panel shows it
   bool show_ranges = false;                // of units and their weapons, by name

@@ -1,5 +1,5 @@
 // Messages: the log and what is written into it.
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -8,8 +8,8 @@
 #include <string_view>
 
 #include "base/utf8.h"
-#include "sim/match-runtime/world-view.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "view/world-view.h"
 
 namespace zq::sim::messages {
 
@@ -56,26 +56,26 @@ std::string expand(std::string_view format, std::string_view name, i32 number) {
   return text;
 }
 
-void post_system_line(World& world, const std::string& text, u8 kind, const Hooks& hooks) {
-  post_message(world, text.substr(0, 199).c_str(), kind, 0, system_line, hooks);
+void post_system_line(WorldView& view, const std::string& text, u8 kind, const Hooks& hooks) {
+  post_message(view, text.substr(0, 199).c_str(), kind, 0, system_line, hooks);
 }
 
 }  // namespace
 
 // --- Settings and reading ---
 
-i32 line_capacity(const Game& game) { return game.view.line_capacity; }
-i32 text_scroll(const Game& game) { return game.view.text_scroll; }
+i32 line_capacity(const WorldView& view) { return view.line_capacity; }
+i32 text_scroll(const WorldView& view) { return view.text_scroll; }
 
-void set_log_options(Game& game, i32 capacity, i32 scroll, i32 style, u32 screen_chat) {
-  game.view.line_capacity = capacity;
-  game.view.text_scroll = scroll;
-  game.view.log_style = style;
-  game.view.screen_chat = screen_chat;
+void set_log_options(WorldView& view, i32 capacity, i32 scroll, i32 style, u32 screen_chat) {
+  view.line_capacity = capacity;
+  view.text_scroll = scroll;
+  view.log_style = style;
+  view.screen_chat = screen_chat;
 }
 
-const char* message_line(const Game& game, u32 index) {
-  return index < ring_size ? game.view.messages[index].text : nullptr;
+const char* message_line(const WorldView& view, u32 index) {
+  return index < ring_size ? view.messages[index].text : nullptr;
 }
 
 const char* translate(const Hooks& hooks, const char* text) {
@@ -83,70 +83,70 @@ const char* translate(const Hooks& hooks, const char* text) {
   return translated ? translated : text;
 }
 
-void clear_messages(Game& game) { game.view.message_head = game.view.message_tail = 0; }
+void clear_messages(WorldView& view) { view.message_head = view.message_tail = 0; }
 
-bool expire_oldest_message(Game& game) {
-  if (game.view.message_tail == game.view.message_head) return false;
-  if (game.view.messages[game.view.message_tail].tick + 30 * game.view.text_scroll + 30 >= game.game_tick) return false;
-  game.view.message_tail = after(game.view.message_tail);
+bool expire_oldest_message(WorldView& view) {
+  if (view.message_tail == view.message_head) return false;
+  if (view.messages[view.message_tail].tick + 30 * view.text_scroll + 30 >= view.world.game_tick) return false;
+  view.message_tail = after(view.message_tail);
   return true;
 }
 
 // --- Units that messages report ---
 
-bool track_reported_unit(World& world, MessageEntry& entry, const Hooks& hooks) {
+bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks) {
+  World& world = view.world;
   if (entry.unit == 0 || entry.unit >= world.unit_count) return false;
-  for (MessageEntry& other : world.view.messages) other.flags &= ~current;
+  for (MessageEntry& other : view.messages) other.flags &= ~current;
   const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
   entry.flags |= visited | current;
   if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
   return true;
 }
 
-bool track_next_reported_unit(World& world, const Hooks& hooks) {
-  for (u16 i = world.view.message_tail; i != world.view.message_head; i = after(i)) {
-    MessageEntry& entry = world.view.messages[i];
-    if (!(entry.flags & visited) && track_reported_unit(world, entry, hooks)) return true;
+bool track_next_reported_unit(WorldView& view, const Hooks& hooks) {
+  for (u16 i = view.message_tail; i != view.message_head; i = after(i)) {
+    MessageEntry& entry = view.messages[i];
+    if (!(entry.flags & visited) && track_reported_unit(view, entry, hooks)) return true;
   }
   return false;
 }
 
-void cycle_reported_units(World& world, const Hooks& hooks) {
-  if (track_next_reported_unit(world, hooks)) return;
-  for (MessageEntry& entry : world.view.messages) entry.flags &= ~visited;
-  if (track_next_reported_unit(world, hooks)) return;
+void cycle_reported_units(WorldView& view, const Hooks& hooks) {
+  if (track_next_reported_unit(view, hooks)) return;
+  for (MessageEntry& entry : view.messages) entry.flags &= ~visited;
+  if (track_next_reported_unit(view, hooks)) return;
   // Its words are gone already, but the player still wants to see the place.
   for (u32 back = 1; back < ring_size; ++back) {
-    const u32 last = (world.view.message_head + ring_size - back) % ring_size;
-    if (track_reported_unit(world, world.view.messages[last], hooks)) return;
+    const u32 last = (view.message_head + ring_size - back) % ring_size;
+    if (track_reported_unit(view, view.messages[last], hooks)) return;
   }
 }
 
 // --- Writing ---
 
-void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
-  if (!text || *text == 0 || world.view.line_capacity == 0) return;
+void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
+  if (!text || *text == 0 || view.line_capacity == 0) return;
   // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
   // at least a line and no more than its ring: else lines would be lost unread.
-  const i32 most = std::clamp<i32>(world.view.line_capacity, 1, ring_size - 1);
-  i32 lines =
-      (world.view.message_head + static_cast<i32>(ring_size) - world.view.message_tail) % static_cast<i32>(ring_size);
-  for (; lines >= most; --lines) world.view.message_tail = after(world.view.message_tail);
+  const i32 most = std::clamp<i32>(view.line_capacity, 1, ring_size - 1);
+  i32 lines = (view.message_head + static_cast<i32>(ring_size) - view.message_tail) % static_cast<i32>(ring_size);
+  for (; lines >= most; --lines) view.message_tail = after(view.message_tail);
 
-  MessageEntry& entry = world.view.messages[world.view.message_head];
+  MessageEntry& entry = view.messages[view.message_head];
   const std::string_view line = bounded(text, line_bytes + 4);
   std::memset(entry.text, 0, sizeof entry.text);
   std::memcpy(entry.text, line.data(), fitting_bytes(line));
-  entry.tick = world.game_tick;
+  entry.tick = view.world.game_tick;
   entry.flags = static_cast<u8>((entry.flags & ~kind_mask) | (kind & kind_mask));
   entry.unit = unit;
   entry.player_byte = player_byte;
-  world.view.message_head = after(world.view.message_head);
+  view.message_head = after(view.message_head);
   if (player_byte != system_line && hooks.play_sound) hooks.play_sound(hooks.user, "MessageArrived");
   if (hooks.changed) hooks.changed(hooks.user);
 }
 
-void post_notice(World& world, const char* text, const Hooks& hooks) {
+void post_notice(WorldView& view, const char* text, const Hooks& hooks) {
   std::string_view rest = text ? text : "";
   const auto skip_spaces = [&] { rest.remove_prefix(std::min(rest.find_first_not_of(' '), rest.size())); };
   skip_spaces();
@@ -157,18 +157,18 @@ void post_notice(World& world, const char* text, const Hooks& hooks) {
       const std::size_t blank = rest.substr(0, 62).rfind(' ');
       size = blank != rest.npos && blank >= 51 ? blank + 1 : 51;
     }
-    post_system_line(world, std::string(rest.substr(0, size)), notice, hooks);
+    post_system_line(view, std::string(rest.substr(0, size)), notice, hooks);
     rest.remove_prefix(size);
     skip_spaces();
   }
-  if (!rest.empty()) post_system_line(world, std::string(rest), notice, hooks);
+  if (!rest.empty()) post_system_line(view, std::string(rest), notice, hooks);
 }
 
-void post_elimination(World& world, const Player& player, const Hooks& hooks) {
+void post_elimination(WorldView& view, const Player& player, const Hooks& hooks) {
   constexpr const char* phrases[] = {"forces have been obliterated", "vermin have been exterminated",
                                      "forces have gone to a better place"};
   constexpr const char* names[] = {"Arm", "Core"};
-  const PlayerSetupInfo* const setup = scenario::setup_of(world, player);
+  const PlayerSetupInfo* const setup = scenario::setup_of(view.world, player);
   const u32 side = setup && setup->side == 0 ? 0 : 1;
   const char* side_name = hooks.side_name ? hooks.side_name(hooks.user, side) : nullptr;
   // A computer is called by its side, too, but with a number where that has several.
@@ -179,7 +179,7 @@ void post_elimination(World& world, const Player& player, const Hooks& hooks) {
   const u32 choice = hooks.random ? hooks.random(hooks.user) % 3 : 0;
   const char* phrase = hooks.elimination_phrase ? hooks.elimination_phrase(hooks.user, choice) : nullptr;
   const std::string text = name + " " + (phrase ? phrase : translate(hooks, phrases[choice]));
-  post_message(world, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
+  post_message(view, text.substr(0, 199).c_str(), elimination, 0, player.player_id, hooks);
 }
 
 // Tables of games from before may only have the words for several.
@@ -191,10 +191,10 @@ const char* lead_words(i16 kills, const Hooks& hooks) {
   return other == several ? one : other;
 }
 
-void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& hooks) {
+void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hooks& hooks) {
   const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
   if (!format) format = lead_words(kills, hooks);
-  post_system_line(world, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
+  post_system_line(view, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
 }
 
 // Not called by the engine.
@@ -204,7 +204,7 @@ void format_kill_lead(char* buffer, std::size_t size, const char* format, const 
   buffer[text.copy(buffer, size - 1)] = 0;
 }
 
-void post_chat(World& world, const Player& player, const char* text, u8 kind, const char* recipient,
+void post_chat(WorldView& view, const Player& player, const char* text, u8 kind, const char* recipient,
                const Hooks& hooks) {
   enum ChatMode : u8 { nobody = 4 };
   constexpr u8 network_session = 3;
@@ -212,19 +212,20 @@ void post_chat(World& world, const Player& player, const char* text, u8 kind, co
   char line[200];
   std::snprintf(line, sizeof line, "<%.*s%s%s> %s", static_cast<int>(name.size()), name.data(), recipient ? "->" : "",
                 recipient ? recipient : "", text);
-  if (world.view.chat_mode != nobody && hooks.chat_sink) hooks.chat_sink(hooks.user, line);
+  if (view.chat_mode != nobody && hooks.chat_sink) hooks.chat_sink(hooks.user, line);
   const bool networked = hooks.session_kind && hooks.session_kind(hooks.user) == network_session;
-  const bool heard = world.view.chat_mode != 1 && world.view.chat_mode != 3 && world.view.chat_mode != nobody;
+  const bool heard = view.chat_mode != 1 && view.chat_mode != 3 && view.chat_mode != nobody;
   if (networked && heard && hooks.chat_echo) hooks.chat_echo(hooks.user, line);
-  post_message(world, line, kind, 0, system_line, hooks);
+  post_message(view, line, kind, 0, system_line, hooks);
 }
 
-void post_departure(World& world, u8 player, const Hooks& hooks) {
+void post_departure(WorldView& view, u8 player, const Hooks& hooks) {
+  World& world = view.world;
   if (player >= player_count) return;
   const std::string_view name = bounded(world.players[player].name, sizeof world.players[player].name);
   // Who has only lost his last unit may still be there, and watch.
   const char* const format = world.players[player].leave_reason ? "%s has left the game" : "%s has been defeated";
-  post_system_line(world, expand(translate(hooks, format), name, 0), notice, hooks);
+  post_system_line(view, expand(translate(hooks, format), name, 0), notice, hooks);
 }
 
 }  // namespace zq::sim::messages

@@ -6,7 +6,8 @@
 #include <span>
 
 #include "base/numbers.h"
-#include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/match-listeners.h"
+#include "view/world-view.h"
 
 namespace zq::data::defs {
 struct CategoryRegistry;
@@ -63,40 +64,43 @@ struct ShortcutHooks {
 
 enum class DragFilter : u8 { none, mobile_combat, constructors, factories };
 
-ScreenRect game_view_rect(const World& world);
-void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks);
-bool unit_listed(const World& world, const VisibleLists& lists, u16 unit);
-i32 mark_visible_local(World& world, const VisibleLists& lists);
+// Keeps the view in step with what the rules do to the selection.
+match_runtime::SelectionHook selection_listener(WorldView& view);
+
+ScreenRect game_view_rect(const WorldView& view);
+void collect_visible_units(WorldView& view, VisibleLists& lists, const Hooks& hooks);
+bool unit_listed(const WorldView& view, const VisibleLists& lists, u16 unit);
+i32 mark_visible_local(WorldView& view, const VisibleLists& lists);
 void clear_selection(World& world, const Hooks& hooks);
-void select_all(World& world, const Hooks& hooks);
-void select_matching_types(World& world, const Hooks& hooks, u32 type_count);
-void apply_type_mask_selection(World& world, TypeMask mask, bool add, const Hooks& hooks);
-void select_visible_units(World& world, const VisibleLists& lists, const Hooks& hooks);
+void select_all(WorldView& view, const Hooks& hooks);
+void select_matching_types(WorldView& view, const Hooks& hooks, u32 type_count);
+void apply_type_mask_selection(WorldView& view, TypeMask mask, bool add, const Hooks& hooks);
+void select_visible_units(WorldView& view, const VisibleLists& lists, const Hooks& hooks);
 void clear_cycle_marks(World& world);
 Unit* next_selected_unit(World& world, Unit* current, bool backward);
 void follow_next_selected(World& world, bool backward);
 // Answers whether any of the player's units is selected afterwards.
-bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks,
+bool select_units_in_box(WorldView& view, const VisibleLists& lists, bool toggle, const Hooks& hooks,
                          const std::optional<ScreenRect>& rectangle = {});
-void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks);
-u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hooks);
+void select_cursor_unit(WorldView& view, const VisibleLists& lists, bool toggle, const Hooks& hooks);
+u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& hooks);
 Unit* next_unmarked_unit(World& world);
-void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks);
-void find_commander(World& world, bool select, const Hooks& hooks);
+void cycle_next_unit(WorldView& view, const VisibleLists& lists, const Hooks& hooks);
+void find_commander(WorldView& view, bool select, const Hooks& hooks);
 void follow_commander(World& world, const data::defs::CategoryRegistry& categories);
-void select_next_viewpoint_unit(World& world, const Hooks& hooks);
+void select_next_viewpoint_unit(WorldView& view, const Hooks& hooks);
 void assign_squad(World& world, i32 squad, const Hooks& hooks);
-bool select_squad(World& world, i32 squad, bool add, TypeMask mask, const Hooks& hooks);
+bool select_squad(WorldView& view, i32 squad, bool add, TypeMask mask, const Hooks& hooks);
 bool squad_has_type(const World& world, i32 squad, TypeMask mask);
 bool squad_has_armed_unit(const World& world, i32 squad);
 void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry& categories, u32 type_count,
                          ShortcutSets& sets);
-u32 select_selected_types_on_screen(World& world, const VisibleLists& lists, u32 type_count, const Hooks& hooks);
-u32 select_mobile_combat_on_screen(World& world, const VisibleLists& lists, const ShortcutSets& sets,
+u32 select_selected_types_on_screen(WorldView& view, const VisibleLists& lists, u32 type_count, const Hooks& hooks);
+u32 select_mobile_combat_on_screen(WorldView& view, const VisibleLists& lists, const ShortcutSets& sets,
                                    const Hooks& hooks);
-Unit* cycle_idle_constructor(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+Unit* cycle_idle_constructor(WorldView& view, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
                              const ShortcutHooks& shortcut_hooks);
-Unit* cycle_idle_factory(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+Unit* cycle_idle_factory(WorldView& view, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
                          const ShortcutHooks& shortcut_hooks);
 u32 filter_box_selection(World& world, const ShortcutSets& sets, DragFilter filter);
 

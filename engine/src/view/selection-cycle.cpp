@@ -7,8 +7,8 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection-units.h"
+#include "view/selection-parts.h"
+#include "view/world-view.h"
 
 namespace zq::sim::selection {
 
@@ -28,31 +28,32 @@ bool owned_by_local(const World& world, const Unit& unit) {
   return owner && owner->player_id == world.local_player;
 }
 
-void deselect_local(World& world) {
-  for (Unit& unit : local_units(world)) {
+void deselect_local(WorldView& view) {
+  for (Unit& unit : local_units(view.world)) {
     if (unit.type_index != 0 && ready(unit)) unit.state_flags &= ~unit_state::selected;
   }
-  world.view.panel_unit = 0;
+  view.panel_unit = 0;
 }
 
-u32 select_listed(World& world, const VisibleLists& lists, TypeMask types, const Hooks& hooks) {
-  deselect_local(world);
+u32 select_listed(WorldView& view, const VisibleLists& lists, TypeMask types, const Hooks& hooks) {
+  World& world = view.world;
+  deselect_local(view);
   u32 count = 0;
-  for (const u16 index : listed_units(world, lists)) {
+  for (const u16 index : listed_units(view, lists)) {
     Unit& unit = world.units[index];
     if (!ready(unit) || !contains(types, unit.type_index) || !owned_by_local(world, unit)) continue;
     unit.state_flags |= unit_state::selected;
     ++count;
   }
-  finish(world, hooks);
+  finish(view, hooks);
   return count;
 }
 
 // Selects the first idle unit after the one that came last, and starts again at the beginning once.
 template <typename Idle>
-Unit* cycle_idle(World& world, i32& place, const Hooks& hooks, Idle idle) {
-  deselect_local(world);
-  const auto units = local_units(world);
+Unit* cycle_idle(WorldView& view, i32& place, const Hooks& hooks, Idle idle) {
+  deselect_local(view);
+  const auto units = local_units(view.world);
   const auto search = [&](i32 after) -> Unit* {
     const auto rest = units.subspan(std::min(static_cast<std::size_t>(after) + 1, units.size()));
     const auto next = std::ranges::find_if(rest, idle);
@@ -65,7 +66,7 @@ Unit* cycle_idle(World& world, i32& place, const Hooks& hooks, Idle idle) {
     place = static_cast<i32>(found - units.data());
     center_on(hooks, *found);
   }
-  finish(world, hooks);
+  finish(view, hooks);
   return found;
 }
 
@@ -95,14 +96,14 @@ Unit* next_unmarked_unit(World& world) {
   return found != units.end() ? &*found : nullptr;
 }
 
-void cycle_next_unit(World& world, const VisibleLists& lists, const Hooks& hooks) {
-  Unit* const unit = next_unmarked_unit(world);
+void cycle_next_unit(WorldView& view, const VisibleLists& lists, const Hooks& hooks) {
+  Unit* const unit = next_unmarked_unit(view.world);
   if (!unit) return;
-  world.view.info_unit = unit->index;
+  view.info_unit = unit->index;
   center_on(hooks, *unit);
   VisibleLists visible = lists;
-  collect_visible_units(world, visible, hooks);
-  mark_visible_local(world, visible);
+  collect_visible_units(view, visible, hooks);
+  mark_visible_local(view, visible);
   unit->state_flags |= unit_state::cycle_seen;
 }
 
@@ -125,7 +126,8 @@ void follow_next_selected(World& world, bool backward) {
   world.followed_unit = next ? next->index + 1u : 0;
 }
 
-void select_next_viewpoint_unit(World& world, const Hooks& hooks) {
+void select_next_viewpoint_unit(WorldView& view, const Hooks& hooks) {
+  World& world = view.world;
   if (world.viewing_player >= player_count) return;
   const auto units = player_units(world, world.players[world.viewing_player]);
   const auto usable = [&](const Unit& unit) {
@@ -137,12 +139,12 @@ void select_next_viewpoint_unit(World& world, const Hooks& hooks) {
   auto next = first;
   if (current != units.end()) {
     clear_selection(world, hooks);
-    world.view.panel_unit = 0;
+    view.panel_unit = 0;
     const auto after = std::find_if(current + 1, units.end(), usable);
     if (after != units.end()) next = after;
   }
   if (next != units.end()) next->state_flags |= unit_state::selected;
-  world.view.hud_flags |= selection_changed;
+  view.hud_flags |= selection_changed;
 }
 
 // --- Whole classes of units ---
@@ -182,22 +184,22 @@ void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry&
   }
 }
 
-u32 select_selected_types_on_screen(World& world, const VisibleLists& lists, u32 type_count, const Hooks& hooks) {
+u32 select_selected_types_on_screen(WorldView& view, const VisibleLists& lists, u32 type_count, const Hooks& hooks) {
   TypeBits types{};
-  for (const Unit& unit : local_units(world)) {
+  for (const Unit& unit : local_units(view.world)) {
     if ((unit.state_flags & unit_state::selected) && unit.type_index < type_count) add_type(types, unit.type_index);
   }
-  return select_listed(world, lists, types, hooks);
+  return select_listed(view, lists, types, hooks);
 }
 
-u32 select_mobile_combat_on_screen(World& world, const VisibleLists& lists, const ShortcutSets& sets,
+u32 select_mobile_combat_on_screen(WorldView& view, const VisibleLists& lists, const ShortcutSets& sets,
                                    const Hooks& hooks) {
-  return select_listed(world, lists, sets.mobile_combat, hooks);
+  return select_listed(view, lists, sets.mobile_combat, hooks);
 }
 
-Unit* cycle_idle_constructor(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+Unit* cycle_idle_constructor(WorldView& view, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
                              const ShortcutHooks& shortcut_hooks) {
-  return cycle_idle(world, cycle.constructor, hooks, [&](const Unit& unit) {
+  return cycle_idle(view, cycle.constructor, hooks, [&](const Unit& unit) {
     if (unit.health_percent_before < 2 || !unit.has_movement || !contains(sets.constructors, unit.type_index)) {
       return false;
     }
@@ -206,9 +208,9 @@ Unit* cycle_idle_constructor(World& world, const ShortcutSets& sets, IdleCycle& 
   });
 }
 
-Unit* cycle_idle_factory(World& world, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
+Unit* cycle_idle_factory(WorldView& view, const ShortcutSets& sets, IdleCycle& cycle, const Hooks& hooks,
                          const ShortcutHooks& shortcut_hooks) {
-  return cycle_idle(world, cycle.factory, hooks, [&](const Unit& unit) {
+  return cycle_idle(view, cycle.factory, hooks, [&](const Unit& unit) {
     return ready(unit) && unit.owner_ref != 0 && contains(sets.factories, unit.type_index) &&
            current_order(shortcut_hooks, unit) != kinds::building_build;
   });

@@ -4,11 +4,7 @@
 #include <cstddef>
 
 #include "base/numbers.h"
-#include "sim/match-runtime/legacy-records.h"
-
-namespace zq {
-struct MessageEntry;
-}
+#include "view/world-view.h"
 
 namespace zq::sim::messages {
 
@@ -33,28 +29,28 @@ struct Hooks {
   const char* (*kill_lead_format)(void* user, const Player& player, i16 kills) = nullptr;
 };
 
-i32 line_capacity(const Game& game);
-i32 text_scroll(const Game& game);
-void set_log_options(Game& game, i32 capacity, i32 scroll, i32 style, u32 screen_chat);
+i32 line_capacity(const WorldView& view);
+i32 text_scroll(const WorldView& view);
+void set_log_options(WorldView& view, i32 capacity, i32 scroll, i32 style, u32 screen_chat);
 
-const char* message_line(const Game& game, u32 index);
+const char* message_line(const WorldView& view, u32 index);
 const char* translate(const Hooks& hooks, const char* text);
-void clear_messages(Game& game);
-bool expire_oldest_message(Game& game);
+void clear_messages(WorldView& view);
+bool expire_oldest_message(WorldView& view);
 
 // They bring the view to the unit that a message reports.
-bool track_reported_unit(World& world, MessageEntry& entry, const Hooks& hooks);  // false when it reports none
-bool track_next_reported_unit(World& world, const Hooks& hooks);
-void cycle_reported_units(World& world, const Hooks& hooks);
+bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks);  // false when it reports none
+bool track_next_reported_unit(WorldView& view, const Hooks& hooks);
+void cycle_reported_units(WorldView& view, const Hooks& hooks);
 
-void post_message(World& world, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks);
-void post_notice(World& world, const char* text, const Hooks& hooks);
-void post_elimination(World& world, const Player& player, const Hooks& hooks);
-void post_kill_lead(World& world, const Player& player, i16 kills, const Hooks& hooks);
+void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks);
+void post_notice(WorldView& view, const char* text, const Hooks& hooks);
+void post_elimination(WorldView& view, const Player& player, const Hooks& hooks);
+void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hooks& hooks);
 void format_kill_lead(char* buffer, std::size_t size, const char* format, const char* name, i16 kills);
 // `recipient` may be missing.
-void post_chat(World& world, const Player& player, const char* text, u8 kind, const char* recipient,
+void post_chat(WorldView& view, const Player& player, const char* text, u8 kind, const char* recipient,
                const Hooks& hooks);
-void post_departure(World& world, u8 player, const Hooks& hooks);
+void post_departure(WorldView& view, u8 player, const Hooks& hooks);
 
 }  // namespace zq::sim::messages

@@ -1,5 +1,5 @@
 // Selection: boxes, clicks, kinds and squads.
-#include "sim/orders/selection/selection.h"
+#include "view/selection.h"
 
 #include <algorithm>
 #include <string_view>
@@ -9,9 +9,9 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
-#include "sim/match-runtime/world-view.h"
-#include "sim/orders/selection/selection-units.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "view/selection-parts.h"
+#include "view/world-view.h"
 
 namespace zq::sim::selection {
 
@@ -45,11 +45,10 @@ bool squad_member(const World& world, const Unit& unit, i32 squad) {
   return unit.squad == squad && selectable(world, unit);
 }
 
-ScreenRect drag_rectangle(const World& world) {
+ScreenRect drag_rectangle(const WorldView& view) {
   const auto corner = [&](std::size_t at) {
-    const i32* const point = &world.view.drag_box[at];
-    return std::pair{point[0] - world.view.camera_x + view_left,
-                     point[2] - world.view.camera_z - point[1] / 2 + view_top};
+    const i32* const point = &view.drag_box[at];
+    return std::pair{point[0] - view.camera_x + view_left, point[2] - view.camera_z - point[1] / 2 + view_top};
   };
   const auto [x1, y1] = corner(0);
   const auto [x2, y2] = corner(3);
@@ -63,24 +62,34 @@ bool inside(const ScreenRect& box, i32 x, i32 y) {
 
 }  // namespace
 
-std::span<Unit> local_units(const World& world) { return units_of(world, world.local_player); }
-
 bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mask[type / 32] >> type % 32 & 1); }
 
-void finish(World& world, const Hooks& hooks) {
-  world.view.panel_unit = 0;
-  world.view.hud_flags |= selection_changed;
+void finish(WorldView& view, const Hooks& hooks) {
+  view.panel_unit = 0;
+  view.hud_flags |= selection_changed;
   if (hooks.selection_changed) hooks.selection_changed(hooks.user);
 }
 
-ScreenRect game_view_rect(const World& world) {
-  return {world.view.view_rect[0], world.view.view_rect[1], world.view.view_rect[2], world.view.view_rect[3]};
+match_runtime::SelectionHook selection_listener(WorldView& view) {
+  return {&view,
+          [](void* user) {
+            WorldView& view = *static_cast<WorldView*>(user);
+            view.panel_unit = 0;
+            view.hud_flags |= selection_changed;
+          },
+          [](void* user) { select_next_viewpoint_unit(*static_cast<WorldView*>(user), {}); },
+          [](void* user, bool backward) { follow_next_selected(static_cast<WorldView*>(user)->world, backward); }};
+}
+
+ScreenRect game_view_rect(const WorldView& view) {
+  return {view.view_rect[0], view.view_rect[1], view.view_rect[2], view.view_rect[3]};
 }
 
 // --- What is on the screen ---
 
-void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks) {
-  const ScreenRect view = game_view_rect(world);
+void collect_visible_units(WorldView& view, VisibleLists& lists, const Hooks& hooks) {
+  World& world = view.world;
+  const ScreenRect shown = game_view_rect(view);
   const auto whole = [](i32 value) { return value >> 16; };
   const Player* const viewer = base::find_at(all_players(world), world.viewing_player);
   i32 count = 0;
@@ -93,51 +102,55 @@ void collect_visible_units(World& world, VisibleLists& lists, const Hooks& hooks
     if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map && world.plots) {
       low = std::min<i32>(low, world.plots[row * world.width_cells + column].height);
     }
-    const i32 x = whole(unit.x) - world.view.camera_x + view_left, z = whole(unit.z) - world.view.camera_z + view_top;
-    if (x + whole(def->box_min_x) > view.right || x + whole(def->box_max_x) < view.left) continue;
+    const i32 x = whole(unit.x) - view.camera_x + view_left, z = whole(unit.z) - view.camera_z + view_top;
+    if (x + whole(def->box_min_x) > shown.right || x + whole(def->box_max_x) < shown.left) continue;
     const i32 high = whole(unit.y) + whole(def->model_height);
-    if (z + whole(def->box_min_z) - high / 2 > view.bottom || z + whole(def->box_max_z) - low / 2 < view.top) continue;
+    if (z + whole(def->box_min_z) - high / 2 > shown.bottom || z + whole(def->box_max_z) - low / 2 < shown.top)
+      continue;
     const bool own = unit.player_id == world.viewing_player;
     const bool seen = own || (viewer && hooks.unit_visible && hooks.unit_visible(hooks.user, world, *viewer, unit));
     if (!seen) continue;
     if (u16* const entry = base::find_at(lists.units, static_cast<std::size_t>(count))) *entry = unit.index;
     ++count;
   }
-  world.view.visible_count = count;
+  view.visible_count = count;
 }
 
-std::span<const u16> listed_units(const World& world, const VisibleLists& lists) {
-  const auto count = static_cast<std::size_t>(std::max(world.view.visible_count, 0));
+std::span<const u16> listed_units(const WorldView& view, const VisibleLists& lists) {
+  const auto count = static_cast<std::size_t>(std::max(view.visible_count, 0));
   return lists.units.first(std::min(lists.units.size(), count));
 }
 
-bool unit_listed(const World& world, const VisibleLists& lists, u16 unit) {
-  const auto listed = listed_units(world, lists);
+bool unit_listed(const WorldView& view, const VisibleLists& lists, u16 unit) {
+  const auto listed = listed_units(view, lists);
   return std::find(listed.begin(), listed.end(), unit) != listed.end();
 }
 
-i32 mark_visible_local(World& world, const VisibleLists& lists) {
-  for (const u16 index : listed_units(world, lists)) {
+i32 mark_visible_local(WorldView& view, const VisibleLists& lists) {
+  World& world = view.world;
+  for (const u16 index : listed_units(view, lists)) {
     Unit& unit = world.units[index];
     if (unit.player_id == world.local_player) {
       unit.state_flags = (unit.state_flags & ~unit_state::cycle_current) | unit_state::cycle_seen;
     }
   }
-  return world.view.visible_count;
+  return view.visible_count;
 }
 
 // --- Many at once ---
 
 void clear_selection(World& world, const Hooks& hooks) { clear_all(world, hooks); }
 
-void select_all(World& world, const Hooks& hooks) {
+void select_all(WorldView& view, const Hooks& hooks) {
+  World& world = view.world;
   for (Unit& unit : local_units(world)) {
     if (selectable(world, unit)) unit.state_flags |= unit_state::selected;
   }
-  finish(world, hooks);
+  finish(view, hooks);
 }
 
-void select_matching_types(World& world, const Hooks& hooks, u32 type_count) {
+void select_matching_types(WorldView& view, const Hooks& hooks, u32 type_count) {
+  World& world = view.world;
   TypeBits types{};
   for (const Unit& unit : local_units(world)) {
     if ((unit.state_flags & unit_state::selected) && unit.type_index < type_count) add_type(types, unit.type_index);
@@ -145,10 +158,11 @@ void select_matching_types(World& world, const Hooks& hooks, u32 type_count) {
   for (Unit& unit : local_units(world)) {
     if (selectable(world, unit) && contains(types, unit.type_index)) unit.state_flags |= unit_state::selected;
   }
-  finish(world, hooks);
+  finish(view, hooks);
 }
 
-void apply_type_mask_selection(World& world, TypeMask mask, bool add, const Hooks& hooks) {
+void apply_type_mask_selection(WorldView& view, TypeMask mask, bool add, const Hooks& hooks) {
+  World& world = view.world;
   for (Unit& unit : local_units(world)) {
     if (!selectable(world, unit)) continue;
     if (contains(mask, unit.type_index)) {
@@ -157,34 +171,36 @@ void apply_type_mask_selection(World& world, TypeMask mask, bool add, const Hook
       unit.state_flags &= ~unit_state::selected;
     }
   }
-  finish(world, hooks);
+  finish(view, hooks);
 }
 
-void select_visible_units(World& world, const VisibleLists& lists, const Hooks& hooks) {
+void select_visible_units(WorldView& view, const VisibleLists& lists, const Hooks& hooks) {
+  World& world = view.world;
   clear_all(world, hooks);
   bool any = false;
-  for (const u16 index : listed_units(world, lists)) {
+  for (const u16 index : listed_units(view, lists)) {
     Unit& unit = world.units[index];
     if (unit.player_id != world.local_player || !selectable(world, unit)) continue;
     unit.state_flags |= unit_state::selected;
     any = true;
   }
-  if (any) finish(world, hooks);
+  if (any) finish(view, hooks);
 }
 
 // --- Boxes and clicks ---
 
-bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks,
+bool select_units_in_box(WorldView& view, const VisibleLists& lists, bool toggle, const Hooks& hooks,
                          const std::optional<ScreenRect>& rectangle) {
+  World& world = view.world;
   if (!toggle) clear_all(world, hooks);
-  const ScreenRect box = rectangle ? *rectangle : drag_rectangle(world);
+  const ScreenRect box = rectangle ? *rectangle : drag_rectangle(view);
   bool changed = false;
   u32 count = 0;
   Unit* last = nullptr;
   for (Unit& unit : local_units(world)) {
     if (selectable(world, unit)) {
-      i32 x = (unit.x >> 16) - world.view.camera_x + view_left;
-      i32 y = (unit.z >> 16) - unit.y / 131072 - world.view.camera_z + view_top;
+      i32 x = (unit.x >> 16) - view.camera_x + view_left;
+      i32 y = (unit.z >> 16) - unit.y / 131072 - view.camera_z + view_top;
       const bool projects = rectangle && hooks.project_unit;
       if ((!projects || hooks.project_unit(hooks.user, unit, x, y)) && inside(box, x, y)) {
         unit.state_flags = toggle ? unit.state_flags ^ unit_state::selected : unit.state_flags | unit_state::selected;
@@ -195,44 +211,40 @@ bool select_units_in_box(World& world, const VisibleLists& lists, bool toggle, c
     ++count;
     last = &unit;
   }
-  world.view.panel_unit = 0;
+  view.panel_unit = 0;
   clear_cycle_marks(world);
-  mark_visible_local(world, lists);
-  if (changed) world.view.hud_flags |= selection_changed;
+  mark_visible_local(view, lists);
+  if (changed) view.hud_flags |= selection_changed;
   if (count == 1) announce(hooks, *last);
   if (count > 1 && hooks.interface_sound) hooks.interface_sound(hooks.user, "SelectMultipleUnits");
   return count != 0;
 }
 
-void select_cursor_unit(World& world, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
-  Unit* const hovered = base::find_at(pool(world), world.view.hover_unit);
+void select_cursor_unit(WorldView& view, const VisibleLists& lists, bool toggle, const Hooks& hooks) {
+  World& world = view.world;
+  Unit* const hovered = base::find_at(pool(world), view.hover_unit);
   if (!hovered || hovered->player_id != world.local_player || !selectable(world, *hovered)) return;
   Unit& unit = *hovered;
   if (toggle) {
     unit.state_flags ^= unit_state::selected;
     if (unit.state_flags & unit_state::selected) announce(hooks, unit);
-    world.view.panel_unit = 0;
+    view.panel_unit = 0;
   } else {
     clear_all(world, hooks);
-    mark_visible_local(world, lists);
+    mark_visible_local(view, lists);
     unit.state_flags |= unit_state::selected;
     announce(hooks, unit);
   }
-  world.view.hud_flags |= selection_changed;
+  view.hud_flags |= selection_changed;
 }
 
-bool free_of_carrier(const World& world, const Unit& unit) {
-  if (unit.carried_by == no_unit) return true;
-  const Unit* const carrier = unit_of(world, unit.carried_by);
-  return carrier && (carrier->state_flags & unit_state::air_base);
-}
-
-u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hooks) {
-  const i32 x = world.view.pointer[0], y = world.view.pointer[1];
+u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& hooks) {
+  World& world = view.world;
+  const i32 x = view.pointer[0], y = view.pointer[1];
   u16 best = 0;
-  if (inside(game_view_rect(world), x, y)) {
+  if (inside(game_view_rect(view), x, y)) {
     i32 least = 2147418112;
-    for (const u16 index : listed_units(world, lists)) {
+    for (const u16 index : listed_units(view, lists)) {
       const Unit& unit = world.units[index];
       const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
       if (!def || !free_of_carrier(world, unit)) continue;
@@ -257,7 +269,8 @@ u16 unit_under_pointer(World& world, const VisibleLists& lists, const Hooks& hoo
 
 // --- The commander ---
 
-void find_commander(World& world, bool select, const Hooks& hooks) {
+void find_commander(WorldView& view, bool select, const Hooks& hooks) {
+  World& world = view.world;
   const std::string_view name = scenario::commander_of(world, world.viewing_player);
   for (Unit& unit : viewed_units(world)) {
     const UnitDef* const def = selectable(world, unit) ? definition_of(world, unit) : nullptr;
@@ -268,7 +281,7 @@ void find_commander(World& world, bool select, const Hooks& hooks) {
     if (hooks.selection_changed) hooks.selection_changed(hooks.user);
     clear_all(world, hooks);
     unit.state_flags |= unit_state::selected;
-    world.view.hud_flags |= selection_changed;
+    view.hud_flags |= selection_changed;
     return;
   }
 }
@@ -309,7 +322,8 @@ bool squad_has_armed_unit(const World& world, i32 squad) {
   });
 }
 
-bool select_squad(World& world, i32 squad, bool add, TypeMask mask, const Hooks& hooks) {
+bool select_squad(WorldView& view, i32 squad, bool add, TypeMask mask, const Hooks& hooks) {
+  World& world = view.world;
   const bool leaves_out = squad_has_type(world, squad, mask) && squad_has_armed_unit(world, squad);
   bool any = false;
   for (Unit& unit : local_units(world)) {
@@ -322,7 +336,7 @@ bool select_squad(World& world, i32 squad, bool add, TypeMask mask, const Hooks&
     }
     any = any || (unit.state_flags & unit_state::selected);
   }
-  finish(world, hooks);
+  finish(view, hooks);
   return any;
 }
 

@@ -1,5 +1,5 @@
 // Speed: one step of speed and one mark of the profile.
-#include "sim/rules/speed.h"
+#include "view/speed.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
-#include "sim/rules/messages.h"
+#include "view/messages.h"
 
 namespace zq::sim::speed {
 
@@ -54,23 +54,26 @@ LockLine read_lock_line(const char* text) {
   return lock;
 }
 
-u16 set_speed(World& world, i32 speed, const messages::Hooks& hooks, const Range& range) {
+u16 set_speed(WorldView& view, i32 speed, const messages::Hooks& hooks, const Range& range) {
+  World& world = view.world;
   speed = std::max(std::min(speed, range.max), range.min);
   if (speed != world.game_speed) {
     char text[100];
     format_message(text, speed, hooks);
-    messages::post_message(world, text, 2, 0, no_player, hooks);
+    messages::post_message(view, text, 2, 0, no_player, hooks);
   }
   return world.game_speed = world.speed_setting = static_cast<u16>(speed);
 }
 
-u16 raise_speed(World& world, const messages::Hooks& hooks, const Range& range) {
-  if (world.game_speed < range.max) set_speed(world, world.game_speed + 1, hooks, range);
+u16 raise_speed(WorldView& view, const messages::Hooks& hooks, const Range& range) {
+  World& world = view.world;
+  if (world.game_speed < range.max) set_speed(view, world.game_speed + 1, hooks, range);
   return world.game_speed;
 }
 
-u16 lower_speed(World& world, const messages::Hooks& hooks, const Range& range) {
-  if (world.game_speed > range.min) set_speed(world, world.game_speed - 1, hooks, range);
+u16 lower_speed(WorldView& view, const messages::Hooks& hooks, const Range& range) {
+  World& world = view.world;
+  if (world.game_speed > range.min) set_speed(view, world.game_speed - 1, hooks, range);
   return world.game_speed;
 }
 
