@@ -21,13 +21,13 @@ using namespace zq::app;
 
 namespace {
 
-void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* gadget) {
+void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* gadget, i32 row = 0) {
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   const auto& panel = dialog.root().common;
   const i32 index = ui::frontend_dialogs::dialog_find(dialog, gadget);
   ASSERT_GT(index, 0) << gadget;
   const auto& place = dialog.resources.layout[static_cast<std::size_t>(index)].common;
-  const i32 depth = std::min(place.height / 2, 14);  // of a list the first row
+  const i32 depth = std::min(place.height / 2, 14 + 28 * row);  // of a list
   const f64 scale = match_dialog_scale(runtime);
   f32 x = static_cast<f32>((panel.xpos + place.xpos + place.width / 2) * scale),
       y = static_cast<f32>((panel.ypos + place.ypos + depth) * scale);
@@ -72,7 +72,7 @@ TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQues
     return ui::gui_input::gadget_text_by_name(ui::frontend_dialogs::dialog_top()->live->panel, "GAMENAME");
   };
   EXPECT_NE(name(), "hill");
-  tap_on_dialog(runtime, run, "GAMES");
+  tap_on_dialog(runtime, run, "GAMES", 1);  // behind the row for a new game
   EXPECT_EQ(name(), "hill");
   for (const char* answer : {"CHOICE2", "CHOICE1"}) {
     tap_on_dialog(runtime, run, "DELETE");

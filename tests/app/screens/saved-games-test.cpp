@@ -248,7 +248,7 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
   }
 }
 
-TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewName) {
+TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewNameAndComesBackToIt) {
   start(0);
   show_match_pause_menu(*runtime);
   pad_state(*runtime).forced_used = true;
@@ -263,11 +263,19 @@ TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewName) {
 
   open_save_dialog(*runtime);
   draw();
-  for (const SDL_Keycode key : {SDLK_UP, SDLK_UP, SDLK_RETURN}) press_check_key(*runtime, key);
+  const auto go = [&](std::initializer_list<SDL_Keycode> keys) {
+    for (const SDL_Keycode key : keys) press_check_key(*runtime, key);
+    return text("GAMENAME");
+  };
+  EXPECT_EQ(go({SDLK_UP, SDLK_UP}), "Game 3") << "in the list, on the row for a new game";
+  EXPECT_EQ(go({SDLK_DOWN}), "Game 2");
+  EXPECT_EQ(go({SDLK_UP}), "Game 3");
+  EXPECT_EQ(go({SDLK_DOWN, SDLK_DOWN}), "Game 1");
+  press_check_key(*runtime, SDLK_RETURN);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question) << "an older game";
-  press("CHOICE2");
-  for (const SDL_Keycode key : {SDLK_DOWN, SDLK_DOWN, SDLK_DOWN, SDLK_RETURN}) press_check_key(*runtime, key);
-  EXPECT_FALSE(save_dialog_open(*runtime)) << "Cancel";
+  press_check_key(*runtime, SDLK_RETURN);
+  EXPECT_TRUE(save_dialog_open(*runtime)) << "the question stands on No";
+  press("CANCEL");
   EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
 }
 

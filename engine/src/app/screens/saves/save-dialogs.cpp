@@ -69,6 +69,11 @@ i32 chosen_row(GadgetPanel& panel) {
   return record ? record->list.selected : -1;
 }
 
+// Null in the first row when that is the one for a new game.
+const SavedGame* chosen_game(Runtime& runtime, GadgetPanel& panel) {
+  return offered_game(runtime, chosen_row(panel) - (runtime.save_load.make().new_name.empty() ? 0 : 1));
+}
+
 void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
   auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, "RADAR");
   if (!record) return;
@@ -85,43 +90,44 @@ void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
 }
 
 void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
-  const SavedGame* game = offered_game(runtime, chosen_row(panel));
+  SaveLoadState& saves = runtime.save_load.make();
+  const SavedGame* game = chosen_game(runtime, panel);
   for (const auto& [label, text] : saved_game_texts(runtime, game)) set_gadget_text_by_name(panel, label, text, 0);
   for (const auto& [label, shown] : saved_game_gadgets(game)) set_gadget_active_by_name(panel, label, shown);
   show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
-  const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
-  if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
-  runtime.save_load.make().name_is_offered = names_file;
+  const std::string name = game ? game->title : saves.new_name;
+  const bool names_file = !name.empty() && ui::frontend::savegame_title_allowed(name);
+  if (box >= 0) set_text_box_text(panel, box, names_file ? name : "");
+  saves.name_is_offered = names_file;
+  if (saves.saving && saves.listed) set_gadget_active_by_name(panel, "DELETE", game != nullptr);
+}
+
+std::string free_name(Runtime& runtime) {
+  const auto& games = runtime.save_load.make().games;
+  for (std::size_t number = games.size() + 1;; ++number) {
+    const std::string name = translate_ui("Game") + " " + std::to_string(number);
+    if (std::ranges::find(games, name, &SavedGame::title) == games.end()) return name;
+  }
 }
 
 void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   SaveLoadState& saves = runtime.save_load.make();
-  saves.game_names.clear();
-  for (const SavedGame& game : find_saved_games(runtime)) saves.game_names += game.title + "\n";
-  const i32 count = static_cast<i32>(saves.games.size());
+  find_saved_games(runtime);
+  // Who has no keys at hand can't write a name. It has a row, so that one comes back to it from the older games.
+  saves.new_name = saves.saving && plays_without_keys(runtime) ? free_name(runtime) : "";
+  saves.game_names = saves.new_name.empty() ? "" : translate_ui("New saved game") + "\n";
+  for (const SavedGame& game : saves.games) saves.game_names += game.title + "\n";
+  const i32 count = static_cast<i32>(saves.games.size()) + (saves.new_name.empty() ? 0 : 1);
   init_text_list(panel, list, saves.game_names, count);
-  set_list_selection(panel, list, std::min(row, count - 1));
+  set_list_selection(panel, list, saves.new_name.empty() ? std::min(row, count - 1) : 0);
   if (auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list)) {
     record->list.on_select = [](GadgetPanel& changed, i32) {
       savegame_fill_preview(*static_cast<Runtime*>(ui::frontend_dialogs::dialog_host().user), changed);
     };
   }
-  savegame_fill_preview(runtime, panel);
   saves.listed = ui::gui_layout::find_gadget(panel.owner->records, list) >= 0;
-  if (!count && saves.listed) set_gadget_active_by_name(panel, "DELETE", false);
-}
-
-// Who has no keys at hand can't write one.
-void offer_new_name(Runtime& runtime, GadgetPanel& panel) {
-  const auto& games = runtime.save_load.make().games;
-  std::string name;
-  for (std::size_t number = games.size() + 1; name.empty(); ++number) {
-    name = translate_ui("Game") + " " + std::to_string(number);
-    if (std::ranges::find(games, name, &SavedGame::title) != games.end()) name.clear();
-  }
-  set_text_box_text(panel, ui::gui_layout::find_gadget(panel.owner->records, name_box), name);
-  runtime.save_load.make().name_is_offered = true;
+  savegame_fill_preview(runtime, panel);
 }
 
 // Whatever goes wrong, the dialog can still be left.
@@ -230,8 +236,8 @@ void save_typed(Runtime& runtime, GadgetPanel& panel) {
   const auto answer = [&runtime, path, title](bool yes) {
     if (yes) save(runtime, path, title);
   };
-  const bool asked =
-      std::filesystem::exists(path) && open_question(screen_context(runtime), named("Replace {name}?", title), answer);
+  const bool asked = std::filesystem::exists(path) &&
+                     open_question(screen_context(runtime), named("Replace {name}?", title), answer, false);
   if (!asked) save(runtime, path, title);
 }
 
@@ -246,7 +252,6 @@ void delete_game(Runtime& runtime, const std::filesystem::path& path, i32 row) {
   GadgetPanel* panel = live_panel();
   if (!panel) return;
   fill_list(runtime, *panel, row);
-  if (plays_without_keys(runtime)) offer_new_name(runtime, *panel);
   focus_first(runtime, *panel);  // Enter is to save, not to remove the next
 }
 
@@ -254,7 +259,7 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   if (ui::frontend_dialogs::dialog_top()->clicks > 1) return;  // a double click would take the next game, too
   dialog_play_sound("SmallButton");
   const i32 row = chosen_row(panel);
-  const SavedGame* game = offered_game(runtime, row);
+  const SavedGame* game = chosen_game(runtime, panel);
   if (!game) return;
   const auto answer = [&runtime, path = game->file.path, row](bool yes) {
     if (yes) delete_game(runtime, path, row);
@@ -279,10 +284,10 @@ void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
   }
 }
 
-// Enter on an older game replaces it, though a new name was offered.
+// Enter on an older game replaces it, whatever name was written.
 void take_name_of_focused_game(Runtime& runtime, GadgetPanel& panel) {
   const bool in_list = panel.owner->focus == ui::gui_layout::find_gadget(panel.owner->records, list);
-  if (in_list && offered_game(runtime, chosen_row(panel))) savegame_fill_preview(runtime, panel);
+  if (in_list && chosen_game(runtime, panel)) savegame_fill_preview(runtime, panel);
 }
 
 // Wherever the player has clicked, what is typed goes to the end of the name, or takes the place of one that the list
@@ -354,7 +359,6 @@ void open_save_dialog(Runtime& runtime) {
   set_dialog_text(*dialog, "TITLE", "Save Game");
   dialog->on_open = [&runtime](GadgetPanel& panel) {
     show_games(runtime, panel);
-    if (plays_without_keys(runtime)) offer_new_name(runtime, panel);
     focus_first(runtime, panel);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };

@@ -31,6 +31,7 @@ struct SaveLoadState {
   std::size_t chosen = 0;
   bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
+  std::string new_name;          // offered in the first row; empty when there is no such row
   bool name_is_offered = false;  // by the list: the first letter takes its place
   bool from_end_panel = false;   // to which the screen leads back
   std::string game_names;        // a line for each
