@@ -7,6 +7,7 @@
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/layout-input.h"
+#include "ui/gadgets/lists/wheel.h"
 #include "ui/gadgets/panel-input.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/services/clipboard.h"
@@ -134,6 +135,12 @@ void press_key(const app::ScreenContext& context, Dialog& dialog, const ScreenIn
   }
 }
 
+void turn_wheel(Dialog& dialog, f32 turn) {
+  static f32 rest = 0;
+  const i32 lines = gui_input::lines_turned(rest, turn);
+  if (lines && dialog.live) gui_input::scroll_first_list(dialog.live->panel, lines);
+}
+
 bool echo_of_quick_key(const ScreenInput& input) {
   if (input.kind == ScreenInputKind::key_down) pressed_quick_key = 0;
   if (input.kind != ScreenInputKind::text) return false;
@@ -166,6 +173,9 @@ i32 dialog_event(const app::ScreenContext& context, void*) {
     case ScreenInputKind::button_down:
     case ScreenInputKind::button_up:
       if (input.button == left_button) point(context, *dialog, input);
+      break;
+    case ScreenInputKind::wheel:
+      turn_wheel(*dialog, input.wheel);
       break;
     default:
       break;
