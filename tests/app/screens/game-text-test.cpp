@@ -10,6 +10,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/text/interface-texts.h"
 #include "assets/store/asset-store.h"
+#include "present/text/underlines.h"
 #include "support/places.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/frontend-renderer/screen-rendering.h"
@@ -168,6 +169,39 @@ TEST_F(GameTextDrawing, InterfaceTextsAreWrittenAgainWhereTheyAreShownLarge) {
   EXPECT_EQ(small.pixels, cover);
 
   EXPECT_EQ(texts.paints.size(), 1u) << "composing isn't recorded";
+}
+
+// Letters keep their proportions where a picture is stretched to a wide window, and so does the line below one.
+TEST_F(GameTextDrawing, AKeysUnderlineStaysBelowItsLetter) {
+  app::InterfaceTexts& texts = program->interface_texts.make();
+  texts.recording = true;
+  constexpr i32 width = 120, height = 40, wider = 4, higher = 2;
+  Picture small{width, height, std::vector<u8>(width * height * 3, 60)};
+  const i32 middle = width / 2;
+  const auto size = present::modern_text("No", present::TextFace::large_bold, 1, 100, true);
+  const auto letter = present::modern_text("N", present::TextFace::large_bold, 1, 100, true);
+  ASSERT_TRUE(size && letter);
+  const i32 pen = middle - size->advance / 2, row = 27;
+  const present::TextAnchorScope anchor{present::TextAlignment::centre, middle, pen, "No"};
+  const present::TextCanvas canvas = present::rgb_canvas(small.pixels, width, height, {});
+  present::lay_text(canvas, *present::modern_text("No", present::TextFace::large_bold, 1, 100, true), pen, 25,
+                    {220, 210, 200});
+  const Rect32 line{pen, row, pen + letter->advance - 1, row};
+  for (i32 x = line.left; x <= line.right; ++x) small.pixels[static_cast<std::size_t>((row * width + x) * 3)] = 1;
+  present::tell_underline(canvas, line, "");
+
+  Picture large{width * wider, height * higher, std::vector<u8>(width * height * wider * higher * 3, 60)};
+  compose_interface_text(texts, large, small);
+  std::array<i32, 2> letters{width * wider, 0}, underline = letters;
+  for (i32 y = 0; y < height * higher; ++y) {
+    for (i32 x = 0; x < width * wider; ++x) {
+      const u8 red = large.pixels[static_cast<std::size_t>((y * width * wider + x) * 3)];
+      auto* span = red == 1 ? &underline : red > 100 ? &letters : nullptr;
+      if (span) *span = {std::min((*span)[0], x), std::max((*span)[1], x)};
+    }
+  }
+  EXPECT_NEAR(underline[0], letters[0], 3);
+  EXPECT_NEAR(underline[1] - underline[0], letter->advance * higher, 3);
 }
 
 // A dialog of the colour that the menu below it has, and with words in the same place.

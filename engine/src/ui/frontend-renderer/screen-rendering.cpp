@@ -6,6 +6,8 @@
 #include "base/ascii.h"
 #include "formats/pictures/palette.h"
 #include "present/text/game-text.h"
+#include "present/text/modern-text.h"
+#include "present/text/underlines.h"
 #include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/focus-glow.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
@@ -210,6 +212,9 @@ void draw_button_text(Surface& surface, const Colours& colours, const Gadget& ga
   if (!span) return;
   const Rect32 underline{x + span->first, y + line - 1, x + span->second - 1, y + line - 1};
   fill(surface, underline, colours.interface_colour(look.pressed() ? 0 : 2));
+  present::tell_underline(present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width),
+                                              static_cast<i32>(surface.height), colours.palette),
+                          underline, text.substr(0, static_cast<std::size_t>(letter)));
 }
 
 void draw_bevelled_box(Surface& surface, const Colours& colours, const Rect32& r, const ButtonLook& look) {

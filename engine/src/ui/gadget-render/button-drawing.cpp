@@ -4,6 +4,7 @@
 #include "present/rectangles.h"
 #include "present/sprites/sprite-drawing.h"
 #include "present/text/modern-text.h"
+#include "present/text/underlines.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/text/gadget-text.h"
 #include "ui/gadget-render/gadget-drawing.h"
@@ -115,6 +116,7 @@ void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Captio
   const i32 y = caption.y + text_height(panel) - 1;
   const bool pressed = record.button.status && !modern_interface();
   present::draw_clipped_line(panel_face(panel), left, y, right, y, panel_colour(panel, pressed ? 0 : 2));
+  present::tell_underline(*panel_face(panel), {left, y, right, y}, text.substr(0, static_cast<std::size_t>(at)));
 }
 
 }  // namespace
@@ -195,7 +197,9 @@ void draw_label(GadgetPanel& panel, i32 index) {
     const std::string_view whole = text;
     const i32 left = x + text_width(panel, whole.substr(0, static_cast<std::size_t>(key))),
               right = left + text_width(panel, whole.substr(static_cast<std::size_t>(key), 1)) - 1;
-    present::draw_clipped_line(face, left, r.top + line - 1, right, r.top + line - 1, panel_colour(panel, 2));
+    const i32 y = r.top + line - 1;
+    present::draw_clipped_line(face, left, y, right, y, panel_colour(panel, 2));
+    present::tell_underline(*face, {left, y, right, y}, whole.substr(0, static_cast<std::size_t>(key)));
   }
   gui_input::select_gaf_font(panel, GadgetPanel::normal_font);
 }

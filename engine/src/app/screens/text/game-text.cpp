@@ -10,6 +10,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/interface-texts.h"
 #include "data/mods/mod-profile.h"
+#include "present/text/underlines.h"
 
 namespace zq::app {
 namespace {
@@ -55,7 +56,10 @@ void connect_interface_texts(present::GameTextHooks& hooks) {
 }  // namespace
 
 TextHooks::~TextHooks() {
-  if (installed_for && present::game_text_hooks().context == installed_for) present::set_game_text_hooks({});
+  if (installed_for && present::game_text_hooks().context == installed_for) {
+    present::set_game_text_hooks({});
+    present::set_underline_hook({});
+  }
 }
 
 void install_game_text_hooks(Runtime& runtime) {
@@ -67,6 +71,10 @@ void install_game_text_hooks(Runtime& runtime) {
   hooks.palette = text_palette;
   connect_interface_texts(hooks);
   present::set_game_text_hooks(hooks);
+  present::set_underline_hook(
+      {&runtime, [](void* program, const present::TextCanvas& canvas, const Rect32& line, std::size_t letter) {
+         if (auto* texts = interface_texts(program)) underline_interface_text(*texts, canvas, line, letter);
+       }});
 }
 
 bool modern_interface_typography(const Runtime& runtime) {

@@ -140,6 +140,7 @@ class TextWriter {
         present::rgb_canvas(target_.pixels, static_cast<i32>(target_.width), static_cast<i32>(target_.height), {});
     canvas.clip = clip_of(paint, canvas.clip);
     present::lay_text(canvas, *layers, x, y, paint.colour);
+    if (paint.underline) draw_underline(paint, uncovered, x, canvas.clip);
   }
 
  private:
@@ -158,6 +159,27 @@ class TextWriter {
     const auto whole = paint.anchor->text == paint.text ? std::nullopt : lay_out(paint, paint.anchor->text);
     return present::anchored_text_pen(*paint.anchor, whole ? whole->advance : layers.advance, paint.pen_x, map_.sx,
                                       map_.sy, map_.from.x, map_.to.x);
+  }
+
+  i32 width_up_to(const InterfaceTextPaint& paint, std::size_t bytes) const {
+    const auto layers = bytes ? lay_out(paint, paint.text.substr(0, bytes)) : std::nullopt;
+    return layers ? layers->advance : 0;
+  }
+
+  void draw_underline(const InterfaceTextPaint& paint, const Uncovered& uncovered, i32 pen_x,
+                      const Rect32& clip) const {
+    const auto [letter, from_x, from_y] = *paint.underline;
+    std::size_t end = letter + 1;
+    while (end < paint.text.size() && (paint.text[end] & 0xC0) == 0x80) ++end;  // the rest of its bytes
+    const i32 left = pen_x + width_up_to(paint, letter), right = pen_x + width_up_to(paint, end) - 1,
+              top = map_.to.y + rounded((paint.box.y + from_y - map_.from.y) * map_.sy),
+              thick = std::max(rounded(map_.sy), 1);
+    const Rgb colour = paint.painted[static_cast<std::size_t>(from_y * paint.box.width + from_x)];
+    for (i32 y = std::max(top, clip.top); y <= std::min(top + thick - 1, clip.bottom); ++y) {
+      for (i32 x = std::max(left, clip.left); x <= std::min(right, clip.right); ++x) {
+        if (uncovered.near(map_.source_x(x), map_.source_y(y))) set_colour(target_, x, y, colour);
+      }
+    }
   }
 
   // What was drawn over the small text stays over the large one.

@@ -83,7 +83,19 @@ void observe_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, con
                           .colour = colour,
                           .canvas = canvas.pixels,
                           .backdrop = read(canvas, box),
-                          .painted = {}});
+                          .painted = {},
+                          .underline = {}});
+}
+
+void underline_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, const Rect32& line, std::size_t letter) {
+  if (!texts.recording || texts.composing || texts.paints.empty()) return;
+  InterfaceTextPaint& last = texts.paints.back();
+  if (!last.complete() || last.canvas != canvas.pixels || letter >= last.text.size() ||
+      !last.box.contains(line.left, line.top) || !last.box.contains(line.right, line.bottom)) {
+    return;
+  }
+  last.underline = {letter, line.left - last.box.x, line.top - last.box.y};
+  last.painted = read(canvas, last.box);
 }
 
 void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 dy) {

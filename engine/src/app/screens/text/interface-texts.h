@@ -28,6 +28,12 @@ struct InterfaceTextPaint {
   const u8* canvas = nullptr;          // whose pixels it was written on; null once it was moved
   std::vector<Rgb> backdrop, painted;  // the box before and after; nothing after until it is written
 
+  struct Underline {
+    std::size_t letter = 0;  // a byte of the text
+    i32 x = 0, y = 0;        // where its line begins, in the box
+  };
+  std::optional<Underline> underline;
+
   bool complete() const { return !painted.empty(); }
 };
 
@@ -42,6 +48,8 @@ void begin_interface_text_frame(Runtime&);         // of the front end
 InterfaceTexts& record_interface_texts(Runtime&);  // anew, wherever the program is
 void observe_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const present::TextLayers& layers,
                             i32 x, i32 y, Rgb colour, bool before);
+void underline_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const Rect32& line,
+                              std::size_t letter);  // of the last text
 void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 dy);
 void transform_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const Rect32& rect, void* user,
                               present::GameTextHooks::RecolourFunction recolour);
