@@ -127,7 +127,8 @@ void unplug() {
 struct Place {
   float x, y;
 };
-std::map<int, Place> fingers;  // which lie on the glass
+std::map<int, Place> fingers;                                         // which lie on the glass
+std::atomic<bool> has_glass = std::getenv("HANDS_TOUCH") != nullptr;  // else from the first finger on
 
 SDL_Window* window_of_game() {
   constexpr Uint32 most_windows = 64;
@@ -146,6 +147,7 @@ void move_finger(int finger, const std::string& act, float x, float y) {
   const Place before = down ? Place{x / width, y / height} : fingers[finger];
   const Place now = act == "up" ? before : Place{x / width, y / height};
 
+  has_glass = true;
   SDL_Event event{};
   event.type = down ? SDL_FINGERDOWN : act == "up" ? SDL_FINGERUP : SDL_FINGERMOTION;
   event.tfinger.touchId = touch_screen;
@@ -247,11 +249,11 @@ extern "C" void SDL_PumpEvents() {
 
 extern "C" int SDL_GetNumTouchDevices() {
   static const auto count = real<int()>("SDL_GetNumTouchDevices");
-  return count() + 1;
+  return count() + has_glass;
 }
 extern "C" SDL_TouchID SDL_GetTouchDevice(int index) {
   static const auto device = real<SDL_TouchID(int)>("SDL_GetTouchDevice");
-  return index == SDL_GetNumTouchDevices() - 1 ? touch_screen : device(index);
+  return has_glass && index == SDL_GetNumTouchDevices() - 1 ? touch_screen : device(index);
 }
 extern "C" SDL_TouchDeviceType SDL_GetTouchDeviceType(SDL_TouchID id) {
   static const auto type = real<SDL_TouchDeviceType(SDL_TouchID)>("SDL_GetTouchDeviceType");

@@ -10,6 +10,7 @@
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
 #include "app/controls/pad/pad-rings.h"
+#include "app/controls/touch/finger-dispatch.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
@@ -76,7 +77,8 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
   constexpr PadButton grips[] = {PadButton::r4, PadButton::r5, PadButton::l4, PadButton::l5};
   const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime) : nullptr;
   if (!pad) {
-    if (runtime.pad || touch_phone_class(runtime)) pad_state(runtime).keys_seen = true;
+    if (runtime.pad || touch_phone_class(runtime) || touch_awaits_first_use(runtime))
+      pad_state(runtime).keys_seen = true;
     return false;
   }
   pad_state(runtime).grip_keys_seen = true;
@@ -245,7 +247,8 @@ bool pad_missed(const Runtime& runtime) { return runtime.touch && runtime.touch.
 
 bool menus_name_keys(Runtime& runtime) {
   if (touch_controls_active(runtime) || pad_used(runtime)) return false;
-  return (runtime.pad && runtime.pad.get()->keys_seen) || !(active_pad(runtime) || touch_phone_class(runtime));
+  return (runtime.pad && runtime.pad.get()->keys_seen) ||
+         !(active_pad(runtime) || touch_phone_class(runtime) || touch_awaits_first_use(runtime));
 }
 
 bool pad_force_held(const Runtime& runtime) {

@@ -154,7 +154,7 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   if (!touch_controls_active(runtime) && !(runtime.touch && runtime.touch.get()->hud.pad.hud)) {
     // A window that opens under a mouse at rest tells of it, too.
     const bool used = !moves || event.motion.xrel != 0 || event.motion.yrel != 0;
-    if (used && touch_phone_class(runtime)) touch_state(runtime).pointer_in_use = true;
+    if (used && touch_awaits_first_use(runtime)) touch_state(runtime).pointer_in_use = true;
     return false;
   }
   // Of the clicks that are made of fingers, only the program's own count, which have no window.
@@ -252,6 +252,17 @@ void tick_touch(Runtime& runtime) {
   }
   refresh_hud(runtime, now);
   refresh_placed_hud_regions(runtime);
+}
+
+bool touch_awaits_first_use(Runtime& runtime) {
+  if (runtime.touch && runtime.touch.get()->pointer_in_use) return false;
+  if (touch_phone_class(runtime)) return true;
+  int count = 0;
+  SDL_TouchID* devices = SDL_GetTouchDevices(&count);
+  const bool any = std::any_of(devices, devices + count,
+                               [](SDL_TouchID id) { return SDL_GetTouchDeviceType(id) == SDL_TOUCH_DEVICE_DIRECT; });
+  SDL_free(devices);
+  return any;
 }
 
 bool ring_shown(const Runtime& runtime) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/touch/finger-dispatch.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -99,7 +100,7 @@ void touch_screen_changed(Runtime& runtime) {
 TouchCursor touch_cursor(Runtime& runtime) {
   const TouchState* touch = runtime.touch.get();
   if (touch && touch->pointer_in_use) return {};
-  if (!touch_controls_active(runtime) && !touch_phone_class(runtime)) return {};
+  if (!touch_controls_active(runtime) && !touch_awaits_first_use(runtime)) return {};
   const bool rests = touch && runtime.state.screen == Screen::match && touch->hover_point &&
                      !touch->hud.placement.active && touch->drag == FingerDrag::none;
   return {true, rests, rests ? *touch->hover_point : FramePoint{}};
