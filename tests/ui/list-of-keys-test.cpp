@@ -22,6 +22,13 @@ TEST(ListOfKeys, IsThereInGerman) {
   for (const auto& lines : {pad, frontend_dialogs::help_for_fingers()}) {
     for (const auto& line : lines) EXPECT_TRUE(texts.find(line.description, "de")) << line.description;
   }
+  for (const auto& line : pad) {  // buttons that have words for names; "View + D-pad up" has two of them
+    for (const char* name : {"D-pad up", "D-pad right", "D-pad down", "D-pad left", "View", "Menu"}) {
+      if (line.key.find(name) != line.key.npos) {
+        EXPECT_TRUE(texts.find(name, "de")) << line.key;
+      }
+    }
+  }
 }
 
 }  // namespace zq::ui

@@ -81,7 +81,9 @@ std::string key_text(const std::string& key) {
   const std::string whole = own_text(key);
   const std::size_t plus = key.find('+');
   if (whole != key || plus == key.npos || plus == 0) return whole;
-  return own_text(key.substr(0, plus)) + "+" + key_text(key.substr(plus + 1));
+  const std::size_t space = key[plus - 1] == ' ';  // a pad's buttons stand apart
+  const char* between = space ? " + " : "+";
+  return own_text(key.substr(0, plus - space)) + between + key_text(key.substr(plus + 1 + space));
 }
 
 // Between the buttons, as the dialog covers the line where a pad's buttons are told.

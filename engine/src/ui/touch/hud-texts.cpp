@@ -286,14 +286,10 @@ std::optional<Chord> control_badge(Control control, u8 item, const MapContext& m
 
 std::string control_help_with_pad(Control control, u8 item, const MapContext& map, GlyphStyle style) {
   std::string help{control_help(control, item)};
-  const auto chord = control_badge(control, item, map);
+  auto chord = control_badge(control, item, map);
   if (!chord || help.empty()) return help;
-  help += " On the pad: ";
-  if (!chord->tap && !chord->hold) {
-    if (control_latch(control)) help += "hold or tap ";
-    if (control == Control::force) help += "hold ";
-  }
-  return help + chord_words(*chord, style) + ".";
+  const char* how = std::exchange(chord->tap, false) ? " · TAP" : std::exchange(chord->hold, false) ? " · HOLD" : "";
+  return help + " · On the pad: " + chord_words(*chord, style) + how;  // each part is translated by itself
 }
 
 std::string chord_words(const Chord& chord, GlyphStyle style) {

@@ -72,13 +72,17 @@ void draw_console_clock(Runtime& runtime) {
   if (!row) return;
   const i32 scale = hud_text_scale(runtime);
   const std::string time = clock_text(runtime);
-  draw_target_text(runtime,
-                   {.font = *console_clock_font(runtime),
-                    .text = time,
-                    .scale = scale,
-                    .ink = hud_rgb(runtime, hud_colour::plain),
-                    .keeps_font_size = false},
-                   overlay_area_on_picture(runtime).x + 2 * scale, *row);
+  const ui::frontend_renderer::ScaledText line{.font = *console_clock_font(runtime),
+                                               .text = time,
+                                               .scale = scale,
+                                               .ink = hud_rgb(runtime, hud_colour::plain),
+                                               .keeps_font_size = false};
+  const auto area = overlay_area_on_picture(runtime);
+  const i32 margin = 2 * scale, width = ui::frontend_renderer::scaled_text_width(line);
+  // On light ground its letters alone would be lost.
+  fill_target_rect(runtime, {area.x, *row - margin, area.x + width + 2 * margin - 1, area.y + area.height - 1},
+                   game_colour(0));
+  draw_target_text(runtime, line, area.x + margin, *row);
 }
 
 i32 debug_status_row(const formats::fnt::Font& font) {

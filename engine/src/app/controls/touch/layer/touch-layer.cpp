@@ -14,6 +14,7 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/settings/match-host.h"
 #include "data/languages.h"
 
 namespace zq::app {
@@ -89,12 +90,23 @@ void upload(Runtime& runtime, TouchLayer& layer) {
   layer.uploaded = wanted;
 }
 
+// Of the layer's pixels.
+Box box_of(Runtime& runtime, const TouchLayer& layer, TouchPart part) {
+  if (part == TouchPart::all) return layer.painted_box;
+  const touch_hud::HudState& hud = touch_state(runtime).hud;
+  const Rect &hint = layer.painted->frame.hint, dialog = engine_settings_match_rect(runtime);
+  if (!hud.options_open || !hud.pad.hud || runtime.layout.placed || touch_hud::overlap(hint, dialog)) return {};
+  const Spot scale = fineness(layer);
+  const auto fine = [](i32 at, f32 by) { return trunc_i32(static_cast<f32>(at) * by); };
+  return {fine(hint.x, scale.x), fine(hint.y, scale.y), fine(hint.width, scale.x), fine(hint.height, scale.y)};
+}
+
 }  // namespace
 
 std::string touch_words(const std::string& english) {
   if (std::string own = translate_ui(english); own != english) return own;
   if (const std::string_view own = data::languages::interface_text(english); own != english) return std::string{own};
-  for (const std::string_view between : {" · ", ": "}) {
+  for (const std::string_view between : {" · ", ": ", " + "}) {
     const std::size_t at = english.find(between);
     if (at == english.npos) continue;
     return touch_words(english.substr(0, at)).append(between) + touch_words(english.substr(at + between.size()));
@@ -126,7 +138,7 @@ void touch_draw_access::forget_textures(Runtime& runtime) {
   if (TouchLayer* layer = runtime.touch ? runtime.touch.get()->layer.get() : nullptr) layer->texture.reset();
 }
 
-void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& frame) {
+void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& frame, TouchPart part) {
   const TouchLayer* layer = touch_draw_access::refresh_layer(runtime);
   if (!layer) return;
   const Viewport& view = layer->painted->viewport;
@@ -135,7 +147,8 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
     return;
   }
   const Spot scale = fineness(*layer);
-  const Box& box = layer->painted_box;
+  const Box box = box_of(runtime, *layer, part);
+  if (box.empty()) return;
   const auto coarse = [](i32 at, f32 by) { return trunc_i32(static_cast<f32>(at) / by); };
   const i32 right = std::min(view.width, coarse(box.x + box.width, scale.x) + 1);
   const i32 bottom = std::min(view.height, coarse(box.y + box.height, scale.y) + 1);
@@ -151,12 +164,12 @@ void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& fra
   }
 }
 
-void present_touch_layer(Runtime& runtime) {
+void present_touch_layer(Runtime& runtime, TouchPart part) {
   TouchLayer* layer = runtime.sdl.renderer ? touch_draw_access::refresh_layer(runtime) : nullptr;
-  if (!layer) return;
+  const Box box = layer ? box_of(runtime, *layer, part) : Box{};
+  if (box.empty()) return;
   upload(runtime, *layer);
   const Spot scale = fineness(*layer);
-  const Box& box = layer->painted_box;
   const SDL_FRect source{static_cast<f32>(box.x), static_cast<f32>(box.y), static_cast<f32>(box.width),
                          static_cast<f32>(box.height)};
   const SDL_FRect target{source.x / scale.x, source.y / scale.y, source.w / scale.x, source.h / scale.y};

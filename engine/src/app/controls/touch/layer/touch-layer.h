@@ -42,8 +42,12 @@ struct TouchLayer {
 std::string touch_words(const std::string& english);
 
 // Each does nothing while no controls show.
-void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame);  // before its gamma
-void present_touch_layer(Runtime&);
+enum class TouchPart : u8 {
+  all,
+  hint_over_options  // a pad's line, once more: the options darken what they lie over
+};
+void compose_touch_layer(Runtime&, present::world_renderer::Surface& frame, TouchPart part);  // before its gamma
+void present_touch_layer(Runtime&, TouchPart part);
 
 namespace touch_draw_access {
 
