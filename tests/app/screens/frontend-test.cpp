@@ -37,8 +37,10 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "assets/store/asset-store.h"
 #include "checks/front-end/dialog-check.h"
@@ -324,10 +326,7 @@ TEST_F(Menus, AMapIsChosen) {
   ASSERT_GT(session().modal_maps.size(), 3u);
   EXPECT_TRUE(std::is_sorted(session().modal_maps.begin(), session().modal_maps.end()));
 
-  SDL_Event wheel{};
-  wheel.type = SDL_EVENT_MOUSE_WHEEL;
-  const f32 wheel_and_touchpad[] = {1, -1, -0.25f, -0.25f, -0.25f, -0.25f, -0.5f};
-  for (const f32 y : wheel_and_touchpad) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
+  for (const SDL_Keycode code : {SDLK_DOWN, SDLK_DOWN}) key(code);
   EXPECT_EQ(session().modal_row, 2);
   EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[2]);
   const std::string third = session().modal_maps[2];
@@ -528,6 +527,41 @@ TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   EXPECT_EQ(campaign.selected_mission, 0u);
 }
 
+TEST_F(Menus, TheWheelScrollsAListAndChoosesNothing) {
+  click("SINGLE");
+  click("AnyMsn");
+  const auto& list = widget(*runtime, "Missions")->common;
+  click_at(static_cast<f32>(list.xpos + 20), static_cast<f32>(list.ypos + 4));
+  const auto first_after = [&](std::initializer_list<f32> turns) {
+    SDL_Event wheel{};
+    wheel.type = SDL_EVENT_MOUSE_WHEEL;
+    for (const f32 turn : turns) wheel.wheel.y = turn, dispatch_event(*runtime, wheel, running);
+    return frontend_list_first(*runtime, "Missions");
+  };
+  EXPECT_EQ(first_after({-1}), 3u);
+  EXPECT_EQ(first_after({-0.25f, -0.25f, -0.25f, -0.25f}), 6u) << "a touchpad";
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u);
+  EXPECT_EQ(first_after({5}), 0u);
+}
+
+TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {
+  const auto tell = [&](ui::engine_settings::ButtonPrompts prompts, const char* words) {
+    auto settings = engine_settings(*runtime);
+    settings.pad_prompts = prompts;
+    apply_engine_settings(*runtime, settings);
+    click("SINGLE");
+    click("NewCamp");
+    EXPECT_EQ(campaign_state(*runtime).selected_campaign, 0u) << "who has no saved game begins with the training";
+    click("Start");
+    std::string all;
+    for (const auto& line : campaign_state(*runtime).briefing.pager.lines) all += line.text + " ";
+    EXPECT_NE(all.find(words), all.npos) << all;
+    for (int i = 0; i < 3; ++i) key(SDLK_ESCAPE);
+  };
+  tell(ui::engine_settings::ButtonPrompts::xbox, "Menu opens the menu.");
+  tell(ui::engine_settings::ButtonPrompts::playstation, "Options opens the menu.");
+}
+
 TEST_F(Menus, ABriefingLeadsToItsMission) {
   click("SINGLE");
   click("AnyMsn");
@@ -702,10 +736,7 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   key(SDLK_ESCAPE);
   EXPECT_EQ(screen(), Screen::single_player);
   click("LoadGame");
-  SDL_Event wheel{};
-  wheel.type = SDL_EVENT_MOUSE_WHEEL;
-  wheel.wheel.y = -1;
-  dispatch_event(*runtime, wheel, running);
+  key(SDLK_DOWN);
   EXPECT_EQ(runtime->save_load.make().chosen, 1u);
   key(SDLK_UP);
   EXPECT_EQ(runtime->save_load.make().chosen, 0u);

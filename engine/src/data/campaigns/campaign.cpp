@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "data/campaigns/training.h"
 #include "data/data-warnings.h"
 
 namespace zq::data::campaign {
@@ -67,7 +68,14 @@ std::vector<std::string> campaign_load_names(const CampaignFiles& files, std::st
     }
     return owner != side && owner != "ALL";
   });
+  std::ranges::stable_partition(names, [&](const std::string& name) { return campaign_trains(files, name); });
   return names;
+}
+
+bool campaign_trains(const CampaignFiles& files, std::string_view name) {
+  const auto text = campaign_file_text(files, campaign_file_path(files, name));
+  tdf::OwnedDocument document;
+  return text && document.parse(*text) && tdf::find_text(tdf::find_child(&document.root, "HEADER"), "training") == "1";
 }
 
 i32 campaign_count_files(const CampaignFiles& files) {

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <exception>
 
+#include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
@@ -21,13 +22,16 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
+#include "present/text/game-text.h"
 #include "ui/campaign/planet-art.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
+#include "ui/touch/hud-texts.h"
 
 namespace zq::app {
 namespace {
@@ -78,23 +82,46 @@ void keep_beginnings_together(ui::campaign::BriefingPager& pager) {
   }
 }
 
+// Lessons name the buttons of a pad by what they do, as "{menu}". Here they get the names that the pad in use has.
+std::string with_pad_buttons(Runtime& runtime, std::string text) {
+  using ui::pad_controls::Action;
+  constexpr std::pair<std::string_view, Action> buttons[] = {{"{press}", Action::click},
+                                                             {"{let go}", Action::clear},
+                                                             {"{build}", Action::build_ring},
+                                                             {"{orders}", Action::order_ring},
+                                                             {"{menu}", Action::game_menu}};
+  if (text.find('{') == text.npos) return text;
+  const auto map = pad_access::map_context(runtime);
+  const auto style = glyph_style_for(pad_settings(runtime).prompts, pad_access::traits(runtime).type);
+  for (const auto& [mark, action] : buttons) {
+    auto chord = chord_for(map, action);
+    if (!chord) continue;
+    chord->tap = chord->hold = false;  // the text tells it
+    const std::string name = present::encode_game_text(
+        data::languages::interface_text(ui::touch_hud::chord_words(*chord, style)), game_text_utf8(runtime));
+    for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), name);
+  }
+  return text;
+}
+
 void lay_out_text(Runtime& runtime) {
   BriefingState& briefing = briefing_of(runtime);
   const auto& font = briefing.text_font ? *briefing.text_font : frontend_view(runtime).resources.font;
   const auto* region = widget(runtime, "TextRegion");
-  const std::string* text = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
+  const std::string* file = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
   briefing.pager = {};
-  if (!region || !text) return;
+  if (!region || !file) return;
+  const std::string text = with_pad_buttons(runtime, *file);
   if (auto* presentation = runtime.presentations.make().briefing.get()) {
     briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
     briefing.pager.lines =
-        ui::campaign::lay_out_briefing(*text, ui::campaign::presentation_briefing_width,
+        ui::campaign::lay_out_briefing(text, ui::campaign::presentation_briefing_width,
                                        [&](std::string_view part) { return presentation->measure(part); });
     return keep_beginnings_together(briefing.pager);
   }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
-  briefing.pager.lines = ui::campaign::lay_out_briefing(*text, region->common.width, [&](std::string_view part) {
+  briefing.pager.lines = ui::campaign::lay_out_briefing(text, region->common.width, [&](std::string_view part) {
     return static_cast<i32>(formats::fnt::measure_text(font, part));
   });
   keep_beginnings_together(briefing.pager);
