@@ -156,7 +156,17 @@ Area ringed_area() {
     const Gadget& gadget = layout[static_cast<std::size_t>(index)];
     Area ringed = area_on_frame(gadget);
     if (std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields)) {
-      ringed.height = gadget_at(top().live->panel, index).height;  // ends with its last whole row
+      auto& live = top().live->panel;
+      const auto& list = gadget_at(live, index);
+      ringed.height = list.height;  // ends with its last whole row
+      if (const i32 at =
+              ui::gui_layout::find_group_member(live.owner->records, index, ui::gui_layout::kinds::scroll_bar)) {
+        const auto& bar = gadget_at(live, at);  // whose place is within the ring
+        const i32 left = std::min(list.x, bar.x), above = std::min(list.y, bar.y);
+        ringed.width = std::max(list.x + list.width, bar.x + bar.width) - left;
+        ringed.height = std::max(list.y + list.height, bar.y + bar.height) - above;
+        ringed.x += left - list.x, ringed.y += above - list.y;
+      }
     } else if (!std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields)) {
       return Area{};
     }
