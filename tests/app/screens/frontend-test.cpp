@@ -8,6 +8,7 @@
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
 #include "app/controls/pad/pad-actions.h"
+#include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
@@ -40,7 +41,6 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
-#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "assets/store/asset-store.h"
 #include "checks/front-end/dialog-check.h"
@@ -545,10 +545,11 @@ TEST_F(Menus, TheWheelScrollsAListAndChoosesNothing) {
 }
 
 TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {
-  const auto tell = [&](ui::engine_settings::ButtonPrompts prompts, const char* words) {
-    auto settings = engine_settings(*runtime);
-    settings.pad_prompts = prompts;
-    apply_engine_settings(*runtime, settings);
+  const auto tell = [&](ui::pad_controls::GlyphStyle pad, const char* words) {
+    pad_state(*runtime).forced_used = true;
+    auto& look = touch_state(*runtime).hud.pad;
+    look.glyphs = pad;
+    look.map = {ui::pad_controls::Scheme::sticks, true, false, false};
     click("SINGLE");
     click("NewCamp");
     EXPECT_EQ(campaign_state(*runtime).selected_campaign, 0u) << "who has no saved game begins with the training";
@@ -558,8 +559,8 @@ TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {
     EXPECT_NE(all.find(words), all.npos) << all;
     for (int i = 0; i < 3; ++i) key(SDLK_ESCAPE);
   };
-  tell(ui::engine_settings::ButtonPrompts::xbox, "Menu opens the menu.");
-  tell(ui::engine_settings::ButtonPrompts::playstation, "Options opens the menu.");
+  tell(ui::pad_controls::GlyphStyle::xbox, "Menu opens the menu.");
+  tell(ui::pad_controls::GlyphStyle::playstation, "Options opens the menu.");
 }
 
 TEST_F(Menus, ABriefingLeadsToItsMission) {

@@ -72,12 +72,6 @@ std::vector<std::string> campaign_load_names(const CampaignFiles& files, std::st
   return names;
 }
 
-bool campaign_trains(const CampaignFiles& files, std::string_view name) {
-  const auto text = campaign_file_text(files, campaign_file_path(files, name));
-  tdf::OwnedDocument document;
-  return text && document.parse(*text) && tdf::find_text(tdf::find_child(&document.root, "HEADER"), "training") == "1";
-}
-
 i32 campaign_count_files(const CampaignFiles& files) {
   return files.count ? files.count(files.user, "camps/*.TDF") : 0;
 }

@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <exception>
 
-#include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
@@ -22,16 +21,13 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
-#include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
-#include "present/text/game-text.h"
 #include "ui/campaign/planet-art.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
-#include "ui/touch/hud-texts.h"
 
 namespace zq::app {
 namespace {
@@ -82,28 +78,6 @@ void keep_beginnings_together(ui::campaign::BriefingPager& pager) {
   }
 }
 
-// Lessons name the buttons of a pad by what they do, as "{menu}". Here they get the names that the pad in use has.
-std::string with_pad_buttons(Runtime& runtime, std::string text) {
-  using ui::pad_controls::Action;
-  constexpr std::pair<std::string_view, Action> buttons[] = {{"{press}", Action::click},
-                                                             {"{let go}", Action::clear},
-                                                             {"{build}", Action::build_ring},
-                                                             {"{orders}", Action::order_ring},
-                                                             {"{menu}", Action::game_menu}};
-  if (text.find('{') == text.npos) return text;
-  const auto map = pad_access::map_context(runtime);
-  const auto style = glyph_style_for(pad_settings(runtime).prompts, pad_access::traits(runtime).type);
-  for (const auto& [mark, action] : buttons) {
-    auto chord = chord_for(map, action);
-    if (!chord) continue;
-    chord->tap = chord->hold = false;  // the text tells it
-    const std::string name = present::encode_game_text(
-        data::languages::interface_text(ui::touch_hud::chord_words(*chord, style)), game_text_utf8(runtime));
-    for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), name);
-  }
-  return text;
-}
-
 void lay_out_text(Runtime& runtime) {
   BriefingState& briefing = briefing_of(runtime);
   const auto& font = briefing.text_font ? *briefing.text_font : frontend_view(runtime).resources.font;
@@ -111,7 +85,7 @@ void lay_out_text(Runtime& runtime) {
   const std::string* file = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
   briefing.pager = {};
   if (!region || !file) return;
-  const std::string text = with_pad_buttons(runtime, *file);
+  const std::string text = help_words(runtime, *file);
   if (auto* presentation = runtime.presentations.make().briefing.get()) {
     briefing.pager.lines_per_page = ui::campaign::presentation_briefing_lines;
     briefing.pager.lines =

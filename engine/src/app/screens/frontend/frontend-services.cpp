@@ -25,12 +25,14 @@
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-host.h"
+#include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/campaigns/campaign-files.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
+#include "present/text/game-text.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/help-for-hands.h"
 #include "ui/gadgets/layout-input.h"
@@ -88,6 +90,29 @@ bool pressed(Runtime& runtime, std::string_view gadget) {
 
 void clear_selection(Runtime& runtime) { frontend_view(runtime).selected_gadget = FrontendView::none; }
 
+// Lessons name the buttons of a pad by what they do, as "{menu}". Here they get the names that the pad in use has.
+std::string with_pad_buttons(Runtime& runtime, std::string text) {
+  using ui::pad_controls::Action;
+  constexpr std::pair<std::string_view, Action> buttons[] = {{"{press}", Action::click},
+                                                             {"{let go}", Action::clear},
+                                                             {"{build}", Action::build_ring},
+                                                             {"{orders}", Action::order_ring},
+                                                             {"{menu}", Action::game_menu}};
+  if (text.find('{') == text.npos) return text;
+  ui::touch_hud::PadLook pad;
+  pad.map = {ui::pad_controls::Scheme::sticks, true, false, false};  // a usual one, before any is used
+  if (pad_used(runtime)) pad = touch_state(runtime).hud.pad;
+  for (const auto& [mark, action] : buttons) {
+    auto chord = chord_for(pad.map, action);
+    if (!chord) continue;
+    chord->tap = chord->hold = false;  // the text tells it
+    const std::string name = present::encode_game_text(
+        data::languages::interface_text(ui::touch_hud::chord_words(*chord, pad.glyphs)), game_text_utf8(runtime));
+    for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), name);
+  }
+  return text;
+}
+
 }  // namespace
 
 std::string translate_ui(const std::string& text) {
@@ -106,7 +131,7 @@ std::string help_words(Runtime& runtime, const std::string& help) {
        "the one before"}};
   const auto other =
       std::ranges::find_if(others, [&](const OtherHands& words) { return help.starts_with(words.click); });
-  if (other == std::end(others)) return translate_ui(help);
+  if (other == std::end(others)) return with_pad_buttons(runtime, translate_ui(help));
   using data::languages::interface_text;
   if (pad_used(runtime)) {
     const auto& pad = touch_state(runtime).hud.pad;
