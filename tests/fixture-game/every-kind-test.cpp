@@ -40,8 +40,8 @@ class Quartermaster {
     };
     hooks.shot_placed = [](void* user, zq::World& world, Projectile& shot, sim::match_runtime::ShotSource,
                            const FixedVec3*, u16) {
-      const auto unit = static_cast<u16>(shot.source_unit - 1);
-      if (shot.source_unit > 0 && world.units[unit].player_id == 0) ++of(user, world, unit).shots;
+      const auto unit = shot.source_unit.index;
+      if (shot.source_unit && world.units[unit].player_id == 0) ++of(user, world, unit).shots;
     };
     hooks.unit_damaged = [](void* user, zq::World& world, u16 unit, u16 source, i16 amount, u8) {
       if (world.units[unit].player_id == 1 && source && world.units[source].player_id == 0)

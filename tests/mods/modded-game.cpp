@@ -125,7 +125,7 @@ std::vector<Projectile> ModdedGame::shots_of(u16 unit, u32 ticks) {
                                                   const FixedVec3*, u16) { seen.push_back(shot); };
   tick(ticks);
   match().listeners->event_hooks.shot_placed = nullptr;
-  std::erase_if(seen, [unit](const Projectile& shot) { return shot.source_unit != unit + 1; });
+  std::erase_if(seen, [unit](const Projectile& shot) { return shot.source_unit.index != unit; });
   return seen;
 }
 

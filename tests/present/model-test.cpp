@@ -265,7 +265,7 @@ struct LoadedScene : Scene {
     units[1].z = 50 << 16;
     units[1].y = 40 << 16;
     units[1].carried_by = {1};
-    barge.unit.first_carried = {2};
+    barge.unit.first_carried = {1};
     barge.unit.state_flags2 = 1;
     renderer.host = this;
     renderer.carried_model = [](void* scene, const Unit&) { return static_cast<LoadedScene*>(scene)->load_ref(); };
@@ -323,12 +323,12 @@ TEST(UnitDrawing, CarriedUnitsRideOnTheirCarrier) {
     scene.barge.unit.first_carried = {0};
     scene.draw();
     const std::size_t free_without = scene.count(100);
-    scene.barge.unit.first_carried = {2};
+    scene.barge.unit.first_carried = {1};
     scene.draw();
     ASSERT_LT(scene.count(100), free_without) << draw;
   }
 
-  units[1].next_carried = {2};  // a damaged chain
+  units[1].next_carried = {1};  // a damaged chain
   scene.draw();
 }
 

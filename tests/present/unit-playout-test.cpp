@@ -23,7 +23,6 @@ struct Match {
     Player& player = world.players[1];
     player.active = 1;
     player.controller = controller::remote;
-    player.first_slot = player.last_slot = 2;
     player.first_unit = player.last_unit = 1;
     units[1].type_index = 1;
     units[1].def_index = 1;

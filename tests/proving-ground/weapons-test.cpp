@@ -227,7 +227,7 @@ f64 runner_fires_at_whom_it_passes(Place& place) {
     const auto reaches = [&](u16 other) { return ground.alive(other) && weapon_can_reach(*ground, runner, other, 0); };
     if (std::ranges::none_of(others, reaches)) continue;
     ++could;
-    const auto aim = static_cast<u16>(ground.unit(runner).weapons[0].target_unit);
+    const auto aim = ground.unit(runner).weapons[0].target().index;
     does += aim != 0 && reaches(aim);
   }
   return static_cast<f64>(does) / std::max(could, 1);

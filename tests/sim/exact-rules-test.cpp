@@ -302,9 +302,9 @@ TEST(ExactRules, SearchesFindWhoWasSetDownInTheSameTick) {
 TEST(ExactRules, WhoGetsItsPlotsBackWaitsNoLonger) {
   MatchFixture match;
   const u16 first = match.add(0, type_builder, 400, 400), second = match.add(0, type_builder, 400, 400);
-  ASSERT_TRUE(match.unit(second).state_flags & spatial_state::pending);
+  ASSERT_TRUE(match.unit(second).state_flags & unit_state::wants_plots);
   place_unit(*match, match->slots[first], 800 << 16, 20 << 16, 800 << 16, unit_state::on_ground);
-  EXPECT_FALSE(match.unit(second).state_flags & spatial_state::pending);
+  EXPECT_FALSE(match.unit(second).state_flags & unit_state::wants_plots);
 }
 
 TEST(ExactRules, PassengersThatChangedPlacesFormNoRing) {

@@ -106,7 +106,7 @@ TEST(Gifts, SavedStateIsTakenBackWholeOrNotAtAll) {
   StructureGift due[8];
   EXPECT_EQ(take_due_structure_gifts(other, 89, due), 0u);
   EXPECT_EQ(take_due_structure_gifts(other, 90, due), 2u);
-  EXPECT_EQ(due[1].unit, 3);
+  EXPECT_EQ(due[1].unit.index, 3);
 
   for (const std::size_t place : {0u, 2u, 4u, 6u, 20u, 22u}) {  // counts and reserved words
     auto damaged = bytes;

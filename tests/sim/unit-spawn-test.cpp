@@ -101,10 +101,10 @@ TEST(UnitPool, GivesEachPlayerItsRange) {
 
 TEST(UnitPool, HasNoUnitsBeyondItsEnds) {
   const Pool pool;
-  const struct { u32 first, last, count; } cases[] = {{0, 5, 0}, {5, 4, 0}, {5, 5, 1}, {1, 31, 31}, {1, 32, 0}};
+  const struct { u16 first, last, count; } cases[] = {{0, 4, 0}, {4, 3, 0}, {4, 4, 1}, {1, 30, 30}, {1, 31, 0}};
   for (const auto& c : cases) {
     zq::Player player;
-    player.first_slot = c.first, player.last_slot = c.last;
+    player.first_unit = c.first, player.last_unit = c.last;
     EXPECT_EQ(player_units(*pool.legacy.world, player).size(), c.count) << c.first << " to " << c.last;
   }
 }
@@ -177,12 +177,12 @@ TEST(UnitSpawn, SaysWhatDoesNotFit) {
   EXPECT_EQ(fault_of(0, 3), SpawnFault::type_index);
 
   const struct {
-    u32 first, last;
+    u16 first, last;
     SpawnFault fault;
   } ranges[] = {{0, 0, SpawnFault::none}, {0, 3, SpawnFault::slot_range}, {3, 0, SpawnFault::slot_range}};
   for (const auto& range : ranges) {
-    world.players[5].first_slot = range.first;
-    world.players[5].last_slot = range.last;
+    world.players[5].first_unit = range.first;
+    world.players[5].last_unit = range.last;
     EXPECT_EQ(fault_of(5, 1), range.fault) << range.first << " to " << range.last;
   }
 }
@@ -203,7 +203,7 @@ TEST(LegacyViews, FollowThePlayersRanges) {
   EXPECT_EQ(count_of(*world.views, 9), 5u);
   EXPECT_EQ(&world.views->tick.players[9].units[0].legacy, &world.units[3]);
   world.range(10, 3, 5);  // nobody
-  EXPECT_EQ(world.world->players[10].first_slot, 0u);
+  EXPECT_EQ(world.world->players[10].first_unit, 0);
 
   LegacyViews shorter(*world.world, world.types, std::span(world.assets).first(6), {}, world.queues);
   EXPECT_EQ(count_of(shorter, 9), 0u);
@@ -214,7 +214,7 @@ TEST(LegacyViews, FollowThePlayersRanges) {
   shorter.bind_player_ranges();
   EXPECT_EQ(count_of(shorter, 9), 0u);
   world.range(9, 3, 0);
-  EXPECT_EQ(world.world->players[9].last_slot, 0u);
+  EXPECT_EQ(world.world->players[9].last_unit, 0);
   EXPECT_EQ(count_of(*world.views, 9), 0u);
 }
 

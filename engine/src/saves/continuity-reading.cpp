@@ -200,14 +200,14 @@ void check_units(const Continuity& saved, const MatchOutline& outline) {
          "the saved player sightings do not fit this match");
   }
   if (!saved.projectiles) return;
-  const auto reference = [&](i32 number) { return number == 0 || outline.holds(static_cast<u32>(number) - 1); };
+  const auto known = [&](UnitRef unit) { return !unit || outline.holds(unit.index); };
   // The table of shots is as large as the unit limit asks for.
   const u32 limit = outline.units_per_player ? outline.units_per_player : 0xFFFF;
   const auto capacity = static_cast<std::size_t>(sim::weapon_execution::projectile_capacity(limit));
   need(saved.projectiles->size() <= capacity, "the saved projectile pool holds more than this match can");
   for (const Projectile& shot : *saved.projectiles) {
-    need(shot.weapon >= 0 && shot.weapon <= 256 && shot.owner <= no_player && reference(shot.source_unit) &&
-             reference(shot.target_unit) && shot.intercept >= 0 && static_cast<std::size_t>(shot.intercept) <= capacity,
+    need(shot.weapon >= 0 && shot.weapon <= 256 && shot.owner <= no_player && known(shot.source_unit) &&
+             known(shot.target_unit) && shot.intercept >= 0 && static_cast<std::size_t>(shot.intercept) <= capacity,
          "the saved projectile pool contains an invalid record");
   }
 }

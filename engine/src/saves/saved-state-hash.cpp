@@ -55,7 +55,7 @@ void add_economy(Bytes& out, const EconomyRecord& economy) {
 
 void add_unit(Bytes& out, const World& world, const Unit& u) {
   out.add(u.index, u.type_index, u.player_id, u.x, u.y, u.z, u.roll, u.heading, u.pitch, u.health, u.kill_count);
-  out.add(u.build_remaining, u.squad, u.exposed_until, u.action_timer, u.carried_by.number, u.carried_piece);
+  out.add(u.build_remaining, u.squad, u.exposed_until, u.action_timer, u.carried_by.number(), u.carried_piece);
   out.add(u.footprint_x, u.footprint_z, u.footprint_width, u.footprint_depth, u.mark_x, u.mark_z);
   const Unit* const attacker = unit_of(world, u.last_attacker);
   const bool attacked = attacker && (attacker->state_flags & unit_state::in_play);

@@ -134,9 +134,9 @@ UnitRecord record_of(const World& world, const Unit& unit) {
                     from.aim_heading,   from.aim_pitch,
                     from.stockpile,     static_cast<u8>(from.weapon_flags & saved_weapon_flags)};
   }
-  r.carrier = live_unit(world, unit.carried_by.index());
+  r.carrier = live_unit(world, unit.carried_by.index);
   if (r.carrier) r.carried_piece = static_cast<u8>(unit.carried_piece);
-  r.attacker = live_unit(world, unit.last_attacker.index());
+  r.attacker = live_unit(world, unit.last_attacker.index);
   r.attacker_player = unit.last_attacker_player;
   const i16 footprint[] = {unit.footprint_x,     unit.footprint_z, unit.footprint_width,
                            unit.footprint_depth, unit.mark_x,      unit.mark_z};
@@ -287,7 +287,7 @@ class UnitReader {
       set_carry_link(match_, unit.index, carrier, static_cast<i8>(record.carried_piece),
                      static_cast<u8>(unpack_flags(record.flags) & unit_state::layer_mask));
     }
-    unit.last_attacker = UnitRef::to(known(record.attacker));
+    unit.last_attacker = UnitRef{known(record.attacker)};
     set_unit_squad(match_, unit.index, record.squad);
   }
 

@@ -145,7 +145,7 @@ TEST(SceneDrawing, ALoadShowsWhereItReachesOutOfItsCarrier) {
   Unit& carrier = units[view.index];
   load->x = carrier.x + 90 * one, load->y = carrier.y, load->z = carrier.z;
   load->carried_by = {view.index};
-  carrier.first_carried = {static_cast<u32>(load - units.begin()) + 1};
+  carrier.first_carried = {static_cast<u16>(load - units.begin())};
   EXPECT_FALSE(view.picture() == alone);
 }
 
@@ -278,7 +278,7 @@ TEST(SceneDrawing, ShotsGlideOnWhenOneBeforeThemHasHit) {
   for (const i32 x : {0, 10, 20}) {
     Projectile& shot = *weapons::allocate_projectile(world);
     shot.weapon = 1;
-    shot.source_unit = x;
+    shot.source_unit = {static_cast<u16>(x)};
     shot.position.x = x * one;
   }
   const auto shots = [&] { return std::span{table}.first(static_cast<std::size_t>(world.projectile_count)); };

@@ -126,7 +126,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
     };
     hooks.shot_fired = [](void* user, const sim::match_runtime::ShotEvent& shot) {
       hear(user, 24, shot.weapon, shot.position, shot.target, shot.interceptor, shot.heading, shot.pitch,
-           shot.target_unit, shot.unit, shot.slot);
+           shot.target_unit.index, shot.unit.index, shot.slot);
     };
     hooks.unit_killed = [](void* user, u16 unit, const sim::match_runtime::KillOutcome& outcome) {
       hear(user, 25, unit, outcome.severity, outcome.corpse_level);
@@ -140,7 +140,7 @@ struct Field::Listener final : sim::unit_effects::Sink {
     hooks.local_player_ticked = [](void* user, zq::Player& player) { hear(user, 28, player.player_id); };
     hooks.health_route = [](void*, u16 unit) { return u64{1} + unit; };
     hooks.health_shared = [](void* user, u64 route, const sim::unit_health::HealthEvent& event) {
-      hear(user, 29, route, event.target, event.source, event.amount, event.direction, event.kind);
+      hear(user, 29, route, event.target.index, event.source.index, event.amount, event.direction, event.kind);
     };
     hooks.shot_intercepted = [](void* user, Projectile& interceptor, Projectile& target) {
       hear(user, 30, interceptor.weapon, target.weapon, target.position.x);
@@ -155,8 +155,8 @@ struct Field::Listener final : sim::unit_effects::Sink {
   }
 
   void effect(const sim::unit_effects::Event& event) override {
-    hear(this, 12, event.unit, event.kind, event.piece, event.type, event.value, event.debris_flags, event.a, event.b,
-         event.velocity, event.lifetime);
+    hear(this, 12, event.unit.index, event.kind, event.piece, event.type, event.value, event.debris_flags, event.a,
+         event.b, event.velocity, event.lifetime);
   }
 
   template <class... Values>

@@ -59,8 +59,8 @@ void hear_shots(Field& f) {
                          .interceptor = slot == 0,
                          .heading = static_cast<u16>(unit.heading + 9000),
                          .pitch = 2000,
-                         .target_unit = aim.index,
-                         .unit = unit.index,
+                         .target_unit = {aim.index},
+                         .unit = {unit.index},
                          .slot = slot});
     }
   }

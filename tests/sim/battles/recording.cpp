@@ -160,7 +160,7 @@ StateWords ground(const Match& match) {
   }
   const auto& map = match.land->spatial_world;
   for (const auto& plot : map.plots) {
-    state.add(plot.ground_occupant | plot.air_occupant << 16, plot.height_high | plot.height_low << 8);
+    state.add(plot.ground_occupant.index | plot.air_occupant.index << 16, plot.height_high | plot.height_low << 8);
     state.add(plot.plot_flags | plot.blocking << 8 | plot.has_metal << 16, plot.geothermal | plot.indestructible << 8);
     state.add(plot.feature | plot.dx << 16, plot.dy | plot.feature_height << 8 | plot.plot_metal << 16,
               plot.feature_metal);

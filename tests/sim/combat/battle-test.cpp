@@ -76,7 +76,7 @@ TEST(Battle, NothingStaysOfTheDead) {
     EXPECT_EQ(match->world.players[player].losses, 8 - live_units(match, player));
   }
   for (const auto& plot : match->land->spatial_world.plots) {
-    EXPECT_TRUE(plot.ground_occupant == 0 || match.unit(plot.ground_occupant).type_index != 0);
+    EXPECT_TRUE(!plot.ground_occupant || match.unit(plot.ground_occupant.index).type_index != 0);
   }
   for (const auto& [unit, order] : match->order_book->target_observers) EXPECT_NE(match.unit(unit).type_index, 0);
   for (std::size_t i = 1; i < match->slots.size(); ++i) {
@@ -248,7 +248,7 @@ TEST(Battle, ExplosionsHurtFriendsToo) {
   const u16 bomber = match.add(1, type_tank, 600, 400);
   Projectile blast{.weapon = howitzer + 1, .position = {400 * 65536, 20 * 65536, 400 * 65536}};
   blast.owner = 1;
-  blast.source_unit = bomber + 1;
+  blast.source_unit = {bomber};
   detonate(*match, blast, nullptr);
   EXPECT_EQ(match.unit(near).health, 350);
   EXPECT_LT(match.unit(far).health, 400);
@@ -329,8 +329,8 @@ TEST(OtherMachines, MayTellNonsense) {
                                              .target = {INT32_MAX, 0, INT32_MIN},
                                              .weapon = byte,
                                              .interceptor = 1,
-                                             .target_unit = number,
-                                             .unit = number == 0 ? unit : number,
+                                             .target_unit = {number},
+                                             .unit = {number == 0 ? unit : number},
                                              .slot = byte};
     apply_shot(*match, shot);
     transfer_unit(*match, number, byte, nullptr);

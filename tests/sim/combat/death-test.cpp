@@ -60,7 +60,7 @@ TEST(Death, WhoReclaimsAFrameGetsWhatWentIntoIt) {
     MatchFixture match;
     const u16 builder = match.add(0, type_builder, 400, 400), unit = match.add(0, type_tank, 500, 400);
     match.unit(unit).build_remaining = unbuilt;
-    match.unit(unit).last_attacker = UnitRef::to(builder);
+    match.unit(unit).last_attacker = UnitRef{builder};
     kill_unit(*match, unit, DeathKind::reclaimed);
     EXPECT_EQ(match.unit(builder).economy.metal.produced, 50 * (1 - unbuilt));
   }

@@ -51,7 +51,7 @@ TEST(Projectiles, TheCameraStaysWhereAFollowedShotEnds) {
   init_projectile_record(world, *shot, 2, {1, 2, 3}, nullptr, 100, &tower, 4);
   EXPECT_EQ(world.followed_projectile, 1u);
   EXPECT_EQ(tower.exposed_until, 700u);
-  EXPECT_EQ(shot->source_unit, 2);
+  EXPECT_EQ(shot->source_unit, UnitRef{1});
   retire_projectile(world, *shot);
   EXPECT_EQ(world.followed_projectile, 0u);
   EXPECT_EQ(world.followed_end, (FixedVec3{1, 2, 3}));
@@ -61,16 +61,16 @@ TEST(Projectiles, TheCameraStaysWhereAFollowedShotEnds) {
 TEST(Projectiles, BurstsEndWithTheirShooter) {
   CombatWorld combat;
   World& world = combat.world;
-  for (const i32 source : {2, 3, 2, 2}) {
+  for (const UnitRef source : {UnitRef{1}, {2}, {1}, {1}}) {
     Projectile* shot = allocate_projectile(world);
     shot->source_unit = source;
     shot->burst_left = 3;
   }
   world.projectiles[3].burst_left = 0;  // flies already
-  cancel_burst_spawners(world, 2);
+  cancel_burst_spawners(world, {1});
   compact_projectiles(world);
   ASSERT_EQ(world.projectile_count, 2);
-  EXPECT_EQ(world.projectiles[0].source_unit, 3);
+  EXPECT_EQ(world.projectiles[0].source_unit, UnitRef{2});
   EXPECT_EQ(world.projectiles[1].burst_left, 0);
 }
 
@@ -83,7 +83,7 @@ TEST(Projectiles, GuidedShotsAimAtWhatTheyChase) {
   shot.target = {5000 * whole, 0, 0};
   const FixedVec3 into_the_ground{5000 * whole, -whole / 4, 0};
   EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
-  shot.target_unit = 4;
+  shot.target_unit = {3};
   EXPECT_EQ(projectile_aim_point(world, shot, surface), (FixedVec3{300 * whole, 10 * whole, 0}));  // its middle
   combat.unit(3).state_flags = 0;
   EXPECT_EQ(projectile_aim_point(world, shot, surface), into_the_ground);
@@ -105,7 +105,7 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
   World& world = combat.world;
   world.sea_level = 40;
   combat.def.box_min_y = -5 * whole;
-  const ContactPlot ground{.top = 30, .bottom = 20}, taken{.unit_a = 3, .unit_b = 4, .top = 50, .bottom = 50};
+  const ContactPlot ground{.top = 30, .bottom = 20}, taken{.unit_a = {3}, .unit_b = {4}, .top = 50, .bottom = 50};
   const ContactPlot tree{.top = 50, .bottom = 50, .has_feature = true, .feature_height = 30};
   combat.unit(3).y = 50 * whole;
   combat.unit(4).y = 150 * whole;
@@ -116,16 +116,16 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
     u8 owner;
     u32 flags;
     ContactKind kind;
-    u32 unit;
+    u16 unit;
   } cases[] = {
       {"above all", taken, 180, 0, 0, ContactKind::none, 0},
-      {"unit on the ground", taken, 69, 0, 0, ContactKind::unit, 4},
+      {"unit on the ground", taken, 69, 0, 0, ContactKind::unit, 3},
       {"just above it", taken, 70, 0, 0, ContactKind::none, 0},
       {"between both", taken, 100, 0, 0, ContactKind::none, 0},
       {"just below an aircraft", taken, 144, 0, 0, ContactKind::none, 0},
-      {"an aircraft's back", taken, 170, 0, 0, ContactKind::unit, 5},
+      {"an aircraft's back", taken, 170, 0, 0, ContactKind::unit, 4},
       {"just above it", taken, 171, 0, 0, ContactKind::none, 0},
-      {"aircraft from below", taken, 145, 0, 0, ContactKind::unit, 5},
+      {"aircraft from below", taken, 145, 0, 0, ContactKind::unit, 4},
       {"own units", taken, 60, 1, 0, ContactKind::none, 0},
       {"tree", tree, 79, 0, 0, ContactKind::feature, 0},
       {"just above it", tree, 80, 0, 0, ContactKind::none, 0},
@@ -141,7 +141,7 @@ TEST(Contact, IsWithWhateverStandsInTheWay) {
     shot.owner = c.owner;
     const Contact contact = projectile_plot_contact(world, shot, &c.plot, false);
     EXPECT_EQ(contact.kind, c.kind) << c.what;
-    EXPECT_EQ(contact.unit, c.unit) << c.what;
+    EXPECT_EQ(contact.unit.index, c.unit) << c.what;
     EXPECT_EQ(shot.velocity.y, c.kind == ContactKind::bounce ? 100 : -400) << c.what;
     if (c.kind == ContactKind::feature) {
       EXPECT_EQ(projectile_plot_contact(world, shot, &c.plot, false).kind, ContactKind::none) << "a second time";
@@ -164,9 +164,9 @@ TEST(Contact, InterceptorsGoOffWhereTheirBlastReaches) {
 
 TEST(Contact, BlastsRememberWhomTheyHit) {
   AreaBlastVisits visits;
-  for (u16 unit = 1; unit <= 25; ++unit) EXPECT_TRUE(note_blast_unit(visits, unit));
-  EXPECT_FALSE(note_blast_unit(visits, 20));
-  EXPECT_TRUE(note_blast_unit(visits, 21));
+  for (u16 unit = 1; unit <= 25; ++unit) EXPECT_TRUE(note_blast_unit(visits, {unit}));
+  EXPECT_FALSE(note_blast_unit(visits, {20}));
+  EXPECT_TRUE(note_blast_unit(visits, {21}));
   EXPECT_EQ(blast_reach_to_box({0, 5 * whole, 10 * whole}, {3 * whole, 0, 0}, {9 * whole, 9 * whole, 6 * whole}), 5);
 }
 

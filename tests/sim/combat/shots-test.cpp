@@ -222,7 +222,7 @@ TEST(Interceptors, TakeTheFirstMissileThatComesNear) {
     Projectile* shot = spawn_free_projectile(world, 6, {}, {});
     shot->target = target;
     shot->owner = 1;
-    shot->source_unit = 4;
+    shot->source_unit = {3};
   }
   zq::Unit& silo = combat.unit(1);  // at 100
   EXPECT_EQ(find_interceptor_target(world, silo, 0), 0);
@@ -230,8 +230,8 @@ TEST(Interceptors, TakeTheFirstMissileThatComesNear) {
   EXPECT_EQ(find_interceptor_target(world, silo, 0), 2);
   spawn_free_projectile(world, 2, {}, {})->intercept = 2;
   EXPECT_EQ(find_interceptor_target(world, silo, 0), 0);  // 310 is too far
-  EXPECT_EQ(find_intercept_target_fired_by(world, targets[2], 3), 3);
-  EXPECT_EQ(find_intercept_target_fired_by(world, targets[2], 4), 0);
+  EXPECT_EQ(find_intercept_target_fired_by(world, targets[2], {3}), 3);
+  EXPECT_EQ(find_intercept_target_fired_by(world, targets[2], {4}), 0);
 }
 
 // --- Striking back ---

@@ -184,11 +184,11 @@ TEST(Targets, AttacksRespectStandingOrders) {
     EXPECT_EQ(issue_attack_order(source, target(9, 0), c.forced, book), c.orders != 0) << c.what;
     ASSERT_EQ(book.orders.size(), c.orders) << c.what;
     if (c.orders == 0) continue;
-    EXPECT_EQ(book.orders.back().target, 9u) << c.what;
+    EXPECT_EQ(book.orders.back().target.index, 9u) << c.what;
     EXPECT_EQ(book.orders.back().leash, c.orders == 2 ? 640 : 0) << c.what;
   }
   OrderBook book;
-  EXPECT_FALSE(issue_attack_order({.unit = 9}, target(9, 0), true, book));
+  EXPECT_FALSE(issue_attack_order({.unit = {9}}, target(9, 0), true, book));
 }
 
 TEST(Strategy, TypesAreWorthWhatTheyDo) {

@@ -162,7 +162,7 @@ TEST(Features, TreesGrowAroundThoseThatNobodyStandsUnder) {
     field.defs[tree].reproduce = c.chance;
     field.defs[tree].reproduce_area = 4;  // two plots up and to the left without luck
     field.place(tree, c.x, c.z);
-    field.plots[Field::at(c.x, c.z)].occupant = c.occupant;
+    field.plots[Field::at(c.x, c.z)].occupant = {c.occupant};
     field.world->reproduce_cursor = static_cast<i32>(Field::at(c.x, c.z)) + 1;
     field.tick(1);
     EXPECT_EQ(std::ranges::count(field.plots, u16{tree}, &MapPlot::feature), c.grows ? 2 : 1) << c.what;

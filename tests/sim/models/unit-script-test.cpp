@@ -137,14 +137,14 @@ TEST(UnitValues, AreSetByScripts) {
 
 TEST(UnitScript, WalksTheUnitsOnBoard) {
   Village v;
-  v.unit.first_carried = {3};
-  v.other.next_carried = {5};
-  v.other.carried_by = {2};
+  v.unit.first_carried = {2};
+  v.other.next_carried = {4};
+  v.other.carried_by = {1};
   EXPECT_TRUE(unit_script_is_carrying(v.world, v.unit, 2));
   EXPECT_TRUE(unit_script_is_carrying(v.world, v.unit, 4));
   EXPECT_FALSE(unit_script_is_carrying(v.world, v.unit, 3));
   EXPECT_EQ(unit_script_carrier_id(v.world, v.other), 1u);
-  v.legacy.units[4].next_carried = {3};  // a circle
+  v.legacy.units[4].next_carried = {2};  // a circle
   EXPECT_FALSE(unit_script_is_carrying(v.world, v.unit, 3));
 }
 

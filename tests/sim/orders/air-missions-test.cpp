@@ -184,7 +184,7 @@ TEST(AirMissions, DamagedAircraftAreRepairedOnAPad) {
   match->set_activation(match->slots[pad], 1, true);
   match.unit(plane).health = 90;
   issue_patrol(*match, plane, at(300, 800), false);
-  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == UnitRef::to(pad); }, 900));
+  EXPECT_TRUE(match.run_until([&] { return match.unit(plane).carried_by == UnitRef{pad}; }, 900));
   EXPECT_TRUE(match.run_until([&] { return match.unit(plane).health == 150; }, 900)) << match.unit(plane).health;
 }
 

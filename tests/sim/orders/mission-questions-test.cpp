@@ -79,7 +79,7 @@ TEST(MissionQuestions, GuardsGoOnlySoFarFromTheirCharge) {
     Missions match;
     const u16 charge = match.add(0, test::type_builder, 200, 200), guard = match.add(0, test::type_tank, 300, 200),
               attacker = match.add(1, test::type_tank, 500, 200);
-    match.unit(charge).last_attacker = UnitRef::to(attacker);
+    match.unit(charge).last_attacker = UnitRef{attacker};
     match.unit(guard).x = match.unit(charge).x + c.guard * whole;
     match.unit(attacker).x = match.unit(charge).x + c.attacker * whole;
     match.unit(guard).z = match.unit(attacker).z = match.unit(charge).z;

@@ -254,7 +254,7 @@ TEST(Missions, TransportsGiveUpWhenTheirScriptDoesNotLetGo) {
   EXPECT_EQ(match.order_of(transport), kinds::ground_unload);
   EXPECT_TRUE(match.run_until([&] { return match.order_of(transport) != kinds::ground_unload; }, 3000));
   EXPECT_EQ(match.services.calls["drop_unit"], 9);
-  EXPECT_EQ(match.unit(tank).carried_by, UnitRef::to(transport));
+  EXPECT_EQ(match.unit(tank).carried_by, UnitRef{transport});
 }
 
 // Scripts of mods name pieces as they like.
@@ -266,7 +266,7 @@ TEST(Missions, WhoIsCarriedOnNoPieceKeepsItsHeading) {
   script_attach_unit(*match, transport, tank, 1, 0);
   match.tick(5);
   EXPECT_EQ(match.unit(tank).heading, 1234);
-  EXPECT_EQ(match.unit(tank).carried_by, UnitRef::to(transport));
+  EXPECT_EQ(match.unit(tank).carried_by, UnitRef{transport});
 }
 
 TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {

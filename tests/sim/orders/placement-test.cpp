@@ -22,15 +22,15 @@ namespace {
 std::vector<u16> passengers(Match& match, u16 carrier) {
   std::vector<u16> units;
   for (UnitRef next = match.state.units[carrier].first_carried; next != no_unit;
-       next = match.state.units[next.index()].next_carried) {
-    units.push_back(next.index());
+       next = match.state.units[next.index].next_carried) {
+    units.push_back(next.index);
   }
   return units;
 }
 
 u16 ground_occupant(Match& match, i32 x, i32 z) {
   return match.land->spatial_world.plots[static_cast<std::size_t>(z / 16) * match.land->spatial_world.width + x / 16]
-      .ground_occupant;
+      .ground_occupant.index;
 }
 
 }  // namespace

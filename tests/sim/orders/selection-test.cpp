@@ -181,7 +181,7 @@ TEST(Selection, TheKeyForIdleBuildersFindsThoseWhoOutlivedTheOthers) {
 TEST(Selection, APointerOnTheLoadFindsTheShip) {
   Screen match;
   const u16 load = match.ready(type_tank, 400, 300), ship = match.ready(type_builder, 400, 300);
-  match.unit(load).carried_by = UnitRef::to(ship);
+  match.unit(load).carried_by = UnitRef{ship};
   match.hooks.pointer_hits_unit = [](void*, zq::World&, const zq::Unit&, i32, i32) { return true; };
   match.view.pointer[0] = 400, match.view.pointer[1] = 300;
   selection::collect_visible_units(match.view, match.lists, match.hooks);
@@ -285,7 +285,7 @@ TEST(GameplayInput, TransportsTakeWhatTheyHaveRoomFor) {
   EXPECT_FALSE(loads());
   carrier.transport_capacity = 1;
   EXPECT_TRUE(loads());
-  match.unit(transport).first_carried = UnitRef::to(aboard);
+  match.unit(transport).first_carried = UnitRef{aboard};
   EXPECT_FALSE(loads()) << "it is full";
   carrier.transport_capacity = 2;
   EXPECT_TRUE(loads());

@@ -21,14 +21,14 @@ TEST(SpatialState, GivesFreedPlotsToWhoWaits) {
   Unit &first = stand(world, 1, 4, 4, 2), &second = stand(world, 2, 5, 4, 2);
   ASSERT_EQ(register_unit(first, world, listener), Error::none);
   ASSERT_EQ(register_unit(second, world, listener), Error::none);
-  const auto owner = [&](u32 x, u32 z) { return world.plots[z * 32 + x].ground_occupant; };
+  const auto owner = [&](u32 x, u32 z) { return world.plots[z * 32 + x].ground_occupant.index; };
   EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(1, 1, 2));
-  EXPECT_TRUE(second.record->state_flags & pending);
+  EXPECT_TRUE(second.record->state_flags & unit_state::wants_plots);
   EXPECT_FALSE(can_occupy(second, 2, {4, 5}, 1, world).allowed);
 
   ASSERT_EQ(remove_unit(first, world, listener), Error::none);
   EXPECT_THAT((std::array{owner(4, 4), owner(5, 4), owner(6, 4)}), ElementsAre(0, 2, 2));
-  EXPECT_EQ(unit_bucket(world, second).head, 2);
+  EXPECT_EQ(unit_bucket(world, second).head, UnitRef{2});
   EXPECT_EQ(listener.removals, 1);
   EXPECT_EQ(remove_unit(first, world, listener), Error::none) << "it is gone already";
 }
@@ -40,8 +40,8 @@ TEST(SpatialState, NeighboursAreVisitedWithWhatTheyCarry) {
     ASSERT_EQ(register_unit(stand(world, index, x, z, 2), world, listener), Error::none);
   };
   put(1, 10, 10), put(2, 14, 10), put(3, 12, 13), put(4, 8, 10), put(6, 29, 29);
-  stand(world, 5, 10, 10, 2).record->carried_by = UnitRef::to(1);
-  world.records[1].first_carried = UnitRef::to(5);
+  stand(world, 5, 10, 10, 2).record->carried_by = UnitRef{1};
+  world.records[1].first_carried = UnitRef{5};
 
   std::vector<u16> visited;
   const Visitor note = [](void* user, Unit& unit) {
@@ -64,9 +64,9 @@ TEST(SpatialState, WhoAsksAgainIsGivenWhatHasBecomeFree) {
   Unit& unit = stand(world, 1, 4, 4, 2);
   ASSERT_EQ(register_unit(unit, world, listener), Error::none);
   const int told = listener.changes;
-  world.plots[4 * 32 + 4].ground_occupant = 0;
+  world.plots[4 * 32 + 4].ground_occupant = no_unit;
   EXPECT_EQ(refresh_footprint_occupancy(unit, world, listener), Error::none);
-  EXPECT_EQ(world.plots[4 * 32 + 4].ground_occupant, 1);
+  EXPECT_EQ(world.plots[4 * 32 + 4].ground_occupant.index, 1);
   EXPECT_EQ(listener.changes, told + 1);
 }
 
@@ -74,11 +74,11 @@ TEST(SpatialState, BuildingsWithoutAYardMapTakeAllTheirPlots) {
   OpenMap world = open_map(32);
   QuietListener listener;
   Unit& store = stand(world, 1, 8, 8, 3, false);
-  store.record->state_flags |= has_yard;
+  store.record->state_flags |= unit_state::structure;
   ASSERT_EQ(register_unit(store, world, listener), Error::none);
   EXPECT_EQ(listener.changes, 1) << "ways lead around it";
   const auto taken = [&] {
-    return std::ranges::count_if(world.plots, [](const auto& plot) { return plot.ground_occupant == 1; });
+    return std::ranges::count_if(world.plots, [](const auto& plot) { return plot.ground_occupant.index == 1; });
   };
   EXPECT_EQ(taken(), 9);
   EXPECT_EQ(footprint_build_height(3, 3, {}, 0, 8, 8, world), 50) << "not at the sea's";
@@ -94,12 +94,12 @@ TEST(SpatialState, OpensYardsOnlyWhenNobodyStandsInThem) {
   std::vector<u8> yard(9, yard_solid | yard_occupied_open | yard_occupied_closed);
   yard[4] = yard_occupied_closed;
   factory.yard = yard;
-  factory.record->state_flags |= has_yard;
+  factory.record->state_flags |= unit_state::structure;
   ASSERT_EQ(register_unit(factory, world, listener), Error::none);
-  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant, 1);
+  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant.index, 1);
   EXPECT_TRUE(change_yard(factory, true, world, listener));
-  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant, 0);
-  EXPECT_EQ(world.plots[8 * 32 + 9].ground_occupant, 1);
+  EXPECT_EQ(world.plots[9 * 32 + 9].ground_occupant.index, 0);
+  EXPECT_EQ(world.plots[8 * 32 + 9].ground_occupant.index, 1);
 
   ASSERT_EQ(register_unit(stand(world, 2, 9, 9, 1), world, listener), Error::none);
   EXPECT_FALSE(change_yard(factory, false, world, listener));
@@ -140,9 +140,9 @@ TEST(SpatialState, TheLastColumnAndRowAreNeverStoodOn) {
     QuietListener listener;
     Unit& unit = stand(world, 1, c.x, c.z, 2);
     EXPECT_EQ(register_unit(unit, world, listener), Error::none);
-    EXPECT_EQ(world.buckets.back().head, c.head) << c.x << ", " << c.z;
-    EXPECT_EQ(world.off_grid.head, 1 - c.head) << c.x << ", " << c.z;
-    unit.record->state_flags |= pending;
+    EXPECT_EQ(world.buckets.back().head.index, c.head) << c.x << ", " << c.z;
+    EXPECT_EQ(world.off_grid.head.index, 1 - c.head) << c.x << ", " << c.z;
+    unit.record->state_flags |= unit_state::wants_plots;
     EXPECT_EQ(update_occupancy(unit, world), c.retried) << c.x << ", " << c.z;
   }
 }

@@ -380,7 +380,7 @@ constexpr struct {
        share_gift_unit(c.match(), unit, static_cast<u8>(c.next<u32>()));
      }},
     {"wreck", [](const Call& c) { kill_unit(c.match(), c.next<u16>(), sim::match_runtime::DeathKind::left_wreck); }},
-    {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by.index(); }},
+    {"carrier", [](const Call& c) { c.out << c.match().state.units.at(c.next<u16>()).carried_by.index; }},
     {"feature",  // X Z: "yes" when one lies there
      [](const Call& c) { c.out << (feature_word_under(c.match(), c.point()) != feature_word::none ? "yes" : ""); }},
     {"metal-made",

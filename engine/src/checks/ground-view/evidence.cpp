@@ -44,11 +44,12 @@ void Evidence::note_shatter_events(Runtime& runtime, int pass) {
   for (const PresentationShatter::Capture& c : shatter->captures) {
     if (c.tick != static_cast<u32>(runtime.match->world.game_tick)) continue;
     const sim::unit_effects::Event& e = c.event;
-    shatter_events.row(pass, c.tick, c.number, c.generation, e.unit, c.type, e.piece, c.object, std::quoted(c.name),
-                       static_cast<u32>(e.value), u32{e.debris_flags}, e.lifetime, e.velocity.x, e.velocity.y,
-                       e.velocity.z, e.a.x, e.a.y, e.a.z, c.fragments, c.position.x, c.position.y, c.position.z,
-                       c.piece_origin.x, c.piece_origin.y, c.piece_origin.z, static_cast<i16>(c.piece_turn.z),
-                       static_cast<i16>(c.piece_turn.y), static_cast<i16>(c.piece_turn.x));
+    shatter_events.row(pass, c.tick, c.number, c.generation, e.unit.index, c.type, e.piece, c.object,
+                       std::quoted(c.name), static_cast<u32>(e.value), u32{e.debris_flags}, e.lifetime, e.velocity.x,
+                       e.velocity.y, e.velocity.z, e.a.x, e.a.y, e.a.z, c.fragments, c.position.x, c.position.y,
+                       c.position.z, c.piece_origin.x, c.piece_origin.y, c.piece_origin.z,
+                       static_cast<i16>(c.piece_turn.z), static_cast<i16>(c.piece_turn.y),
+                       static_cast<i16>(c.piece_turn.x));
   }
 }
 

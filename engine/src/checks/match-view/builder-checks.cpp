@@ -131,7 +131,7 @@ struct PlacementCheck : ViewCheck {
     constexpr i32 cliff = 24;  // of height within one plot
     const FixedVec3 home = position(commander());
     const i32 sea = world().sea_level;
-    const auto bare = [](const MapPlot& plot) { return plot.feature == feature_word::none && plot.occupant == 0; };
+    const auto bare = [](const MapPlot& plot) { return plot.feature == feature_word::none && !plot.occupant; };
     const auto rise = [](const MapPlot& plot) { return plot.max_height - plot.min_height; };
     require_refused(
         nearest_place(home, 3, [&](const MapPlot& p) { return bare(p) && p.max_height < sea && rise(p) < 2; }),

@@ -36,7 +36,7 @@ f32 order_a_shot(const ViewCheck& check, const ShotOrder& order) {
   const World& world = check.world();
   const auto shot = [&]() -> const Projectile* {
     for (const Projectile& flying : std::span{world.projectiles, static_cast<std::size_t>(world.projectile_count)})
-      if (flying.source_unit == shooter + 1) return &flying;
+      if (flying.source_unit.index == shooter) return &flying;
     return nullptr;
   };
   check.require(check.ticks_until(ticks_to_hit, [&] { return shot() != nullptr; }), "no shot was fired");

@@ -89,7 +89,7 @@ FixedVec3 ViewCheck::open_ground(i32 across, i32 down) const {
   constexpr i32 room = 3, gentle_slope = 4;
   const FixedVec3 home = position(commander());
   const auto place = nearest_place({home.x + across * whole, 0, home.z + down * whole}, room, [&](const MapPlot& plot) {
-    return plot.feature == feature_word::none && plot.occupant == 0 && plot.min_height > world().sea_level &&
+    return plot.feature == feature_word::none && !plot.occupant && plot.min_height > world().sea_level &&
            plot.max_height - plot.min_height <= gentle_slope;
   });
   require(place.has_value(), "found no open ground");

@@ -76,7 +76,7 @@ Node unit_record(const Node& actor, u16 slot, const Unit& unit, const sim::trace
                        {"flags", integer(unit.state_flags)},
                        {"state_flags", integer(unit.activation)},
                        {"build_flags", integer(unit.activation_extra)},
-                       {"attach_parent", integer(unit.carried_by.index())},
+                       {"attach_parent", integer(unit.carried_by.index)},
                        {"attach_piece", integer(static_cast<u8>(unit.carried_piece))},
                        {"build_remaining_float_bits", integer(std::bit_cast<u32>(unit.build_remaining))},
                        {"contact_flag_bits", integer(unit.state_flags & contact_flags)},

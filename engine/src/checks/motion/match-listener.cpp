@@ -74,7 +74,7 @@ void MatchListener::record(std::string_view kind, u16 slot, std::initializer_lis
 
 void MatchListener::record_shot(std::string_view kind, const Projectile& shot, std::initializer_list<Member> more) {
   Node line = recorder_.event(kind, 0,
-                              {{"source_ref", word(shot.source_unit)},
+                              {{"source_ref", word(shot.source_unit.number())},
                                {"definition_ref", word(shot.weapon)},
                                {"created_tick", word(shot.created_tick)},
                                {"query_piece", integer(shot.piece)},

@@ -35,9 +35,7 @@ u32 tick_of(const World& world) { return static_cast<u32>(world.game_tick); }
 u8 player_or_nobody(u8 player) { return player < most_players ? player : nobody; }
 u8 weapon_of(i64 reference) { return reference >= 1 && reference <= 256 ? static_cast<u8>(reference - 1) : u8{0}; }
 u32 slot_count(const World& world) { return std::min<u32>(world.unit_count, UINT16_MAX + 1); }
-u16 slot_of(const World& world, i64 reference) {
-  return reference >= 1 && reference <= slot_count(world) ? static_cast<u16>(reference - 1) : u16{0};
-}
+u16 slot_of(const World& world, UnitRef unit) { return unit.index < slot_count(world) ? unit.index : u16{0}; }
 const Unit* unit_in(const World& world, u32 slot) {
   return slot && slot < slot_count(world) && world.units[slot].type_index ? &world.units[slot] : nullptr;
 }
@@ -278,7 +276,7 @@ sim::match_runtime::EventHooks TimelineRecorder::event_hooks() {
       TimelineEvent* event = unit_event(timeline, world, Kind::unit_died, slot);
       if (!event) return;
       const Unit& unit = world.units[slot];
-      event->other_unit = slot_of(world, unit.last_attacker.number);
+      event->other_unit = slot_of(world, unit.last_attacker);
       event->other_player = player_or_nobody(unit.last_attacker_player);
       event->detail = static_cast<u8>(outcome.kind);
       if (side_commander(world, unit)) event->flags |= event_flag::commander;

@@ -41,7 +41,7 @@ Projectile* find_projectile(World& world, const ProjectileRef& ref) {
   Projectile* nearest = nullptr;
   i64 least = 0;
   for (Projectile& shot : std::span{world.projectiles, static_cast<std::size_t>(world.projectile_count)}) {
-    if ((shot.state & retired) || shot.weapon != ref.weapon + 1 || std::max(shot.source_unit - 1, 0) != ref.shooter) {
+    if ((shot.state & retired) || shot.weapon != ref.weapon + 1 || shot.source_unit.index != ref.shooter) {
       continue;
     }
     const auto square = [](i32 a, i32 b) { return (i64{a >> 16} - (b >> 16)) * (i64{a >> 16} - (b >> 16)); };
@@ -60,7 +60,7 @@ bool may_link(const NetMatch& net, Sender sender, const Unit& unit, const Unit* 
   if (carrier) {
     return owns_slot(net, sender, carrier->index) || (own && (carrier->state_flags & unit_state::air_base));
   }
-  return own || unit.carried_by == no_unit || owns_slot(net, sender, unit.carried_by.index());
+  return own || unit.carried_by == no_unit || owns_slot(net, sender, unit.carried_by.index);
 }
 
 }  // namespace
@@ -247,8 +247,15 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
   }
   // A unit's shot stays its own, whatever weapon it names.
   if (!living_unit(net, record.unit)) return taken;
-  apply_shot(match, {record.position, record.target, falls ? u8{0} : record.weapon, record.interceptor, record.heading,
-                     record.pitch, record.target_unit, record.unit.slot, record.weapon_slot});
+  apply_shot(match, {record.position,
+                     record.target,
+                     falls ? u8{0} : record.weapon,
+                     record.interceptor,
+                     record.heading,
+                     record.pitch,
+                     {record.target_unit},
+                     {record.unit.slot},
+                     record.weapon_slot});
   return taken;
 }
 

@@ -29,7 +29,7 @@ void list_units(const World& world, std::ostream& out) {
     if (!(unit.state_flags & unit_state::in_play)) continue;  // one that is hit in a pause dies with the next tick
     out << "unit " << unit.index << ' ' << world.unit_defs[unit.type_index].unit_name << " of " << +unit.player_id
         << " at " << unit.x << ' ' << unit.y << ' ' << unit.z << " health " << unit.health << " unbuilt "
-        << unit.build_remaining << " carried " << unit.carried_by.number << '\n';
+        << unit.build_remaining << " carried " << unit.carried_by.number() << '\n';
   }
 }
 

@@ -40,17 +40,18 @@ void unit_killed(void* user, u16 slot, const KillOutcome& outcome) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
   broadcast(net, encode(UnitKilled{unit_life(net, slot), static_cast<u8>(outcome.kind), outcome.severity,
-                                   outcome.corpse_level, unit.last_attacker.index(), unit.last_attacker_player,
+                                   outcome.corpse_level, unit.last_attacker.index, unit.last_attacker_player,
                                    pose_of(unit), unit.build_remaining}));
 }
 
 void health_shared(void* user, u64, const sim::unit_health::HealthEvent& event) {
   NetMatch& net = of(user);
-  if (net.burying_mirror || !in_pool(net, event.target)) return;
+  if (net.burying_mirror || !in_pool(net, event.target.index)) return;
   // Passengers are hurt in the name of whoever destroyed their carrier; their own machine knows who that was.
-  const u16 source = local_unit(net, event.source) ? event.source : u16{0};
-  send_to_machine(net, machine_of(net, event.target),
-                  encode(Health{unit_life(net, event.target), source, event.amount, event.direction, event.kind}));
+  const u16 source = local_unit(net, event.source.index) ? event.source.index : u16{0};
+  send_to_machine(
+      net, machine_of(net, event.target.index),
+      encode(Health{unit_life(net, event.target.index), source, event.amount, event.direction, event.kind}));
 }
 
 void build_helped(void* user, u16 frame, u16 builder, f32 progress) {
@@ -66,12 +67,12 @@ void script_started(void* user, u16 slot, i32 script, u8 count, const std::array
 
 void shot_fired(void* user, const ShotEvent& shot) {
   NetMatch& net = of(user);
-  broadcast(net, encode(Shot{unit_life(net, shot.unit), shot.position, shot.target, shot.weapon, shot.slot,
-                             shot.interceptor, shot.heading, shot.pitch, shot.target_unit}));
+  broadcast(net, encode(Shot{unit_life(net, shot.unit.index), shot.position, shot.target, shot.weapon, shot.slot,
+                             shot.interceptor, shot.heading, shot.pitch, shot.target_unit.index}));
 }
 
 ProjectileRef projectile_ref(const Projectile& shot) {
-  return {static_cast<u16>(std::max(shot.source_unit - 1, 0)), static_cast<u8>(shot.weapon - 1), shot.position};
+  return {shot.source_unit.index, static_cast<u8>(shot.weapon - 1), shot.position};
 }
 
 void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
@@ -83,7 +84,7 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
 void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
   NetMatch& net = of(user);
   const UnitRef carried_by = unit_of(net, slot).carried_by;
-  const bool sets_down = carrier == 0 && carried_by != no_unit && local_unit(net, carried_by.index());
+  const bool sets_down = carrier == 0 && carried_by != no_unit && local_unit(net, carried_by.index);
   if (net.burying_mirror || !(sets_down || local_unit(net, slot) || local_unit(net, carrier))) return;
   net.told[slot].due = true;
   broadcast(net, encode(CarryLink{unit_life(net, slot), unit_life(net, carrier), piece, mode}));

@@ -81,9 +81,9 @@ struct Grid {
     if ((cell.occupant || feature) && raster.polygon) {
       const std::array<i32, 8> points{p[0].x, p[0].y, p[1].x, p[1].y, p[2].x, p[2].y, p[3].x, p[3].y};
       raster.polygon(raster.user, surface, points.data(), 4,
-                     static_cast<u8>(cell.occupant ? cell.occupant : cell.feature - 56));
+                     static_cast<u8>(cell.occupant ? cell.occupant.index : cell.feature - 56));
     }
-    if (cell.air_occupant) diagonals(p, static_cast<u8>(cell.air_occupant));
+    if (cell.air_occupant) diagonals(p, static_cast<u8>(cell.air_occupant.index));
     if (!(cell.flags & yard_solid)) return;
     const auto middle = [&](std::size_t a, std::size_t b, i32 dx, i32 dy) {
       return PolygonVertex{(p[a].x + p[b].x) / 2 + dx, (p[a].y + p[b].y) / 2 + dy};

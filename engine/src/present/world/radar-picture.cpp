@@ -113,9 +113,8 @@ struct Marker {
     const i32 x = x_of(position.x), y = y_of(position.y, position.z);
     const bool visible = host.visible && host.visible(host.user, position);
     if (flags & (weapon_flag_targetable | weapon_flag_interceptor)) {
-      const u32 source = static_cast<u32>(projectile.source_unit);
-      const bool own =
-          source >= 1 && source <= world.unit_count && world.units[source - 1].player_id == world.local_player;
+      const Unit* const source = unit_of(world, projectile.source_unit);
+      const bool own = source && source->player_id == world.local_player;
       if (visible || own) draw_sprite(&surface, player_frame(sprites.missile, projectile.owner), x, y);
     } else if (!(flags & weapon_flag_no_radar) && (visible || projectile.owner == world.local_player)) {
       draw_point(&surface, x, y, game_ui_color(view, outline));

@@ -72,7 +72,7 @@ void visit_explosion(auto& e, auto value) {
 
 void visit_debris(auto& d, auto value) {
   for (auto* point : {&d.position, &d.velocity}) visit_point(*point, value);
-  value(d.unit, d.piece, d.spin_a, d.spin_b, d.spin_c, d.lifetime, d.thickness, d.flags);
+  value(d.unit.index, d.piece, d.spin_a, d.spin_b, d.spin_c, d.lifetime, d.thickness, d.flags);
   value(d.angle_a, d.angle_b, d.angle_c, d.object);
 }
 
@@ -159,7 +159,7 @@ Restoration read(Bytes bytes, const MatchOutline& outline) {
     Saved::Flying& flying = saved.debris.emplace_back();
     in.read(flying.slot, flying.type);
     visit_debris(flying.piece, reading_from(in));
-    need(flying.slot < EffectWorld::debris_capacity && outline.holds(flying.piece.unit), invalid);
+    need(flying.slot < EffectWorld::debris_capacity && outline.holds(flying.piece.unit.index), invalid);
   }
   return [saved = std::move(saved)](Match& match) { restore(match, saved); };
 }

@@ -20,11 +20,11 @@ struct Occupants {
 void write(const Match& match, RuntimeBytesWriter& out) {
   const sim::spatial_state::World& map = match.land->spatial_world;
   out.add(static_cast<u32>(map.plots.size() * 2));
-  for (const auto& plot : map.plots) out.add(plot.ground_occupant, plot.air_occupant);
-  out.add(static_cast<u32>(map.buckets.size() + 1), map.off_grid.head);
-  for (const auto& bucket : map.buckets) out.add(bucket.head);
+  for (const auto& plot : map.plots) out.add(plot.ground_occupant.index, plot.air_occupant.index);
+  out.add(static_cast<u32>(map.buckets.size() + 1), map.off_grid.head.index);
+  for (const auto& bucket : map.buckets) out.add(bucket.head.index);
   out.add(static_cast<u32>(map.units.size()));
-  for (const auto& unit : map.units) out.add(unit.next);
+  for (const auto& unit : map.units) out.add(unit.next.index);
   for (const auto& unit : map.units) out.add(unit.footprint_stamp);
 }
 
@@ -60,17 +60,17 @@ void restore(Match& match, const Occupants& saved) {
        unfit);
   if (!chains_hold_the_units(match, saved)) return;
   for (std::size_t i = 0; i < map.plots.size(); ++i) {
-    map.plots[i].ground_occupant = saved.plots[2 * i];
-    map.plots[i].air_occupant = saved.plots[2 * i + 1];
+    map.plots[i].ground_occupant = {saved.plots[2 * i]};
+    map.plots[i].air_occupant = {saved.plots[2 * i + 1]};
   }
   for (std::size_t i = 0; i < map.units.size(); ++i) {
-    map.units[i].next = saved.next[i];
+    map.units[i].next = {saved.next[i]};
     map.units[i].footprint_stamp = saved.stamps[i];
   }
   // A unit changes its bucket only with its plots, so it may be in another one than its place would give it.
   for (std::size_t i = 0; i < saved.heads.size(); ++i) {
     const bool on_grid = i != 0;
-    (on_grid ? map.buckets[i - 1] : map.off_grid).head = saved.heads[i];
+    (on_grid ? map.buckets[i - 1] : map.off_grid).head = {saved.heads[i]};
     for (u16 unit = saved.heads[i]; unit; unit = saved.next[unit]) {
       auto& record = map.units[unit];
       record.in_bucket = 1, record.bucket_on_grid = on_grid, record.bucket = on_grid ? i - 1 : 0;

@@ -22,9 +22,10 @@ void visit_kept(auto& u, auto value) {
   value(u.bob_phase, u.sea_occupy, u.state_flags2, u.activation_extra, u.build_progress, u.metal_extraction);
 }
 void visit_unit(auto& u, auto value) {
-  u32 attacker = u.last_attacker.index();
+  u32 attacker = u.last_attacker.index;
   value(u.state_flags, attacker, u.action_timer);
-  if constexpr (!std::is_const_v<std::remove_reference_t<decltype(u)>>) u.last_attacker = UnitRef::to(attacker);
+  if constexpr (!std::is_const_v<std::remove_reference_t<decltype(u)>>)
+    u.last_attacker = {static_cast<u16>(std::min(attacker, 0xFFFFu))};
   visit_kept(u, value);
 }
 void visit_steering(auto& air, auto value) {
@@ -102,7 +103,7 @@ void line_up(Match& match, u16 carrier, const std::vector<u16>& order) {
   if (!std::ranges::is_permutation(passengers_of(world, world.units[carrier]), order)) return;
   UnitRef* link = &world.units[carrier].first_carried;
   for (const u16 passenger : order) {
-    *link = UnitRef::to(passenger);
+    *link = UnitRef{passenger};
     link = &world.units[passenger].next_carried;
   }
   *link = no_unit;

@@ -26,8 +26,8 @@ ProjectileImage encode_projectile(const Projectile& p) {
   image.pitch = p.pitch;
   image.state = p.state;
   image.created_tick = p.created_tick;
-  image.target_unit = p.target_unit;
-  image.source_unit = p.source_unit;
+  image.target_unit = static_cast<i32>(p.target_unit.number());
+  image.source_unit = static_cast<i32>(p.source_unit.number());
   image.intercept = p.intercept;
   image.feature_plot[0] = p.feature_plot[0];
   image.feature_plot[1] = p.feature_plot[1];
@@ -54,8 +54,8 @@ Projectile decode_projectile(const ProjectileImage& image) {
   p.pitch = image.pitch;
   p.state = image.state;
   p.created_tick = image.created_tick;
-  p.target_unit = image.target_unit;
-  p.source_unit = image.source_unit;
+  p.target_unit = UnitRef::from_number(static_cast<u32>(image.target_unit));
+  p.source_unit = UnitRef::from_number(static_cast<u32>(image.source_unit));
   p.intercept = image.intercept;
   p.feature_plot[0] = image.feature_plot[0];
   p.feature_plot[1] = image.feature_plot[1];
@@ -72,8 +72,9 @@ const UnitDef* definition_of(const World& world, const Unit& unit) {
 }
 
 std::span<Unit> player_units(const World& world, const Player& player) {
-  if (player.first_slot == 0 || player.last_slot < player.first_slot || player.last_slot > world.unit_count) return {};
-  return {world.units + player.first_slot - 1, player.last_slot - player.first_slot + 1};
+  const u32 first = player.first_unit, last = player.last_unit;
+  if (first == 0 || last < first || last >= world.unit_count) return {};
+  return {world.units + first, last - first + 1};
 }
 
 const MapPlot* feature_anchor(const World& world, const MapPlot& plot) {

@@ -7,6 +7,7 @@
 #include "base/geometry.h"
 #include "base/numbers.h"
 #include "data/side-def.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq::sim::feature_runtime {
 struct PlacedFeature;
@@ -54,6 +55,8 @@ constexpr i16 no_weapon_target = -32768;
 // `target_unit` with `target_z` no_weapon_target names a unit, 0 none; any other `target_z` makes the two a
 // ground target in whole world units.
 struct UnitWeapon {
+  UnitRef target() const { return {static_cast<u16>(target_z == no_weapon_target ? target_unit : 0)}; }
+
   i16 target_unit = 0, target_z = no_weapon_target;
   u32 weapon_type = 0;  // weapon id + 1
   i32 muzzle_offset = 0;
@@ -84,6 +87,7 @@ constexpr u32 on_radar = 1u << 8, on_sonar = 1u << 9, jammed = 1u << 10, cloak_w
 constexpr u32 completed = 1u << 13, dying = 1u << 14, withheld = 1u << 15, moved = 1u << 16, carried_inside = 1u << 17;
 constexpr u32 move_order_shift = 18, fire_order_shift = 20;
 constexpr u32 build_page_shown = 1u << 22, build_page_shift = 23;
+constexpr u32 overlapped = 1u << 26, wants_plots = 1u << 27;  // another waits for its plots; it waits for some itself
 constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, armed = 1u << 31;
 }  // namespace unit_state
 
@@ -96,16 +100,6 @@ constexpr u8 active = 1, armoured = 2, cloaked = 4;
 namespace script_mark {
 constexpr u8 in_build_stance = 1, busy = 2, yard_open = 4, clears_site = 8;
 }
-
-// Refers to a unit of the pool or to none, which slot 0 stands for. As a number it is the unit's index + 1, or 0.
-struct UnitRef {
-  static constexpr UnitRef to(u32 index) { return {index != 0 ? index + 1 : 0}; }
-  constexpr u16 index() const { return static_cast<u16>(number != 0 ? number - 1 : 0); }
-  bool operator==(const UnitRef&) const = default;
-
-  u32 number = 0;
-};
-constexpr UnitRef no_unit;
 
 // One for each slot of the unit pool.
 struct Unit {
@@ -137,11 +131,11 @@ struct Unit {
   u8 short_timer = 0;       // ticks for which the unit counts as under attack
   u32 action_timer = 0;     // ticks for which the unit takes no orders
   u8 death_cause = 0;
-  UnitRef last_attacker;
+  UnitRef last_attacker{};
   u8 last_attacker_player = 0;
   u16 kill_count = 0;
   u32 exposed_until = 0;  // tick until which it cannot cloak
-  UnitRef carried_by, first_carried, next_carried;
+  UnitRef carried_by{}, first_carried{}, next_carried{};
   i8 carried_piece = 0;  // -1: the carrier's origin
   i32 squad = 0;         // -1 none
   i32 sea_occupy = 0;    // 3 submerged
@@ -206,8 +200,7 @@ struct Player {
   char name[30] = {}, chat_name[30] = {};
   u8 team = 0;  // 5 = none
   u8 allies[11] = {}, allied_by[11] = {};
-  u32 first_slot = 0, last_slot = 0;  // unit index + 1
-  u16 first_unit = 0, last_unit = 0;  // the same range as indices
+  u16 first_unit = 0, last_unit = 0;  // its range of the pool, 0 none
   u16 units_owned = 0;
   u32 units_created = 0;
   f32 energy = 0, metal = 0, energy_storage = 0, metal_storage = 0;
@@ -233,7 +226,7 @@ constexpr u16 last_feature = 65530, outside = 0xFFFC, blocked = 0xFFFD, covered 
 
 // One plot of 16 x 16 world units in the map of features.
 struct MapPlot {
-  u16 occupant = 0, air_occupant = 0;
+  UnitRef occupant{}, air_occupant{};
   u8 height = 0, max_height = 0, min_height = 0, metal = 0;
   u16 feature = feature_word::none;
   u16 feature_slot = 0;  // record, damage taken or way back to the anchor plot
@@ -249,8 +242,8 @@ struct Projectile {
   u16 heading = 0, pitch = 0;
   u16 state = 0;  // 0 beam tail moves, 1 retired, 4 second phase, 5 guided like 4
   i32 created_tick = 0;
-  i32 target_unit = 0, source_unit = 0;  // unit index + 1
-  i32 intercept = 0;                     // number + 1 of the projectile chased
+  UnitRef target_unit{}, source_unit{};
+  i32 intercept = 0;  // number + 1 of the projectile chased
   i16 feature_plot[2] = {};
   u16 ground_height = 0;
   i16 burst_left = 0;
@@ -359,7 +352,7 @@ inline bool lives(const Unit& unit) {
 
 // None when it refers to nobody, or to a place outside the pool.
 inline Unit* unit_of(const World& world, UnitRef unit) {
-  return world.units && unit.number - 1 < world.unit_count ? &world.units[unit.number - 1] : nullptr;
+  return unit && unit.index < world.unit_count ? &world.units[unit.index] : nullptr;
 }
 
 // None when the unit names no type of the world.

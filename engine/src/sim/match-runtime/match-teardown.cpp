@@ -60,9 +60,9 @@ void end_passengers(Match& match, unit_spawn::Slot& slot, DeathKind kind, unit_s
   const DeathKind fate =
       kind == DeathKind::self_destruction ? DeathKind::self_destruction : DeathKind::lost_with_carrier;
   TickHost host(match);
-  while (slot.legacy.first_carried != no_unit && slot.legacy.first_carried.index() < match.slots.size()) {
+  while (slot.legacy.first_carried != no_unit && slot.legacy.first_carried.index < match.slots.size()) {
     const UnitRef first = slot.legacy.first_carried;
-    unit_spawn::Slot& passenger = match.slots[first.index()];
+    unit_spawn::Slot& passenger = match.slots[first.index];
     host.scaled_damage(killer, passenger, lethal, static_cast<u32>(fate));
     set_carry_link(match, passenger.index, 0, -1, 1);
     if (slot.legacy.first_carried == first) return;
@@ -239,7 +239,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
                                            settled_elsewhere);
   remember(match, unit);
 
-  const u16 attacker = unit.last_attacker.index();
+  const u16 attacker = unit.last_attacker.index;
   unit_spawn::Slot* const killer = attacker != 0 ? base::find_at(match.slots, attacker) : nullptr;
   if (unit.carried_by != no_unit) set_carry_link(match, index, 0, -1, 1);
   end_passengers(match, slot, outcome.kind, killer);
@@ -250,7 +250,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   record_death_statistics(match, slot, outcome.kind, killer);
   match.assign_squad(slot, -1);
   scenario_unit_destroyed(match, slot, outcome.kind);
-  weapon_execution::cancel_burst_spawners(match.world, index + 1u);
+  weapon_execution::cancel_burst_spawners(match.world, {index});
 
   if (!leave_map(match, slot)) return;
   if (match.world.sight_rules & visibility_state::sight_flag::line_of_sight) {

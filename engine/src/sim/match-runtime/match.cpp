@@ -295,7 +295,7 @@ void Match::prepare_map() {
   land->spatial_world.plots.assign(inputs.collision_terrain.begin(), inputs.collision_terrain.end());
   land->spatial_world.plots.resize(plot_count(inputs));
   for (spatial_state::Plot& plot : land->spatial_world.plots) {
-    plot.ground_occupant = plot.air_occupant = 0;
+    plot.ground_occupant = plot.air_occupant = no_unit;
     plot.plot_flags = 0;
   }
   land->plot_metal.assign(inputs.metal.begin(), inputs.metal.end());

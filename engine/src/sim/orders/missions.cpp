@@ -140,7 +140,7 @@ u32 TickHost::Mission::fail_with(const char* message, u32 result) {
 
 bool TickHost::Mission::defend(const zq::Unit& guarded) {
   Match& match = host.match;
-  UnitView& attacker = base::at_or_first(match.unit_views, guarded.last_attacker.index());
+  UnitView& attacker = base::at_or_first(match.unit_views, guarded.last_attacker.index);
   if (!(wake & simulation_state::wake::replan) || !(attacker.legacy.state_flags & unit_state::in_play)) return false;
   const u8 owner = attacker.legacy.player_id;
   // Aircraft go by the match's own alliances only, not by what players say of each other.

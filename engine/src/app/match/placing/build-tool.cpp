@@ -119,7 +119,8 @@ bool only_builders_stand(Runtime& runtime, const PendingBuildSite& site) {
   const std::vector<u16> selected = selected_local_ids(runtime);
   for (i32 z = std::max(site.cell_z, 0); z < std::min<i32>(site.cell_z + site.depth, map.height); ++z) {
     for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
-      const u16 unit = map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant;
+      const u16 unit =
+          map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant.index;
       if (unit != 0 && (!std::ranges::count(selected, unit) || !builds_pending(runtime, unit))) return false;
     }
   }

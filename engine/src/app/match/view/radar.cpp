@@ -119,7 +119,7 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
 // Shots that only fall from the sky, such as meteors of a mod, are no contacts.
 bool hidden_projectile(void* user, const Projectile& shot) {
   const auto& match = *static_cast<Runtime*>(user)->match;
-  if (shot.weapon < 1 || shot.weapon > 256 || shot.source_unit != 0) return false;
+  if (shot.weapon < 1 || shot.weapon > 256 || shot.source_unit) return false;
   return match.rules_view().weapon(static_cast<std::size_t>(shot.weapon - 1)).no_map_alert == 1 &&
          match.world.weapon_defs[shot.weapon - 1].default_damage == 0;
 }

@@ -142,7 +142,7 @@ void apply_damage_event(Match& match, unit_spawn::Slot& target, unit_spawn::Slot
   unit.death_cause = kind;
   if (source) {
     unit.last_attacker_player = source->legacy.player_id;
-    unit.last_attacker = UnitRef::to(source->index);
+    unit.last_attacker = UnitRef{source->index};
     if (match.listeners->statistics_hooks.unit_hit)
       match.listeners->statistics_hooks.unit_hit(match.listeners->statistics_hooks.user, source->legacy.player_id,
                                                  unit.player_id);

@@ -284,7 +284,7 @@ void kill_unit(Match& match, u16 unit, DeathKind kind) {
 void apply_kill(Match& match, u16 unit, const KillOutcome& outcome, u16 attacker, u8 attacker_player) {
   if (unit >= match.slots.size() || !in_play(match.state.units[unit])) return;
   unit_spawn::Slot& slot = match.slots[unit];
-  slot.legacy.last_attacker = UnitRef::to(view_of(match, attacker).legacy.index);
+  slot.legacy.last_attacker = UnitRef{view_of(match, attacker).legacy.index};
   slot.legacy.last_attacker_player = std::min(attacker_player, no_player);
   TickHost host(match);
   match.note_step(simulation_state::clear_orders(slot.unit.queue, slot.legacy, true, host));

@@ -149,7 +149,7 @@ bool TargetHost::weapon_can_reach(const TargetUnit& source, const TargetUnit& ta
 
 u8 TargetHost::resolve_order(OrderCommand command, const combat_state::AttackSource& source, const TargetUnit* target,
                              const FixedVec3*) {
-  const unit_spawn::Slot& unit = match.slots[place(source.unit)];
+  const unit_spawn::Slot& unit = match.slots[place(source.unit.index)];
   std::optional<CommandTarget> aim;
   if (target) aim = command_target(match, unit, match.state.units[place(target->index)]);
   const auto name = resolve_combat_command(command, command_source(match, unit), aim ? &*aim : nullptr,

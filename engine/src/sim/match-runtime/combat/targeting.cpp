@@ -35,7 +35,7 @@ u32 fire_order(const zq::Unit& unit) { return unit.state_flags >> unit_state::fi
 
 combat_state::AttackSource attack_source(Match& match, u16 unit) {
   const zq::Unit& record = match.state.units[unit];
-  return {.unit = unit,
+  return {.unit = {unit},
           .state_flags = record.state_flags,
           .position = {record.x, record.y, record.z},
           .leash = match_unit_def(match, record).maneuver_leash_length,
@@ -69,8 +69,8 @@ void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon);
 
 void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   UnitWeapon& record = slot.legacy.weapons[weapon];
-  const u16 index = static_cast<u16>(record.target_unit);
-  if (record.target_z != no_weapon_target || index == 0 || index >= match.slots.size()) {
+  const u16 index = record.target().index;
+  if (index == 0 || index >= match.slots.size()) {
     return retarget_weapon_slot(match, slot, weapon);
   }
   if (ground_shields(match, index, slot.index, weapon)) return retarget_weapon_slot(match, slot, weapon);

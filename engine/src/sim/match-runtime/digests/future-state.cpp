@@ -150,7 +150,7 @@ void add_movement_maps(StateWords& out, const Match& match) {
 // The links of carried units stand in their own records.
 void add_chains(StateWords& out, const Match& match) {
   for (const zq::Unit& unit : match.state.units) {
-    out.add(unit.carried_by != no_unit ? u16{0} : match.land->spatial_world.units[unit.index].next);
+    out.add(unit.carried_by != no_unit ? u16{0} : match.land->spatial_world.units[unit.index].next.index);
   }
 }
 

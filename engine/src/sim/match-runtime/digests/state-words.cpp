@@ -17,7 +17,7 @@ void StateWords::add(const UnitWeapon& w) {
 }
 
 // A field more needs a word more.
-static_assert(sizeof(Unit) == 272);
+static_assert(sizeof(Unit) == 260);
 
 void StateWords::add(const Unit& u) {
   add(u.index, u.type_index, u.def_index, u.owner_ref, u.player_id, u.has_movement, u.has_script);
@@ -27,8 +27,8 @@ void StateWords::add(const Unit& u) {
   add(u.build_remaining, u.build_progress, u.metal_extraction, u.economy);
   for (const UnitWeapon& weapon : u.weapons) add(weapon);
   add(u.work_flags, u.activation, u.activation_extra, u.short_timer, u.action_timer);
-  add(u.death_cause, u32{u.last_attacker.index()}, u.last_attacker_player, u.kill_count, u.exposed_until);
-  add(u.carried_by.number, u.first_carried.number, u.next_carried.number, u.carried_piece, u.squad, u.sea_occupy,
+  add(u.death_cause, u32{u.last_attacker.index}, u.last_attacker_player, u.kill_count, u.exposed_until);
+  add(u.carried_by.number(), u.first_carried.number(), u.next_carried.number(), u.carried_piece, u.squad, u.sea_occupy,
       u.bob_phase);
 }
 
@@ -36,7 +36,8 @@ void StateWords::add(const Player& p) {
   add(p.active, p.controller, p.player_id, p.network_id, p.setup_index, p.team);
   for (u8 ally : p.allies) add(ally);
   for (u8 ally : p.allied_by) add(ally);
-  add(p.first_slot, p.last_slot, p.first_unit, p.last_unit, p.units_owned, p.units_created);
+  add(UnitRef{p.first_unit}.number(), UnitRef{p.last_unit}.number(), p.first_unit, p.last_unit, p.units_owned,
+      p.units_created);
   add(p.energy, p.metal, p.energy_storage, p.metal_storage);
   add(p.energy_produced, p.energy_requested, p.metal_produced, p.metal_requested);
   add(p.energy_produced_total, p.energy_requested_total, p.metal_produced_total, p.metal_requested_total);

@@ -62,7 +62,7 @@ u32 bits(f32 value) { return std::bit_cast<u32>(value); }
 u32 extended(i16 value) { return static_cast<u32>(i32{value}); }
 
 u32 carrier(const World& world, const Unit& unit) {
-  return unit_of(world, unit.carried_by) ? unit.carried_by.index() : 0;
+  return unit_of(world, unit.carried_by) ? unit.carried_by.index : 0;
 }
 
 u32 weapon_value(const UnitWeapon& weapon, u32 part) {
@@ -230,8 +230,8 @@ void digest_projectiles(const World& world, SectionDigest& digest) {
     fold_vector(shot.target);
     for (u32 value :
          {u32{shot.heading}, u32{shot.pitch}, static_cast<u32>(shot.speed), static_cast<u32>(shot.expiry_tick),
-          static_cast<u32>(shot.source_unit), static_cast<u32>(shot.target_unit),
-          u32{static_cast<u16>(shot.burst_left)}, static_cast<u32>(shot.intercept), u32{shot.owner}, u32{shot.state}}) {
+          shot.source_unit.number(), shot.target_unit.number(), u32{static_cast<u16>(shot.burst_left)},
+          static_cast<u32>(shot.intercept), u32{shot.owner}, u32{shot.state}}) {
       fold(value);
     }
   }

@@ -235,7 +235,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
       if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) {
         return refuse(SiteObstacle::unit);
       }
-      if ((wants & (yards::yard_occupied_open | yards::yard_occupied_closed)) && occupied(plot.ground_occupant) &&
+      if ((wants & (yards::yard_occupied_open | yards::yard_occupied_closed)) && occupied(plot.ground_occupant.index) &&
           seen) {
         return refuse(SiteObstacle::unit);
       }
@@ -295,7 +295,7 @@ bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_uni
   const RuntimeDefinitionMetadata& limits = *match.inputs.type_fields[type].metadata;
   const i32 sea = match.land->spatial_world.sea_level;
   const auto fits = [&](const spatial_state::Plot& plot) {
-    return plot.blocking == 0 && (plot.ground_occupant == 0 || plot.ground_occupant == ignored_unit) &&
+    return plot.blocking == 0 && (!plot.ground_occupant || plot.ground_occupant.index == ignored_unit) &&
            land_allows(plot, limits, sea);
   };
   for (i32 z = row; z < row + size.depth; ++z) {

@@ -102,7 +102,7 @@ void OfflineEffects::effect(const Event& event) {
         effect_particles::ShatterPiece piece;
         if (prepare_shatter(debris, piece)) {
           effect_particles::shatter_piece(*match_->scenery->effects, match_->world, effect_host(*match_), debris,
-                                          match_->slots[event.unit].legacy, movement(event.unit), piece);
+                                          match_->slots[event.unit.index].legacy, movement(event.unit.index), piece);
         }
       } else {
         effect_particles::add_debris(*match_->scenery->effects, debris);
@@ -113,20 +113,20 @@ void OfflineEffects::effect(const Event& event) {
 }
 
 bool OfflineEffects::prepare_debris(const Event& event, effect_particles::DebrisPiece& debris) {
-  if (event.unit >= match_->slots.size()) return false;
-  Slot& slot = match_->slots[event.unit];
+  if (event.unit.index >= match_->slots.size()) return false;
+  Slot& slot = match_->slots[event.unit.index];
   refresh_transform(slot);
   const auto* state = find_piece(slot, event.piece);
   if (!state) return false;
   debris = debris_from_event(
-      event, *state, match_->instance(event.unit)->model.model.get(),
+      event, *state, match_->instance(event.unit.index)->model.model.get(),
       {slot.legacy.x + state->origin.x, slot.legacy.y + state->origin.y, slot.legacy.z + state->origin.z});
   return true;
 }
 
 bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris,
                                      effect_particles::ShatterPiece& piece) {
-  const auto* state = find_piece(match_->slots[debris.unit], debris.piece);
+  const auto* state = find_piece(match_->slots[debris.unit.index], debris.piece);
   if (!loaded_primitives(*match_, *debris.model, state->object, primitives_, piece.excluded)) return false;
   points_.clear();
   for (const auto& point : state->vertices) points_.push_back(vector(point));
@@ -149,8 +149,8 @@ void OfflineEffects::shatter_presentation(const Event& event, effect_particles::
   effect_particles::ShatterPiece piece;
   if (!match_ || event.kind != EventKind::debris || !(event.debris_flags & effect_particles::debris_shatter)) return;
   if (!prepare_debris(event, debris) || !prepare_shatter(debris, piece)) return;
-  effect_particles::shatter_surface_piece(effects, match_->world, host, debris, match_->slots[event.unit].legacy,
-                                          movement(event.unit), piece);
+  effect_particles::shatter_surface_piece(effects, match_->world, host, debris, match_->slots[event.unit.index].legacy,
+                                          movement(event.unit.index), piece);
 }
 
 bool spawn_event_particles(effect_particles::EffectWorld& effects, const Game& game,

@@ -150,7 +150,7 @@ bool Kickout::free(const Spot& spot) {
   const i32 column = spot.x >> 4, row = spot.z >> 4;
   const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
   const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
-  return plot && !at_the_edge && plot->ground_occupant == 0 && plot->feature_height == 0 &&
+  return plot && !at_the_edge && !plot->ground_occupant && plot->feature_height == 0 &&
          plot->height_high - plot->height_low < match_unit_def(match_, slot_.legacy).max_slope;
 }
 
@@ -238,7 +238,7 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
   for (i32 z = first_z; z < first_z + depth; ++z) {
     for (i32 x = first_x; x < first_x + width; ++x) {
       const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
-      const u16 unit = plot ? plot->ground_occupant : u16{0};
+      const u16 unit = plot ? plot->ground_occupant.index : u16{0};
       const auto place = std::lower_bound(occupants.begin(), occupants.end(), unit);
       if (unit == 0 || (place != occupants.end() && *place == unit)) continue;
       if (occupants.size() < most_occupants) occupants.insert(place, unit);

@@ -275,7 +275,7 @@ bool commit_attack_orders(Match& match, const combat_state::AttackSource& source
       match.fault.raise("attack request descriptor");
       return false;
     }
-    RuntimeOrder* const order = new_order(match, source.unit, request.kind);
+    RuntimeOrder* const order = new_order(match, source.unit.index, request.kind);
     if (!order) continue;
     if (!moves) {
       order->queue_flags = queue_flag::attacks;
@@ -286,10 +286,10 @@ bool commit_attack_orders(Match& match, const combat_state::AttackSource& source
     } else {
       order->order_flags &= order_flag::has_target;
     }
-    if (request.target == 0) {
+    if (!request.target) {
       order->order_flags &= ~order_flag::has_target;
     } else if (order->order_flags & order_flag::has_target) {
-      link_target_observer(match, *order, &view_of(match, request.target));
+      link_target_observer(match, *order, &view_of(match, request.target.index));
     }
     order->leash = order->work_progress = request.leash;
     order->anchor_x = order->leash_centre[0] = request.anchor_x;

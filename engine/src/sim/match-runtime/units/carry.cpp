@@ -33,7 +33,7 @@ using unit_state::in_play, unit_state::selected;
 
 void observe_link(const zq::Unit& unit, const char* label, u16 carrier, i8 piece, u8 mode) {
   if (!motion_observer || !motion_observer->state_event) return;
-  const std::array<u32, 4> words{carrier, static_cast<u32>(piece), mode, unit.carried_by.number};
+  const std::array<u32, 4> words{carrier, static_cast<u32>(piece), mode, unit.carried_by.number()};
   motion_observer->state_event(motion_observer->data, unit.index, label, words);
 }
 
@@ -84,17 +84,17 @@ void apply_carry_link(Match& match, u16 unit, u16 carrier, i8 piece, u8 mode) {
 namespace {
 
 bool leave_carrier(Match& match, zq::Unit& unit) {
-  UnitRef* link = &match.state.units[unit.carried_by.index()].first_carried;
-  for (std::size_t steps = 0; *link != UnitRef::to(unit.index); ++steps) {
+  UnitRef* link = &match.state.units[unit.carried_by.index].first_carried;
+  for (std::size_t steps = 0; *link != UnitRef{unit.index}; ++steps) {
     if (steps == match.state.units.size()) {
       match.fault.raise("attachment sibling cycle");
       return false;
     }
-    if (*link == no_unit || link->index() >= match.state.units.size()) {
+    if (*link == no_unit || link->index >= match.state.units.size()) {
       match.fault.raise("attachment sibling index outside pool");
       return false;
     }
-    link = &match.state.units[link->index()].next_carried;
+    link = &match.state.units[link->index].next_carried;
   }
   *link = unit.next_carried;
   return true;
@@ -152,11 +152,11 @@ void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) 
     return;
   }
   unit.carried_piece = piece;
-  unit.carried_by = UnitRef::to(carrier);
+  unit.carried_by = UnitRef{carrier};
   unit.next_carried = no_unit;
   unit.state_flags &= ~unit_state::carried_inside;
   if (carrier != 0) {
-    unit.next_carried = std::exchange(match.state.units[carrier].first_carried, UnitRef::to(index));
+    unit.next_carried = std::exchange(match.state.units[carrier].first_carried, UnitRef{index});
     if (piece == -1) unit.state_flags |= unit_state::carried_inside;
   } else {
     enter_bucket(match, slot);
@@ -235,7 +235,7 @@ void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode
   const u16 passenger = static_cast<u16>(unit);
   if (!valid_passenger(match, passenger)) return;
   const UnitRef carried_by = match.state.units[passenger].carried_by;
-  if (carried_by != no_unit && carried_by != UnitRef::to(carrier)) return;
+  if (carried_by != no_unit && carried_by != UnitRef{carrier}) return;
   set_carry_link(match, passenger, carrier, static_cast<i8>(piece), static_cast<u8>(mode));
 }
 
@@ -243,7 +243,7 @@ void script_drop_unit(Match& match, u16 carrier, i32 unit) {
   const u16 passenger = static_cast<u16>(unit);
   if (!valid_passenger(match, passenger)) return;
   const zq::Unit& record = match.state.units[passenger];
-  if (record.carried_by != UnitRef::to(carrier)) return;
+  if (record.carried_by != UnitRef{carrier}) return;
   if (!site_clear_for(match, record.type_index, record.footprint_x, record.footprint_z, passenger, 1, 0)) return;
   set_carry_link(match, passenger, 0, -1, 1);
 }

@@ -39,7 +39,7 @@ void share_gift_unit(Match& match, u16 unit, u8 player) {
   if (!waits) return transfer_unit(match, unit, player, nullptr);
   if (match.rule_memory->structure_gifts->sharing.size() >= StructureGiftState::gift_capacity) return;
   const zq::Unit& record = match.state.units[unit];
-  match.rule_memory->structure_gifts->sharing.push_back({unit, record.type_index, record.player_id, player});
+  match.rule_memory->structure_gifts->sharing.push_back({{unit}, record.type_index, record.player_id, player});
 }
 
 namespace {
@@ -47,12 +47,12 @@ namespace {
 u32 give_structure_batch(Match& match, std::span<const StructureGift> gifts) {
   u32 given = 0;
   for (const StructureGift& gift : gifts) {
-    const zq::Unit& unit = view_of(match, gift.unit).legacy;
+    const zq::Unit& unit = view_of(match, gift.unit.index).legacy;
     const bool unchanged = unit.type_index == gift.type && unit.player_id == gift.owner;
     if (!unchanged || !lives(unit)) continue;
     // Saved games may name anybody; the record behind the ten players takes no part.
     if (!simulation_state::takes_part(match.world.players[std::min(gift.receiver, no_player)])) continue;
-    transfer_unit(match, gift.unit, gift.receiver, nullptr);
+    transfer_unit(match, gift.unit.index, gift.receiver, nullptr);
     ++given;
   }
   if (match.rule_memory->structure_gifts && given != 0)

@@ -75,7 +75,7 @@ std::span<const u8> encode_structure_gifts(StructureGiftState& state) {
     append(bytes, u16{0});
   }
   for (const StructureGift& gift : state.queued) {
-    append(bytes, gift.unit);
+    append(bytes, gift.unit.index);
     append(bytes, gift.type);
     append(bytes, gift.owner);
     append(bytes, gift.receiver);
@@ -104,7 +104,7 @@ bool decode_structure_gifts(StructureGiftState& state, std::span<const u8> bytes
   }
   if (promised != gifts) return false;
   for (std::size_t i = 0; i < gifts; ++i, place += gift_bytes) {
-    read.queued.push_back({file.word(place), file.word(place + 2), file.byte(place + 4), file.byte(place + 5)});
+    read.queued.push_back({{file.word(place)}, file.word(place + 2), file.byte(place + 4), file.byte(place + 5)});
   }
   state = std::move(read);
   return true;

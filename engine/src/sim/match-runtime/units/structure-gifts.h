@@ -6,11 +6,13 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq::sim::match_runtime {
 
 struct StructureGift {
-  u16 unit = 0, type = 0;  // the type tells whether the slot still holds the unit that was given
+  UnitRef unit{};
+  u16 type = 0;  // the type tells whether the slot still holds the unit that was given
   u8 owner = 0, receiver = 0;
 };
 

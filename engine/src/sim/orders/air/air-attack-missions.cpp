@@ -197,7 +197,7 @@ std::vector<TickHost::AirAttackMissions::Release> TickHost::AirAttackMissions::r
   const auto over_target = [&](i64 way) {
     const auto* plot = plot_at(host.match, there.x + static_cast<i32>(step.x * way >> 16),
                                there.z + static_cast<i32>(step.z * way >> 16));
-    return type && plot && plot->ground_occupant == target()->legacy.index;
+    return type && plot && plot->ground_occupant.index == target()->legacy.index;
   };
 
   std::vector<Release> ahead;

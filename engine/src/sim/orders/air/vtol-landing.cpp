@@ -87,7 +87,7 @@ u32 TickHost::VtolMissions::touch_down(UnitView& pad) {
     return refuse_landing("Landing aborted: no pads available");
   }
   const auto piece = static_cast<i8>(runtime.parameter);
-  if (const u16 cargo = slot.legacy.first_carried.index()) {
+  if (const u16 cargo = slot.legacy.first_carried.index) {
     run_script("EndTransport", false);
     set_carry_link(match, cargo, pad.legacy.index, piece, 0);
     return step_done;
@@ -140,7 +140,7 @@ u32 TickHost::VtolMissions::landing() {
       if (wake & wake::goal_reached) return step_next;
       runtime.parameter = free_pad_piece(*pad, runtime.parameter);
       if (runtime.parameter == -1) return refuse_landing("Landing aborted: all pads are occupied");
-      const u16 cargo = slot.legacy.first_carried.index();
+      const u16 cargo = slot.legacy.first_carried.index;
       const i32 below = cargo != 0 ? def_of(host.match.unit_views[cargo].legacy).model_height >> 16 : 0;
       run_script("EndTransport", true);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &pad->legacy,

@@ -296,7 +296,7 @@ FixedVec3 TickHost::VtolMissions::drop_site() const {
 
 u32 TickHost::VtolMissions::unload() {
   Match& match = host.match;
-  const u16 first = slot.legacy.first_carried.index();
+  const u16 first = slot.legacy.first_carried.index;
   if (first == 0 || first >= match.unit_views.size()) return step_done;
   if (order.phase == 0) {
     if (!ready_to_fly()) return step_give_up;

@@ -43,9 +43,7 @@ void TickHost::AttackAdapter::release_weapon_targets(u32 weapon) {
 
 void TickHost::AttackAdapter::assign_target(UnitView& target, u32 weapon) {
   if (weapon >= all_weapons) return host.match.fault.raise("attack weapon index outside slots");
-  slot.legacy.weapons[weapon].target_unit = static_cast<i16>(target.legacy.index);
-  slot.legacy.weapons[weapon].target_z = no_weapon_target;
-  slot.legacy.work_flags &= static_cast<u16>(~simulation_state::wake::weapon_events);
+  weapon_execution::aim_slot_at_unit(slot.legacy, target.legacy, weapon);
 }
 
 bool TickHost::AttackAdapter::needs_turning(u32 weapon) const {

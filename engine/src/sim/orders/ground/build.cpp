@@ -94,7 +94,7 @@ bool TickHost::GroundMissions::somebody_leaves_yard() {
   const spatial_state::World& map = host.match.land->spatial_world;
   for (i32 z = yard.footprint_z; z < yard.footprint_z + yard.footprint_depth; ++z) {
     for (i32 x = yard.footprint_x; x < yard.footprint_x + yard.footprint_width; ++x) {
-      const u16 inside = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      const u16 inside = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant.index;
       if (inside == 0 || inside == yard.index) continue;
       const Order* const first = host.match.unit_views[inside].queue.primary;
       if (first && (first->queue_flags & queue_flag::moves)) return true;

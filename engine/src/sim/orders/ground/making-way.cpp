@@ -73,7 +73,7 @@ void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z,
   for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
     for (i32 x = origin_x - border; x < origin_x + unit.footprint_width + border; ++x) {
       const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
-      const u16 index = plot ? plot->ground_occupant : u16{0};
+      const u16 index = plot ? plot->ground_occupant.index : u16{0};
       if (index == 0 || std::ranges::find(known, index) != known.end()) continue;
       const zq::Unit& other = match.state.units[index];
       if (other.player_id == unit.player_id && rests(match, other)) known.push_back(index);
@@ -197,7 +197,7 @@ void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle
   };
   for (i32 z = std::max<i32>(site.z, 0); z < std::min<i32>(site.z + site.depth, static_cast<i32>(map.height)); ++z) {
     for (i32 x = std::max<i32>(site.x, 0); x < std::min<i32>(site.x + site.width, static_cast<i32>(map.width)); ++x) {
-      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant.index;
       const zq::Unit& unit = match.state.units[index];
       if (index == 0 || unit.player_id != player || !idle(match, unit)) continue;
       const i32 widest = site.width + site.depth + unit.footprint_width;

@@ -162,8 +162,8 @@ bool TickHost::GroundMissions::crowded() {
   const i32 bottom = std::min<i32>(unit.footprint_z + unit.footprint_depth + lane, static_cast<i32>(map.height));
   for (i32 z = std::max(unit.footprint_z - lane, 0); z < bottom; ++z) {
     for (i32 x = std::max(unit.footprint_x - lane, 0); x < right; ++x) {
-      const u16 other = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
-      if (other != 0 && other != unit.index) return true;
+      const UnitRef other = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant;
+      if (other && other.index != unit.index) return true;
     }
   }
   return false;

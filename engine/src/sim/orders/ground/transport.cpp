@@ -181,13 +181,11 @@ u32 TickHost::GroundMissions::unload() {
   if (wake & wake::work_stopped) {
     return fail_with("Unloading process is proceeding non-optimally", step_failed);
   }
-  const auto is_on_board = [&](const UnitView* cargo) {
-    return cargo && cargo->legacy.carried_by.index() == slot.index;
-  };
+  const auto is_on_board = [&](const UnitView* cargo) { return cargo && cargo->legacy.carried_by.index == slot.index; };
   switch (order.phase) {
     case 0: {
       if (!can_transport()) return step_give_up;
-      const u16 first = slot.legacy.first_carried.index();
+      const u16 first = slot.legacy.first_carried.index;
       host.retarget(runtime, first != 0 ? base::find_at(host.match.unit_views, first) : nullptr);
       const UnitView* const cargo = subject();
       if (!cargo) return step_done;

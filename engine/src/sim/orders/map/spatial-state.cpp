@@ -68,7 +68,7 @@ bool each_plot(const Area& area, World& world, Visit&& visit) {
 }
 
 // A building whose yard map is left out takes its plots as units do.
-bool takes_by_yard(const Unit& unit) { return unit.record->state_flags & has_yard && !unit.yard.empty(); }
+bool takes_by_yard(const Unit& unit) { return unit.record->state_flags & unit_state::structure && !unit.yard.empty(); }
 
 bool yard_fits(const Unit& unit) {
   const Area area = footprint(unit);
@@ -87,9 +87,9 @@ void note_change(const Plot& plot, World& world) {
   }
 }
 
-void leave(Plot& plot, u16 Plot::*layer, const Unit& unit, World& world) {
-  if (plot.*layer != unit.record->index) return;
-  plot.*layer = 0;
+void leave(Plot& plot, UnitRef Plot::*layer, const Unit& unit, World& world) {
+  if ((plot.*layer).index != unit.record->index) return;
+  plot.*layer = no_unit;
   note_change(plot, world);
 }
 
@@ -108,10 +108,10 @@ bool moved_elsewhere(const zq::Unit& unit, const World& world) {
 }
 
 // Units of a bucket are chained here, those of a carrier in their own records.
-u16 next_of(const Unit& unit) {
+UnitRef next_of(const Unit& unit) {
   const zq::Unit& record = *unit.record;
   if (record.carried_by == no_unit) return unit.next;
-  return record.next_carried.index();
+  return record.next_carried;
 }
 
 Error retry(void* world, Unit& unit) { return update_occupancy(unit, *static_cast<World*>(world)); }
@@ -128,20 +128,20 @@ bool depth_allows(const Plot& plot, i32 sea_level, i32 deepest, i32 shallowest) 
 
 Error occupy(Plot& plot, bool second_layer, Unit& unit, World& world) {
   note_change(plot, world);
-  u16& occupant = second_layer ? plot.air_occupant : plot.ground_occupant;
-  if (occupant != 0) {
-    const Unit* const held_by = base::find_at(world.units, occupant);
+  UnitRef& occupant = second_layer ? plot.air_occupant : plot.ground_occupant;
+  if (occupant) {
+    const Unit* const held_by = base::find_at(world.units, occupant.index);
     if (!held_by) return Error::unit;
     zq::Unit& holder = *held_by->record;
     if (!moved_elsewhere(holder, world)) {
-      holder.state_flags |= overlapped;
-      unit.record->state_flags |= pending;
+      holder.state_flags |= unit_state::overlapped;
+      unit.record->state_flags |= unit_state::wants_plots;
       return Error::none;
     }
-    holder.state_flags |= pending;  // what another machine says of its place comes late
-    unit.record->state_flags |= overlapped;
+    holder.state_flags |= unit_state::wants_plots;  // what another machine says of its place comes late
+    unit.record->state_flags |= unit_state::overlapped;
   }
-  occupant = unit.record->index;
+  occupant = {unit.record->index};
   return Error::none;
 }
 
@@ -154,18 +154,18 @@ Bucket* recorded_bucket(const Unit& unit, World& world) {
 
 void bucket_push_front(Bucket& bucket, Unit& unit) {
   unit.next = bucket.head;
-  bucket.head = unit.record->index;
+  bucket.head = {unit.record->index};
 }
 
 Error bucket_unlink(Bucket& bucket, Unit& unit, World& world) {
-  u16* link = &bucket.head;
+  UnitRef* link = &bucket.head;
   for (std::size_t steps = 0; steps <= world.units.size(); ++steps) {
-    if (*link == unit.record->index) {
+    if (link->index == unit.record->index) {
       *link = unit.next;
-      unit.next = 0;
+      unit.next = no_unit;
       return Error::none;
     }
-    Unit* const other = *link != 0 ? base::find_at(world.units, *link) : nullptr;
+    Unit* const other = *link ? base::find_at(world.units, link->index) : nullptr;
     if (!other) return Error::chain;
     link = &other->next;
   }
@@ -203,7 +203,7 @@ Bucket& unit_bucket(World& world, const Unit& unit) {
 }
 
 void build_buckets(World& world) {
-  world.off_grid.head = 0;
+  world.off_grid.head = no_unit;
   world.off_grid.edges = 31;
   world.columns = (world.width + 7) / 8;
   world.rows = (world.height + 7) / 8;
@@ -261,7 +261,7 @@ Error register_unit(Unit& unit, World& world, Host& host) {
       result = occupy(plot, layer == air_layer, unit, world);
       return result == Error::none;
     });
-    if (!(unit.record->state_flags & has_yard)) return result;
+    if (!(unit.record->state_flags & unit_state::structure)) return result;
   } else {
     if (!yard_fits(unit)) return Error::yard;
     each_plot(area, world, [&](Plot& plot, std::size_t i) {
@@ -278,8 +278,8 @@ Error register_unit(Unit& unit, World& world, Host& host) {
 
 Error update_occupancy(Unit& unit, World& world) {
   if (const Error error = check(unit, world); error != Error::none) return error;
-  if (!(unit.record->state_flags & pending)) return Error::none;
-  unit.record->state_flags &= ~u32{pending};
+  if (!(unit.record->state_flags & unit_state::wants_plots)) return Error::none;
+  unit.record->state_flags &= ~unit_state::wants_plots;
   const Area area = footprint(unit);
   if (!on_grid(area, world)) return Error::world;
   const bool by_yard = takes_by_yard(unit);
@@ -307,13 +307,14 @@ bool can_change_yard(const Unit& unit, bool open, const World& world) {
     return false;
   }
   return each_plot(area, world, [&](const Plot& plot, std::size_t i) {
-    return !(unit.yard[i] & taken_bit(open)) || plot.ground_occupant == 0 || plot.ground_occupant == unit.record->index;
+    return !(unit.yard[i] & taken_bit(open)) || !plot.ground_occupant ||
+           plot.ground_occupant.index == unit.record->index;
   });
 }
 
 bool change_yard(Unit& unit, bool open, World& world, Host& host) {
   if (!can_change_yard(unit, open, world)) return false;
-  unit.record->state_flags |= pending;
+  unit.record->state_flags |= unit_state::wants_plots;
   u8& state = unit.record->activation_extra;
   state = static_cast<u8>(open ? state | yard_open : state & ~yard_open);
   if (update_occupancy(unit, world) != Error::none) return false;
@@ -323,7 +324,7 @@ bool change_yard(Unit& unit, bool open, World& world, Host& host) {
 
 Error refresh_footprint_occupancy(Unit& unit, World& world, Host& host) {
   if (const Error error = check(unit, world); error != Error::none) return error;
-  unit.record->state_flags |= pending;
+  unit.record->state_flags |= unit_state::wants_plots;
   if (const Error error = visit_overlapping_units(corner(unit), size(unit), world, retry, &world);
       error != Error::none) {
     return error;
@@ -355,9 +356,9 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
         return true;
       });
     }
-    unit.record->state_flags &= ~u32{pending};
-    if (unit.record->state_flags & overlapped) {
-      unit.record->state_flags &= ~u32{overlapped};
+    unit.record->state_flags &= ~unit_state::wants_plots;
+    if (unit.record->state_flags & unit_state::overlapped) {
+      unit.record->state_flags &= ~unit_state::overlapped;
       const Error error = visit_overlapping_units(corner(unit), size(unit), world, retry, &world);
       if (error != Error::none) return error;
     }
@@ -394,11 +395,11 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
     return rectangles_overlap(origin, area, corner(unit), size(unit)) ? visitor(user, unit) : Error::none;
   };
   // Visits a chain and, with `carried`, what its units carry.
-  const auto visit_chain = [&](u16 head, const auto& each) {
+  const auto visit_chain = [&](UnitRef head, const auto& each) {
     std::size_t steps = 0;
-    for (u16 next = head; next != 0;) {
-      if (next >= world.units.size() || ++steps > world.units.size()) return Error::chain;
-      Unit& unit = world.units[next];
+    for (UnitRef next = head; next;) {
+      if (next.index >= world.units.size() || ++steps > world.units.size()) return Error::chain;
+      Unit& unit = world.units[next.index];
       next = next_of(unit);
       if (const Error error = each(unit); error != Error::none) return error;
     }
@@ -414,7 +415,7 @@ Error visit_overlapping_units(PlotPair origin, PlotPair area, World& world, Visi
       const Bucket& bucket =
           world.buckets[static_cast<std::size_t>(row) * world.columns + static_cast<std::size_t>(column)];
       const Error error = visit_chain(bucket.head, [&](Unit& unit) {
-        const u16 carried = unit.record->first_carried.index();
+        const UnitRef carried = unit.record->first_carried;
         const Error own = visit(unit);
         return own != Error::none ? own : visit_chain(carried, visit);
       });
@@ -435,7 +436,7 @@ OccupyAnswer can_occupy(const Unit& unit, u16 unit_number, PlotPair origin, u8 l
   if (layer != ground_layer) return yes;
   const i32 sea = world.sea_level;
   const bool free = each_plot(area, world, [&](const Plot& plot, std::size_t) {
-    return !plot.blocking && (plot.ground_occupant == 0 || plot.ground_occupant == unit_number) &&
+    return !plot.blocking && (!plot.ground_occupant || plot.ground_occupant.index == unit_number) &&
            depth_allows(plot, sea, unit.max_water_depth, unit.min_water_depth) &&
            (slope(plot) <= unit.max_slope || (plot.height_low < sea && slope(plot) <= unit.max_water_slope));
   });
@@ -450,7 +451,7 @@ bool can_unload_at(const Unit& unit, i32 x, i32 z, bool check_ground, bool dry_l
   if (!check_ground) return true;
   const i32 sea = world.sea_level, deepest = dry_land && unit.max_water_depth > 0 ? 0 : unit.max_water_depth;
   return each_plot(area, world, [&](const Plot& plot, std::size_t) {
-    const auto free = [&](u16 occupant) { return occupant == 0 || occupant == unit.record->index; };
+    const auto free = [&](UnitRef occupant) { return !occupant || occupant.index == unit.record->index; };
     return !plot.blocking && !(plot.plot_flags & yard_solid_mark) && free(plot.ground_occupant) &&
            free(plot.air_occupant) && depth_allows(plot, sea, deepest, unit.min_water_depth) &&
            slope(plot) <= unit.max_slope;
@@ -477,9 +478,9 @@ constexpr u8 closed = 0, bad = 1, good = 3;
 
 u8 classify(const CellClassifier& classifier, const Plot& plot, const World& world) {
   if (plot.blocking) return closed;
-  if (plot.ground_occupant != 0) {
+  if (plot.ground_occupant) {
     // Who has just moved will move on; who stands is an obstacle.
-    const Unit* const occupant = base::find_at(world.units, plot.ground_occupant);
+    const Unit* const occupant = base::find_at(world.units, plot.ground_occupant.index);
     if (!occupant || !occupant->mobile || occupant->footprint_stamp < classifier.stamp_threshold) return closed;
   }
   const i32 sea = world.sea_level;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct Player;
@@ -17,9 +18,9 @@ namespace zq::sim::spatial_state {
 constexpr u8 yard_solid_mark = 2;  // in the flags of a plot: the solid part of a yard
 
 struct Plot {
-  u16 ground_occupant = 0, air_occupant = 0;  // unit numbers, 0 none
-  u8 plot_flags = 0;                          // bit 1: solid part of a yard
-  u8 height_high = 0, height_low = 0;         // of the four corners
+  UnitRef ground_occupant{}, air_occupant{};
+  u8 plot_flags = 0;                   // bit 1: solid part of a yard
+  u8 height_high = 0, height_low = 0;  // of the four corners
   u8 blocking = 0;
   // The feature that lies here.
   u8 has_metal = 0, geothermal = 0, indestructible = 0;
@@ -32,12 +33,9 @@ struct Plot {
 
 struct Bucket {  // 8 x 8 plots
   u8 height = 0, neighbourhood_height = 0;
-  u8 edges = 0;  // top, bottom, left, right
-  u16 head = 0;  // first unit of its chain
+  u8 edges = 0;    // top, bottom, left, right
+  UnitRef head{};  // first unit of its chain
 };
-
-// Three of the unit's state flags.
-enum UnitFlag : u32 { overlapped = 1u << 26, pending = 1u << 27, has_yard = 1u << 29 };
 
 // What the map keeps of a unit beside the unit's own record.
 struct Unit {
@@ -45,7 +43,7 @@ struct Unit {
   u8 in_bucket = 0;
   u64 bucket = 0;
   u8 bucket_on_grid = 0;
-  u16 next = 0;             // in the chain of its bucket; who is carried is in none
+  UnitRef next{};           // in the chain of its bucket; who is carried is in none
   u32 footprint_stamp = 0;  // tick at which a mobile unit last took or left its plots
 
   // Of its type and facing.

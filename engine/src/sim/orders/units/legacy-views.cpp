@@ -52,13 +52,9 @@ LegacyViews::LegacyViews(zq::World& world, std::span<const Type> types, std::spa
 
 void LegacyViews::bind_player_ranges() {
   for (u32 p = 0; p < player_count; ++p) {
-    const zq::Player& player = legacy.players[p];
-    u32 first = 0, count = 0;
-    if (player.first_slot != 0 && player.first_slot <= player.last_slot && player.last_slot <= legacy.unit_count) {
-      first = player.first_slot - 1;
-      count = player.last_slot - first;
-    }
-    if (first > units.size() || count > units.size() - first) first = count = 0;
+    const std::span<zq::Unit> own = player_units(legacy, legacy.players[p]);
+    u32 first = own.empty() ? 0 : legacy.players[p].first_unit, count = static_cast<u32>(own.size());
+    if (first + count > units.size()) first = count = 0;
     tick.players[p].units = std::span(units).subspan(first, count);
     spawn.players[p].first = first;
     spawn.players[p].count = count;
@@ -94,8 +90,8 @@ void LegacyWorld::load_types() {
 
 void LegacyWorld::range(u32 player, u32 first, u32 count) {
   if (player >= player_count) return;
-  world->players[player].first_slot = count ? first + 1 : 0;
-  world->players[player].last_slot = count ? first + count : 0;
+  world->players[player].first_unit = static_cast<u16>(count ? first : 0);
+  world->players[player].last_unit = static_cast<u16>(count ? first + count - 1 : 0);
   views->bind_player_ranges();
 }
 

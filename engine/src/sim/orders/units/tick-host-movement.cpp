@@ -51,7 +51,7 @@ void stand_still(unit_movement::Movement& motion) {
 
 }  // namespace
 
-u16 TickHost::carrier_of(const zq::Unit& unit) { return unit.carried_by.index(); }
+u16 TickHost::carrier_of(const zq::Unit& unit) { return unit.carried_by.index; }
 
 void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
@@ -174,7 +174,7 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
       if (dx * dx + dz * dz > radius * radius) continue;
       ++all;
       const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
-      taken += plot && (plot->blocking || (plot->ground_occupant != 0 && plot->ground_occupant != unit.index));
+      taken += plot && (plot->blocking || (plot->ground_occupant && plot->ground_occupant.index != unit.index));
     }
   }
   return 3 * taken >= all;

@@ -60,8 +60,6 @@ bool init_unit_pool(zq::World& world, u16 n) {
   for (u32 p = 0; p < player_count; ++p) {
     zq::Player& player = world.players[p];
     const u32 first = p * n + 1, last = (p + 1) * n;
-    player.first_slot = first + 1;
-    player.last_slot = last + 1;
     player.first_unit = static_cast<u16>(first);
     player.last_unit = static_cast<u16>(last);
     for (u32 i = first; i <= last; ++i) {
@@ -234,7 +232,7 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
   if (!(def->unit_flags & unit_flag_available)) return nullptr;
   zq::Player& player = world.players[request.player];
   const std::span<zq::Unit> slots = player_units(world, player);
-  if (slots.empty()) return player.first_slot || player.last_slot ? fail(SpawnFault::slot_range) : nullptr;
+  if (slots.empty()) return player.first_unit || player.last_unit ? fail(SpawnFault::slot_range) : nullptr;
   if (def->unit_limit != unit_health::no_unit_limit) {
     const auto owned = std::ranges::count(slots, request.type, &zq::Unit::type_index);
     if (!unit_health::within_unit_limit(request.type, world.unit_def_count, def->unit_limit, static_cast<i32>(owned))) {
@@ -341,7 +339,7 @@ u32 attached_child_count(const zq::World& world, const zq::Unit& unit) {
   u32 count = 0;
   const zq::Unit* child = unit_of(world, unit.first_carried);
   for (u32 steps = 0; child && steps < 65536; ++steps) {
-    count += child->carried_by.number == unit.index + 1u;
+    count += child->carried_by.index == unit.index;
     child = unit_of(world, child->next_carried);
   }
   return count;

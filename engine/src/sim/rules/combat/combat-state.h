@@ -198,7 +198,7 @@ struct TargetSearchHost {
 };
 
 struct AttackSource {
-  u16 unit = 0;
+  UnitRef unit{};
   u32 state_flags = 0;  // bits 18-19 standing move order, 20-21 standing fire order
   FixedVec3 position{};
   // Go with an attack from which the unit returns.
@@ -207,8 +207,8 @@ struct AttackSource {
 };
 
 struct AttackOrderRequest {
-  u8 kind = 0;     // order kind
-  u32 target = 0;  // unit, 0 for none
+  u8 kind = 0;  // order kind
+  UnitRef target{};
   bool has_point = false;
   FixedVec3 point{};
   u16 leash = 0;

@@ -110,13 +110,13 @@ void gather_sightings(std::span<const u16> primary, std::span<const u16> seconda
 }
 
 bool issue_attack_order(const AttackSource& source, const TargetUnit& target, bool forced, AttackHost& host) {
-  if (source.unit == target.index) return false;
+  if (source.unit.index == target.index) return false;
   const u32 move_order = source.state_flags >> unit_state::move_order_shift & all_orders;
   const u32 fire_order = source.state_flags >> unit_state::fire_order_shift & all_orders;
   if (!forced && (move_order == 0 || fire_order == 0)) return false;
 
   AttackOrder attack{.kind = host.resolve_order(OrderCommand::attack, source, &target, nullptr),
-                     .target = target.index};
+                     .target = {static_cast<u16>(target.index)}};
   if (attack.kind == 0) return false;
   if (forced || move_order != 1) return host.commit_orders(source, {&attack, 1});
 

@@ -159,7 +159,7 @@ enum DebrisFlag : u32 {
 // A piece of a unit's model that flies off.
 struct DebrisPiece {
   u8 in_use = 0;
-  u16 unit = 0;
+  UnitRef unit{};
   u32 piece = 0;
   i32 spin_c = 0, spin_a = 0, spin_b = 0;  // each tick; the low 16 bits count
   FixedVec3 velocity;

@@ -34,7 +34,7 @@ void Runtime::emit_sfx(Slot& slot, u32 piece, i32 type) {
   if (slot.index == 0 || !host_.visible(slot)) return;
   host_.refresh_transform(slot);
   Event event;
-  event.unit = slot.index;
+  event.unit = {slot.index};
   event.piece = piece;
   event.type = type;
   if (type & at_point) {
@@ -79,7 +79,7 @@ void Runtime::explode_piece(Slot& slot, u32 piece, i32 flags) {
   constexpr i32 first_sprite = 8, sprites = 6;
   if (slot.index == 0) return;
   Event event;
-  event.unit = slot.index;
+  event.unit = {slot.index};
   event.piece = piece;
   if (!(flags & no_piece)) {
     const auto draw = [&](u32 bound) { return static_cast<i32>(host_.random_bounded(bound)); };
@@ -103,7 +103,7 @@ void Runtime::explode_piece(Slot& slot, u32 piece, i32 flags) {
     if (!(flags & bit)) continue;
     event = {};
     event.kind = EventKind::explosion_sprites;
-    event.unit = slot.index;
+    event.unit = {slot.index};
     event.piece = piece;
     event.type = i;
     event.value = bit;

@@ -16,7 +16,7 @@ enum class EventKind : u8 { flame, lit_wake, white_smoke, black_smoke, unlit_wak
 
 struct Event {
   EventKind kind = EventKind::flame;
-  u16 unit = 0;
+  UnitRef unit{};
   u32 piece = 0;
   i32 type = 0;   // effect asked for, or number of the explosion
   i32 value = 0;  // duration of a flame, period of a wake, flags of debris and explosions

@@ -124,7 +124,7 @@ void reproduce(World& world, const FeatureHost& host) {
   const i32 area = def->reproduce_area;
   const auto aside = [&] { return static_cast<i32>(draw(host, static_cast<u32>(area))) - area / 2; };
   const i32 column = place % world.width_cells + aside(), row = place / world.width_cells + aside();
-  if (!in_map(world, column, row) || plot->occupant != 0) return;
+  if (!in_map(world, column, row) || plot->occupant) return;
   const u32 target = place_of(world, column, row);
   if (world.plots[target].feature != feature_word::none) return;
   place_feature(world, host, target, plot->feature, nullptr, nullptr, no_owner);

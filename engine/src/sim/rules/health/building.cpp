@@ -27,7 +27,7 @@ void heal(Unit& repairer, Unit& target, i32 amount, RecoveryHost& host) {
 // The remainder that `repairer` keeps for `target`. A third target takes over the place of the first.
 i32& remainder_of(const Unit& repairer, const Unit& target, RecoveryHost& host) {
   auto& pairs = host.remainders[repairer.index].pairs;
-  const u32 name = target.index + 1u;
+  const u32 name = UnitRef{target.index}.number();
   for (auto& pair : pairs) {
     if (pair.target == name) return pair.remainder;
   }

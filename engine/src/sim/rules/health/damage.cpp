@@ -53,8 +53,8 @@ u16 damage_cheat_flags(const World& world) { return world.game_options; }
 HealthEvent make_health_event(const Unit* source, const Unit& target, i32 amount, u8 kind, u16 direction,
                               const Rules& rules) {
   if (kind != healing && target.type) amount = damage_taken(target, amount, rules);
-  return {.target = target.index,
-          .source = source ? source->index : u16{0},
+  return {.target = {target.index},
+          .source = {source ? source->index : u16{0}},
           .amount = static_cast<u16>(amount),
           .direction = static_cast<u8>(direction >> 8),
           .kind = kind};

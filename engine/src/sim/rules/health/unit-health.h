@@ -40,10 +40,10 @@ enum HealthKind : u8 { weapon_hit = 1, paralysis = 2, healing = 10, unanswered_d
 
 // Travels between machines as it stands.
 struct HealthEvent {
-  u16 target = 0, source = 0;  // source 0 for none
-  u16 amount = 0;              // ticks for paralysis
-  u8 direction = 0;            // high byte of the angle of the hit, relative to the target's heading
-  u8 kind = 0;                 // HealthKind, or another way to die
+  UnitRef target{}, source{};
+  u16 amount = 0;    // ticks for paralysis
+  u8 direction = 0;  // high byte of the angle of the hit, relative to the target's heading
+  u8 kind = 0;       // HealthKind, or another way to die
 };
 static_assert(sizeof(HealthEvent) == 8);
 
@@ -67,7 +67,7 @@ struct DamageHost {
 // What a repairer owes to its two last targets: hit points that its work did not yet complete.
 struct RepairRemainder {
   struct {
-    u32 target = 0;  // unit + 1
+    u32 target = 0;  // `UnitRef::number`, as saved games keep it
     i32 remainder = 0;
   } pairs[2];
 };

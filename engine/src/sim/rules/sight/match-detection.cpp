@@ -132,10 +132,10 @@ void for_each_unit_in_radius(Match& match, const FixedVec3& centre, i32 radius, 
          ++column) {
       const std::size_t place =
           static_cast<std::size_t>(row) * match.land->spatial_world.columns + static_cast<std::size_t>(column);
-      for (u16 unit = match.land->spatial_world.buckets[place].head; unit != 0;) {
-        const u16 next = match.land->spatial_world.units[unit].next;
-        const i32 distance = detection::squared_distance_high(centre, position_of(match.state.units[unit]));
-        if (distance <= reach) visitor(user, match.slots[unit], distance);
+      for (UnitRef unit = match.land->spatial_world.buckets[place].head; unit;) {
+        const UnitRef next = match.land->spatial_world.units[unit.index].next;
+        const i32 distance = detection::squared_distance_high(centre, position_of(match.state.units[unit.index]));
+        if (distance <= reach) visitor(user, match.slots[unit.index], distance);
         unit = next;
       }
     }

@@ -16,8 +16,8 @@ using namespace base::game_math;
 constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of the work flags
 
 // The unit when the shot is not one of its own player's.
-const Unit* hostile_occupant(const World& world, const Projectile& record, u16 unit) {
-  const Unit* const found = unit != 0 ? base::find_at(std::span(world.units, world.unit_count), unit) : nullptr;
+const Unit* hostile_occupant(const World& world, const Projectile& record, UnitRef unit) {
+  const Unit* const found = unit_of(world, unit);
   return found && found->player_id != record.owner ? found : nullptr;
 }
 
@@ -37,7 +37,7 @@ Contact projectile_plot_contact(const World& world, Projectile& record, const Co
   const WeaponDef* weapon = projectile_weapon(world, record);
   if (!plot || !weapon) return {.kind = ContactKind::unusable};
   Contact contact{.hit_intercept = near_quarry(world, record, *weapon)};
-  const auto touches = [&](ContactKind kind, u32 unit = 0) {
+  const auto touches = [&](ContactKind kind, UnitRef unit = no_unit) {
     contact.kind = kind;
     contact.unit = unit;
     return contact;
@@ -47,12 +47,12 @@ Contact projectile_plot_contact(const World& world, Projectile& record, const Co
   const i32 y = record.position.y;
   if (const Unit* unit = hostile_occupant(world, record, plot->unit_a)) {
     const UnitDef* def = definition_of(world, *unit);
-    if (def && y < unit->y + def->model_height) return touches(ContactKind::unit, plot->unit_a + 1u);
+    if (def && y < unit->y + def->model_height) return touches(ContactKind::unit, plot->unit_a);
   }
   if (const Unit* unit = hostile_occupant(world, record, plot->unit_b)) {
     const UnitDef* def = definition_of(world, *unit);
     if (def && y >= unit->y + def->box_min_y && y <= unit->y + def->model_height) {
-      return touches(ContactKind::unit, plot->unit_b + 1u);
+      return touches(ContactKind::unit, plot->unit_b);
     }
   }
   if (weapon->flags & weapon_flag_units_only) return contact;
@@ -100,7 +100,7 @@ Contact projectile_map_contact(const World& world, Projectile& record, bool stay
   return projectile_plot_contact(world, record, &plot, stay_above_water);
 }
 
-bool note_blast_unit(AreaBlastVisits& visits, u16 unit) {
+bool note_blast_unit(AreaBlastVisits& visits, UnitRef unit) {
   const auto end = visits.units + visits.unit_count;
   if (std::find(visits.units, end, unit) != end) return false;
   if (visits.unit_count < std::size(visits.units)) visits.units[visits.unit_count++] = unit;

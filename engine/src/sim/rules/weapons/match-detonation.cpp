@@ -97,7 +97,7 @@ i32 Blast::distance_to(unit_spawn::Slot& unit) const {
 
 void Blast::strike_unit(u16 index) {
   unit_spawn::Slot& unit = base::at_or_first(match.slots, index);
-  if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, index)) return;
+  if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, {index})) return;
   const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
   const bool own = unit.legacy.player_id == shot.owner;
@@ -111,8 +111,8 @@ bool Blast::struck(const zq::Unit& unit) const {
   const spatial_state::Plot* plot = plot_at(match, shot.position.x, shot.position.z);
   const UnitDef* def = plot ? definition_of(match.world, unit) : nullptr;
   if (!def || shot.position.y > unit.y + def->model_height) return false;
-  return plot->ground_occupant == unit.index ||
-         (plot->air_occupant == unit.index && shot.position.y >= unit.y + def->box_min_y);
+  return plot->ground_occupant.index == unit.index ||
+         (plot->air_occupant.index == unit.index && shot.position.y >= unit.y + def->box_min_y);
 }
 
 // The plot in which a shot touched a feature is noted.
@@ -182,7 +182,7 @@ void resolve_projectile_contact(Match& match, Projectile& record) {
     case ContactKind::unusable:
       return retire_projectile(match.world, record);
     case ContactKind::unit:
-      return detonate(match, record, base::find_at(match.slots, contact.unit - 1));
+      return detonate(match, record, base::find_at(match.slots, contact.unit.index));
     case ContactKind::feature:
     case ContactKind::ground:
     case ContactKind::water:
@@ -209,7 +209,7 @@ void detonate(Match& match, Projectile& record, unit_spawn::Slot* hit) {
     if (!spared_here(match.world, record, hit->legacy)) strike_unit(match, record, *hit);
     return;
   }
-  const bool harmless = match.rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && record.source_unit == 0 &&
+  const bool harmless = match.rules_view().weapon(weapon->weapon_id).no_map_alert == 1 && !record.source_unit &&
                         definition.default_damage == 0;
   if (!harmless) detonate_area(match, record, definition, *weapon);
 }
@@ -226,7 +226,7 @@ void detonate_area(Match& match, Projectile& record, const combat_state::WeaponD
       const std::size_t place =
           static_cast<std::size_t>(z) * match.land->spatial_world.width + static_cast<std::size_t>(x);
       const spatial_state::Plot& plot = match.land->spatial_world.plots[place];
-      const u16 on_ground = plot.ground_occupant, in_air = plot.air_occupant;
+      const u16 on_ground = plot.ground_occupant.index, in_air = plot.air_occupant.index;
       blast.strike_unit(on_ground);
       blast.strike_unit(in_air);
       if (!(weapon.flags & weapon_flag_units_only)) blast.strike_feature(match.world.plots[place]);
@@ -247,8 +247,7 @@ void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
 }
 
 unit_spawn::Slot* projectile_source(Match& match, const Projectile& record) {
-  const u32 unit = static_cast<u32>(record.source_unit) - 1;
-  return unit != 0 ? base::find_at(match.slots, unit) : nullptr;
+  return record.source_unit ? base::find_at(match.slots, record.source_unit.index) : nullptr;
 }
 
 }  // namespace zq::sim::match_runtime

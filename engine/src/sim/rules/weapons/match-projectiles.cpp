@@ -174,7 +174,10 @@ void Flight::drive() {
     if ((weapon.flags & weapon_flag_two_phase) && !(shot.state & second_phase)) {
       shot.expiry_tick = now + weapon.flight_time_ticks;
       shot.state |= second_phase;
-      if (!(weapon.flags & weapon_flag_tracks)) shot.intercept = shot.target_unit = 0;
+      if (!(weapon.flags & weapon_flag_tracks)) {
+        shot.intercept = 0;
+        shot.target_unit = no_unit;
+      }
     }
     return travel(shot.velocity);
   }
@@ -230,10 +233,10 @@ void Flight::spawn_burst_child() {
   if (match.listeners->event_hooks.shot_placed) {
     const bool remote = shot.owner < player_count && match.world.players[shot.owner].controller == controller::remote;
     const bool falls = weapon.flags & (weapon_flag_ballistic | weapon_flag_dropped);
-    const u32 target = static_cast<u32>(shot.target_unit) - 1;
+    const Unit* const target = unit_of(match.world, shot.target_unit);
     match.listeners->event_hooks.shot_placed(match.listeners->event_hooks.user, match.world, *child, ShotSource::burst,
                                              remote && falls ? nullptr : &child->target,
-                                             target < match.world.unit_count ? static_cast<u16>(target) : u16{0});
+                                             target ? target->index : u16{0});
   }
   if (shot.burst_left == 0) retire();
 }
@@ -241,7 +244,7 @@ void Flight::spawn_burst_child() {
 // --- Launches ---
 
 void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 weapon, const ProjectileLaunch& launch,
-               const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece) {
+               const FixedVec3& source, const FixedVec3* target, UnitRef target_unit, i32 intercept, u16 piece) {
   zq::World& world = match.world;
   const WeaponDef& type = world.weapon_defs[match.arms->unit_weapons[shooter.index].bound[weapon]->id];
   init_projectile_record(world, record, type.weapon_id + 1, source, target, world.game_tick, &shooter.legacy, piece);
@@ -252,7 +255,7 @@ void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 
   record.velocity = launch.velocity;
   record.expiry_tick = static_cast<i32>(launch.expiry_tick);
   record.burst_left = static_cast<i16>(launch.burst);
-  record.target_unit = target_unit != 0 ? target_unit + 1 : 0;
+  record.target_unit = target_unit;
   record.intercept = intercept;
   if (record.burst_left == 0 && modern_unit_bound(match, shooter.index) &&
       !apply_modern_weapon_recoil(match, shooter.index, piece, type, record.velocity, record.position)) {
@@ -260,9 +263,10 @@ void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 
   }
 }
 
-void announce_shot(Match& match, Projectile& record, const FixedVec3& source, const FixedVec3* aim, u16 target_unit) {
+void announce_shot(Match& match, Projectile& record, const FixedVec3& source, const FixedVec3* aim,
+                   UnitRef target_unit) {
   const EventHooks& hooks = match.listeners->event_hooks;
-  if (hooks.shot_placed) hooks.shot_placed(hooks.user, match.world, record, ShotSource::unit, aim, target_unit);
+  if (hooks.shot_placed) hooks.shot_placed(hooks.user, match.world, record, ShotSource::unit, aim, target_unit.index);
   play_sound_at(match, start_sound(match, *projectile_weapon(match.world, record)), source);
 }
 
@@ -312,7 +316,7 @@ u16 muzzle_piece(Match& match, u16 unit, const combat_state::WeaponDefinition* d
 // --- Shots that leave a unit ---
 
 void place_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 weapon, const ProjectileLaunch& launch,
-                const FixedVec3& source, const FixedVec3* target, u16 target_unit, i32 intercept, u16 piece) {
+                const FixedVec3& source, const FixedVec3* target, UnitRef target_unit, i32 intercept, u16 piece) {
   load_shot(match, record, shooter, weapon, launch, source, target, target_unit, intercept, piece);
   announce_shot(match, record, source, target, target_unit);
 }
@@ -341,9 +345,10 @@ void apply_shot(Match& match, const ShotEvent& event) {
   if (match.world.weapon_defs[event.weapon].flags & weapon_flag_meteor) {
     return launch_meteor(match, event.weapon + 1, event.position, event.target, false);
   }
-  if (event.unit == 0 || event.unit >= match.slots.size() || event.slot >= weapon_slot_count) return;
-  unit_spawn::Slot& shooter = match.slots[event.unit];
-  const combat_state::WeaponDefinition* definition = match.arms->unit_weapons[event.unit].bound[event.slot];
+  const u16 unit = event.unit.index;
+  if (unit == 0 || unit >= match.slots.size() || event.slot >= weapon_slot_count) return;
+  unit_spawn::Slot& shooter = match.slots[unit];
+  const combat_state::WeaponDefinition* definition = match.arms->unit_weapons[unit].bound[event.slot];
   if (!(shooter.legacy.state_flags & unit_state::in_play) || !definition || definition->id == 0) return;
 
   UnitWeapon& record = shooter.legacy.weapons[event.slot];
@@ -353,10 +358,10 @@ void apply_shot(Match& match, const ShotEvent& event) {
   Projectile* shot = heard.launch ? allocate_projectile(match.world) : nullptr;
   if (!shot) return;
 
-  const u16 target = event.target_unit < match.slots.size() ? event.target_unit : u16{0};
+  const UnitRef target = event.target_unit.index < match.slots.size() ? event.target_unit : no_unit;
   load_shot(match, *shot, shooter, event.slot, *heard.launch, event.position,
-            heard.has_target ? &event.target : nullptr, heard.runs_scripts ? target : u16{0}, heard.intercept,
-            muzzle_piece(match, event.unit, definition));
+            heard.has_target ? &event.target : nullptr, heard.runs_scripts ? target : no_unit, heard.intercept,
+            muzzle_piece(match, unit, definition));
   announce_shot(match, *shot, event.position, &event.target, target);
   if (heard.runs_scripts) run_fire_scripts(match, shooter, event.slot, event.heading, event.position);
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct FixedVec3;
@@ -29,7 +30,7 @@ struct ShotEvent;
 void update_projectiles(Match& match);
 void place_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 weapon,
                 const weapon_execution::ProjectileLaunch& launch, const FixedVec3& source, const FixedVec3* target,
-                u16 target_unit, i32 intercept, u16 piece);
+                UnitRef target_unit, i32 intercept, u16 piece);
 void run_fire_scripts(Match& match, unit_spawn::Slot& shooter, u32 weapon, u16 heading, const FixedVec3& source);
 void share_shot(Match& match, const ShotEvent& event);
 void apply_shot(Match& match, const ShotEvent& event);  // heard from another machine

@@ -69,13 +69,13 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
   record.burst_left = 0;
   record.intercept = 0;
   record.created_tick = world.game_tick;
-  record.target_unit = 0;
+  record.target_unit = no_unit;
   record.state &= ~(tail_moves | second_phase | guided);
   record.owner = no_player;
-  record.source_unit = 0;
+  record.source_unit = no_unit;
   if (!shooter) return;
 
-  record.source_unit = shooter->index + 1;
+  record.source_unit = {shooter->index};
   record.owner = shooter->player_id;
   record.piece = piece;
   if ((shooter->state_flags & unit_state::structure) && world.followed_unit == shooter->index + 1u) {
@@ -120,10 +120,10 @@ void compact_projectiles(World& world) {
   world.projectile_count = live;
 }
 
-void cancel_burst_spawners(World& world, u32 shooter) {
+void cancel_burst_spawners(World& world, UnitRef shooter) {
   for (i32 i = 0; i < records_in_use(world); ++i) {
     Projectile& record = world.projectiles[i];
-    if (record.burst_left != 0 && static_cast<u32>(record.source_unit) == shooter) retire_projectile(world, record);
+    if (record.burst_left != 0 && record.source_unit == shooter) retire_projectile(world, record);
   }
 }
 
@@ -143,11 +143,10 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
   }
   const std::span shots(world.projectiles, static_cast<std::size_t>(world.projectile_count));
   if (const Projectile* quarry = base::find_at(shots, static_cast<u32>(record.intercept) - 1)) return quarry->position;
-  const u32 target = static_cast<u32>(record.target_unit) - 1;
-  if (target < world.unit_count && (world.units[target].state_flags & unit_state::in_play)) {
-    const Unit& unit = world.units[target];
-    const UnitDef* def = definition_of(world, unit);
-    FixedVec3 middle{unit.x, unit.y + (def ? def->model_height / 2 : 0), unit.z};
+  const Unit* const target = unit_of(world, record.target_unit);
+  if (target && (target->state_flags & unit_state::in_play)) {
+    const UnitDef* def = definition_of(world, *target);
+    FixedVec3 middle{target->x, target->y + (def ? def->model_height / 2 : 0), target->z};
     if (weapon && (weapon->flags & weapon_flag_water_weapon)) {
       middle.y = std::min(middle.y, (static_cast<u8>(world.sea_level) - 1) * 65536);  // it must not leave the water
     }

@@ -63,9 +63,7 @@ void record_aim_result(UnitWeapon& record, i32 result) {
 
 Unit* slot_target_unit(const World& world, const Unit& unit, u32 slot) {
   const UnitWeapon* const record = base::find_at(unit.weapons, slot);
-  if (!record || record->target_z != no_weapon_target) return nullptr;
-  const u16 target = static_cast<u16>(record->target_unit);
-  return target != 0 ? base::find_at(std::span(world.units, world.unit_count), target) : nullptr;
+  return record ? unit_of(world, record->target()) : nullptr;
 }
 
 void aim_slot_at_unit(Unit& unit, const Unit& target, u32 slot) {
@@ -142,11 +140,11 @@ i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot) {
   return 0;
 }
 
-i32 find_intercept_target_fired_by(const World& world, const FixedVec3& point, u16 unit) {
+i32 find_intercept_target_fired_by(const World& world, const FixedVec3& point, UnitRef unit) {
   const i32 count = world.projectile_count;
   for (i32 i = 0; i < count; ++i) {
     const Projectile& shot = world.projectiles[i];
-    if (shot.owner != world.local_player && shot.target == point && shot.source_unit - 1 == unit) return i + 1;
+    if (shot.owner != world.local_player && shot.target == point && unit && shot.source_unit == unit) return i + 1;
   }
   return 0;
 }

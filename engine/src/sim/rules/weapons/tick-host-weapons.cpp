@@ -67,14 +67,14 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   bool has_target(u32 weapon) override {
     const UnitWeapon& record = unit_.weapons[weapon];
-    const u16 index = static_cast<u16>(record.target_unit);
     if (record.target_z != no_weapon_target) return true;
-    if (index == 0) return false;
-    if (index >= match_.slots.size()) {
+    const UnitRef target = record.target();
+    if (!target) return false;
+    if (target.index >= match_.slots.size()) {
       match_.fault.raise("weapon target outside pool");
       return false;
     }
-    if (match_.state.units[index].type_index != 0) return true;
+    if (match_.state.units[target.index].type_index != 0) return true;
     match_.stop_weapon(slot_, weapon);
     return false;
   }
@@ -82,14 +82,13 @@ class WeaponTickHost final : public weapon_execution::Host {
   Target resolve_target(u32 weapon) override {
     const UnitWeapon& record = unit_.weapons[weapon];
     if (record.target_z != no_weapon_target) return ground_target(record);
-    const u16 index = static_cast<u16>(record.target_unit);
-    return {unit_target_point(match_.state.units[index], weapon), index};
+    return {unit_target_point(match_.state.units[record.target().index], weapon), record.target()};
   }
 
   void ask_target(u32 weapon) override {
     const UnitWeapon& record = unit_.weapons[weapon];
     if (record.target_z != no_weapon_target) return;
-    const zq::Unit& target = match_.state.units[static_cast<u16>(record.target_unit)];
+    const zq::Unit& target = match_.state.units[record.target().index];
     if (!sweet_spot_has_effects(match_.inputs.loaded_types[target.type_index].script.get())) return;
     std::array<i32, 4> unused{};
     if (ScriptInstance* const script = script_of(match_, target.index)) script->query("SweetSpot", unused);
@@ -115,7 +114,8 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   bool can_reach(u32 weapon, const FixedVec3& source, const Target& target) override {
     const WeaponDefinition* definition = weapons_.bound[weapon];
-    const bool flies = (match_.state.units[target.unit].state_flags & unit_state::layer_mask) == unit_state::in_air;
+    const bool flies =
+        (match_.state.units[target.unit.index].state_flags & unit_state::layer_mask) == unit_state::in_air;
     if (flies && !ballistics::flyer_in_range(definition->range, source, target.position)) return false;
     const auto& own = rules.weapon(definition->id);
     const i16 height = static_cast<i16>(match_unit_def(match_, unit_).model_height >> 16);
@@ -249,7 +249,7 @@ bool WeaponTickHost::fire_projectile(u32 weapon, const Target& target) {
                       .heading = plan.aim.heading,
                       .pitch = plan.aim.pitch,
                       .target_unit = target.unit,
-                      .unit = unit_.index,
+                      .unit = {unit_.index},
                       .slot = static_cast<u8>(weapon)});
   return true;
 }

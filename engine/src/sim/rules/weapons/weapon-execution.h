@@ -21,7 +21,7 @@ struct ShotEvent {
   u8 weapon = 0;               // weapon id
   u8 interceptor = 0;
   u16 heading = 0, pitch = 0;
-  u16 target_unit = 0, unit = 0;
+  UnitRef target_unit{}, unit{};
   u8 slot = 0;
 };
 
@@ -72,7 +72,7 @@ struct UnitState {
 
 struct Target {
   FixedVec3 position;
-  u16 unit = 0;  // 0 for a place on the ground
+  UnitRef unit{};  // none for a place on the ground
 };
 
 struct TurretSlewInput {
@@ -189,7 +189,7 @@ Angles apply_accuracy_spread(const Unit& unit, const UnitDef* def, const WeaponD
 
 // Both answer number + 1 of a projectile, 0 for none.
 i32 find_interceptor_target(const World& world, const Unit& unit, u32 slot);
-i32 find_intercept_target_fired_by(const World& world, const FixedVec3& point, u16 unit);
+i32 find_intercept_target_fired_by(const World& world, const FixedVec3& point, UnitRef unit);
 
 // --- Flight ---
 
@@ -225,8 +225,8 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
 Projectile* spawn_free_projectile(World& world, i32 weapon, const FixedVec3& position, const FixedVec3& velocity);
 void retire_projectile(World& world, Projectile& record);
 void compact_projectiles(World& world);
-// `shooter` is a unit's index + 1. The records stay until the table closes up.
-void cancel_burst_spawners(World& world, u32 shooter);
+// The records stay until the table closes up.
+void cancel_burst_spawners(World& world, UnitRef shooter);
 
 // The surface height is asked for only by a cruise missile that dives.
 struct SurfaceHeight {
@@ -238,7 +238,7 @@ FixedVec3 projectile_aim_point(const World& world, Projectile& record, const Sur
 // --- Contact ---
 
 struct ContactPlot {
-  u16 unit_a = 0, unit_b = 0;
+  UnitRef unit_a{}, unit_b{};
   u8 top = 0, bottom = 0;  // highest and lowest corner
   bool has_feature = false;
   u8 feature_height = 0;
@@ -248,7 +248,7 @@ enum class ContactKind : u8 { none, unusable, unit, feature, ground, bounce, wat
 struct Contact {
   bool hit_intercept = false;
   ContactKind kind = ContactKind::none;
-  u32 unit = 0;  // index + 1
+  UnitRef unit{};
 };
 
 Contact projectile_plot_contact(const World& world, Projectile& record, const ContactPlot* plot, bool stay_above_water);
@@ -259,12 +259,12 @@ Contact projectile_map_contact(const World& world, Projectile& record, bool stay
 
 // What one explosion has damaged already.
 struct AreaBlastVisits {
-  u16 units[20] = {};
+  UnitRef units[20];
   u32 plots[64] = {};
   u8 unit_count = 0, plot_count = 0;
 };
 // True when not yet noted, and always once the list is full.
-bool note_blast_unit(AreaBlastVisits& visits, u16 unit);
+bool note_blast_unit(AreaBlastVisits& visits, UnitRef unit);
 bool note_blast_feature(AreaBlastVisits& visits, u32 plot);
 
 // Whole world units from a point to a box; 0 inside.

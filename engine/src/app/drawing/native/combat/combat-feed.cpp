@@ -78,8 +78,8 @@ Engagements find_engagements(MetalState& state, CombatCameras& combat) {
   for (i32 i = 0; i < world.projectile_count; ++i) {
     const Projectile& shot = world.projectiles[i];
     if (shot.burst_left || (shot.state & retired)) continue;
-    CombatSubject* launcher = subject_of(combat, static_cast<u32>(shot.source_unit - 1));
-    CombatSubject* target = subject_of(combat, static_cast<u32>(shot.target_unit - 1));
+    CombatSubject* launcher = subject_of(combat, shot.source_unit.index);
+    CombatSubject* target = subject_of(combat, shot.target_unit.index);
     if (!launcher || !target) continue;
     const u8 one = world.units[launcher->id].player_id, other = world.units[target->id].player_id;
     if (!render::fight_of_view_player(world, one, other, state.view_player)) continue;

@@ -101,7 +101,7 @@ void draw_flying_debris(Runtime& runtime, MatchModels& models) {
     const auto* prepared = prepared_unit_model(runtime, models, piece.model);
     const std::size_t object = static_cast<std::size_t>(piece.object);
     if (!prepared || piece.object < 0 || object >= prepared->objects.size()) continue;
-    const u8 player = piece.unit < world.unit_count ? world.units[piece.unit].player_id : 0;
+    const u8 player = piece.unit.index < world.unit_count ? world.units[piece.unit.index].player_id : 0;
     models.draws.add(
         DebrisDraw{around(models.renderer, piece.position, reach_of(piece.model->objects[object].vertices)),
                    {&piece.model->objects[object], &prepared->objects[object]},

@@ -45,7 +45,7 @@ u32 seed_of(const sim::unit_effects::Event& event, u32 tick, u64 number, u32 gen
   const auto fold = [&hash](u64 value, u32 bytes) {
     for (; bytes > 0; --bytes, value >>= 8) hash = (hash ^ static_cast<u8>(value)) * 0x01000193;
   };
-  fold(event.unit, 4);
+  fold(event.unit.index, 4);
   fold(event.piece, 4);
   fold(tick, 4);
   fold(number, 8);
@@ -81,7 +81,7 @@ u32 flying_fragments(const particles::EffectWorld& world) {
 
 void log_capture(PresentationShatter& shatter, PresentationShatter::Capture capture) {
   constexpr std::size_t longest_log = 64;
-  const sim::model_runtime::Instance& model = shatter.match->instance(capture.event.unit)->model;
+  const sim::model_runtime::Instance& model = shatter.match->instance(capture.event.unit.index)->model;
   if (const auto* piece = model.find_piece(capture.event.piece)) {
     capture.object = piece->object;
     if (piece->object < model.model->objects.size()) capture.name = model.model->objects[piece->object].name;
@@ -106,11 +106,11 @@ void capture_presentation_shatter(Runtime& runtime, const sim::unit_effects::Eve
   MatchModels* const models = shown_models(runtime);
   const bool shatters =
       event.kind == sim::unit_effects::EventKind::debris && (event.debris_flags & particles::debris_shatter) != 0;
-  if (!models || !shatters || !models->match->instance(event.unit)) return;
+  if (!models || !shatters || !models->match->instance(event.unit.index)) return;
   if (!models->shatter) models->shatter = new_shatter(*models->match, tick);
   PresentationShatter& shatter = *models->shatter;
   advance(shatter, tick);
-  const Unit& unit = models->match->state.units[event.unit];
+  const Unit& unit = models->match->state.units[event.unit.index];
   const u32 generation = models->match->spawn->runtime(unit).generation, before = flying_fragments(shatter.world);
   shatter.seed = seed_of(event, tick, number, generation);
   match_services(runtime).effects.shatter_presentation(event, shatter.world, host_of(shatter));

@@ -13,8 +13,7 @@ namespace {
 using sim::effect_particles::DebrisPiece;
 
 auto key(const ShotPose& shot) {
-  return std::tuple{static_cast<u32>(shot.weapon), static_cast<u32>(shot.source_unit),
-                    static_cast<u32>(shot.created_tick)};
+  return std::tuple{static_cast<u32>(shot.weapon), shot.source_unit.index, static_cast<u32>(shot.created_tick)};
 }
 
 u32 distance(const FixedVec3& a, const FixedVec3& b) {

@@ -13,7 +13,9 @@ namespace zq::app {
 struct ShotPose {
   FixedVec3 position, origin;  // of a beam its head and its tail
   u16 heading = 0, pitch = 0;
-  i32 weapon = 0, source_unit = 0, created_tick = 0;
+  i32 weapon = 0;
+  UnitRef source_unit{};
+  i32 created_tick = 0;
 
   // Two shots of a burst that left in the same tick are alike.
   bool may_be(const ShotPose& other) const {

@@ -31,7 +31,7 @@ struct UnitPose {
   FixedVec3 position;
   u16 heading = 0;
   i16 pitch = 0, roll = 0;
-  UnitRef carried_by;
+  UnitRef carried_by{};
   std::vector<PiecePose> pieces;
 };
 
