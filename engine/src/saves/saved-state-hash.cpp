@@ -9,7 +9,7 @@
 #include "formats/cob.h"
 #include "saves/saved-orders.h"
 #include "sim/match-runtime/digests/trace.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"

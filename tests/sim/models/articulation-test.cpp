@@ -3,8 +3,8 @@
 
 #include <functional>
 
+#include "sim/match-runtime/dynamics/drive-controller.h"
 #include "sim/models/model-runtime.h"
-#include "sim/orders/routes/drive-controller.h"
 
 namespace zq::sim::model_runtime {
 namespace {

@@ -8,6 +8,7 @@
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
+#include "sim/match-runtime/dynamics/drive-controller.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/environment/world-environment.h"
 

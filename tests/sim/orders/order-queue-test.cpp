@@ -33,9 +33,6 @@ struct ScriptedHost final : Host {
   void kill_unit(zq::Unit&, u8) override {}
   void update_wind_generator(zq::Unit&) override {}
   u16 tick_weapon_aim(zq::Unit&) override { return 0; }
-  bool shared_physics_enabled() override { return false; }
-  bool complete_shared_physics() override { return false; }
-  bool physical_height(zq::Unit&) override { return false; }
   void local_player_ticked(zq::Player&) override {}
   bool is_key_down(u32) override { return key_held; }
   void select_next_viewpoint_unit() override { ++views; }

@@ -6,7 +6,7 @@
 
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"

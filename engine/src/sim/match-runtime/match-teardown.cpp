@@ -6,7 +6,7 @@
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/contest.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"

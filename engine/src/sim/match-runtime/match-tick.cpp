@@ -3,6 +3,7 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
@@ -50,8 +51,12 @@ void Match::tick() {
   commander_placement = CommanderPlacement::none;
   if (trace) trace->sample(*this);
 
-  TickHost host(*this);
-  tick(host);
+  if (dynamics) {
+    tick_with_bodies(*this);
+  } else {
+    TickHost host(*this);
+    tick(host);
+  }
 
   ai::prepare_match_computer_players(*this);
   update_player_slots();

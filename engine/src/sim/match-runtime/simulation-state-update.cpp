@@ -17,14 +17,14 @@ constexpr u32 observer_camera_hold_key = 249;
 constexpr u32 water_damage_kind = 11;
 
 StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
-                              bool aims_weapons) {
+                              bool shared_physics) {
   const std::span<zq::Unit> units = player_units(world.legacy, player);
   for (zq::Unit& unit : units) {
     if (unit.type_index == 0) continue;
     ++world.legacy.units_ticked;
     host.update_wind_generator(unit);
-    if (aims_weapons && simulated_here(player)) host.tick_weapon_aim(unit);
-    const StepFault fault = update_unit(world, queues[&unit - world.legacy.units], unit, host);
+    if (!shared_physics && simulated_here(player)) host.tick_weapon_aim(unit);
+    const StepFault fault = update_unit(world, queues[&unit - world.legacy.units], unit, host, shared_physics);
     if (fault != StepFault::none) return fault;
   }
   return StepFault::none;
@@ -110,7 +110,7 @@ StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
   const bool shared_physics = host.shared_physics_enabled();
   for (zq::Player& player : all_players(world.legacy)) {
     if (!takes_part(player)) continue;
-    const StepFault fault = update_player_units(world, queues, player, host, !shared_physics);
+    const StepFault fault = update_player_units(world, queues, player, host, shared_physics);
     if (fault != StepFault::none) return fault;
     if (!shared_physics) report_local_player(world, player, host);
   }
@@ -119,7 +119,7 @@ StepFault update_units(World& world, std::span<OrderQueue> queues, Host& host) {
   return fault;
 }
 
-StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& host) {
+StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& host, bool shared_physics) {
   const auto act = [&] {
     StepFault fault = take_water_damage(world, unit, host);
     if (fault != StepFault::none) return fault;
@@ -129,6 +129,7 @@ StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& hos
     if (secondary_orders(world, queue, unit, host, order_budget) != StepFault::none) return StepFault::budget;
     if (unit.has_movement == 0) return StepFault::none;
     host.movement_tick(unit);
+    if (shared_physics && host.physical_height(unit)) return StepFault::none;
     return update_height(world, unit, host);
   };
 
@@ -147,7 +148,6 @@ StepFault update_unit(World& world, OrderQueue& queue, zq::Unit& unit, Host& hos
 }
 
 StepFault update_height(World& world, zq::Unit& unit, Host& host) {
-  if (host.physical_height(unit)) return StepFault::none;
   const UnitDef* def = definition_of(world.legacy, unit);
   if (!def) return StepFault::unit_without_type;
   const bool hovers = def->unit_flags & unit_flag_can_hover;

@@ -200,9 +200,10 @@ struct Host {
   virtual void kill_unit(zq::Unit&, u8 kind) = 0;
   virtual void update_wind_generator(zq::Unit&) = 0;
   virtual u16 tick_weapon_aim(zq::Unit&) = 0;
-  virtual bool shared_physics_enabled() = 0;
-  virtual bool complete_shared_physics() = 0;
-  virtual bool physical_height(zq::Unit&) = 0;
+  // Only where units move as bodies in one physical world: each tick asks once whether they do.
+  virtual bool shared_physics_enabled() { return false; }
+  virtual bool complete_shared_physics() { return true; }
+  virtual bool physical_height(zq::Unit&) { return false; }
   virtual void local_player_ticked(zq::Player&) = 0;
   virtual bool is_key_down(u32 key) = 0;
   virtual void select_next_viewpoint_unit() = 0;
@@ -221,7 +222,7 @@ StepFault secondary_orders(World&, OrderQueue&, zq::Unit&, Host&, u64 budget);
 // --- The unit pass of a tick ---
 
 StepFault update_units(World&, std::span<OrderQueue> queues, Host&);
-StepFault update_unit(World&, OrderQueue&, zq::Unit&, Host&);
+StepFault update_unit(World&, OrderQueue&, zq::Unit&, Host&, bool shared_physics);
 StepFault update_height(World&, zq::Unit&, Host&);
 
 // Work that one self-repair does.

@@ -24,7 +24,7 @@ namespace zq::sim::match_runtime {
 class Match;
 struct RuntimeOrder;
 
-struct TickHost final : simulation_state::Host, ground_orders::Host, unit_movement::Host {
+struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Host {
   using Slot = unit_spawn::Slot;
   using UnitView = simulation_state::Unit;
   using Order = simulation_state::Order;
@@ -60,9 +60,6 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   void kill_unit(zq::Unit&, u8 kind) override;
   void update_wind_generator(zq::Unit&) override;
   u16 tick_weapon_aim(zq::Unit&) override;
-  bool shared_physics_enabled() override;
-  bool complete_shared_physics() override;
-  bool physical_height(zq::Unit&) override;
   void local_player_ticked(zq::Player&) override;
   bool is_key_down(u32 key) override;
   void select_next_viewpoint_unit() override;
@@ -115,17 +112,11 @@ struct TickHost final : simulation_state::Host, ground_orders::Host, unit_moveme
   static u16 carrier_of(const zq::Unit&);    // its slot, 0 for a unit that nothing carries
   // Puts a carried unit where its carrier has it, with the carrier's motion.
   void ride(Slot&, ground_orders::GroundRuntime&, u16 carrier);
-  void navigate(Slot&, ground_orders::GroundRuntime&);
   u32 plain_move_rate(Slot&, const unit_movement::Movement&);  // from 0, standing still, to 3
   void tell_movement(Slot&, u32 rate);                         // tells the unit's script
   air::AirHost air_host();
   void install_air_goal(Slot&, RuntimeOrder&, const air::AirGoal* goal);
   void set_aircraft_goal(Slot&, RuntimeOrder&, const FixedVec3* point, i32 radius);
-
-  // --- Units that move as bodies: dynamics/movement.cpp ---
-  void body_movement_tick(Slot&, ground_orders::GroundRuntime&);
-  bool publish_modern_movement(zq::Unit&);
-  bool publish_restored_movement(zq::Unit&);
 
   // --- Health ---
   void scaled_damage(Slot* source, Slot& target, i32 amount, u32 kind);

@@ -32,7 +32,7 @@
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
 #include "ui/hud/players/saved-players.h"

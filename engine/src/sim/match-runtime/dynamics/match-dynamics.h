@@ -4,8 +4,9 @@
 #include <optional>
 #include <vector>
 
+#include "sim/match-runtime/dynamics/drive-controller.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/models/physics/articulation.h"
-#include "sim/orders/routes/drive-controller.h"
 
 namespace zq::sim::match_runtime {
 
@@ -29,6 +30,7 @@ struct PhysicalBinding {
   i32 start_countdown = 0;
   u8 travelling = 0;
   u32 support_body = rigid_dynamics::no_handle, support_joint = rigid_dynamics::no_handle;
+  unit_movement::DriveController drive;
 };
 
 struct ModernUnitObservation {
@@ -57,15 +59,10 @@ rigid_dynamics::JointProfile support_joint_profile(u32 support, u32 root, i64 ma
 bool configure_modern_dynamics(Match& match, const rigid_dynamics::WorldConfig& config, ModernDynamicsMode mode);
 bool supported_physical_type(const Match& match, u16 type);
 bool physical_support_available(const Match& match, u16 unit);
-u64 modern_configuration_fingerprint(const Match& match);
-bool bind_modern_unit(Match& match, u16 unit);  // when it is to have a body; false when that fails
-void unbind_modern_unit(Match& match, u16 unit);
-void reset_modern_unit(Match& match, u16 unit);
-bool modern_unit_bound(const Match& match, u16 unit);
+// Pushes and turns the unit's body along its way.
+bool prepare_motion(Match& match, u16 unit);
+bool reset_dynamics(Match& match, u16 unit);  // the body goes to where the unit stands, at rest
 std::optional<ModernUnitObservation> modern_unit_observation(const Match& match, u16 unit);
-bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponDef& weapon, const FixedVec3& velocity,
-                                const FixedVec3& position);
-std::vector<u8> modern_dynamics_state(const Match& match);
 bool restore_modern_dynamics(Match& match, std::span<const u8> bytes);
 
 }  // namespace zq::sim::match_runtime

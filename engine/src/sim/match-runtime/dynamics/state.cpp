@@ -3,10 +3,10 @@
 
 #include "base/little-endian.h"
 #include "base/look-up.h"
+#include "sim/match-runtime/dynamics/body-tick-host.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -16,7 +16,6 @@
 namespace zq::sim::match_runtime {
 
 using namespace rigid_dynamics;
-using ground_orders::GroundRuntime;
 using model_runtime::ArticulationBinding;
 using model_runtime::ArticulationState;
 using model_runtime::Instance;
@@ -81,7 +80,7 @@ void write_unit(Writer& out, const Match& match, u16 unit) {
   const UnitInstance& instance = *match.instance(unit);
   out.words(unit, static_cast<u16>(binding.type), binding.root_body, binding.start_countdown, binding.travelling);
   if (supported) out.words(binding.support_body, binding.support_joint);
-  out.range(match.movement->ground_runtimes[unit]->save_drive_state());
+  out.range(binding.drive.save_state());
   out.range(encode_articulation_state(instance.model.articulation_state()));
   out.word(static_cast<u32>(instance.model.bindings.size()));
   for (const ArticulationBinding& piece : instance.model.bindings) {
@@ -229,11 +228,11 @@ const char* try_unit(const Match& match, World& world, const SavedUnit& unit) {
   }
   copy.detach_articulation();
   unit_movement::DriveController drive;
-  const bool fits = copy.adopt_articulation(world, unit.root_body, profile, unit.bindings) &&
-                    copy.restore_articulation_state(unit.articulation) &&
-                    drive.bind(world, unit.root_body, profile.root,
-                               match.movement->ground_runtimes[unit.slot]->drive_controller.profile) &&
-                    drive.restore_state(unit.drive);
+  const bool fits =
+      copy.adopt_articulation(world, unit.root_body, profile, unit.bindings) &&
+      copy.restore_articulation_state(unit.articulation) &&
+      drive.bind(world, unit.root_body, profile.root, match.dynamics->bindings[unit.slot].drive.profile) &&
+      drive.restore_state(unit.drive);
   return fits ? nullptr : "physical state source binding or motor bookkeeping refused";
 }
 
@@ -243,7 +242,6 @@ struct PreviousUnit {
   std::vector<ArticulationBinding> bindings;
   ArticulationState articulation;
   std::vector<u8> drive;
-  unit_movement::DriveProfile drive_profile;
   ClockState clocks;
   PhysicalBinding binding;
   zq::Unit record;
@@ -252,21 +250,20 @@ struct PreviousUnit {
 
 PreviousUnit capture(const Match& match, const SavedUnit& unit) {
   const UnitInstance& instance = *match.instance(unit.slot);
-  const GroundRuntime& runtime = *match.movement->ground_runtimes[unit.slot];
+  const PhysicalBinding& binding = match.dynamics->bindings[unit.slot];
   return {instance.model.articulation_profile,
           instance.model.bindings,
           instance.model.articulation_state(),
-          runtime.save_drive_state(),
-          runtime.drive_controller.profile,
+          binding.drive.save_state(),
           unit.has_script ? instance.script->vm.clock_state() : ClockState{},
-          match.dynamics->bindings[unit.slot],
+          binding,
           match.slots[unit.slot].legacy,
-          runtime.motion};
+          match.movement->ground_runtimes[unit.slot]->motion};
 }
 
 void detach(Match& match, u16 unit) {
   match.instance(unit)->model.detach_articulation();
-  match.movement->ground_runtimes[unit]->unbind_dynamics();
+  match.dynamics->bindings[unit].drive.unbind();
 }
 
 bool attach(Match& match, u16 unit, u32 root_body, const PreviousUnit& rig,
@@ -274,11 +271,10 @@ bool attach(Match& match, u16 unit, u32 root_body, const PreviousUnit& rig,
             std::span<const u8> drive) {
   World& world = *match.dynamics->world;
   Instance& model = match.instance(unit)->model;
-  GroundRuntime& runtime = *match.movement->ground_runtimes[unit];
+  unit_movement::DriveController& driven = match.dynamics->bindings[unit].drive;
   return model.adopt_articulation(world, root_body, rig.profile, bindings) &&
-         runtime.bind_dynamics(world, root_body, rig.profile.root, rig.drive_profile) &&
-         runtime.load_drive_state(drive) && model.restore_articulation_state(articulation) &&
-         model.publish_articulation();
+         driven.bind(world, root_body, rig.profile.root, rig.binding.drive.profile) && driven.restore_state(drive) &&
+         model.restore_articulation_state(articulation) && model.publish_articulation();
 }
 
 bool install(Match& match, const SavedUnit& unit, const PreviousUnit& before) {
@@ -293,7 +289,7 @@ bool install(Match& match, const SavedUnit& unit, const PreviousUnit& before) {
   return installed;
 }
 
-void put_back(Match& match, TickHost& host, const SavedUnit& unit, const PreviousUnit& before) {
+void put_back(Match& match, BodyTickHost& host, const SavedUnit& unit, const PreviousUnit& before) {
   attach(match, unit.slot, before.binding.root_body, before, before.bindings, before.articulation, before.drive);
   if (unit.has_script) match.instance(unit.slot)->script->vm.restore_clock_state(before.clocks);
   match.dynamics->bindings[unit.slot] = before.binding;
@@ -363,7 +359,7 @@ bool restore_modern_dynamics(Match& match, std::span<const u8> bytes) {
   std::swap(match.dynamics->world, restored);
   bool installed = true;
   for (std::size_t i = 0; i < units.size(); ++i) installed &= install(match, units[i], before[i]);
-  TickHost host(match);
+  BodyTickHost host(match);
   for (std::size_t i = 0; installed && i < units.size(); ++i) {
     zq::Unit& record = match.slots[units[i].slot].legacy;
     installed = host.publish_restored_movement(record);

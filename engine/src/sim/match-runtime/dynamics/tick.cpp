@@ -2,10 +2,10 @@
 #include "base/ascii.h"
 #include "data/legacy-defs.h"
 #include "formats/cob.h"
+#include "sim/match-runtime/dynamics/body-tick-host.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/physics/wide-products.h"
@@ -144,7 +144,7 @@ bool foot_on_ground(const Match& match, const Instance& model) {
 
 i64 gait_scale(const Match& match, const Instance& model, const GroundRuntime& runtime,
                const PhysicalBinding& binding) {
-  const unit_movement::DriveState& drive = runtime.drive_controller.state;
+  const unit_movement::DriveState& drive = binding.drive.state;
   const unit_movement::Movement& motion = runtime.motion;
   if (supported_mode(match)) {
     const bool walks = drive.requested_speed != 0 || (runtime.unit.state_flags & unit_state::move_rate_mask);
@@ -227,8 +227,8 @@ bool bind_modern_unit(Match& match, u16 unit) {
     return false;
   };
   zq::Unit& record = match.slots[unit].legacy;
-  GroundRuntime* const runtime = match.movement->ground_runtimes[unit].get();
-  if (!runtime || !stands_finished(record) || !physical_support_available(match, unit)) return true;
+  const bool moves = match.movement->ground_runtimes[unit] != nullptr;
+  if (!moves || !stands_finished(record) || !physical_support_available(match, unit)) return true;
   PhysicalBinding& binding = match.dynamics->bindings[unit];
   UnitInstance& instance = *match.instance(unit);
   Instance& model = instance.model;
@@ -247,17 +247,16 @@ bool bind_modern_unit(Match& match, u16 unit) {
   const auto give_up = [&](std::string_view text) {
     const std::string error = bodies.last_error();
     model.unbind_articulation();
-    runtime->unbind_dynamics();
+    binding = {};
     bodies.remove_body(root);
     return refuse(text, error);
   };
-  if (!model.bind_articulation(bodies, root, profile) ||
-      !runtime->bind_dynamics(bodies, root, profile.root, type.drive)) {
+  binding = {};
+  if (!model.bind_articulation(bodies, root, profile) || !binding.drive.bind(bodies, root, profile.root, type.drive)) {
     return give_up("physical unit rig binding failed");
   }
   if (!lift_out_of_ground(match, record, model)) return give_up("physical initial contact placement failed");
 
-  binding = {};
   binding.root_body = root;
   binding.type = record.type_index;
   if (supported_mode(match)) {
@@ -281,7 +280,6 @@ void unbind_modern_unit(Match& match, u16 unit) {
   if (!modern_unit_bound(match, unit)) return;
   PhysicalBinding& binding = match.dynamics->bindings[unit];
   model_of(match, unit).unbind_articulation();
-  match.movement->ground_runtimes[unit]->unbind_dynamics();
   match.dynamics->world->remove_body(binding.root_body);
   if (binding.support_body != no_handle) match.dynamics->world->remove_body(binding.support_body);
   binding = {};
@@ -291,7 +289,7 @@ void reset_modern_unit(Match& match, u16 unit) {
   if (!modern_unit_bound(match, unit)) return;
   const zq::Unit& record = match.slots[unit].legacy;
   if (!stands_finished(record)) return unbind_modern_unit(match, unit);
-  if (!match.movement->ground_runtimes[unit]->reset_dynamics(false) || !model_of(match, unit).reset_articulation()) {
+  if (!reset_dynamics(match, unit) || !model_of(match, unit).reset_articulation()) {
     return match.fault.raise("physical unit discontinuity reset failed");
   }
   if (!supported_mode(match)) return;
@@ -304,15 +302,13 @@ void reset_modern_unit(Match& match, u16 unit) {
 
 namespace {
 
-bool complete_physical_tick(Match& match, TickHost& host) {
-  if (!match.dynamics) return true;
+bool complete_physical_tick(Match& match, BodyTickHost& host) {
   const auto refuse = [&match](std::string_view text, std::string_view detail = {}) {
     match.fault.raise(text, detail);
     return false;
   };
   if (has_remote_players(match)) return refuse("physical unit mode cannot advance in live multiplayer");
   const bool supported = supported_mode(match);
-  const auto sea = static_cast<u8>(match.world.sea_level);
   std::vector<u16> moving;
   for (u32 i = 1; i < match.slots.size(); ++i) {
     const auto unit = static_cast<u16>(i);
@@ -323,10 +319,10 @@ bool complete_physical_tick(Match& match, TickHost& host) {
     if (binding.root_body == no_handle) continue;
     Instance& model = model_of(match, unit);
     GroundRuntime& runtime = *match.movement->ground_runtimes[i];
-    if (!runtime.prepare_motion(sea, supported ? 1024 : 32768)) {
+    if (!prepare_motion(match, unit)) {
       return refuse("physical root drive preparation failed");
     }
-    const unit_movement::DriveState& drive = runtime.drive_controller.state;
+    const unit_movement::DriveState& drive = binding.drive.state;
     const bool travelling = drive.requested_speed != 0 || drive.requested_turn != 0;
     if (!travelling) binding.start_countdown = 0;
     if (travelling && !binding.travelling) binding.start_countdown = start_boost_ticks;
@@ -403,8 +399,11 @@ bool apply_modern_weapon_recoil(Match& match, u16 unit, u16 piece, const WeaponD
       {world_to_metres(position.x, scale), world_to_metres(position.y, scale), world_to_metres(position.z, scale)});
 }
 
-bool TickHost::shared_physics_enabled() { return match.dynamics != nullptr; }
-bool TickHost::complete_shared_physics() { return complete_physical_tick(match, *this); }
-bool TickHost::physical_height(zq::Unit& unit) { return modern_unit_bound(match, unit.index); }
+bool BodyTickHost::complete_shared_physics() { return complete_physical_tick(match, *this); }
+
+void tick_with_bodies(Match& match) {
+  BodyTickHost host(match);
+  match.tick(host);
+}
 
 }  // namespace zq::sim::match_runtime

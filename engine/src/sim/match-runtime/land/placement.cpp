@@ -9,7 +9,7 @@
 #include "formats/objects3d.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/contest.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
@@ -77,9 +77,10 @@ void refresh_restored_footprint(Match& match, zq::Unit& unit) {
 
 // --- Moving a unit by hand ---
 
-void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
+void stand_at(Match& match, unit_spawn::Slot& slot, const FixedVec3& point, u8 layer) {
   zq::Unit& unit = slot.legacy;
-  const i16 column = footprint_origin(x, unit.footprint_width), row = footprint_origin(z, unit.footprint_depth);
+  const i16 column = footprint_origin(point.x, unit.footprint_width);
+  const i16 row = footprint_origin(point.z, unit.footprint_depth);
   const bool same_plots =
       column == unit.footprint_x && row == unit.footprint_z && (unit.state_flags & unit_state::layer_mask) == layer;
   if (!same_plots) {
@@ -87,9 +88,9 @@ void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 la
     const auto error = spatial_state::remove_occupancy(record, match.land->spatial_world, match.land->map_listeners);
     if (error != spatial_state::Error::none) return match.fault.raise("occupancy removal rejected spatial state");
   }
-  unit.x = x;
-  unit.y = y;
-  unit.z = z;
+  unit.x = point.x;
+  unit.y = point.y;
+  unit.z = point.z;
   if (!same_plots) {
     unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | (layer & unit_state::layer_mask);
     unit.footprint_x = column;
@@ -98,6 +99,10 @@ void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 la
   }
   unit.state_flags |= unit_state::moved;
   if (!same_plots) update_moving_sight(match, slot);
+}
+
+void place_unit(Match& match, unit_spawn::Slot& slot, i32 x, i32 y, i32 z, u8 layer) {
+  stand_at(match, slot, {x, y, z}, layer);
   reset_modern_unit(match, slot.index);
 }
 

@@ -27,7 +27,8 @@ namespace zq::sim::match_runtime {
 
 class Match;
 
-void place_unit(Match& match, unit_spawn::Slot&, i32 x, i32 y, i32 z, u8 layer);
+void stand_at(Match& match, unit_spawn::Slot&, const FixedVec3& point, u8 layer);
+void place_unit(Match& match, unit_spawn::Slot&, i32 x, i32 y, i32 z, u8 layer);  // from outside its own movement
 const formats::objects3d::UnitTypeBounds* bounds_for(Match& match, const simulation_state::Unit& unit);
 // The unit's place among the plots, with what its type and facing make of it now.
 spatial_state::Unit& project_spatial(Match& match, unit_spawn::Slot&);

@@ -16,8 +16,6 @@ struct Model;
 
 namespace zq::sim::unit_movement {
 
-struct DriveState;
-
 inline constexpr u8 movement_blocked = 1u << 2;
 
 // Speeds are 16.16 world units per tick, angles 65,536 to the turn, heading 0 is north.
@@ -92,9 +90,5 @@ u32 aim_angles(const FixedVec3& from, const FixedVec3& to);  // heading below, e
 std::optional<i64> braking_distance(i32 speed, i32 deceleration);
 void integrate_unattached(Unit& unit, Movement& movement, u32 tick, bool check_occupancy, Host& host);
 void write_position(Unit& unit, Movement& movement, const FixedVec3& position, u8 layer, Host& host);
-
-// 0 standing to 3 fastest: which of its "MoveRate" scripts a unit wants.
-u32 requested_movement_rate(u32 rate, const Movement& movement, const DriveState& drive, bool carried);
-i32 travel_gait_scale(const Movement& movement, u16 heading, i32 max_speed);  // 16.16, 0 to 1.0
 
 }  // namespace zq::sim::unit_movement

@@ -63,7 +63,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
       type && type->unit_flags & unit_flag_floater) {
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
   }
-  place_unit(match, slot, place.x, place.y, place.z, runtime.motion.flags & layer_bits);
+  stand_at(match, slot, place, runtime.motion.flags & layer_bits);
 
   const UnitInstance* const instance = match.instance(carrier.index);
   if (piece < 0) {
@@ -93,7 +93,6 @@ void TickHost::movement_tick(zq::Unit& unit) {
   const u16 carrier = carrier_of(unit);
   air::AirDriver& driver = match.movement->air_drivers.at(place.index);
   const bool flies = driver.unit != nullptr;
-  if (!flies && runtime->dynamics_bound()) return body_movement_tick(place, *runtime);
 
   if (flies) {
     const air::AirHost air = air_host();
@@ -106,8 +105,7 @@ void TickHost::movement_tick(zq::Unit& unit) {
       if ((runtime->motion.flags & layer_bits) == air_layer) unit.roll = roll;
     }
   } else {
-    navigate(place, *runtime);
-    runtime->steer(static_cast<u8>(match.world.sea_level));
+    runtime->drive(place.unit, static_cast<u32>(match.world.game_tick), static_cast<u8>(match.world.sea_level), *this);
   }
 
   if (carrier != 0) {
@@ -117,12 +115,6 @@ void TickHost::movement_tick(zq::Unit& unit) {
                                         simulation_state::locally_simulated(place.unit), *this);
   }
   tell_movement(place, plain_move_rate(place, runtime->motion));
-}
-
-void TickHost::navigate(Slot& place, GroundRuntime& runtime) {
-  if (runtime.mirrored) return;
-  auto ground_view = view(place, runtime);
-  ground_orders::tick_navigation(ground_view, static_cast<u32>(match.world.game_tick), *this);
 }
 
 u32 TickHost::plain_move_rate(Slot& slot, const unit_movement::Movement& motion) {

@@ -4,7 +4,7 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
-#include "sim/match-runtime/dynamics/match-dynamics.h"
+#include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
@@ -257,7 +257,7 @@ void load_shot(Match& match, Projectile& record, unit_spawn::Slot& shooter, u32 
   record.burst_left = static_cast<i16>(launch.burst);
   record.target_unit = target_unit;
   record.intercept = intercept;
-  if (record.burst_left == 0 && modern_unit_bound(match, shooter.index) &&
+  if (record.burst_left == 0 &&
       !apply_modern_weapon_recoil(match, shooter.index, piece, type, record.velocity, record.position)) {
     match.fault.raise("physical weapon recoil application failed");
   }

@@ -1,5 +1,5 @@
 // Drive controller: forces and torques towards the speed and heading wanted.
-#include "sim/orders/routes/drive-controller.h"
+#include "sim/match-runtime/dynamics/drive-controller.h"
 
 #include <cmath>
 #include <cstring>
@@ -367,6 +367,26 @@ bool DriveController::restore_state(std::span<const u8> bytes) {
                      length(s.force_x, s.force_z) <= strongest;
   if (sound) state = s;
   return sound;
+}
+
+// --- Steps of the walking scripts ---
+
+u32 requested_movement_rate(u32 rate, const Movement& movement, const DriveState& drive, bool carried) {
+  const bool wants_to_move = drive.requested_speed != 0 || drive.requested_turn != 0;
+  if (carried || !drive.pose_valid || !wants_to_move || (movement.flags & movement_blocked)) return 0;
+  return std::max(rate, 1u);
+}
+
+i32 travel_gait_scale(const Movement& movement, u16 heading, i32 max_speed) {
+  constexpr i32 full = 65536, standing = 65;
+  const FixedVec3 ahead = aim_velocity(heading, 0, max_speed);
+  const __int128 forward =
+      static_cast<__int128>(i64{movement.velocity.x} * ahead.x) + i64{movement.velocity.z} * ahead.z;
+  const __int128 square = static_cast<__int128>(i64{ahead.x} * ahead.x) + i64{ahead.z} * ahead.z;
+  if (forward <= 0 || square == 0) return 0;
+  const __int128 share = forward * full / square;
+  if (share >= full) return full;
+  return share < standing ? 0 : static_cast<i32>(share);
 }
 
 }  // namespace zq::sim::unit_movement

@@ -51,4 +51,8 @@ struct DriveController {
   DriveState state;
 };
 
+// 0 standing to 3 fastest: which of its "MoveRate" scripts a unit wants.
+u32 requested_movement_rate(u32 rate, const Movement& movement, const DriveState& drive, bool carried);
+i32 travel_gait_scale(const Movement& movement, u16 heading, i32 max_speed);  // 16.16, 0 to 1.0
+
 }  // namespace zq::sim::unit_movement
