@@ -31,7 +31,7 @@ TEST(FramePacer, LateFramesStartAtOnceAndCauseNoBurst) {
 
 TEST(FramePacer, KeepsItsRateOverMinutes) {
   FramePacer pacer;
-  const u64 start = 5 * second_ns + 77;
+  const u64 start = 5 * ns_in_second + 77;
   u64 now = start;
   constexpr u32 frames = 120 * 120;  // one more than a million would take too long to be worth it
   for (u32 frame = 0; frame < frames; ++frame) {
@@ -39,7 +39,7 @@ TEST(FramePacer, KeepsItsRateOverMinutes) {
     now += 1 * ms;
     now += end_paced_frame(pacer, now, 120);
   }
-  EXPECT_EQ(now, start + 120 * second_ns);
+  EXPECT_EQ(now, start + 120 * ns_in_second);
 }
 
 TEST(FramePacer, IdleFramesLieInTheMiddleOfClockUnits) {
@@ -103,8 +103,8 @@ TEST(FrameStats, GradeFramesAndKeepTheLongestOfEachColumn) {
   EXPECT_EQ(frame_history_column(history, 0).first, 6 * ms);
   EXPECT_EQ(frame_history_column(history, 1).first, 5 * ms);
   EXPECT_EQ(frame_history_column(history, 2).second, TimeSeverity::none);
-  note_frame_history(history, 3 * second_ns, TimeSeverity::over_tick);
-  for (u64 age = 0; age < 240; ++age) EXPECT_EQ(frame_history_column(history, age).first, 3 * second_ns) << age;
+  note_frame_history(history, 3 * ns_in_second, TimeSeverity::over_tick);
+  for (u64 age = 0; age < 240; ++age) EXPECT_EQ(frame_history_column(history, age).first, 3 * ns_in_second) << age;
   EXPECT_EQ(frame_history_column(history, 240).first, 0u);
 }
 
@@ -116,7 +116,7 @@ TEST(FrameStats, AreToldByTheSecond) {
   EXPECT_FALSE(roll_frame_stats(window, 100));
   for (int i = 0; i < 30; ++i) note_frame_measure(window, FrameMeasure::frame, (i == 3 ? 40 : 10) * ms);
   note_frame_measure(window, FrameMeasure::tick, 1'250'000);
-  EXPECT_FALSE(roll_frame_stats(window, 100 + second_ns - 1));
+  EXPECT_FALSE(roll_frame_stats(window, 100 + ns_in_second - 1));
   EXPECT_TRUE(roll_frame_stats(window, 100 + 1'000'400'000));
 
   const FrameStatsTable table = frame_stats_table(window, notes, renderer);

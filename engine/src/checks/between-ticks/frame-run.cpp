@@ -24,6 +24,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-match.h"
+#include "base/measures.h"
 #include "checks/headless/headless-match.h"
 #include "platform/processes/job-pool.h"
 #include "sim/match-runtime/match.h"
@@ -34,7 +35,6 @@ namespace {
 
 using present::world_renderer::Surface;
 
-constexpr u64 second_ns = 1'000'000'000, ns_in_ms = 1'000'000;
 constexpr i32 sweep_width = 192, tile_side = 32;  // map pixels
 
 // One number for all the frames so far. Several threads read a frame, in parts that don't depend on their number.
@@ -171,7 +171,7 @@ struct FrameRun {
 
   void draw(i32 scroll) {
     FrameClock& clock = frame_clock(runtime);
-    clock.fixed_time = start_ns + (2 * frames + 1) * second_ns / (2 * u64{rate});
+    clock.fixed_time = start_ns + (2 * frames + 1) * ns_in_second / (2 * u64{rate});
     take_frame_time(runtime);
     runtime.state.view_moved = false;
     present_unit_announcements(runtime);
@@ -238,7 +238,7 @@ FrameRunSummary run_headless_frames(Runtime& runtime, u64 ticks, u32 frames_a_se
                open_log(options.frame_log)};
   run.start();
   Sweep sweep{runtime, options.scroll_camera};
-  const u64 last_frame = 2 * ((ticks + 1) * frames_a_second / 30) + 1;
+  const u64 last_frame = 2 * ((ticks + 1) * frames_a_second / ticks_a_second) + 1;
   while (run.tick() < ticks) {
     if (run.frames > last_frame) throw std::runtime_error("the frame run's match clock stopped stepping");
     run.draw(sweep.direction);

@@ -24,6 +24,7 @@
 #include "app/program/frame-duties.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "base/measures.h"
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/between-ticks/frame-run.h"
@@ -43,7 +44,7 @@
 namespace zq::app {
 namespace {
 
-constexpr u32 frames_a_second = 120, frames_a_tick = frames_a_second / 30;
+constexpr u32 frames_a_second = 120, frames_a_tick = frames_a_second / ticks_a_second;
 constexpr u32 settling_ticks = 120, measured_ticks = 120, tracking_ticks = 30;
 constexpr i32 border = 64, run_length = 1036, room_needed = 1100, side_offset = 48;  // map units
 constexpr u32 burst_ticks = 6;
@@ -118,7 +119,7 @@ class Frames {
 
   template <class BeforeStep>
   void draw(BeforeStep&& before_step) {
-    frame_clock(runtime_).fixed_time = (2 * number_++ + 1) * 1'000'000'000ull / (2 * frames_a_second);
+    frame_clock(runtime_).fixed_time = (2 * number_++ + 1) * ns_in_second / (2 * frames_a_second);
     take_frame_time(runtime_);
     move_match_camera(runtime_);
     before_step();

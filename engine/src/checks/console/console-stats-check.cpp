@@ -14,6 +14,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/console/match-console.h"
 #include "app/match/view/match-pictures.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
 #include "view/messages.h"
@@ -26,7 +27,7 @@ using frame_pacing::FrameStatsWindow;
 using frame_pacing::TimeSeverity;
 using present::world_renderer::Surface;
 
-constexpr u64 tick_ns = 33'333'333, cut_off_ns = 40'000'000;
+constexpr u64 cut_off_ns = 40'000'000;
 constexpr u8 outline = 0, alarming = 12, cut_mark = 15, raised = 17, line = 22, plain = 23;
 
 void require(bool holds, const std::string& text) {
@@ -160,10 +161,10 @@ struct LateFrames {
 
   explicit LateFrames(u32 rate) : budget(frame_pacing::frame_budget_ns(rate)) {
     stats.allowance_ns = frame_pacing::frame_allowance_ns(rate, frame_pacing::FrameWait::precise);
-    late = (stats.allowance_ns + tick_ns) / 2;
+    late = (stats.allowance_ns + ns_in_tick) / 2;
     roll_frame_stats(stats, 0);
     for (u64 clock = 0, frame = 0; clock < 2'000'000'000; ++frame) {
-      const u64 time = frame % 30 == 29 ? 2 * tick_ns : frame % 10 == 9 ? late : budget;
+      const u64 time = frame % 30 == 29 ? 2 * ns_in_tick : frame % 10 == 9 ? late : budget;
       note_frame_measure(stats, frame_pacing::FrameMeasure::frame, time);
       note_frame_measure(stats, frame_pacing::FrameMeasure::work, time);
       roll_frame_stats(stats, clock += time);
@@ -181,7 +182,7 @@ bool column_right(const Canvas& canvas, const FrameStatsWindow& stats, const Rec
   if (!canvas.shows(x, bottom - 1, colour) || !canvas.shows(x, bottom - rise * scale, cut ? cut_mark : colour) ||
       (!cut && canvas.shows(x, bottom - rise * scale - 1, colour)))
     return false;
-  return std::ranges::all_of(std::array{tick_ns, stats.allowance_ns}, [&](u64 time) {
+  return std::ranges::all_of(std::array{ns_in_tick, stats.allowance_ns}, [&](u64 time) {
     const i32 height = line_rise(time);
     return height > rise - cut || canvas.shows(x, bottom - height * scale, colour);
   });
@@ -203,9 +204,9 @@ void check_graph(const Canvas& canvas, const LateFrames& frames, const PlacedPan
   require(on_time >= 0, "+stats graphed no frame on time");
 
   const i32 x = graph.x + graph.width - (on_time + 1) * scale;
-  require(canvas.shows_under(x, bottom - line_rise(tick_ns) * scale, {{outline, 232}, {outline, 128}, {line, 176}}),
+  require(canvas.shows_under(x, bottom - line_rise(ns_in_tick) * scale, {{outline, 232}, {outline, 128}, {line, 176}}),
           "+stats drew no line at a tick behind its bars");
-  if (stats.allowance_ns >= tick_ns) return;
+  if (stats.allowance_ns >= ns_in_tick) return;
   const i32 y = bottom - line_rise(stats.allowance_ns) * scale;
   const bool dot = (ages - 1 - on_time) % 2 == 0;
   require(dot ? canvas.shows_under(x, y, {{outline, 232}, {outline, 128}, {line, 144}})

@@ -19,6 +19,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "base/measures.h"
 #include "base/scoped-value.h"
 #include "checks/headless/headless-match.h"
 #include "checks/hud/finished-structure.h"

@@ -1,5 +1,6 @@
 #include "director/planning/schedule.h"
 
+#include "base/measures.h"
 #include "director/planning/armies.h"
 #include "director/planning/planner.h"
 #include "director/planning/script-output.h"
@@ -183,7 +184,7 @@ class Schedule {
 
   // Lengths differ from turn to turn, lest the cuts come like a clock.
   u32 next_hold(bool idle) const {
-    constexpr u32 idle_ticks = 180, busy_ticks = 300, second = 30;
+    constexpr u32 idle_ticks = 180, busy_ticks = 300, second = ticks_a_second;
     return turns_ * 3 % 5 * second + (idle ? idle_ticks : busy_ticks);
   }
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 
@@ -79,7 +80,8 @@ void note_heard(NetMatch& net, Sender sender) {
   NetSeat& seat = net.seats[sender.machine];
   seat.heard_ms = net.now();
   if (net.match)
-    net.match->world.players[sender.machine].link.last_heard_tick = static_cast<u32>(u64{seat.heard_ms} * 30 / 1000);
+    net.match->world.players[sender.machine].link.last_heard_tick =
+        static_cast<u32>(u64{seat.heard_ms} * ticks_a_second / 1000);
   if (std::exchange(seat.silent, false)) tell(net.host.notice, name_of(net, sender.machine) + " is back");
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
 #include "present/model/model-faces.h"
 
 namespace zq::present::model {
@@ -34,7 +35,7 @@ void outline_at(const Sprite& sprite, const ModelRef& ref, u32 level, u8 colour)
 }  // namespace
 
 BuildPulseColours build_pulse_colours(u32 time, u16 unit) {
-  return {wave((unit ^ 9u) + 57 * time / 30), wave((unit ^ 5u) + 33 * time / 30)};
+  return {wave((unit ^ 9u) + 57 * time / ticks_a_second), wave((unit ^ 5u) + 33 * time / ticks_a_second)};
 }
 
 f32 build_pulse_rate(f32 zoom) { return std::clamp(zoom, 0.25f, 1.0f); }

@@ -2,12 +2,14 @@
 
 #include <utility>
 
+#include "base/measures.h"
+
 namespace kry::render {
 namespace {
 
 constexpr std::size_t longest_queue = 32;
 constexpr std::uint64_t queue_ticks = 1800, fresh_kill_ticks = 30;
-constexpr double least_seconds_shown = 8, release_seconds = 4, ticks_a_second = 30;
+constexpr double least_seconds_shown = 8, release_seconds = 4;
 
 void append(std::deque<CombatShot>& queue, const CombatShot& shot) {
   if (queue.size() == longest_queue) queue.pop_front();
@@ -44,7 +46,7 @@ CameraPair CloseupCameraState::cameras(const Camera& map, const std::optional<Co
                                        std::optional<std::uint64_t> tick) {
   const double clock = std::max(std::isfinite(seconds) ? seconds : last_time_, 0.0);
   if (clock < last_time_) reset();
-  const auto tick_of_clock = static_cast<std::uint64_t>(std::min(clock * ticks_a_second, 0x1p63));
+  const auto tick_of_clock = static_cast<std::uint64_t>(std::min(clock * zq::ticks_a_second, 0x1p63));
   const Frame frame{map,
                     terrain,
                     subjects,

@@ -4,6 +4,8 @@
 #include <cmath>
 #include <utility>
 
+#include "base/measures.h"
+
 namespace kry::render {
 
 using namespace std::chrono_literals;
@@ -35,7 +37,7 @@ bool SettlingSize::update(PictureSize wanted, PanelClock::time_point now) {
 }
 
 void ScenePacing::accept(PanelClock::time_point now) {
-  constexpr auto period = 33'333'333ns;
+  constexpr std::chrono::nanoseconds period{zq::ns_in_tick};
   if (!next_ || now - *next_ > period) next_ = now;
   while (*next_ <= now) *next_ += period;
 }

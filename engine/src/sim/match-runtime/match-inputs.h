@@ -9,6 +9,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/measures.h"
 #include "data/limits.h"
 #include "data/match-rules-view.h"
 #include "sim/match-runtime/combat/death.h"
@@ -122,7 +123,7 @@ struct OfflineInputs {
   u16 unit_pool_limit = 0;                                     // units of one player, 1-6553
   u16 world_flags = 0;
   u8 viewpoint = 0;  // whose view this machine shows, 0-9
-  i32 tick_rate = 30;
+  i32 tick_rate = ticks_a_second;
   u32 seed = 0;
   scenario::DefinitionHost* definitions = nullptr;              // outlives the match
   std::function<u32()> clock;                                   // milliseconds; lets hovering units bob

@@ -39,8 +39,6 @@ namespace {
 // Numbers that whoever measures the match knows its stages by.
 enum Stage : u32 { units_done = 1, players_done = 2, particles_done = 6, projectiles_done = 7, world_done = 8 };
 
-constexpr i32 settlement_ticks = 30;
-
 }  // namespace
 
 TickHost::TickHost(Match& owner) : simulation_state::Host(owner.rules_view()), match(owner) {

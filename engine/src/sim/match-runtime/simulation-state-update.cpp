@@ -1,6 +1,7 @@
 // The unit pass of a tick: what every unit does, and in which order.
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/players.h"
@@ -169,8 +170,9 @@ StepFault update_height(World& world, zq::Unit& unit, Host& host) {
 }
 
 f32 self_heal_rate(const data::match_rules::RepairHealtimeSelfHeal& rule, u16 heal_time) {
-  if (rule.cadence == 1) return static_cast<f32>(static_cast<i16>(heal_time) * rule.work_multiplier * 8 / 30);
-  return static_cast<f32>(heal_time * static_cast<u32>(rule.work_multiplier) * 8 / 30);
+  if (rule.cadence == 1)
+    return static_cast<f32>(static_cast<i16>(heal_time) * rule.work_multiplier * 8 / ticks_a_second);
+  return static_cast<f32>(heal_time * static_cast<u32>(rule.work_multiplier) * 8 / ticks_a_second);
 }
 
 // --- Questions ---

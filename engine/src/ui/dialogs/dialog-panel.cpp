@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 #include "formats/pictures/palette.h"
 #include "platform/processes/threads.h"
 #include "present/display-context.h"
@@ -110,7 +111,9 @@ void bind_input(DialogPanel& live) {
   gui_input::PanelHooks& hooks = live.panel.hooks;
   hooks.host = &live;
   hooks.draw_panel = nullptr;  // it's drawn with every frame anyway
-  hooks.clock = [](void*) { return static_cast<i32>(base::game_loop::scaled_clock(platform::tick_ms(), 30)); };
+  hooks.clock = [](void*) {
+    return static_cast<i32>(base::game_loop::scaled_clock(platform::tick_ms(), ticks_a_second));
+  };
   hooks.take_key = [](void* host) { return live_of(host).keys.empty() ? 0 : take(live_of(host).keys); };
   hooks.peek_key = [](void* host) { return live_of(host).keys.empty() ? 0 : live_of(host).keys.front(); };
   hooks.key_down = [](void* host, gui_input::ControlKey key) {

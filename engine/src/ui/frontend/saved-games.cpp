@@ -4,6 +4,7 @@
 #include <cstdio>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
 #include "present/pictures/surface-rows.h"
@@ -86,8 +87,9 @@ void write_saved_radar(persist::Bank& bank, const SavedRadar& radar) {
 }
 
 std::string savegame_format_time(u32 ticks) {
+  const u32 seconds = ticks / ticks_a_second;
   char text[24];
-  std::snprintf(text, sizeof text, "%02u:%02u:%02u", ticks / 108'000, ticks / 1'800 % 60, ticks / 30 % 60);
+  std::snprintf(text, sizeof text, "%02u:%02u:%02u", seconds / 3600, seconds / 60 % 60, seconds % 60);
   return text;
 }
 

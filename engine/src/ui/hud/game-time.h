@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <string>
 
+#include "base/measures.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::ui::hud {
@@ -16,7 +17,7 @@ inline std::string format_clock(i32 seconds) {
 
 // `label` is "Game Time" in the player's language.
 inline std::string format_game_time(const World& world, const std::string& label) {
-  return label + " : " + format_clock(world.game_tick / 30);
+  return label + " : " + format_clock(world.game_tick / ticks_a_second);
 }
 
 }  // namespace zq::ui::hud

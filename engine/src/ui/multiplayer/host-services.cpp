@@ -7,6 +7,7 @@
 
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/definitions/units.h"
@@ -123,7 +124,7 @@ void bind_host_services(ScreenHost& host) {
   services.milliseconds = [&] {
     return host.clock ? host.clock() : static_cast<u32>(real_milliseconds() - host.started_ms);
   };
-  services.tick = [&] { return static_cast<u32>(u64{services.milliseconds()} * room_ticks_per_second / 1000); };
+  services.tick = [&] { return static_cast<u32>(u64{services.milliseconds()} * ticks_a_second / 1000); };
   services.play_sound = [&](const char* name) {
     if (host.hooks.play_sound) host.hooks.play_sound(name);
   };

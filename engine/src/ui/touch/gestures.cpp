@@ -3,10 +3,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
+
 namespace zq::ui::touch_gestures {
 namespace {
 
-constexpr u64 ns_in_ms = 1'000'000;
 constexpr u64 fling_window_ns = 100 * ns_in_ms;
 // Samples that waited for the same frame come at once, and their times say nothing about the fingers' speed.
 constexpr u64 shortest_fling_ns = 30 * ns_in_ms;

@@ -17,6 +17,7 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {

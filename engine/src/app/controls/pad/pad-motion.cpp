@@ -22,6 +22,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/settings.h"
 #include "view/world-view.h"

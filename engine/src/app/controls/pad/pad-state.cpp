@@ -9,6 +9,7 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/settings/apply-settings.h"
+#include "base/measures.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

@@ -25,6 +25,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {

@@ -25,6 +25,7 @@
 #include "app/match/view/radar.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/land/placement.h"

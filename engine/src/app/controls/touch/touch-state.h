@@ -2,6 +2,7 @@
 #pragma once
 
 #include "app/core/runtime/record.h"
+#include "base/measures.h"
 #include "ui/display-layout/menu-pieces.h"
 #include "ui/touch/gestures.h"
 #include "ui/touch/hud-layout.h"
@@ -125,7 +126,6 @@ TouchCursor touch_cursor(Runtime&);
 
 namespace touch_dispatch_access {
 
-inline constexpr u64 ns_in_ms = 1'000'000;
 inline constexpr f32 reach_points = ui::display_layout::finger_reach;  // by which a finger may miss
 
 bool in_match(const Runtime&);

@@ -4,10 +4,12 @@
 #include <chrono>
 #include <cmath>
 
+#include "base/measures.h"
+
 namespace zq::app::frame_pacing {
 namespace {
 
-constexpr u64 ns_in_ms = 1'000'000, most_counted_frames = 999'999;
+constexpr u64 most_counted_frames = 999'999;
 
 u64 settle(FramePacer& pacer, u64 now_ns, u64 due_ns) {
   if (due_ns > now_ns) return due_ns - now_ns;
@@ -25,7 +27,7 @@ u64 steady_now_ns() {
           .count());
 }
 
-u64 paced_frame_due(u64 start_ns, u64 frame_index, u32 rate) { return start_ns + frame_index * second_ns / rate; }
+u64 paced_frame_due(u64 start_ns, u64 frame_index, u32 rate) { return start_ns + frame_index * ns_in_second / rate; }
 
 u64 next_clock_unit_middle(u64 now_ns) {
   const u64 ms = now_ns / ns_in_ms;
@@ -37,7 +39,7 @@ u64 begin_paced_frame(FramePacer& pacer, u64 now_ns) {
   pacer.frame_start_ns = now_ns;
   if (pacer.rate && pacer.anchored) {
     const u64 due = paced_frame_due(pacer.anchor_ns, pacer.frames_since_anchor, pacer.rate);
-    if (now_ns >= due && now_ns - due < second_ns / pacer.rate) return pacer.frame_start_ns = due;
+    if (now_ns >= due && now_ns - due < ns_in_second / pacer.rate) return pacer.frame_start_ns = due;
   }
   pacer.anchor_ns = now_ns;
   pacer.frames_since_anchor = 0;
@@ -82,7 +84,7 @@ u32 capped_frame_rate(u32 rate, u32 cap) {
   return rate ? std::min(rate, cap) : cap;
 }
 
-u64 frame_budget_ns(u32 rate) { return rate ? second_ns / rate : tick_ns; }
+u64 frame_budget_ns(u32 rate) { return rate ? ns_in_second / rate : ns_in_tick; }
 
 u64 frame_allowance_ns(u32 rate, FrameWait wait) {
   return frame_budget_ns(rate) + (wait == FrameWait::events ? 2'000'000 : 500'000);
@@ -90,7 +92,7 @@ u64 frame_allowance_ns(u32 rate, FrameWait wait) {
 
 f64 scroll_distance(u8 speed, u64 elapsed_ns) {
   constexpr f64 farthest = 128;
-  const f64 ticks = static_cast<f64>(elapsed_ns) * idle_rate / second_ns;
+  const f64 ticks = static_cast<f64>(elapsed_ns) * idle_rate / ns_in_second;
   return std::min(farthest * std::min(1.0, ticks), speed * ticks);
 }
 

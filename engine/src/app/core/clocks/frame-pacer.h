@@ -5,7 +5,6 @@
 
 namespace zq::app::frame_pacing {
 
-inline constexpr u64 second_ns = 1'000'000'000, tick_ns = 33'333'333;  // of the match, at normal speed
 inline constexpr u32 idle_rate = 30;
 
 u64 steady_now_ns();

@@ -5,6 +5,7 @@
 
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/clocks/frame-stats.h"
+#include "base/measures.h"
 
 namespace zq::app::frame_pacing {
 namespace {
@@ -23,7 +24,7 @@ void put(FrameStatsText& cell, std::string_view text) {
   std::copy(text.begin(), text.end(), cell.text.begin());
 }
 
-u64 a_second(u64 count, u64 elapsed_ns) { return (count * second_ns + elapsed_ns / 2) / elapsed_ns; }
+u64 a_second(u64 count, u64 elapsed_ns) { return (count * ns_in_second + elapsed_ns / 2) / elapsed_ns; }
 
 // What does not change from one second to the next.
 FrameStatsTable labelled_table() {

@@ -3,25 +3,27 @@
 #include <algorithm>
 
 #include "app/core/clocks/frame-pacer.h"
+#include "base/measures.h"
 
 namespace zq::app::frame_pacing {
 namespace {
 
 u64 rounded_column(u64 total_ns) {
   constexpr u64 per_second = FrameHistory::columns_a_second;
-  return total_ns / second_ns * per_second + (total_ns % second_ns * 2 * per_second + second_ns) / (2 * second_ns);
+  return total_ns / ns_in_second * per_second +
+         (total_ns % ns_in_second * 2 * per_second + ns_in_second) / (2 * ns_in_second);
 }
 
 u64 column_below(u64 total_ns) {
   constexpr u64 per_second = FrameHistory::columns_a_second;
-  return total_ns / second_ns * per_second + total_ns % second_ns * per_second / second_ns;
+  return total_ns / ns_in_second * per_second + total_ns % ns_in_second * per_second / ns_in_second;
 }
 
 }  // namespace
 
 TimeSeverity time_severity(u64 ns, u64 allowance_ns) {
   if (ns <= allowance_ns) return TimeSeverity::on_time;
-  return ns > tick_ns ? TimeSeverity::over_tick : TimeSeverity::late;
+  return ns > ns_in_tick ? TimeSeverity::over_tick : TimeSeverity::late;
 }
 
 void note_frame_history(FrameHistory& history, u64 ns, TimeSeverity severity) {
@@ -75,7 +77,7 @@ void note_frame_measure(FrameStatsWindow& window, FrameMeasure measure, u64 ns) 
 }
 
 bool roll_frame_stats(FrameStatsWindow& window, u64 now_ns) {
-  const bool complete = window.started && now_ns >= window.start_ns + second_ns;
+  const bool complete = window.started && now_ns >= window.start_ns + ns_in_second;
   if (window.started && !complete) return false;
   if (complete) {
     window.last = window.current;

@@ -7,7 +7,7 @@
 namespace zq::app {
 namespace {
 
-constexpr u32 clock_precision = 53, ms_in_tick = 33;
+constexpr u32 clock_precision = 53;
 
 }  // namespace
 
@@ -20,7 +20,7 @@ MatchClock& match_clock(Runtime& runtime) { return runtime.match_clock.make(); }
 
 u32 clock_milliseconds(Runtime& runtime) {
   if (runtime.options.fixed_clock) return match_clock(runtime).timing.tick * ms_in_tick;
-  return static_cast<u32>(frame_pacing::steady_now_ns() / 1'000'000);
+  return static_cast<u32>(frame_pacing::steady_now_ns() / ns_in_ms);
 }
 
 void set_pause_flag(base::game_loop::Timing& timing, bool paused) {

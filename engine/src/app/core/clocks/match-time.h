@@ -2,12 +2,13 @@
 #pragma once
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 
 namespace zq::app {
 
 class Runtime;
 
-inline constexpr u32 match_clock_scale = 30;  // ticks a second
+inline constexpr u32 match_clock_scale = ticks_a_second;
 
 // Bounds that the players agreed on for the speed of the game.
 struct SpeedLock {

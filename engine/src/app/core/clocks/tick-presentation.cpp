@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 
 namespace zq::app::frame_pacing {
 namespace {
@@ -16,7 +17,6 @@ f32 hold(TickPresentation& shown) {
 
 // Units of the match's clock since it was last read.
 f64 units_since_update(const base::game_loop::Timing& timing, u64 now_ns, bool whole_units) {
-  constexpr u64 ns_in_ms = 1'000'000;
   const u32 thousandths = static_cast<u32>(now_ns / ns_in_ms * clock_rate);
   const u32 units = thousandths / 1000 - timing.last_clock;
   if (units > clock_rate) return 0;

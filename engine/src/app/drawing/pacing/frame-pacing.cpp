@@ -14,6 +14,7 @@
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/match/match-clock.h"
+#include "base/measures.h"
 
 namespace zq::app {
 
@@ -21,7 +22,7 @@ using namespace frame_pacing;
 
 namespace {
 
-constexpr u64 ns_in_ms = 1'000'000, input_ages = 500 * ns_in_ms;
+constexpr u64 input_ages = 500 * ns_in_ms;
 constexpr u64 ease_period = 8'333'333, most_eases = 8;
 
 void count_readout_eases(Runtime& runtime) {
@@ -81,7 +82,7 @@ void begin_loop_frame(Runtime& runtime) {
   clock.frame_time_fresh = true;
   roll_frame_stats(clock.stats, now);
   const u64 previous = clock.previous_loop_frame_begin;
-  if (previous && now > previous && now - previous < second_ns)
+  if (previous && now > previous && now - previous < ns_in_second)
     note_frame_measure(clock.stats, FrameMeasure::frame, now - previous);
   clock.previous_loop_frame_begin = clock.loop_frame_begin = now;
 }

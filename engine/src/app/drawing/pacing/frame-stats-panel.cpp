@@ -10,6 +10,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/view/match-pictures.h"
+#include "base/measures.h"
 #include "formats/fnt.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
 
@@ -23,7 +24,6 @@ using frame_pacing::FrameStatsText;
 
 constexpr i32 margin = 5, gap = 8, rule_height = 3;
 constexpr i32 graph_width = 240, graph_height = 40, least_content = 242;
-constexpr u64 ns_in_ms = 1'000'000;
 
 // The part of a text that is not wider than `room`.
 std::size_t fitting(std::string_view text, const TextWidth& width, i32 room) {
@@ -145,7 +145,7 @@ using frame_pacing::FrameStatsRow;
 using frame_pacing::FrameStatsText;
 using present::world_renderer::Surface;
 
-constexpr u64 tick_ns = 33'333'333, cut_off_ns = 40'000'000;
+constexpr u64 cut_off_ns = 40'000'000;
 constexpr u32 opaque = 256;
 
 // Colours of the interface.
@@ -172,8 +172,8 @@ class PanelPainter {
     const i32 bottom = graph.y + graph.height;
     fill({graph.x - 1, graph.y - 1, graph.width + 2, graph.height + 2}, dark, 128);
     edge({graph.x - 1, graph.y - 1, graph.width + 2, graph.height + 2}, dark, bright);
-    fill({graph.x, bottom - line_rise(tick_ns), graph.width, 1}, line, 176);
-    if (stats.allowance_ns < tick_ns) {
+    fill({graph.x, bottom - line_rise(ns_in_tick), graph.width, 1}, line, 176);
+    if (stats.allowance_ns < ns_in_tick) {
       for (i32 x = 0; x < graph.width; x += 2)
         fill({graph.x + x, bottom - line_rise(stats.allowance_ns), 1, 1}, line, 144);
     }

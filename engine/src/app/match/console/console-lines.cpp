@@ -10,6 +10,7 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "present/text/game-text.h"
 #include "sim/match-runtime/contest.h"
@@ -35,7 +36,7 @@ std::optional<i32> seconds_left(Runtime& runtime) {
   for (const auto* group : {&scenario.victory, &scenario.defeat}) {
     for (const auto& condition : *group) {
       const i32 deadline = condition ? static_cast<i32>(condition->timer_ticks) : 0;
-      if (deadline > tick) return (deadline - tick + 29) / 30;
+      if (deadline > tick) return (deadline - tick + ticks_a_second - 1) / ticks_a_second;
     }
   }
   return {};

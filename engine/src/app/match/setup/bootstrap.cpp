@@ -164,7 +164,6 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     return loaded_match_primitives(runtime, model, object, out);
   };
   inputs.clock = [&runtime] {  // units hover alike in every run and replay
-    constexpr u32 ms_in_tick = 33;
     return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
   };
   inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {

@@ -23,6 +23,7 @@
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/sound/sounds.h"
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "formats/decoded.h"
 #include "ui/campaign/planet-art.h"
@@ -273,7 +274,7 @@ bool press_briefing_default(Runtime& runtime, bool back) {
 void play_briefing_narration(Runtime& runtime, const std::string& file, u32 delay) {
   if (runtime.options.mute || file.empty()) return;
   std::string error;
-  if (sounds(runtime).player.play_stream(narration_file(runtime, file), delay * 1000 / 30, error)) return;
+  if (sounds(runtime).player.play_stream(narration_file(runtime, file), delay * 1000 / ticks_a_second, error)) return;
   sounds(runtime).problems.tell("briefing narration", error);
 }
 

@@ -30,6 +30,7 @@
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
+#include "base/measures.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
 #include "netgame/match/net-match.h"
@@ -55,7 +56,7 @@ using data::campaign::CampaignPath;
 using ui::frontend_renderer::draw_clipped_text;
 using ui::frontend_renderer::Surface;
 
-constexpr u32 second = 30, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
+constexpr u32 second = ticks_a_second, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
 constexpr u32 first_look = fade_steps + second;
 constexpr i32 title_x = 320, title_y = 28;
 constexpr i32 victory = 1;

@@ -19,7 +19,7 @@ using base::game_math::square_root;
 namespace {
 
 constexpr i64 one = 65536, greatest_force = one * 1000000000, greatest_gain = 1000000000, farthest_offset = 1ll << 31;
-constexpr f64 tick = 1.0 / 30, fixed_one = 65536.0;
+constexpr f64 tick = 1.0 / ticks_a_second, fixed_one = 65536.0;
 
 struct Push {
   i64 x = 0, z = 0;

@@ -1,6 +1,7 @@
 // Movement of the units that move as bodies: the physical world moves them, and the others hear of it.
 #include "sim/match-runtime/units/movement.h"
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/dynamics/body-tick-host.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
@@ -56,7 +57,7 @@ bool prepare_motion(Match& match, u16 index) {
   if (state.pose_valid && was_moved && !reset_dynamics(match, index)) return false;
 
   const i64 mass = drive.profile.mass != 0 ? drive.profile.mass : drive.body_profile.mass;
-  const i64 braking = mass != 0 ? drive.profile.brake_force / mass / 30 : 0;
+  const i64 braking = mass != 0 ? drive.profile.brake_force / mass / ticks_a_second : 0;
   const i32 braking_rate = std::max(rigid_dynamics::si_velocity_to_world(braking, drive.body_profile.scale), 1);
   const ground_orders::SteeringIntent intent =
       runtime.mirrored ? steering_intent(unit, runtime.motion, runtime.mirrored_navigation, braking_rate)

@@ -3,6 +3,7 @@
 
 #include "base/ascii.h"
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "formats/tnt.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
@@ -96,7 +97,7 @@ DriveProfile authored_drive_profile(i64 mass, const ArticulationProfile& profile
 i64 authored_rate(i32 per_tick, i64 least, i64 instead, i64 most) {
   const i64 rate = world_velocity_to_si(per_tick, authored_scale);
   if (rate < least) return instead;
-  return std::min(rate * 30 / 4, most);
+  return std::min(rate * ticks_a_second / 4, most);
 }
 
 // Those machines speed up, brake and turn as their definitions say.

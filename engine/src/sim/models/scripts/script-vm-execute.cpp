@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <climits>
 
+#include "base/measures.h"
 #include "sim/models/scripts/script-effects.h"
 #include "sim/models/scripts/script-vm.h"
 
@@ -435,7 +436,7 @@ Refusal Vm::Runner::sleep() {
   c.sleep_ticks = pop() * scale / 1000;
   if (c.gait == 1 && vm.host_ && scale > 0) {
     const auto ticks = static_cast<u32>(std::max(c.sleep_ticks, 0)), per_second = static_cast<u32>(scale);
-    vm.host_->gait_frame_duration(static_cast<u32>(index), (ticks * 30 + per_second - 1) / per_second);
+    vm.host_->gait_frame_duration(static_cast<u32>(index), (ticks * ticks_a_second + per_second - 1) / per_second);
   }
   ++c.pc;
   c.state = sleeping;

@@ -346,7 +346,7 @@ u32 TickHost::AirAttackMissions::chase(UnitView& prey) {
   if (wake & goal_events) {  // past it: keep going straight on, and come back later
     if (!aligned) return break_away();
     const i32 speed = def().max_velocity;
-    seek_goal(forward(place(), slot.legacy.heading, speed * 30), along(slot.legacy.heading, speed));
+    seek_goal(forward(place(), slot.legacy.heading, speed * ticks_a_second), along(slot.legacy.heading, speed));
     sleep(60 + host.random_bounded(30));
     runtime.work_counter = 0;
     return step_keep;

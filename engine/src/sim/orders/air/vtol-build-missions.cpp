@@ -89,7 +89,7 @@ u32 TickHost::VtolBuildMissions::build_step(UnitView& target) {
     air::air_goal_set_bearing(goal, bearing);
     install(goal);
   }
-  construction().construct(target, static_cast<f32>(def().worker_time / 30));
+  construction().construct(target, static_cast<f32>(def().worker_time / ticks_a_second));
   if (finished(target)) return step_next;
   sleep(1, wake::cancelled | wake::work_stopped);
   return step_keep;

@@ -45,7 +45,7 @@ bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_rem
 
 }  // namespace
 
-f32 TickHost::GroundMissions::work_per_tick() { return static_cast<f32>(def().worker_time / 30); }
+f32 TickHost::GroundMissions::work_per_tick() { return static_cast<f32>(def().worker_time / ticks_a_second); }
 
 bool TickHost::GroundMissions::within_build_distance(const zq::Unit& unit) {
   return reaches(unit.x, unit.z, unit.footprint_width, unit.footprint_depth);

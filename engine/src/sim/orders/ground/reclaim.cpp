@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
@@ -150,7 +151,7 @@ u32 TickHost::GroundMissions::find_wrecked_type(const FeatureDef& wreck) {
     return fail_with("Ressurection failed", step_failed);
   }
   runtime.work_type = static_cast<u16>(found - types.begin());
-  const u32 per_tick = static_cast<u32>(def().worker_time) / 30;
+  const u32 per_tick = static_cast<u32>(def().worker_time) / ticks_a_second;
   const f64 work = host.match.world.unit_defs[runtime.work_type].build_time * 0.3;
   runtime.work_count = per_tick == 0 ? 0 : static_cast<i32>(trunc_i64(work / per_tick, 0));
   host.play_sound(slot.unit, sound_working);
@@ -280,8 +281,8 @@ u32 TickHost::GroundMissions::reclaim_unit() {
 i32 TickHost::GroundMissions::capture_work(const zq::Unit& unit) {
   const zq::UnitDef& type = def_of(unit);
   constexpr f32 energy_share = 0.0005f, metal_share = 1.0f / 140.0f;
-  const f64 cost =
-      f64{type.build_cost_energy} * 30 * energy_share + f64{type.build_cost_metal} * 30 * metal_share + 150;
+  const f64 cost = f64{type.build_cost_energy} * ticks_a_second * energy_share +
+                   f64{type.build_cost_metal} * ticks_a_second * metal_share + 150;
   const auto ticks = static_cast<u32>(std::min<i64>(trunc_i64(cost, 0), 1800));
   const u32 full = std::max(type.max_damage, 1u);
   const auto work = static_cast<i32>((static_cast<u32>(unit.health) + full) * ticks / (2 * full));

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/data-warnings.h"
 #include "data/text-keys.h"
 #include "formats/tdf.h"
@@ -199,7 +200,7 @@ Loaded<u16> load_feature_def(FeatureDefTable& table, const FeatureDocuments& doc
   def.metal = low_part<u16>(keys, "metal");
   def.energy = low_part<u16>(keys, "energy");
   def.damage = low_part<i16>(keys, "damage");
-  def.spark_time = static_cast<i16>(trunc_i64(tdf::get_double(block, "sparktime", 0) * 30, 0));
+  def.spark_time = static_cast<i16>(trunc_i64(tdf::get_double(block, "sparktime", 0) * ticks_a_second, 0));
   const std::string weapon = keys.text("burnweapon", longest_reference);
   if (!weapon.empty() && host && host->find_weapon) def.burn_weapon = host->find_weapon(host->user, weapon.c_str());
   start_animations(def, host);

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::combat_state {
@@ -25,7 +26,7 @@ bool same_letters(std::string_view a, std::string_view b) {
 
 std::string_view record_name(const WeaponDef& record) { return {record.name, std::ranges::find(record.name, '\0')}; }
 
-i32 milliseconds(i32 ticks) { return ticks * 1000 / 30; }
+i32 milliseconds(i32 ticks) { return ticks * 1000 / ticks_a_second; }
 
 void initialize_slot(UnitWeapons& weapons, u32 slot) {
   WeaponSlot& state = weapons.slots[slot];

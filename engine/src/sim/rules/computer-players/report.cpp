@@ -4,6 +4,7 @@
 #include <iterator>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -46,12 +47,12 @@ void computer_write_report(ComputerPlayers& players, const ComputerHost& host, u
   constexpr const char* controllers[] = {"INVALID", "HUMAN", "AI"};
   constexpr const char* levels[] = {"EASY", "MEDIUM", "HARD"};
   const Player& player = host.world->players[p];
-  const i32 tick = host.world->game_tick;
+  const i32 seconds = host.world->game_tick / ticks_a_second;
   const u8 level =
       base::at_or(players.rules->ai_difficulty_names.names, static_cast<u32>(host.difficulty), std::size(levels));
   const auto or_null = [](const char* text) { return text ? text : "(null)"; };
 
-  std::fprintf(file, "Match clock: %02d:%02d:%02d\r\n", tick / 108000, tick % 108000 / 1800, tick % 1800 / 30);
+  std::fprintf(file, "Match clock: %02d:%02d:%02d\r\n", seconds / 3600, seconds / 60 % 60, seconds % 60);
   std::fprintf(file, "Name: '%.*s' in player slot %d\r\n", length(player.name, sizeof player.name), player.name, p);
   std::fprintf(file, "Played by: %s\r\n", controllers[player.controller <= 2 ? player.controller : 0]);
   std::fprintf(file, "Map file: '%s'\r\n", or_null(map_file));

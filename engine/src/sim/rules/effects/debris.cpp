@@ -128,7 +128,7 @@ struct Shattering {
     if (movement) record->carried = {movement->velocity.x >> 1, movement->velocity.y >> 1, movement->velocity.z >> 1};
     record->ejection.x = 40960 - 512 * draw(160);
     record->ejection.z = 40960 - 512 * draw(160);
-    record->ejection.y = 30 * world.gravity + 40960 - 512 * draw(160);
+    record->ejection.y = ticks_a_second * world.gravity + 40960 - 512 * draw(160);
     for (i32& spin : record->spins) spin = 800 - draw(1600);
 
     std::array<FixedVec3, 4> corners;

@@ -34,9 +34,9 @@ void configure_meteors(MeteorState& state, const MeteorSettings& settings) {
   std::memcpy(state.weapon_name, settings.weapon, sizeof state.weapon_name);
   state.weapon_name[sizeof state.weapon_name - 1] = 0;
   state.radius = settings.radius;
-  state.spacing = ticks(30.0 / settings.density);
-  state.duration = ticks(settings.duration * 30.0);
-  state.interval = ticks(settings.interval * 30.0);
+  state.spacing = ticks(f64{ticks_a_second} / settings.density);
+  state.duration = ticks(settings.duration * f64{ticks_a_second});
+  state.interval = ticks(settings.interval * f64{ticks_a_second});
 }
 
 void enable_meteors(MeteorState& state) { state.enabled = 1; }

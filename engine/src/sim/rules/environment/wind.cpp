@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <iterator>
 
+#include "base/measures.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/environment/world-environment.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -14,7 +15,7 @@ constexpr u32 twister_size = 624, twister_middle = 397;
 constexpr i32 full_strength_speed = 5000;
 
 // A new wind lasts 5 to 14 seconds.
-u32 lasting_ticks(u32 tenth) { return tenth * 30 + 150; }
+u32 lasting_ticks(u32 tenth) { return (tenth + 5) * ticks_a_second; }
 
 WindRefresh blow(WindState& state) {
   using unit_movement::cosine_scaled, unit_movement::sine_scaled;

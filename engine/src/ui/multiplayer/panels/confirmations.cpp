@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 #include "ui/multiplayer/panels/side-panels.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/multiplayer/room/seating.h"
@@ -65,7 +66,7 @@ bool timeout_tick(Lobby& lobby, Panel& panel, u32 player_id) {
   if (seat < 0 || !lobby_player_silent(lobby, slot_player(lobby, seat))) return true;
   const u32 silence =
       base::game_loop::scaled_clock_elapsed(lobby_now(lobby), slot_player(lobby, seat).link.last_heard_tick);
-  const i32 left = lobby.session.player_timeout + seconds_of_grace - static_cast<i32>(silence / room_ticks_per_second);
+  const i32 left = lobby.session.player_timeout + seconds_of_grace - static_cast<i32>(silence / ticks_a_second);
   panel_set_text(panel, "TIMETEXT", "will be rejected in " + std::to_string(std::max(left, 0)) + " seconds");
   if (left <= 0) lobby_reject(lobby, player_id, refusal::connection_lost);
   return left <= 0;

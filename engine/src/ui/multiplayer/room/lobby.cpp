@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/game-loop.h"
+#include "base/measures.h"
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "ui/multiplayer/room/colours.h"
@@ -234,7 +235,7 @@ bool lobby_player_silent(const Lobby& lobby, const Player& player) {
   const u32 now = lobby_now(lobby);
   const u32 silence = std::min(scaled_clock_elapsed(now, player.link.last_heard_tick),
                                scaled_clock_elapsed(now, lobby.timeout_restart));
-  return runs_elsewhere(player) && silence > static_cast<u32>(lobby.session.player_timeout) * room_ticks_per_second;
+  return runs_elsewhere(player) && silence > static_cast<u32>(lobby.session.player_timeout) * ticks_a_second;
 }
 
 u32 lobby_check_timeouts(Lobby& lobby) {
@@ -252,7 +253,7 @@ u32 lobby_check_timeouts(Lobby& lobby) {
 u32 lobby_now(const Lobby& lobby) { return lobby.services.tick ? lobby.services.tick() : 0; }
 
 u32 milliseconds(const Lobby& lobby) {
-  return lobby.services.milliseconds ? lobby.services.milliseconds() : lobby_now(lobby) * 1000 / room_ticks_per_second;
+  return lobby.services.milliseconds ? lobby.services.milliseconds() : lobby_now(lobby) * 1000 / ticks_a_second;
 }
 
 bool lobby_clock_passed(u32 now, u32 tick) { return !base::game_loop::scaled_clock_before(now, tick + 1); }

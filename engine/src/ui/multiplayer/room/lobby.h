@@ -34,7 +34,6 @@ using zq::PlayerSetupInfo;
 namespace setup_flag2 = netgame::setup_flag2;
 
 constexpr i32 seat_count = player_count;
-constexpr u32 room_ticks_per_second = ticks_a_second;
 constexpr i32 default_player_timeout = 30;  // seconds
 
 struct DisplayMode {

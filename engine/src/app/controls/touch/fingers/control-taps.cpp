@@ -22,6 +22,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/readouts.h"

@@ -18,6 +18,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "base/measures.h"
 #include "sim/match-runtime/match.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/screens/screen-registry.h"

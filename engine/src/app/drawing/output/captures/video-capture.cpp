@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "base/measures.h"
 #include "base/threads.h"
 
 namespace zq::app {
@@ -14,7 +15,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr u64 rate = 30, sample_rate = 48'000, second_ns = 1'000'000'000;
+constexpr u64 rate = 30, sample_rate = 48'000;
 constexpr int channels = 2;
 constexpr const char* encoder = "ffmpeg";
 
@@ -200,7 +201,7 @@ void VideoCapture::keep_time(void* capture, const SDL_AudioSpec* spec, float*, i
   if (!spec || spec->channels < 1) return;
   const u64 now = SDL_GetTicksNS(), heard = film.samples_;
   if (!film.clock_start_) film.clock_start_ = now;
-  const u64 due = film.clock_start_ + heard * second_ns / sample_rate;
+  const u64 due = film.clock_start_ + heard * ns_in_second / sample_rate;
   if (now < due) SDL_DelayPrecise(due - now);
   if (film.far_behind_) {
     const u64 held_since = SDL_GetTicksNS();

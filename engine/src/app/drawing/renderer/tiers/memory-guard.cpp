@@ -1,18 +1,19 @@
 #include "app/drawing/renderer/tiers/memory-guard.h"
 
+#include "base/measures.h"
 #include "platform/memory/memory-samples.h"
 
 namespace zq::app::render_policy {
 namespace {
 
-constexpr u64 second_ns = 1'000'000'000, longest_spell_ns = 3 * second_ns, most_faults_a_second = 128;
+constexpr u64 longest_spell_ns = 3 * ns_in_second, most_faults_a_second = 128;
 constexpr u8 critical_pressure = 3;
 
 void note_faults(MemoryGuard& guard, const platform::SystemMemorySample& sample, u64 now_ns) {
   guard.faults_high = false;
   if (sample.pressure_events_known && guard.faults_valid && now_ns > guard.last_faults_ns &&
       sample.pressure_events >= guard.last_faults) {
-    const f64 seconds = static_cast<f64>(now_ns - guard.last_faults_ns) / second_ns;
+    const f64 seconds = static_cast<f64>(now_ns - guard.last_faults_ns) / ns_in_second;
     guard.faults_high = static_cast<f64>(sample.pressure_events - guard.last_faults) > most_faults_a_second * seconds;
   }
   guard.faults_valid = sample.pressure_events_known;
@@ -52,7 +53,7 @@ MemoryGuard make_memory_guard(u64 total_bytes) {
 
 bool memory_guard_sample_due(const MemoryGuard& guard, u64 now_ns) {
   if (guard.tripped != MemoryGuardCause::none) return false;
-  return !guard.sampled || now_ns < guard.last_sample_ns || now_ns - guard.last_sample_ns >= second_ns;
+  return !guard.sampled || now_ns < guard.last_sample_ns || now_ns - guard.last_sample_ns >= ns_in_second;
 }
 
 bool observe_memory(MemoryGuard& guard, const platform::SystemMemorySample& sample, u64 now_ns) {
