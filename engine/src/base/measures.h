@@ -15,6 +15,16 @@ inline constexpr u32 ms_in_tick = 1'000 / ticks_a_second;
 inline constexpr i32 whole = 65536;
 
 inline constexpr i32 plot_size = 16;  // world units
-inline constexpr i32 fixed_plot = plot_size * whole, half_plot = fixed_plot / 2;
+inline constexpr i32 plot_bits = 20;  // the lower ones of a place tell where in its plot it lies
+inline constexpr i32 fixed_plot = 1 << plot_bits, half_plot = fixed_plot / 2;
+static_assert(fixed_plot == plot_size * whole);
+
+constexpr i32 plot_of(i32 place) { return place >> plot_bits; }
+// The first of so many plots, when the middle of their row is nearest to `middle`.
+constexpr i32 first_plot(i32 middle, i32 plots) { return plot_of(middle - plots * half_plot + half_plot); }
+constexpr i32 middle_of_plots(i32 first, i32 plots) { return first * fixed_plot + plots * half_plot; }
+
+// World units, and pixels of a map's picture, that a tile is wide. Sight tells them apart one by one, too.
+inline constexpr i32 tile_side = 32;
 
 }  // namespace zq

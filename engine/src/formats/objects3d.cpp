@@ -5,6 +5,7 @@
 #include <unordered_set>
 
 #include "base/little-endian.h"
+#include "base/measures.h"
 
 namespace zq::formats::objects3d {
 namespace {
@@ -160,10 +161,9 @@ base::bytes::Decoded<i32> maximum_height_fixed(const Model& model) {
 }
 
 std::optional<UnitTypeBounds> derive_unit_type_bounds(const Model& model, u16 width, u16 depth) {
-  constexpr i32 plot = 0x100000;  // 16 pixels
   const auto height = maximum_height_fixed(model);
   if (!height) return {};
-  const i32 w = width * plot, d = depth * plot;
+  const i32 w = width * fixed_plot, d = depth * fixed_plot;
   UnitTypeBounds bounds;
   bounds.minimum = {-w >> 1, 0, -d >> 1};
   bounds.maximum = {w >> 1, *height.value, d >> 1};

@@ -4,6 +4,7 @@
 #include <cstring>
 
 #include "base/little-endian.h"
+#include "base/measures.h"
 
 namespace zq::formats::tnt {
 namespace {
@@ -14,7 +15,7 @@ using base::bytes::DecodeError;
 
 constexpr u64 max_file_bytes = 256 << 20;
 constexpr u32 header_bytes = 64, max_side = 4096, max_tiles = 65'536, max_features = 65'536, max_minimap_side = 1024;
-constexpr u32 tile_bytes = 1024, feature_bytes = 132;
+constexpr u32 tile_bytes = tile_side * tile_side, feature_bytes = 132;
 
 struct Header {
   u32 version, width, height, tile_map_at, attributes_at, tiles_at, tile_count, feature_count, features_at, sea_level;

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/players.h"
@@ -97,7 +98,7 @@ void collect_visible_units(WorldView& view, VisibleLists& lists, const Hooks& ho
     const UnitDef* const def = unit.type_index != 0 ? definition_of(world, unit) : nullptr;
     if (!def) continue;
     i32 low = whole(unit.y) + whole(def->box_min_y);
-    const i32 column = unit.x >> 20, row = unit.z >> 20;
+    const i32 column = plot_of(unit.x), row = plot_of(unit.z);
     const bool in_map = column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;
     if ((unit.state_flags & unit_state::layer_mask) != unit_state::on_ground && in_map && world.plots) {
       low = std::min<i32>(low, world.plots[row * world.width_cells + column].height);

@@ -10,6 +10,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "base/measures.h"
 #include "checks/match-units.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
@@ -173,7 +174,8 @@ void spawn_combat_armies(Runtime& runtime, u64 units, BenchmarkCombatCohort* coh
   const auto inside = [](i32 place, i32 length) {
     return place < fixed(border) ? border : std::min(whole(place), length - border);
   };
-  const Centre centre{inside(anchor->x, world.width_cells / 2 * 32), inside(anchor->z, world.height_cells / 2 * 32)};
+  const Centre centre{inside(anchor->x, world.width_cells / 2 * tile_side),
+                      inside(anchor->z, world.height_cells / 2 * tile_side)};
   spawn_army(runtime, "ARMPW", local, -1, centre, units, cohort);
   spawn_army(runtime, "CORAK", opponent, 1, centre, units, cohort);
   if (runtime.options.busy_combat) spawn_busy_combat(runtime, centre);

@@ -35,7 +35,7 @@ namespace {
 
 using present::world_renderer::Surface;
 
-constexpr i32 sweep_width = 192, tile_side = 32;  // map pixels
+constexpr i32 sweep_width = 192;  // map pixels
 
 // One number for all the frames so far. Several threads read a frame, in parts that don't depend on their number.
 class FramesDigest {

@@ -14,6 +14,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-pictures.h"
+#include "base/measures.h"
 #include "checks/between-ticks/interpolation-check.h"
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"
@@ -26,7 +27,7 @@ namespace {
 
 using present::world_renderer::Surface;
 
-constexpr i32 border = 64, tile_side = 32;
+constexpr i32 border = 64;
 constexpr u32 frames_a_tick = 4, series_ticks = 30;
 
 constexpr i32 whole(i32 fixed) { return fixed >> 16; }

@@ -79,7 +79,7 @@ Runner send_runner(Runtime& runtime) {
   const auto units = player_units(world, world.players[world.local_player]);
   const auto commander = std::ranges::find_if(units, [](const Unit& unit) { return unit.type_index != 0; });
   if (commander == units.end()) fail("found no local commander");
-  const i32 right = world.width_cells / 2 * 32 - border, bottom = world.height_cells / 2 * 32 - border;
+  const i32 right = world.width_cells / 2 * tile_side - border, bottom = world.height_cells / 2 * tile_side - border;
   const i32 x = std::max(std::min(whole(commander->x) - 260, right), border),
             z = std::max(std::min(whole(commander->z) + 170, bottom), border);
 

@@ -2,6 +2,7 @@
 #include <SDL3/SDL.h>
 
 #include "app/outside/stage/stage-input.h"
+#include "base/measures.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "checks/console/console-stats-check.h"
@@ -79,12 +80,12 @@ void check_console_cursor_commands(Runtime& runtime) {
        "console check needs a free slot, a commander and map features");
 
   const FeatureDef& feature = world.feature_defs[0];
-  const i32 row = commander->z >> 20;
+  const i32 row = plot_of(commander->z);
   i32 west = 4;
-  while (west < 64 && !check.clear_ground((commander->x >> 20) - west, row, feature)) ++west;
+  while (west < 64 && !check.clear_ground(plot_of(commander->x) - west, row, feature)) ++west;
   need(west < 64, "console check found no clear cell beside the commander");
   const FixedVec3 cursor{commander->x - (west << 20), commander->y, commander->z};
-  const MapPlot& plot = world.plots[row * world.width_cells + (cursor.x >> 20)];
+  const MapPlot& plot = world.plots[row * world.width_cells + plot_of(cursor.x)];
   const auto enter_at_cursor = [&](const auto&... line) {
     runtime.view->pointer_position = cursor;
     check.enter(line...);

@@ -4,6 +4,7 @@
 #include "app/drawing/output/pixels/software-linear.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-pictures.h"
+#include "base/measures.h"
 #include "checks/full-tier/full-check.h"
 
 namespace zq::app {
@@ -57,7 +58,7 @@ struct TileReference {
 
   // SDL's own renderer cuts places and sizes to whole pixels; a card covers the pixels whose middles are inside.
   void add_tile(const FramePicture& tile, f32 x, f32 y, const TerrainPass& pass) {
-    const f32 side = full_terrain::tile_side * zoom;
+    const f32 side = tile_side * zoom;
     const auto first = [&](f32 at) { return static_cast<i32>(check.software ? at : std::ceil(at - 0.5f)); };
     const auto size = [&](f32 at) {
       return check.software ? static_cast<i32>(side + at - at) : first(at + side) - first(at);

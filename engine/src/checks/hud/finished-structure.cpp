@@ -4,6 +4,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/match-content.h"
+#include "base/measures.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -12,8 +13,6 @@ namespace zq::app {
 namespace {
 
 using sim::unit_spawn::Slot;
-
-constexpr i32 plot_bits = 20, plot = 1 << plot_bits;  // 16 world units in 16.16
 
 struct Squares {
   i32 smallest, largest;  // plots from the middle to the edge
@@ -25,7 +24,7 @@ Slot* place_around(Runtime& runtime, u16 type, u16 beside, const Squares& square
   if (type == 0 || type >= match_content(runtime).types.size() || beside >= world.unit_count) return nullptr;
   const Unit& unit = world.units[beside];
   if (unit.type_index == 0) return nullptr;
-  const i32 column = unit.x >> plot_bits, row = unit.z >> plot_bits;
+  const i32 column = plot_of(unit.x), row = plot_of(unit.z);
   for (i32 reach = squares.smallest; reach <= squares.largest; ++reach) {
     for (i32 down = -reach; down <= reach; down += squares.step) {
       const bool whole_row = down == -reach || down == reach;
@@ -44,7 +43,7 @@ Slot* place_finished_structure_at(Runtime& runtime, u16 type, i32 column, i32 ro
   if (building_site(*runtime.match, type, column, row, 0, nobody, {}) == 0) return nullptr;
   const u32 footprint = match_content(runtime).types[type].footprint;
   const auto width = static_cast<i16>(footprint & 0xFFFF), depth = static_cast<i16>(footprint >> 16);
-  return spawn_finished_unit(runtime, type, column * plot + width * plot / 2, row * plot + depth * plot / 2);
+  return spawn_finished_unit(runtime, type, middle_of_plots(column, width), middle_of_plots(row, depth));
 }
 
 Slot* place_finished_structure(Runtime& runtime, u16 type, u16 beside) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/drawing/scene/world-draw-list.h"
+#include "base/measures.h"
 #include "present/world/fog-grid.h"
 
 namespace zq::app {
@@ -21,7 +22,7 @@ struct MaskPainter {
 
   // A tile that is fog all over is the same on the card, unless it is smoothed into its neighbours.
   void fog(const present::world_renderer::FogGrid& grid) {
-    constexpr i32 tile_side = 32, all = 15;
+    constexpr i32 all = 15;
     const i32 side = static_cast<i32>(std::ceil(scale * tile_side));
     auto tile = grid.tiles.begin();
     for (i32 row = 0; row < grid.rows; ++row) {

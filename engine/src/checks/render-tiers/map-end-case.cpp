@@ -6,14 +6,13 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "base/measures.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "formats/tnt.h"
 
 namespace zq::app {
 namespace {
-
-constexpr i32 tile_side = 32;
 
 RgbColour map_colour(Runtime& runtime, const formats::tnt::Map& map, i32 x, i32 y) {
   const std::size_t tile =

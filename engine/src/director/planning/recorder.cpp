@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -111,7 +112,6 @@ void note_unit_type(TimelineHeader& header, const World& world, const Unit& unit
 
 // By where the ground is drawn, which is higher up the higher it lies.
 void note_water(TimelineHeader& header, const World& world) {
-  constexpr i32 plot = 16;
   const auto cells = [](i32 length) { return length > 0 ? (length + water_cell - 1) / water_cell : 0; };
   header.water_columns = cells(world.map_width);
   header.water_rows = cells(world.map_height);
@@ -123,7 +123,7 @@ void note_water(TimelineHeader& header, const World& world) {
   for (i32 z = 0; z < world.height_cells; ++z) {
     for (i32 x = 0; x < world.width_cells; ++x) {
       const u8 height = world.plots[z * world.width_cells + x].height;
-      const i32 drawn_at = z * plot + plot / 2 - height / 2, column = x * plot / water_cell,
+      const i32 drawn_at = z * plot_size + plot_size / 2 - height / 2, column = x * plot_size / water_cell,
                 row = drawn_at / water_cell;
       if (drawn_at < 0 || column >= header.water_columns || row >= header.water_rows) continue;
       Count& count = counts[row * header.water_columns + column];

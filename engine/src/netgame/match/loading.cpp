@@ -71,7 +71,7 @@ void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
   constexpr i32 farthest_plots = 12;
   const UnitDef& def = match.world.unit_defs[type];
   const FixedVec3 at = sim::match_runtime::snap_build_position(wish, def.footprint_x, def.footprint_z);
-  const i32 column = (at.x - def.footprint_x * half_plot) >> 20, row = (at.z - def.footprint_z * half_plot) >> 20;
+  const i32 column = first_plot(at.x, def.footprint_x), row = first_plot(at.z, def.footprint_z);
   for (i32 ring = 0; ring <= farthest_plots; ++ring) {
     for (i32 dz = -ring; dz <= ring; ++dz) {
       for (i32 dx = -ring; dx <= ring; dx += std::abs(dz) == ring ? 1 : 2 * ring) {

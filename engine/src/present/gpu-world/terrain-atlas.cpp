@@ -7,12 +7,13 @@
 #include <string_view>
 #include <unordered_map>
 
+#include "base/measures.h"
 #include "formats/tnt.h"
 
 namespace zq::present::gpu_world {
 namespace {
 
-constexpr u32 tile_side = 32, tile_bytes = tile_side * tile_side;
+constexpr u32 tile_bytes = tile_side * tile_side;
 constexpr u32 gutter = 4, cell_side = tile_side + 2 * gutter;
 constexpr u32 tile_levels = 3;  // that are reduced tile by tile
 constexpr u32 least_edge = 64, greatest_edge = 4096;
@@ -71,7 +72,7 @@ struct PageWriter {
     }
     for (u32 y = 0; y < cell_side; ++y)
       for (u32 x = 0; x < cell_side; ++x) {
-        const auto inner = [](u32 at) { return std::min(std::max(at, gutter) - gutter, tile_side - 1); };
+        const auto inner = [](u32 at) { return std::min(std::max(at, gutter) - gutter, tile_side - 1u); };
         const Colour& colour = colours[pixels[inner(y) * tile_side + inner(x)]];
         Colour& sum = sums.at((column * cell_side + x) / block, (row * cell_side + y) / block);
         for (std::size_t c = 0; c < 3; ++c) sum[c] += colour[c];
@@ -236,7 +237,7 @@ AtlasTileRect tile_rect(const TerrainAtlas& atlas, u32 tile, u32 level) {
   if (page >= atlas.pages.size()) return {};
   const u32 number = tile - atlas.pages[page].first_tile, columns = atlas.pages[page].columns;
   const u32 border = gutter >> level, cell = cell_side >> level;
-  return {page, border + cell * (number % columns), border + cell * (number / columns), tile_side >> level, true};
+  return {page, border + cell * (number % columns), border + cell * (number / columns), u32{tile_side} >> level, true};
 }
 
 TerrainAtlasError read_terrain_view(const TerrainAtlas& atlas, u32 level, u32 x, u32 y, u32 width, u32 height, u8* out,

@@ -3,11 +3,12 @@
 #include <algorithm>
 #include <tuple>
 
+#include "base/measures.h"
+
 namespace zq::present::world_renderer {
 namespace {
 
 constexpr u8 standing_height = 10;
-constexpr i32 plot = 16;
 
 struct Entry {
   i32 row;
@@ -27,7 +28,7 @@ void sort(std::vector<Entry>& entries) { std::stable_sort(entries.begin(), entri
 // A negative height counts as a great one.
 bool feature_stands(i8 height) { return static_cast<u8>(height) >= standing_height; }
 
-i32 unit_draw_row(i32 y, i32 view_top) { return view_top / plot + ((y >> 16) - view_top) / plot; }
+i32 unit_draw_row(i32 y, i32 view_top) { return view_top / plot_size + ((y >> 16) - view_top) / plot_size; }
 
 void plan_battlefield_draws(std::span<const FeatureDrawSite> features, std::span<const UnitDrawSite> units,
                             i32 view_top, BattlefieldDrawPlan& plan) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "base/measures.h"
 #include "platform/processes/job-pool.h"
 #include "present/colour-tables.h"
 #include "present/world/viewport.h"
@@ -11,7 +12,6 @@
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr i32 tile_side = 32;
 constexpr u32 one = 65'536;
 constexpr std::size_t shape_count = 112, grey_shapes = 56, shapes_per_variant = 14;
 

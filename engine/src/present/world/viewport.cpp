@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 
+#include "base/measures.h"
 #include "formats/tnt.h"
 #include "platform/processes/job-pool.h"
 
@@ -13,7 +14,7 @@ namespace {
 
 using formats::tnt::Map;
 
-constexpr u32 tile_side = 32, tile_bytes = tile_side * tile_side;
+constexpr u32 tile_bytes = tile_side * tile_side;
 constexpr u32 rows_per_band = 32;
 constexpr u64 most_pixels = 67'108'864;
 constexpr u32 unscaled = 65'536;

@@ -232,7 +232,7 @@ bool respawn_site_clear(Match& match, u16 type, const FixedVec3& point) {
   const i32 aside = match.world.width_cells * whole, behind = match.world.height_cells * whole;
   for (const i32 x : {point.x - aside, point.x, point.x + aside}) {
     for (const i32 z : {point.z - behind, point.z, point.z + behind}) {
-      if (!site_clear_for(match, type, x >> 20, z >> 20, 0, 1, 0)) return false;
+      if (!site_clear_for(match, type, plot_of(x), plot_of(z), 0, 1, 0)) return false;
     }
   }
   if (feature_word_under(match, point) != feature_word::none) return false;

@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/measures.h"
+
 namespace zq::app::full_fog {
 namespace {
 
 using card::Blend;
 using full_terrain::Span;
 using full_terrain::TerrainAtlas;
-using full_terrain::tile_side;
 using present::world_renderer::FogTile;
 using Alphas = std::array<f32, 4>;
 

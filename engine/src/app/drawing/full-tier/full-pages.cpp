@@ -13,6 +13,7 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {
@@ -118,9 +119,7 @@ void while_loading(Runtime& runtime, Make&& make) {
 
 TileGridSize shown_tile_grid(Runtime& runtime) {
   const MapSize size = shown_map_size(runtime);
-  const auto tiles = [](i32 pixels) {
-    return static_cast<u32>((pixels + full_terrain::tile_side - 1) / full_terrain::tile_side);
-  };
+  const auto tiles = [](i32 pixels) { return static_cast<u32>((pixels + tile_side - 1) / tile_side); };
   return {tiles(size.width), tiles(size.height)};
 }
 

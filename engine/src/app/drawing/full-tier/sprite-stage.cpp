@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
+
 namespace zq::app::full {
 namespace {
 
@@ -11,7 +13,7 @@ using present::gpu_world::DrawMode;
 using present::gpu_world::FrameStatus;
 using present::gpu_world::PagedFrame;
 
-constexpr i32 full_shadow = 64, sight_cell = 32;
+constexpr i32 full_shadow = 64;
 
 }  // namespace
 
@@ -100,8 +102,8 @@ bool SpriteFrame::out_of_sight(const SpriteDraw& sprite) const {
   if (!sight.line_of_sight || sight.dithered || !pages_.has_gray_table()) return false;
   const i64 x = trunc_i64(std::floor(sprite.at.x / f64{view.zoom})) + view.camera_x;
   const i64 y = trunc_i64(std::floor(sprite.at.y / f64{view.zoom})) + view.camera_y;
-  if (x < 0 || y < 0 || x / sight_cell >= sight.width || y / sight_cell >= sight.height) return false;
-  const auto cell = static_cast<std::size_t>(y / sight_cell * sight.width + x / sight_cell);
+  if (x < 0 || y < 0 || x / tile_side >= sight.width || y / tile_side >= sight.height) return false;
+  const auto cell = static_cast<std::size_t>(y / tile_side * sight.width + x / tile_side);
   return cell >= sight.coverage.size() || !sight.coverage[cell];
 }
 

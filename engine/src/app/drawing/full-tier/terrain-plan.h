@@ -4,13 +4,13 @@
 #include <span>
 
 #include "app/drawing/full-tier/card/card-frame.h"
+#include "base/measures.h"
 #include "present/gpu-world/terrain-atlas.h"
 
 namespace zq::app::full_terrain {
 
 using present::gpu_world::TerrainAtlas;
 
-inline constexpr i32 tile_side = 32;
 inline constexpr u8 drawn_levels = 3;  // of the atlas
 
 struct Span {

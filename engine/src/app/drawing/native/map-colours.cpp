@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "app/core/clocks/loading-phase.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {
@@ -11,8 +12,6 @@ namespace {
 namespace render = kry::render;
 using formats::tnt::Map;
 using render::Vec3;
-
-constexpr u32 tile_side = 32;
 
 // Null where a map names tiles that it lacks.
 const u8* tile_colour(const Map& map, const MapPalette& palette, u32 x, u32 y) {

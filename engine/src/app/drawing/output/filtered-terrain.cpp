@@ -4,13 +4,14 @@
 #include <atomic>
 #include <cmath>
 
+#include "base/measures.h"
 #include "formats/tnt.h"
 #include "platform/processes/job-pool.h"
 
 namespace zq::app {
 namespace {
 
-constexpr u32 tile_side = 32, tile_bytes = tile_side * tile_side, band_rows = 32;
+constexpr u32 tile_bytes = tile_side * tile_side, band_rows = 32;
 
 // Where the source pixels of each output pixel begin, and where the last one's end.
 std::vector<i32> boundaries(i32 first, i32 count, f32 scale) {

@@ -106,8 +106,8 @@ void place_feature(Runtime& runtime, FeatureDraws& draws, FeatureDraw& draw) {
   const World& world = *runtime.match->state.world;
   const FeatureDef& definition = world.feature_defs[draw.feature];
   const i32 height = world.plots[draw.row * world.width_cells + draw.column].height;
-  draw.position = {draw.column * fixed_plot + definition.footprint_x * half_plot, height << 16,
-                   draw.row * fixed_plot + definition.footprint_z * half_plot};
+  draw.position = {middle_of_plots(draw.column, definition.footprint_x), height << 16,
+                   middle_of_plots(draw.row, definition.footprint_z)};
   const auto* terrain = find_catalog_feature(runtime, name_of(definition));
   draw.hides_in_fog = terrain && terrain->no_draw_under_grey;
   definition.flags& feature_flag_sprite ? place_sprite(runtime, draws, definition, draw)

@@ -29,6 +29,7 @@
 #include "app/screens/saves/save-match.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
+#include "base/measures.h"
 #include "platform/faults.h"
 #include "platform/storage/files.h"
 #include "sim/match-runtime/land/features.h"
@@ -112,7 +113,7 @@ void give(void* user, u8 from, u8 to, f32 amount, bool metal) {
 
 void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
   Match& match = match_of(user);
-  if (player >= player_count || !plot_at(match.world, position.x >> 20, position.z >> 20)) return;
+  if (player >= player_count || !plot_at(match.world, plot_of(position.x), plot_of(position.z))) return;
   if (match.world.players[player].controller == controller::remote) return;  // only its own machine makes its units
   match.create({.player = player, .type = type, .x = position.x, .y = position.y, .z = position.z, .finished = 1});
 }

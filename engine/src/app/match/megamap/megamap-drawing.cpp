@@ -61,7 +61,6 @@ void build_terrain(Runtime& runtime, MegamapState& state, const MegamapLayout& l
 
 // What is known of the ground is the radar's knowledge.
 void draw_terrain(Runtime& runtime, const MegamapState& state) {
-  constexpr i32 sight_cell = 32;
   const World& world = runtime.match->world;
   const MegamapLayout& layout = state.layout;
   const RadarState& radar = runtime.radar.make();
@@ -73,11 +72,11 @@ void draw_terrain(Runtime& runtime, const MegamapState& state) {
   if (shown.right < shown.left || shown.bottom < shown.top) return;
   std::vector<i32> cell_of_column;
   for (i32 x = shown.left; x <= shown.right; ++x)
-    cell_of_column.push_back(std::min((x - layout.x) * layout.map_width / layout.width / sight_cell, columns - 1));
+    cell_of_column.push_back(std::min((x - layout.x) * layout.map_width / layout.width / tile_side, columns - 1));
 
   platform::job_pool::run_bands(draw_pool(runtime), static_cast<u32>(shown.bottom - shown.top + 1), [&](u32 band) {
     const i32 y = shown.top + static_cast<i32>(band), row = y - layout.y;
-    const i32 first_cell = std::min(row * layout.map_height / layout.height / sight_cell, rows - 1) * columns;
+    const i32 first_cell = std::min(row * layout.map_height / layout.height / tile_side, rows - 1) * columns;
     const u8* ground = &state.terrain[static_cast<std::size_t>(row * layout.width + shown.left - layout.x)];
     u8* out = &target.pixels[(static_cast<std::size_t>(y) * target.width + static_cast<u32>(shown.left)) * 3];
     for (const i32 column : cell_of_column) {
@@ -178,7 +177,6 @@ struct UnitPainter {
 }  // namespace
 
 u8 map_terrain_pixel(Runtime& runtime, i32 x, i32 y) {
-  constexpr i32 tile_side = 32;
   const auto& map = *selected_map(runtime).terrain;
   const auto cell =
       static_cast<std::size_t>(y / tile_side) * map.tiles_across + static_cast<std::size_t>(x / tile_side);

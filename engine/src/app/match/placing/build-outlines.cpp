@@ -18,6 +18,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/game-text.h"
+#include "base/measures.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
@@ -60,7 +61,7 @@ u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
 
 void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
   const auto corner = [&](i32 column, i32 row) {
-    return project_match_point(runtime, view, {column << 20, site.position.y, row << 20});
+    return project_match_point(runtime, view, {column * fixed_plot, site.position.y, row * fixed_plot});
   };
   const auto first = corner(site.cell_x, site.cell_z);
   const auto last = corner(site.cell_x + site.width, site.cell_z + site.depth);
@@ -97,7 +98,7 @@ void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top
 void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldViewport& view,
                  const PendingBuildSite& site) {
   const auto corner = [&](i32 row) {
-    return project_match_point(runtime, view, {site.cell_x << 20, site.position.y, row << 20});
+    return project_match_point(runtime, view, {site.cell_x * fixed_plot, site.position.y, row * fixed_plot});
   };
   const ScreenPoint top = corner(site.cell_z), foot = corner(site.cell_z + site.depth);
   const auto write = [&](const std::string& words, u8 colour) {

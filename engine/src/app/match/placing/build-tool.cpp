@@ -35,7 +35,6 @@ using sim::match_runtime::SiteObstacle;
 constexpr u16 site_is_free = 0x100;
 constexpr u8 nobody_yields = 255;
 constexpr i32 widest_gap = 10;
-constexpr i32 plot_bits = 20;  // below a 16.16 place's plot
 
 Plots type_footprint(Runtime& runtime, u16 type, i32 least) {
   const u32 packed = match_content(runtime).types[type].footprint;
@@ -163,8 +162,8 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   const auto [width, depth] = turned(type_footprint(runtime, type, 2), turns_footprint(facing));
   PendingBuildSite site;
   site.position = sim::match_runtime::snap_build_position(point, static_cast<i16>(width), static_cast<i16>(depth));
-  site.cell_x = (site.position.x - width * half_plot + half_plot) >> plot_bits;
-  site.cell_z = (site.position.z - depth * half_plot + half_plot) >> plot_bits;
+  site.cell_x = first_plot(site.position.x, width);
+  site.cell_z = first_plot(site.position.z, depth);
   site.width = width;
   site.depth = depth;
   const u8 way = static_cast<u8>(facing);

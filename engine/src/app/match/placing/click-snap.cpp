@@ -229,7 +229,7 @@ std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3
     const FeatureDef& def = world.feature_defs[feature];
     return (def.flags & feature_flag_reclaimable) && (def.metal > 0 || def.energy > 0) ? 1 : 0;
   };
-  const auto cell = snap_cell({point.x >> 20, point.z >> 20}, radius, point.x >> 16, point.z >> 16, worth);
+  const auto cell = snap_cell({plot_of(point.x), plot_of(point.z)}, radius, point.x >> 16, point.z >> 16, worth);
   return cell ? feature_reclaim_point(runtime, middle(cell->x, cell->z)) : std::nullopt;
 }
 

@@ -48,7 +48,7 @@ void load_sprites(Runtime& runtime, RadarState& radar) {
 }
 
 renderer::RadarPictureSource picture_source(const formats::tnt::Map& map, const present::DisplayContext& display) {
-  constexpr u32 least_own_picture = 252, tile_bytes = 1'024;
+  constexpr u32 least_own_picture = 252, tile_bytes = tile_side * tile_side;
   renderer::RadarPictureSource source;
   source.display = &display;
   if (map.tile_map.size() >= std::size_t{map.tiles_across} * map.tiles_down &&

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -205,7 +206,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
 
   bool seen = true;
   if (player != no_player_yields) {
-    const i32 height = match.sample_terrain_height(column << 20, row << 20);
+    const i32 height = match.sample_terrain_height(column * fixed_plot, row * fixed_plot);
     const FixedVec3 centre{(column * 16 + size.width * 8) * 65536, height * 65536, (row * 16 + size.depth * 8) * 65536};
     if (!point_mapped(match, centre)) return refuse(SiteObstacle::unexplored);
     seen = point_visible(match, player, centre);
@@ -308,7 +309,7 @@ bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_uni
 
 u16 feature_word_under(const Match& match, const FixedVec3& point, i16* column, i16* row) {
   const spatial_state::World& map = match.land->spatial_world;
-  i32 x = point.x >> 20, z = point.z >> 20;
+  i32 x = plot_of(point.x), z = plot_of(point.z);
   const spatial_state::Plot* plot = spatial_state::find_plot(map, x, z);
   if (plot && plot->feature == feature_word::covered) {
     x -= plot->dx;

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/mission-types.h"
 #include "formats/objects3d.h"
@@ -26,7 +27,7 @@ namespace zq::sim::match_runtime {
 namespace {
 
 // Where a footprint begins when its middle stands at `position`.
-i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 0x80000 + 0x80000) >> 20); }
+i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>(first_plot(position, plots)); }
 
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
 

@@ -141,8 +141,7 @@ std::vector<Plots> buildings_near(Match& match, u8 player, const Plots& place) {
     const simulation_state::UnitType& type = match.inputs.types[static_cast<u16>(order->work_type)];
     i32 width = type.footprint_width(), depth = type.footprint_depth();
     if (order->build_facing & 1) std::swap(width, depth);
-    const auto corner = [](i32 middle, i32 plots) { return (middle - (plots - 1) * half_plot) >> 20; };
-    add({corner(order->position.x, width), corner(order->position.z, depth), width, depth});
+    add({first_plot(order->position.x, width), first_plot(order->position.z, depth), width, depth});
   }
   return buildings;
 }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -43,10 +44,7 @@ RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool 
 }  // namespace
 
 FixedVec3 snap_build_position(const FixedVec3& point, i16 width, i16 depth) {
-  const auto snap = [](i32 position, i32 plots) {
-    const i32 half = plots * 0x80000;
-    return half + static_cast<i32>((position - half + 0x80000) & 0xFFF00000);
-  };
+  const auto snap = [](i32 middle, i32 plots) { return middle_of_plots(first_plot(middle, plots), plots); };
   return {snap(point.x, width), point.y, snap(point.z, depth)};
 }
 

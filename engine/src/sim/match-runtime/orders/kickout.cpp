@@ -9,6 +9,7 @@
 
 #include "base/game-math.h"
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -108,8 +109,8 @@ bool Kickout::others_build(const simulation_state::Unit& frame) {
 bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
   if (!head_) return true;
   if (head_->kind == move_command_kind(match_, slot_)) {
-    const i32 x = (head_->position.x >> 20) - (centre.x / 16 - width / 2);
-    const i32 z = (head_->position.z >> 20) - (centre.z / 16 - depth / 2);
+    const i32 x = plot_of(head_->position.x) - (centre.x / 16 - width / 2);
+    const i32 z = plot_of(head_->position.z) - (centre.z / 16 - depth / 2);
     return x >= 0 && x < width && z >= 0 && z < depth;
   }
   const simulation_state::Unit* const frame = subject_of(*head_);
@@ -233,7 +234,7 @@ void Kickout::send_off(const FixedVec3& point) {
 
 void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
   const spatial_state::World& map = host.match.land->spatial_world;
-  const i32 first_x = (site.x >> 20) - width / 2, first_z = (site.z >> 20) - depth / 2;
+  const i32 first_x = plot_of(site.x) - width / 2, first_z = plot_of(site.z) - depth / 2;
   std::vector<u16> occupants;
   for (i32 z = first_z; z < first_z + depth; ++z) {
     for (i32 x = first_x; x < first_x + width; ++x) {

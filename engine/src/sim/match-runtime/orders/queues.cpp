@@ -3,6 +3,7 @@
 
 #include <cstdlib>
 
+#include "base/measures.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-lookups.h"
@@ -23,7 +24,7 @@ namespace class_flag = simulation_state::class_flag;
 namespace order_flag = simulation_state::order_flag;
 using simulation_state::Order;
 
-constexpr i32 cancel_reach = 0x100000;  // 16 world units
+constexpr i32 cancel_reach = fixed_plot;
 
 const simulation_state::Unit* aimed_at(const RuntimeOrder& order) {
   return order.second_target ? order.second_target : order.target;

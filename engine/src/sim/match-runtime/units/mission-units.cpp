@@ -1,6 +1,7 @@
 #include "sim/match-runtime/units/mission-units.h"
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
@@ -41,8 +42,8 @@ void fit_position(void* user, const UnitDef& def, FixedVec3& position) {
   if (def.bmcode != 0) return;
   const auto width = static_cast<i16>(def.footprint_x), depth = static_cast<i16>(def.footprint_z);
   position = snap_build_position(position, width, depth);
-  const auto corner = [](i32 middle, i32 plots) { return (middle - plots * 0x80000) >> 20; };
-  position.y = footprint_height(match, def.type_id, corner(position.x, width), corner(position.z, depth), 0) * 65536;
+  position.y =
+      footprint_height(match, def.type_id, first_plot(position.x, width), first_plot(position.z, depth), 0) * whole;
 }
 
 }  // namespace

@@ -216,7 +216,7 @@ u32 TickHost::VtolMissions::seek_landing_site() {
 bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x, i32 z) {
   const bool dry_land = (def().unit_flags & (unit_flag_can_fly | unit_flag_amphibious)) == unit_flag_can_fly;
   const auto cell = [](i32 middle, i32 plots) {
-    return static_cast<i32>(static_cast<u32>(middle - plots * 0x80000 + 0x80000) >> 21) + (plots >> 2);
+    return static_cast<i32>(static_cast<u32>(middle - plots * half_plot + half_plot) >> 21) + (plots >> 2);
   };
   const auto& grid = host.match.knowledge->sight_grid;
   const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);

@@ -175,14 +175,11 @@ u32 TickHost::GroundMissions::building_build() {
 // --- Mobile builders ---
 
 u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
-  const auto corner = [](i32 middle, i16 plots) {
-    return (middle - plots * half_plot + half_plot) & ~(fixed_plot - 1);
-  };
-  const i32 x = corner(runtime.position.x, width), z = corner(runtime.position.z, depth);
-  runtime.position.x = x + width * half_plot;
-  runtime.position.z = z + depth * half_plot;
+  const i32 column = first_plot(runtime.position.x, width), row = first_plot(runtime.position.z, depth);
+  runtime.position.x = middle_of_plots(column, width);
+  runtime.position.z = middle_of_plots(row, depth);
   runtime.work_progress = 0;
-  outline_goal(static_cast<i16>(x >> 20), static_cast<i16>(z >> 20), width, depth);
+  outline_goal(static_cast<i16>(column), static_cast<i16>(row), width, depth);
   order.wait_mask = goal_events;
   return step_next;
 }

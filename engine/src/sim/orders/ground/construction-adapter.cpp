@@ -33,8 +33,6 @@ namespace {
 
 using script_mark::in_build_stance;
 
-i32 first_plot(i32 middle, i16 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
-
 const unit_spawn::Type* loaded_type(Match& match, i32 type) {
   const u32 place = static_cast<u16>(type);
   const unit_spawn::Type* const loaded = base::find_at(match.inputs.types, place);

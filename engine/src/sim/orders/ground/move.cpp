@@ -183,7 +183,7 @@ std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3
       const FixedVec3 point{centre.x + dx * fixed_plot, centre.y, centre.z + dz * fixed_plot};
       const u32 away = base::game_math::distance(point.x - unit.x, point.z - unit.z);
       if (best && away >= least) return;
-      const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>((middle >> 20) - plots / 2); };
+      const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>(plot_of(middle) - plots / 2); };
       const spatial_state::PlotPair origin{corner(point.x, unit.footprint_width),
                                            corner(point.z, unit.footprint_depth)};
       if (!spatial_state::can_occupy(record, slot.index, origin, unit_state::on_ground, host.match.land->spatial_world)
@@ -228,7 +228,7 @@ u32 TickHost::GroundMissions::park() {
     return step_restart;
   }
   runtime.position = place();
-  outline_goal(static_cast<i16>((slot.legacy.x >> 20) - 4 * size), static_cast<i16>((slot.legacy.z >> 20) - 3 * size),
+  outline_goal(static_cast<i16>(plot_of(slot.legacy.x) - 4 * size), static_cast<i16>(plot_of(slot.legacy.z) - 3 * size),
                static_cast<i16>(8 * size), static_cast<i16>(6 * size));
   order.wait_mask = goal_events;
   return step_next;

@@ -1,5 +1,6 @@
 // Features by their place on the map.
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "sim/orders/map/map-runtime.h"
 
 namespace zq::sim::map_runtime {
@@ -16,7 +17,7 @@ u16 feature_word_at(std::span<const CollisionPlot> plots, u32 index, u32 width) 
 
 u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 width, u32 height,
                         std::span<const FeatureTerrain> terrains, FeaturePlace* place) {
-  i32 column = x >> 20, row = z >> 20;
+  i32 column = plot_of(x), row = plot_of(z);
   const auto plot_at = [&]() -> const CollisionPlot* {
     if (column < 0 || row < 0 || static_cast<u32>(column) >= width || static_cast<u32>(row) >= height) return nullptr;
     const std::size_t index = std::size_t{static_cast<u32>(row)} * width + static_cast<u32>(column);
@@ -42,7 +43,7 @@ u16 feature_at_position(i32 x, i32 z, std::span<const CollisionPlot> plots, u32 
 
 FixedVec3 feature_center(i32 column, i32 row, i16 footprint_x, i16 footprint_z,
                          const std::function<i32(i32 x, i32 z)>& height) {
-  const i32 x = (column << 20) + (footprint_x << 19), z = (row << 20) + (footprint_z << 19);
+  const i32 x = middle_of_plots(column, footprint_x), z = middle_of_plots(row, footprint_z);
   return {x, height(x, z) << 16, z};
 }
 

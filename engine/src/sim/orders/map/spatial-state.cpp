@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -446,7 +447,7 @@ OccupyAnswer can_occupy(const Unit& unit, u16 unit_number, PlotPair origin, u8 l
 bool can_unload_at(const Unit& unit, i32 x, i32 z, bool check_ground, bool dry_land, const World& world) {
   if (!consistent(world)) return false;
   const i32 width = unit.record->footprint_width, depth = unit.record->footprint_depth;
-  const Area area{(x - width * 524288 + 524288) >> 20, (z - depth * 524288 + 524288) >> 20, width, depth};
+  const Area area{first_plot(x, width), first_plot(z, depth), width, depth};
   if (!inside(area, world)) return false;
   if (!check_ground) return true;
   const i32 sea = world.sea_level, deepest = dry_land && unit.max_water_depth > 0 ? 0 : unit.max_water_depth;

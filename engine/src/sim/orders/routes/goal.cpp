@@ -10,8 +10,7 @@ namespace zq::sim::ground_orders {
 
 namespace {
 
-i16 origin_cell(i32 position, i16 plots) { return static_cast<i16>((position - plots * half_plot + half_plot) >> 20); }
-i32 cell_centre(i32 cell, i16 plots) { return cell * fixed_plot + plots * half_plot; }
+i16 origin_cell(i32 position, i16 plots) { return static_cast<i16>(first_plot(position, plots)); }
 
 i32 squared_cells(i32 radius) { return radius / 16 * (radius / 16); }
 
@@ -47,7 +46,7 @@ struct Axis {
   i64 crossing(i64 part) const {
     const i64 length = std::abs(i64{to} - from);
     if (length == 0) return whole_way;
-    const i32 border = cell_centre(cell(part), plots) + (to > from ? half_plot : -half_plot - 1);
+    const i32 border = middle_of_plots(cell(part), plots) + (to > from ? half_plot : -half_plot - 1);
     const i64 way = std::abs(i64{border} - from);
     return std::clamp((way * whole_way + length - 1) / length, part + 1, whole_way);
   }
@@ -111,10 +110,10 @@ i32 goal_cost(const Goal& goal, i32 x, i32 z) {
 FixedVec3 goal_position(const Goal& goal, const Unit& unit) {
   const i16 width = unit.footprint_width, depth = unit.footprint_depth;
   if (goal.kind == goal_outline) {
-    return {cell_centre((goal.x0 + goal.x1) / 2, width), 0, cell_centre(goal.z1, depth)};
+    return {middle_of_plots((goal.x0 + goal.x1) / 2, width), 0, middle_of_plots(goal.z1, depth)};
   }
   if (goal.kind != goal_disc && goal.kind != goal_ring) return {};
-  FixedVec3 point{cell_centre(goal.centre_x, width), 0, cell_centre(goal.centre_z, depth)};
+  FixedVec3 point{middle_of_plots(goal.centre_x, width), 0, middle_of_plots(goal.centre_z, depth)};
   if (goal.kind == goal_ring) {  // on the unit's side
     const auto way = static_cast<u16>(base::game_math::direction(unit.x - point.x, unit.z - point.z));
     const i32 middle = (goal.radius + goal.inner_radius) / 2 * 65536;

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-orders.h"
@@ -295,10 +296,7 @@ void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal) {
 }
 
 void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 footprint_depth) {
-  const auto snap = [](i32 value, i16 plots) {
-    const i32 half = plots * 524288;
-    return half + ((value - half + 524288) & ~((1 << 20) - 1));
-  };
+  const auto snap = [](i32 middle, i16 plots) { return middle_of_plots(first_plot(middle, plots), plots); };
   position.x = snap(position.x, footprint_width);
   position.z = snap(position.z, footprint_depth);
 }

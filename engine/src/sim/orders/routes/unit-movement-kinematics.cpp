@@ -48,7 +48,7 @@ struct Origin {
 // The plot nearest to the footprint's corner when the unit stands in its middle.
 Origin footprint_origin(const Unit& unit, i32 x, i32 z) {
   const auto corner = [](i32 position, i16 plots) {
-    const i32 plot = (position - (plots & 0x1FFF) * 524288 + 524288) >> 20;
+    const i32 plot = first_plot(position, plots & 0x1FFF);
     return static_cast<i16>(std::clamp(plot, -32768, 32767));
   };
   return {corner(x, unit.footprint_width), corner(z, unit.footprint_depth)};
@@ -56,7 +56,7 @@ Origin footprint_origin(const Unit& unit, i32 x, i32 z) {
 
 // As near to the new place as the unit gets without leaving its plots.
 i32 stay_on(i16 origin, i16 plots, i32 position) {
-  const i32 middle = origin * fixed_plot + plots * half_plot;
+  const i32 middle = middle_of_plots(origin, plots);
   // Not clamped: a damaged saved game can put a unit where these limits have wrapped.
   return std::max(std::min(position, middle + (half_plot - 1)), middle - (half_plot - 1));
 }

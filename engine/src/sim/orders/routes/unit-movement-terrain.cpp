@@ -4,6 +4,7 @@
 
 #include "base/game-math.h"
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/tnt.h"
@@ -21,7 +22,7 @@ i32 between(i32 from, i32 to, i32 sixteenths) { return from + (to - from) * sixt
 
 std::optional<i32> ground_height(const formats::tnt::Map* map, i32 x, i32 z) {
   if (!map || x < 0 || z < 0) return std::nullopt;
-  const u32 column = static_cast<u32>(x) >> 20, row = static_cast<u32>(z) >> 20;
+  const u32 column = static_cast<u32>(x) >> plot_bits, row = static_cast<u32>(z) >> plot_bits;
   if (column + 1 >= map->width || row + 1 >= map->height) return std::nullopt;
   const auto* const upper = &map->attributes[std::size_t{row} * map->width + column];
   const auto* const lower = upper + map->width;

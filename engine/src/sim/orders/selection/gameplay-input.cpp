@@ -338,7 +338,7 @@ bool can_load_unit(const World& world, const Unit& transport, const Unit& target
 }
 
 const FeatureDef* feature_at_position(const World& world, const FixedVec3& position) {
-  const i32 column = position.x >> 20, row = position.z >> 20;
+  const i32 column = plot_of(position.x), row = plot_of(position.z);
   if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells || !world.plots) return nullptr;
   const MapPlot* const anchor = feature_anchor(world, world.plots[row * world.width_cells + column]);
   return anchor ? feature_runtime::definition_of(world, anchor->feature) : nullptr;

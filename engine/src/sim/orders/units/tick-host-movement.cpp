@@ -139,8 +139,7 @@ void TickHost::tell_movement(Slot& slot, u32 rate) {
 
 // On the very place, or a plot beside it.
 bool TickHost::room_at(zq::Unit& unit, const FixedVec3& point) {
-  const auto corner = [](i32 middle, i16 plots) { return (middle - (plots - 1) * half_plot) >> 20; };
-  const i32 x = corner(point.x, unit.footprint_width), z = corner(point.z, unit.footprint_depth);
+  const i32 x = first_plot(point.x, unit.footprint_width), z = first_plot(point.z, unit.footprint_depth);
   for (i32 i = 0; i < 9; ++i) {
     const auto column = static_cast<i16>(x + i % 3 - 1), row = static_cast<i16>(z + i / 3 - 1);
     if (can_occupy(unit, column, row, unit_state::on_ground)) return true;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/players.h"
 #include "sim/rules/economy/unit-limits.h"
@@ -94,7 +95,7 @@ void record_slot_death(zq::World& world, Tables& tables, const zq::Unit& unit) {
 namespace {
 
 // Where the footprint begins when its middle stands at `position`.
-i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>((position - plots * 524288 + 524288) >> 20); }
+i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>(first_plot(position, plots)); }
 
 // Slots rest for a while after a death, so that late news of the old unit can't reach the new one.
 bool rests(const zq::World& world, const SpawnRules& rules, const zq::Unit& slot) {

@@ -304,7 +304,7 @@ class SiteSearch {
   }
 
   FixedVec3 middle(const Site& site, i32 height) const {
-    return {site.column * fixed_plot + width_ * half_plot, height, site.row * fixed_plot + depth_ * half_plot};
+    return {middle_of_plots(site.column, width_), height, middle_of_plots(site.row, depth_)};
   }
 
  private:
@@ -318,9 +318,7 @@ class SiteSearch {
     base::game_math::scale_vector_fixed(step, way, static_cast<i32>((i64{player_.search_radius} << 32) / length));
     return {builder.x + step[0], builder.y + step[1], builder.z + step[2]};
   }
-  Site corner(i32 x, i32 z) const {
-    return {(x - width_ * half_plot + half_plot) >> 20, (z - depth_ * half_plot + half_plot) >> 20};
-  }
+  Site corner(i32 x, i32 z) const { return {first_plot(x, width_), first_plot(z, depth_)}; }
   i32 metal_under(const Site& site) const {
     i32 metal = 0;
     for (i32 row = site.row; row < site.row + depth_; ++row) {

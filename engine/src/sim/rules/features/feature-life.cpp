@@ -207,7 +207,7 @@ void ignite_feature(World& world, const FeatureHost& host, i32 column, i32 row, 
                                   (quiet ? record_no_spread : 0));
   const u32 half = static_cast<u16>(def->spark_time) / 2u;
   record->burn_ticks = static_cast<u8>(half + draw(host, half));
-  if (host.play_sound) host.play_sound(host.user, "treeburn", {column << 20, 0, row << 20});
+  if (host.play_sound) host.play_sound(host.user, "treeburn", {column * fixed_plot, 0, row * fixed_plot});
   if (!quiet && host.feature_changed) {
     host.feature_changed(host.user, FeatureChange::ignited, column, row, nullptr);
   }

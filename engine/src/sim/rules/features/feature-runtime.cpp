@@ -60,7 +60,7 @@ void each_covered_plot(const World& world, u32 anchor, const FeatureDef& def, Vi
 
 // The height of the ground at a point, in sixteenths between the corners of its plot.
 i32 height_between(const World& world, i32 x, i32 z) {
-  const i32 column = x >> 20, row = z >> 20;
+  const i32 column = plot_of(x), row = plot_of(z);
   if (x < 0 || z < 0 || column + 1 >= world.width_cells || row + 1 >= world.height_cells) return -1;
   const i32 fx = x >> 16 & 15, fz = z >> 16 & 15;
   const MapPlot* const plot = &world.plots[row * world.width_cells + column];
@@ -134,7 +134,7 @@ i32 mean_plot_height(const World& world, i32 x, i32 z) {
 }
 
 FixedVec3 feature_center(const World& world, i32 column, i32 row, const FeatureDef& def) {
-  const i32 x = column * fixed_plot + def.footprint_x * half_plot, z = row * fixed_plot + def.footprint_z * half_plot;
+  const i32 x = middle_of_plots(column, def.footprint_x), z = middle_of_plots(row, def.footprint_z);
   return {x, height_between(world, x, z) * 65536, z};
 }
 

@@ -96,7 +96,7 @@ Unit* create_map_unit(World& world, const MissionUnit& unit, u8 player, u16 slot
       std::find_if(defs.begin(), defs.end(), [&](const UnitDef& d) { return unit.unit_name == d.unit_name; });
   if (def == defs.end()) return nullptr;
   FixedVec3 position{unit.x, unit.y, unit.z};
-  const i32 column = unit.x >> 20, row = unit.z >> 20;
+  const i32 column = plot_of(unit.x), row = plot_of(unit.z);
   if (feature_runtime::in_map(world, column, row)) {
     position.y = world.plots[row * world.width_cells + column].height * 65536;
   }

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/sight/restored-sight.h"
 
@@ -24,7 +25,7 @@ SightCell mask_cell(const SightStamp& stamp, const SightContext& context) {
   if (context.masks.empty()) return {stamp.column, stamp.row, 0};
   const std::size_t entry = mask_entry(context, stamp.range);
   const SightMask& mask = context.masks[entry];
-  constexpr i32 cell = 1 << 21;
+  constexpr i32 cell = tile_side * whole;
   return {static_cast<i16>(stamp.x / cell - mask.column_offset),
           static_cast<i16>(stamp.z / cell + (stamp.y >> 16) / -64 - mask.row_offset), static_cast<u8>(entry)};
 }

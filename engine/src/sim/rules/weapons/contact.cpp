@@ -3,6 +3,7 @@
 
 #include "base/game-math.h"
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -94,7 +95,7 @@ ContactPlot contact_plot(const World& world, const MapPlot& plot) {
 
 // Not called by the engine.
 Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water) {
-  const i32 column = record.position.x >> 20, row = record.position.z >> 20;
+  const i32 column = plot_of(record.position.x), row = plot_of(record.position.z);
   if (!world.plots || !feature_runtime::in_map(world, column, row)) return {.kind = ContactKind::unusable};
   const ContactPlot plot = contact_plot(world, world.plots[row * world.width_cells + column]);
   return projectile_plot_contact(world, record, &plot, stay_above_water);

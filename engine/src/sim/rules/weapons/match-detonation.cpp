@@ -3,6 +3,7 @@
 
 #include "base/game-math.h"
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/land/effects.h"
@@ -117,7 +118,7 @@ bool Blast::struck(const zq::Unit& unit) const {
 
 // The plot in which a shot touched a feature is noted.
 bool Blast::struck(const MapPlot& anchor) const {
-  const i32 column = shot.position.x >> 20, row = shot.position.z >> 20;
+  const i32 column = plot_of(shot.position.x), row = plot_of(shot.position.z);
   return shot.feature_plot[0] == column && shot.feature_plot[1] == row &&
          feature_anchor(match.world, match.world.plots[row * match.world.width_cells + column]) == &anchor;
 }
@@ -164,7 +165,7 @@ void detonate_neighbours(Match& match, Projectile& interceptor, i32 area) {
 }  // namespace
 
 spatial_state::Plot* plot_at(Match& match, i32 x, i32 z) {
-  return find_plot(match.land->spatial_world, x >> 20, z >> 20);
+  return find_plot(match.land->spatial_world, plot_of(x), plot_of(z));
 }
 
 void resolve_projectile_contact(Match& match, Projectile& record) {
