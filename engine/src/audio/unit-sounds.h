@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "data/unit-announcements.h"
 
 namespace zq {
 class AssetStore;
@@ -16,32 +17,7 @@ class AssetStore;
 
 namespace zq::audio::game_audio {
 
-enum class UnitAnnouncementCategory : u8 {
-  none,
-  select,
-  under_attack,
-  activate,
-  deactivate,
-  ok,
-  arrived,
-  cant,
-  unit_complete,
-  build,
-  repair,
-  working,
-  load,
-  unload,
-  cloak,
-  uncloak,
-  capture,
-  count5,
-  count4,
-  count3,
-  count2,
-  count1,
-  count0,
-  cancel_destruct
-};
+using data::UnitAnnouncementCategory;
 constexpr std::size_t category_count = 24;  // `none` included
 
 struct CategoryDescriptor {

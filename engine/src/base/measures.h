@@ -11,6 +11,9 @@ inline constexpr i32 ticks_a_second = 30;
 inline constexpr u64 ns_in_tick = ns_in_second / ticks_a_second;  // at normal speed
 inline constexpr u32 ms_in_tick = 1'000 / ticks_a_second;
 
+// Angles have 65,536 steps to the turn.
+inline constexpr i32 quarter_turn = 16384, third_of_turn = 21845;
+
 // Places are 16.16 numbers: a whole world unit is this much.
 inline constexpr i32 whole = 65536;
 

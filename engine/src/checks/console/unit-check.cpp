@@ -26,9 +26,8 @@ namespace {
 using sim::match_runtime::Match;
 using ui::console::shoot_all;
 
-u32 fire_order(const Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
 void set_fire_order(Unit& unit, u32 order) {
-  unit.state_flags ^= (fire_order(unit) ^ order) << unit_state::fire_order_shift;
+  unit.state_flags ^= (unit.fire_order() ^ order) << unit_state::fire_order_shift;
 }
 
 void check_shoot_all(const ConsoleDriver& check, Unit& commander, const Unit& solar) {

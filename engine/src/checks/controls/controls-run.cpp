@@ -169,7 +169,7 @@ void ControlsRun::report(const std::string& run) const {
 
 void ControlsRun::step(u64 ms, i32 times) {
   for (i32 i = 0; i < times; ++i) {
-    now_ns += ms * touch_dispatch_access::ns_in_ms;
+    now_ns += ms * ns_in_ms;
     touch_state(runtime).clock_ns = pad_state(runtime).clock_override = now_ns;
     for (SDL_Event event; SDL_PollEvent(&event);) dispatch_event(runtime, event, running);
     idle_tick(runtime);

@@ -191,7 +191,7 @@ bool ControlsRun::edge_scrolls() const {
   u64& time = frame_clock(runtime).frame_time;
   const ScopedValue kept_time{time, time};
   const MapPoint before = view.position;
-  for (i32 frame = 0; frame <= 20; ++frame, time += 50 * touch_dispatch_access::ns_in_ms) pan_match_camera(runtime);
+  for (i32 frame = 0; frame <= 20; ++frame, time += 50 * ns_in_ms) pan_match_camera(runtime);
   return view.position != before;
 }
 

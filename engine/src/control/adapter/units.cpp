@@ -16,8 +16,8 @@ Node unit_state_record(const AdapterState& adapter, const Unit& unit) {
   Node state = object({{"active", boolean(unit.activation & active)}, {"cloaked", boolean(unit.activation & cloaked)}});
   if (!owned(adapter, unit)) return state;
   put(state, "cloak_requested", boolean(unit.state_flags & unit_state::cloak_wanted));
-  put(state, "move", integer(unit.state_flags >> unit_state::move_order_shift & 3));
-  put(state, "fire", integer(unit.state_flags >> unit_state::fire_order_shift & 3));
+  put(state, "move", integer(unit.move_order()));
+  put(state, "fire", integer(unit.fire_order()));
   put(state, "cargo_count", integer(loaded_child_count(*adapter.match, unit)));
   put(state, "extracted_metal", number(unit.metal_extraction));
   return state;

@@ -37,11 +37,10 @@ void bury(NetMatch& net, u16 slot, const KillOutcome& outcome, u16 attacker, u8 
 }
 
 Projectile* find_projectile(World& world, const ProjectileRef& ref) {
-  constexpr u16 retired = 1 << 1;
   Projectile* nearest = nullptr;
   i64 least = 0;
   for (Projectile& shot : std::span{world.projectiles, static_cast<std::size_t>(world.projectile_count)}) {
-    if ((shot.state & retired) || shot.weapon != ref.weapon + 1 || shot.source_unit.index != ref.shooter) {
+    if ((shot.state & shot_state::retired) || shot.weapon != ref.weapon + 1 || shot.source_unit.index != ref.shooter) {
       continue;
     }
     const auto square = [](i32 a, i32 b) { return (i64{a >> 16} - (b >> 16)) * (i64{a >> 16} - (b >> 16)); };

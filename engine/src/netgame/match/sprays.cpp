@@ -14,7 +14,7 @@ namespace {
 
 namespace particles = sim::effect_particles;
 
-constexpr u32 nano_layer = 6;
+using particles::nano_layer;
 constexpr i32 rhythm = 2;                        // ticks: a builder sprays in every one, or in every other
 constexpr i32 lasting = 2 * unit_state_spacing;  // ticks: one lost record leaves no gap
 constexpr std::size_t most_sprays = 60;          // fit one record

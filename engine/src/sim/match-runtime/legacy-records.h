@@ -85,11 +85,17 @@ constexpr u32 move_rate_mask = 0xC;
 constexpr u32 selected = 1u << 4, selectable = 1u << 5, cycle_seen = 1u << 6, cycle_current = 1u << 7;
 constexpr u32 on_radar = 1u << 8, on_sonar = 1u << 9, jammed = 1u << 10, cloak_wanted = 1u << 11, exposed = 1u << 12;
 constexpr u32 completed = 1u << 13, dying = 1u << 14, withheld = 1u << 15, moved = 1u << 16, carried_inside = 1u << 17;
-constexpr u32 move_order_shift = 18, fire_order_shift = 20;
+constexpr u32 move_order_shift = 18, fire_order_shift = 20, standing_orders = 0xFu << move_order_shift;
 constexpr u32 build_page_shown = 1u << 22, build_page_shift = 23;
 constexpr u32 overlapped = 1u << 26, wants_plots = 1u << 27;  // another waits for its plots; it waits for some itself
 constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, armed = 1u << 31;
 }  // namespace unit_state
+
+// What `Unit::move_order` and `Unit::fire_order` answer.
+namespace standing_order {
+constexpr u32 hold_position = 0, maneuver = 1, roam = 2;
+constexpr u32 hold_fire = 0, return_fire = 1, fire_at_will = 2;
+}  // namespace standing_order
 
 // Bits of `Unit::activation`.
 namespace activation_bit {
@@ -140,6 +146,9 @@ struct Unit {
   i32 squad = 0;         // -1 none
   i32 sea_occupy = 0;    // 3 submerged
   u16 bob_phase = 0;
+
+  u32 move_order() const { return state_flags >> unit_state::move_order_shift & 3; }
+  u32 fire_order() const { return state_flags >> unit_state::fire_order_shift & 3; }
 };
 
 // Bits of `PlayerSetupInfo::flags` and `PlayerSetupInfo::options`.
@@ -234,13 +243,18 @@ struct MapPlot {
 };
 
 // A shot in flight, or a burst that still has shots to come.
+// Bits of `Projectile::state`.
+namespace shot_state {
+constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;
+}
+
 struct Projectile {
   i32 weapon = 0;  // weapon id + 1
   FixedVec3 position{}, origin{}, velocity{}, target{};
   i32 speed = 0, distance = 0;
   i32 launch_tick = 0, expiry_tick = 0;
   u16 heading = 0, pitch = 0;
-  u16 state = 0;  // 0 beam tail moves, 1 retired, 4 second phase, 5 guided like 4
+  u16 state = 0;  // `shot_state`
   i32 created_tick = 0;
   UnitRef target_unit{}, source_unit{};
   i32 intercept = 0;  // number + 1 of the projectile chased
@@ -272,6 +286,12 @@ static_assert(sizeof(ProjectileImage) == 107 && offsetof(ProjectileImage, create
 
 ProjectileImage encode_projectile(const Projectile& projectile);
 Projectile decode_projectile(const ProjectileImage& image);
+
+// Bits of `World::game_options`, which words of the console flip.
+namespace game_option {
+constexpr u16 passphrase_given = 2, selection_boxes = 4, tree_death = 8, no_shake = 0x10, clock_shown = 0x40;
+constexpr u16 double_shot = 0x80, half_shot = 0x100, full_radar = 0x200, shoot_all = 0x400;
+}  // namespace game_option
 
 // Bits of `World::tick_flags`.
 namespace game_flag {

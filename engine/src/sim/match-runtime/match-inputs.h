@@ -108,7 +108,10 @@ struct OfflineServices : Effects, spatial_state::Host {
 };
 
 // World flags.
-constexpr u16 map_starts_unmapped = 1, needs_line_of_sight = 2, altitude_sight = 4, fog_picture_valid = 8;
+constexpr u16 map_starts_unmapped = visibility_state::sight_flag::mapping;
+constexpr u16 needs_line_of_sight = visibility_state::sight_flag::line_of_sight;
+constexpr u16 altitude_sight = visibility_state::sight_flag::altitude;
+constexpr u16 fog_picture_valid = visibility_state::sight_flag::fog_valid;
 
 // Spans and pointers are borrowed: the match copies what it keeps, but for what a comment says lives on.
 struct OfflineInputs {

@@ -5,6 +5,7 @@
 
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/land/effects.h"
@@ -41,11 +42,9 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u32 target_lost = 0x08;  // event of orders that aim at a unit
 constexpr u32 remembered_ticks = 60;
-constexpr i32 lethal = 30000;
 constexpr i32 smoke_interval = 15, smoke_ticks = 900;
-constexpr u32 smoke_layer = 9;
+using effect_particles::smoke_layer;
 constexpr i32 sinking_speed = -11468;  // 16.16 world units in a tick
 
 void remember(Match& match, const zq::Unit& unit) {
@@ -210,7 +209,7 @@ void record_death_statistics(Match& match, unit_spawn::Slot& slot, DeathKind kin
 }
 
 void lose_target(RuntimeOrder& order, simulation_state::Unit& unit) {
-  order.pending_events |= target_lost;
+  order.pending_events |= simulation_state::wake::work_stopped;
   if (order.target == &unit) order.target = nullptr;
   if (order.second_target == &unit) order.second_target = nullptr;
   order.next_observer = nullptr;

@@ -24,6 +24,7 @@
 #include "sim/match-runtime/units/structure-gifts.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/economy/match-economy.h"
@@ -170,7 +171,6 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
 // On the shore of its island, say. The player learns it before the unit has gone all the way.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
   constexpr i32 far_off = 180;
-  constexpr u32 sound_cant = 7;
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);

@@ -14,6 +14,7 @@
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -22,8 +23,6 @@ namespace {
 
 namespace order_flag = simulation_state::order_flag;
 
-constexpr u32 sound_ok = 5, sound_cant = 7;
-constexpr u32 hold_fire = 0;
 constexpr i32 guard_leash = 160;  // world units that a guard goes from whom it guards
 
 }  // namespace
@@ -164,7 +163,7 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
     }
     return true;
   }
-  if ((slot.legacy.state_flags >> unit_state::fire_order_shift & 3) == hold_fire) return false;
+  if (slot.legacy.fire_order() == standing_order::hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) {
     const u8 flags = slot.legacy.weapons[weapon].weapon_flags;

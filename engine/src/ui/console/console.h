@@ -28,9 +28,7 @@ enum Group : u32 {
 // Who hears a line of the chat.
 enum ChatMode : u8 { to_everyone, to_allies, to_enemies, to_chosen, to_nobody };
 
-// Bits of `World::game_options`.
-constexpr u16 passphrase_given = 2, selection_boxes = 4, tree_death = 8, no_shake = 0x10, clock_shown = 0x40,
-              double_shot = 0x80, half_shot = 0x100, full_radar = 0x200, shoot_all = 0x400;
+using namespace game_option;
 // Bits of `WorldView::match_flags`.
 constexpr u16 info_words = 1, debug_keys_on = 2, match_over = 4, match_won = 0x10, won_by_word = 0x20,
               lost_by_word = 0x40;

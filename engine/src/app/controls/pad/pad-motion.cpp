@@ -193,7 +193,7 @@ void feel_hover(Runtime& runtime) {
   PadState& state = pad_state(runtime);
   if (!in_match(runtime)) return state.hover.reset();
   const std::pair under{game_cursors(runtime).current, pointer_state(runtime).cursor_unit};
-  const bool moved = state.last_move_ns != 0 && now_ns(runtime) - state.last_move_ns <= 150 * touch::ns_in_ms;
+  const bool moved = state.last_move_ns != 0 && now_ns(runtime) - state.last_move_ns <= 150 * ns_in_ms;
   if (std::exchange(state.hover, under).value_or(under) != under && moved) play_pad_feel(runtime, Feel::hover);
 }
 

@@ -56,7 +56,7 @@ u64 now_ns(Runtime& runtime) {
   return fixed ? *fixed : SDL_GetTicksNS();
 }
 
-u64 now_ms(Runtime& runtime) { return now_ns(runtime) / touch_dispatch_access::ns_in_ms; }
+u64 now_ms(Runtime& runtime) { return now_ns(runtime) / ns_in_ms; }
 
 OpenPad* active_pad(const Runtime& runtime) {
   PadState* state = runtime.pad.get();

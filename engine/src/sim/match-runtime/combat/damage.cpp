@@ -7,6 +7,8 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "data/unit-announcements.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -30,14 +32,10 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u32 target_damaged = 0x10;  // event of orders that aim at a unit
 constexpr u8 under_attack_ticks = 240;
 constexpr u32 hand_over_ticks = 150;
-constexpr u32 command_sound_attacked = 2;
-constexpr i32 push = 400;  // strength of a hit, as scripts hear it
-constexpr i32 lethal = 30000;
+constexpr i32 push = 400;           // strength of a hit, as scripts hear it
 constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
-constexpr u32 standing_orders = 15u << unit_state::move_order_shift;
 
 constexpr u32 number(DeathKind kind) { return static_cast<u32>(kind); }
 
@@ -115,10 +113,11 @@ void take_state(zq::Unit& unit, const TransferredUnit& state) {
 }
 
 void react_to_damage(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* source) {
-  wake_target_observers(match, target.unit, target_damaged);
+  wake_target_observers(match, target.unit, simulation_state::wake::replan);
   const auto reaction = weapon_execution::retaliate(match.world, target.legacy, source ? &source->legacy : nullptr,
                                                     retaliation_hooks(match));
-  if (reaction.notify) match.services.command_sound(target, command_sound_attacked);
+  if (reaction.notify)
+    match.services.command_sound(target, data::number_of(data::UnitAnnouncementCategory::under_attack));
 }
 
 }  // namespace
@@ -221,7 +220,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
                                          .quarter_turns = unit_build_facing(match, unit)});
   if (!made) return;
   if (late) scenario_unit_captured(match, old);
-  made->legacy.state_flags &= ~standing_orders;
+  made->legacy.state_flags &= ~unit_state::standing_orders;
   take_state(made->legacy, given ? *given : state_of(unit));
   const u8 activation = unit.activation;
   remove_old();

@@ -6,6 +6,8 @@
 namespace zq::sim::match_runtime {
 
 // Kind of the damage that a unit took last. Other numbers come from other machines and are kept.
+inline constexpr i32 lethal = 30'000;  // damage that passes through all armour
+
 enum class DeathKind : u8 {
   weapon = 1,
   paralysis = 2,

@@ -8,6 +8,7 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
@@ -28,7 +29,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr i32 lethal = 30000;  // passes through all armour
 constexpr u8 repair_mode_exact = 2;
 constexpr i32 game_goes_on = 0;  // rule for the death of a commander
 

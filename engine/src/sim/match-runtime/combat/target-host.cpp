@@ -26,8 +26,6 @@ using combat_state::TargetUnit;
 using combat_state::weapon_slot_count;
 using combat_state::WeaponDefinition;
 
-constexpr u16 shoot_all = 0x400;  // game option
-
 ballistics::ReachUnitGeometry geometry_of(Match& match, const zq::Unit& unit) {
   const UnitDef& def = match_unit_def(match, unit);
   return {{unit.x, unit.y, unit.z}, static_cast<i16>(def.model_height >> 16), unit.state_flags, def.unit_flags};
@@ -120,7 +118,7 @@ std::span<const TargetUnit> TargetHost::gather_nearby(u8 player, const FixedVec3
   return match.arms->nearby_scratch;
 }
 
-bool TargetHost::global_target_override() { return match.world.game_options & shoot_all; }
+bool TargetHost::global_target_override() { return match.world.game_options & game_option::shoot_all; }
 
 bool TargetHost::shielded(const TargetUnit& source, const TargetUnit& target, u32 slot) {
   return ground_shields(match, place(target.index), place(source.index), slot);

@@ -16,6 +16,7 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -28,10 +29,8 @@ using combat_state::WeaponDefinition;
 using combat_state::WeaponSlot;
 using unit_activation::paralysed;
 
-constexpr u32 fire_at_will = 2;
+using standing_order::fire_at_will;
 constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has its turn
-
-u32 fire_order(const zq::Unit& unit) { return unit.state_flags >> unit_state::fire_order_shift & 3; }
 
 combat_state::AttackSource attack_source(Match& match, u16 unit) {
   const zq::Unit& record = match.state.units[unit];
@@ -83,8 +82,8 @@ void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
 
 bool sweeps(const Match& match, const zq::Unit& unit) {
   if (unit.type_index == 0 || unit.build_remaining != 0 || !(unit.state_flags & unit_state::armed)) return false;
-  return match.rules_view()->weapons_retarget_out_of_range.on ? fire_order(unit) >= fire_at_will
-                                                              : fire_order(unit) == fire_at_will;
+  return match.rules_view()->weapons_retarget_out_of_range.on ? unit.fire_order() >= fire_at_will
+                                                              : unit.fire_order() == fire_at_will;
 }
 
 }  // namespace
@@ -145,7 +144,7 @@ simulation_state::Unit* search_automatic_target(Match& match, simulation_state::
 }  // namespace
 
 simulation_state::Unit* find_automatic_target(Match& match, simulation_state::Unit& unit) {
-  return fire_order(unit.legacy) == fire_at_will ? search_automatic_target(match, unit, {}) : nullptr;
+  return unit.legacy.fire_order() == fire_at_will ? search_automatic_target(match, unit, {}) : nullptr;
 }
 
 bool weapon_can_reach(Match& match, u16 source, u16 target, u32 weapon) {
@@ -195,7 +194,6 @@ std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
 }
 
 void say_refusal(Match& match, u16 unit, const char* why) {
-  constexpr u32 sound_cant = 7;
   TickHost(match).play_sound(match.unit_views[unit], sound_cant, why);
 }
 
@@ -216,7 +214,7 @@ void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
       return weapon_execution::aim_slot_at_point(slot.legacy, match.world.projectiles[quarry - 1].position, weapon);
     }
   } else {
-    if (fire_order(slot.legacy) != fire_at_will) return;
+    if (slot.legacy.fire_order() != fire_at_will) return;
     const simulation_state::Unit* target =
         search_automatic_target(match, slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
     if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);

@@ -27,7 +27,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u8 no_owner = 10;
+using feature_runtime::no_owner;
 constexpr u8 fresh_flags = no_owner << feature_runtime::owner_shift;
 constexpr u8 shared_flags = 0x79;  // which the plots of features hand on to those of units
 

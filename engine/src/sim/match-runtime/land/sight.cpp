@@ -21,8 +21,7 @@ namespace {
 
 using unit_activation::cloaked;
 
-constexpr u8 fog_valid = 8;      // of the world's sight rules
-constexpr u8 refill_mapped = 4;  // of its redraw flags
+using visibility_state::refill_mapped, visibility_state::sight_flag::fog_valid;
 
 using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
 

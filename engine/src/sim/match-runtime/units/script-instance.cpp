@@ -9,8 +9,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u64 instruction_budget = 16'777'216;
-
 std::shared_ptr<const formats::cob::CobProgram> program_or_empty(
     std::shared_ptr<const formats::cob::CobProgram> program) {
   return program ? std::move(program) : std::make_shared<const formats::cob::CobProgram>();

@@ -10,7 +10,6 @@ namespace zq::sim::script_state {
 
 namespace {
 
-constexpr u64 static_limit = 65'536, piece_limit = 4'096;
 constexpr u64 fixed_bytes = 1320, piece_bytes = 108;
 
 // Visits every word of the state in the order of its bytes. `visit` takes a word by reference.

@@ -10,7 +10,7 @@ namespace zq::sim::script_vm {
 namespace {
 
 constexpr u64 query_budget = 16'777'216;
-constexpr std::size_t code_limit = 1'048'576, script_limit = 65'536, static_limit = 65'536, piece_limit = 4'096;
+constexpr std::size_t code_limit = 1'048'576, script_limit = 65'536;
 
 Fault fault(FaultCode code, const char* message) { return {code, no_context, 0, 0, message}; }
 

@@ -21,6 +21,8 @@ inline constexpr u64 context_count = 8;
 inline constexpr u64 no_context = 8;
 inline constexpr u32 stack_slots = 32;
 inline constexpr u32 no_script = 0xFFFFFFFF;
+inline constexpr u32 static_limit = 65'536, piece_limit = 4'096;  // of one program
+inline constexpr u64 instruction_budget = 16'777'216;             // of one tick
 
 struct Program {
   std::shared_ptr<const std::vector<u32>> code;  // shared by all units of a type

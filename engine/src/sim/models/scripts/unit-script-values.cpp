@@ -154,9 +154,9 @@ i32 unit_script_get_value(World& world, Unit& unit, i32 code, i32 a, i32 b, cons
     case activation:
       return unit.activation & activation_bit::active;
     case standing_move_orders:
-      return unit.state_flags >> unit_state::move_order_shift & 3;
+      return unit.move_order();
     case standing_fire_orders:
-      return unit.state_flags >> unit_state::fire_order_shift & 3;
+      return unit.fire_order();
     case health:
       return health_percent(world, unit);
     case in_build_stance:

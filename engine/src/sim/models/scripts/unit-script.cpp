@@ -13,8 +13,6 @@ namespace zq::sim::unit_script {
 
 namespace {
 
-constexpr u64 instruction_budget = 16'777'216;
-
 enum CallKind : u8 { bare = 0, with_arguments = 1, query = 2 };
 constexpr ScriptRun only = ScriptRun::start_only, now = ScriptRun::at_once;
 

@@ -31,7 +31,7 @@ using base::game_math::distance;
 using simulation_state::wake::goal_events;
 constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
-constexpr u16 quarter_turn = 16384, eighth_of_turn = 8192;
+constexpr i32 eighth_of_turn = quarter_turn / 2;
 
 FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }
 
@@ -90,9 +90,8 @@ void TickHost::AirAttackMissions::seek_next() {
 }
 
 bool TickHost::AirAttackMissions::seek_after_target_lost(u32 events) {
-  constexpr u32 hold_fire = 0;
   if (wake & events) {
-    if (!order.next && (slot.legacy.state_flags >> unit_state::fire_order_shift & 3) != hold_fire) {
+    if (!order.next && slot.legacy.fire_order() != standing_order::hold_fire) {
       const FixedVec3 last_seen = runtime.origin;
       push_order_back(*create_order(kinds::vtol_seek_attack, target(), &last_seen));
     }

@@ -18,7 +18,6 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr u32 quarter_turn = 16384, third_of_turn = 21845;
 constexpr i32 most_looks = 12;  // around a place where nobody is left to attack or to guard
 
 }  // namespace

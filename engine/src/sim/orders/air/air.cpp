@@ -6,6 +6,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::air {
 
@@ -13,8 +14,6 @@ namespace {
 
 using namespace base::game_math;
 
-constexpr u32 event_arrived = 1u << 5, event_ended = 1u << 7;
-constexpr u8 layer_bits = 3, air_layer = 2;
 constexpr u8 must_sync = 1;
 
 i32 part_of(i32 value, i64 share) { return static_cast<i32>(value * share >> 16); }
@@ -52,7 +51,7 @@ void air_driver_init_mirrored(AirDriver& driver, zq::Unit& unit) { air_driver_in
 bool air_driver_has_goal(const AirDriver& driver) { return driver.goal != nullptr; }
 
 void air_driver_set_goal(AirDriver& driver, AirGoal* goal) {
-  if (driver.goal) air_goal_raise(*driver.goal, event_ended);
+  if (driver.goal) air_goal_raise(*driver.goal, simulation_state::wake::goal_ended);
   driver.goal = goal;
   if (driver.local) driver.sync_flags |= must_sync;
 }
@@ -79,13 +78,14 @@ void air_driver_track_goal(AirDriver& driver, const AirHost& host) {
     driver.target_heading = static_cast<u16>(direction(dx, dz));
   }
   if (!air_goal_arrived(goal, host, unit)) return;
-  air_goal_raise(goal, event_arrived);
+  air_goal_raise(goal, simulation_state::wake::goal_reached);
   if (air_goal_is_tracking(goal)) return;
   air_driver_set_goal(driver, nullptr);
 }
 
 void air_driver_update(AirDriver& driver, const AirHost& host, u8 movement_layer) {
-  if (driver.local && movement_layer != (driver.sync_flags >> 1 & layer_bits)) driver.sync_flags |= must_sync;
+  if (driver.local && movement_layer != (driver.sync_flags >> 1 & unit_state::layer_mask))
+    driver.sync_flags |= must_sync;
   air_driver_track_goal(driver, host);
 }
 
@@ -137,7 +137,7 @@ void air_flight_step(zq::Unit& unit, unit_movement::Movement& movement, std::arr
                      const AirSteeringTarget& target, const zq::UnitDef& definition, i32 gravity, bool off_map,
                      i16& roll) {
   FixedVec3& velocity = movement.velocity;
-  if ((movement.flags & layer_bits) != air_layer) {
+  if ((movement.flags & unit_state::layer_mask) != unit_state::in_air) {
     velocity = {};
     movement.speed = 0;
     movement.turn_step = 0;

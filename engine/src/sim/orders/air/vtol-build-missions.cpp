@@ -14,6 +14,7 @@
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-search.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -26,7 +27,6 @@ namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
-constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9, sound_repair = 10, sound_working = 11;
 using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 
@@ -352,7 +352,7 @@ u32 TickHost::VtolBuildMissions::repair_patrol() {
   if (health_low() && land_on_nearby_pad()) return step_restart;
   const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
   if (!owner) return step_keep;
-  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
+  const u32 standing = slot.legacy.move_order();
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
   if (option != reclaim_only && !low(owner->energy, owner->energy_storage)) {
     if (const u32 result = assist_on_patrol(); result != step_keep) return result;

@@ -23,7 +23,6 @@ namespace {
 using namespace simulation_state;
 
 using simulation_state::wake::goal_events;
-constexpr i32 quarter_turn = 16384, third_of_turn = 21845;
 constexpr u32 most_carried = 256;
 
 }  // namespace
@@ -159,7 +158,6 @@ u32 TickHost::VtolMissions::landing() {
 // --- Anywhere ---
 
 u32 TickHost::VtolMissions::land_if_can() {
-  constexpr u8 ground_layer = 1;
   if (order.next || (wake & wake::goal_unreachable)) return step_done;
   if (return_to_map()) return step_keep;
   switch (order.phase) {
@@ -174,7 +172,7 @@ u32 TickHost::VtolMissions::land_if_can() {
       return seek_landing_site();
     case 2:
       if (!(wake & wake::goal_reached)) return step_failed;
-      set_movement_layer(host.match, slot.index, ground_layer);
+      set_movement_layer(host.match, slot.index, unit_state::on_ground);
       return step_done;
     default:
       return step_give_up;

@@ -14,6 +14,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -26,8 +27,6 @@ namespace kinds = data::mission_types;
 using simulation_state::wake::goal_events;
 constexpr u32 any_goal_event = ~31u;  // and whatever comes after them
 constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
-constexpr u32 sound_arrived = 6, sound_cant = 7, sound_load = 12, sound_unload = 13;
-constexpr i32 quarter_turn = 16384;
 
 // The order by which an aircraft takes part in the work of another builder.
 u8 kind_of_help(u8 kind) {
@@ -183,7 +182,6 @@ u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
 }
 
 u32 TickHost::VtolMissions::follow() {
-  constexpr u32 hold_position = 0;
   UnitView* const guarded = subject();
   const bool present = guarded && (guarded->legacy.state_flags & unit_state::in_play);
   if (!present || (wake & (wake::work_stopped | wake::goal_unreachable))) {
@@ -206,7 +204,7 @@ u32 TickHost::VtolMissions::follow() {
       return step_next;
     case 2: {
       const bool stays = host.match.rules_view()->air_guard_respects_hold_position.on &&
-                         (slot.legacy.state_flags >> unit_state::move_order_shift & 3) == hold_position;
+                         slot.legacy.move_order() == standing_order::hold_position;
       if (!stays && defend(guarded->legacy)) {
         order.wait_mask = 0;
         return step_rest;

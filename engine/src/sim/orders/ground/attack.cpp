@@ -13,6 +13,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/orders/unit-sounds.h"
 
 namespace zq::sim::match_runtime {
 
@@ -25,7 +26,6 @@ using simulation_state::wake::goal_events;
 using wake::shot_fired, wake::out_of_reach, wake::cannot_aim, wake::target_moved;
 constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::target_cloaked;
 
-constexpr u32 sound_arrived = 6;
 constexpr u32 primary = 0, secondary = 1, special = 2;
 constexpr i32 explode_at_once = 1;
 constexpr i32 straight_at_it = 1;  // the first step of an approach

@@ -8,6 +8,7 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
@@ -19,6 +20,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -30,11 +32,10 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr u32 sound_cant = 7, sound_complete = 8, sound_build = 9;
 constexpr u8 building = 8;  // an activation bit
 using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
-constexpr u32 standing_orders = 0xFu << unit_state::move_order_shift;
+using unit_state::standing_orders;
 
 // Half the diagonal of a footprint, in world units.
 i32 footprint_reach(i32 width, i32 depth) {
@@ -76,13 +77,12 @@ u32 TickHost::GroundMissions::construct(UnitView& frame) {
 // --- Factories ---
 
 u32 TickHost::GroundMissions::abandon_frame() {
-  constexpr i32 fatal = 30000;
   constexpr u8 factory_work = activation_bit::active | building;
   if (UnitView* const frame = subject()) {
     const f32 spent = def_of(frame->legacy).build_cost_metal * (1 - frame->legacy.build_remaining);
     credit_metal(host.match, slot.legacy, std::trunc(spent));
     construction().link_built(*frame);
-    host.scaled_damage(&slot, host.slot(*frame), fatal, static_cast<u32>(DeathKind::removed_by_construction));
+    host.scaled_damage(&slot, host.slot(*frame), lethal, static_cast<u32>(DeathKind::removed_by_construction));
   }
   host.match.set_activation(slot, factory_work, false);
   return step_done;
@@ -349,7 +349,6 @@ bool TickHost::GroundMissions::copy_rally_orders(UnitView& factory) {
 
 void TickHost::GroundMissions::take_after(UnitView& factory) {
   constexpr u32 alive = unit_state::in_play | unit_state::dying;
-  constexpr u8 human = 1;
   if ((slot.legacy.state_flags & alive) != unit_state::in_play ||
       (factory.legacy.state_flags & alive) != unit_state::in_play) {
     return;
@@ -357,7 +356,7 @@ void TickHost::GroundMissions::take_after(UnitView& factory) {
   slot.legacy.state_flags = (slot.legacy.state_flags & ~(standing_orders | unit_state::dying)) |
                             (factory.legacy.state_flags & standing_orders);
   const simulation_state::Player* const owner = slot.unit.owner;
-  if (owner && owner->legacy.active && owner->legacy.controller == human)
+  if (owner && owner->legacy.active && owner->legacy.controller == controller::human)
     host.match.assign_squad(slot, factory.legacy.squad);
 }
 

@@ -36,8 +36,7 @@ bool idle(Match& match, const zq::Unit& unit) {
 }
 
 bool rests(Match& match, const zq::Unit& unit) {
-  constexpr u32 hold_position = 0;
-  return idle(match, unit) && (unit.state_flags >> unit_state::move_order_shift & 3) != hold_position;
+  return idle(match, unit) && unit.move_order() != standing_order::hold_position;
 }
 
 // Nobody told it to, so whatever it is told comes first.

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -20,8 +21,6 @@ namespace {
 
 namespace order_flag = simulation_state::order_flag;
 using simulation_state::Order;
-
-constexpr u8 reclaim_damage = 5;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
 bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground; }
@@ -66,15 +65,15 @@ u8 TickHost::Mission::repair_command_kind(UnitView& unit) {
 
 // Unless it roams, the builder comes back to where it saw the damage, and goes no further than its orders allow.
 bool TickHost::Mission::queue_repair(UnitView& unit) {
-  enum Standing : u32 { hold, maneuver, roam, unknown };
+  using namespace standing_order;
   const u8 kind = repair_command_kind(unit);
-  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
-  if (kind == 0 || standing == unknown) return false;
+  const u32 standing = slot.legacy.move_order();
+  if (kind == 0 || standing > roam) return false;
   const FixedVec3 here = place();
   i32 leash = 0;
   if (standing != roam) {
     push_order_front(*create_order(move_command_kind(), nullptr, &here));
-    leash = standing == hold ? def().sight_distance : def().maneuver_leash_length;
+    leash = standing == hold_position ? def().sight_distance : def().maneuver_leash_length;
   }
   RuntimeOrder& repair = *create_order(kind, &unit, nullptr, 0, 0, leash);
   if (standing != roam) {
@@ -96,7 +95,7 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     const u8 player = missions.slot.legacy.player_id;
     if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !on_ground(unit)) return;
     if (!damaged(unit, missions.def_of(unit)) && unit.build_remaining == 0) return;
-    if (unit.last_attacker_player == player && unit.death_cause == reclaim_damage) return;
+    if (unit.last_attacker_player == player && unit.death_cause == static_cast<u8>(DeathKind::reclaimed)) return;
     found.push_back(&other.unit);
   };
   for_each_unit_in_radius(host.match, place(), radius, visit, &search);

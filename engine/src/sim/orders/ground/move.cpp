@@ -31,14 +31,7 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr u32 hold_fire = 0, roam = 2;
-
-u32 standing_fire(const simulation_state::Unit& unit) {
-  return unit.legacy.state_flags >> unit_state::fire_order_shift & 3;
-}
-u32 standing_move(const simulation_state::Unit& unit) {
-  return unit.legacy.state_flags >> unit_state::move_order_shift & 3;
-}
+using namespace standing_order;
 
 bool is_work(const Order& order) { return order.class_flags & class_flag::builder; }
 
@@ -77,7 +70,6 @@ u32 TickHost::GroundMissions::standing_move_order() {
 }
 
 u32 TickHost::GroundMissions::standing_fire_order() {
-  constexpr u32 return_fire = 1;
   const auto value = static_cast<u32>(runtime.parameter);
   u32& state = slot.legacy.state_flags;
   state = (state & ~(3u << unit_state::fire_order_shift)) | (value & 3) << unit_state::fire_order_shift;
@@ -319,7 +311,7 @@ bool TickHost::GroundMissions::assist(UnitView& guarded) {
 void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
   enum Place : u8 { stay, base, scatter };
   const auto& rule = host.match.rules_view()->orders_con_patrol_guard_options;
-  const u32 standing = standing_move(slot.unit);
+  const u32 standing = slot.legacy.move_order();
   if (!rule.guard_hook || standing > roam || rule.guard[standing] == base) return;
   const auto spacing = static_cast<u32>(runtime.parameter);
   const auto aside = static_cast<i32>(rule.guard[standing] == stay ? spacing * 7 / 20 : spacing);
@@ -393,7 +385,7 @@ u32 TickHost::GroundMissions::standby_mine() {
   if (order.phase != 1) return step_give_up;
   UnitView* const target = find_automatic_target(host.match, slot.unit);
   const bool on_ground = target && (target->legacy.state_flags & unit_state::layer_mask) == unit_state::on_ground;
-  if (on_ground && standing_fire(slot.unit) != hold_fire) {
+  if (on_ground && slot.legacy.fire_order() != hold_fire) {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));
     return step_done;
   }

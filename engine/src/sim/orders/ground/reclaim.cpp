@@ -19,6 +19,7 @@
 #include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
@@ -32,7 +33,6 @@ namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
-constexpr u32 sound_cant = 7, sound_complete = 8, sound_working = 11, sound_capture = 16;
 constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak
 
 bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
@@ -79,7 +79,7 @@ u32 TickHost::GroundMissions::repair_patrol() {
   const zq::Player* const owner = owner_of(host.match.world, slot.legacy);
   if (!owner) return step_keep;
   const i32 radius = def().sight_distance * 65536;
-  const u32 standing = slot.legacy.state_flags >> unit_state::move_order_shift & 3;
+  const u32 standing = slot.legacy.move_order();
   const u8 option = standing < 3 ? host.match.rules_view()->orders_con_patrol_guard_options.patrol[standing] : u8{both};
   if (option != reclaim_only && !low(owner->energy, owner->energy_storage)) {
     if (const u32 result = assist_on_patrol(radius); result != step_keep) return result;

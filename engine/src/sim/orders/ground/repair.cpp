@@ -8,6 +8,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -18,10 +19,8 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr u32 sound_cant = 7, sound_repair = 10;
 constexpr u32 visible_ticks = 150;  // for which a repairer cannot cloak
 using script_mark::in_build_stance;
-constexpr u8 reclaim_damage = 5;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
 bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }

@@ -4,6 +4,7 @@
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/scenery.h"
@@ -14,6 +15,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
@@ -24,7 +26,6 @@ namespace {
 using namespace simulation_state;
 
 using simulation_state::wake::goal_events;
-constexpr u32 sound_load = 12, sound_unload = 13, sound_last_count = 22, sound_cancelled = 23;
 constexpr i32 most_script_calls = 2, most_drop_calls = 8;
 
 // The word that a countdown keeps in its order.
@@ -55,13 +56,12 @@ u32 TickHost::GroundMissions::cloak_off() {
 }
 
 u32 TickHost::GroundMissions::self_destruct() {
-  constexpr i32 fatal = 30000;
   const u32 countdown = (def().ability_flags & unit_ability_countdown) >> unit_ability_countdown_shift;
   auto word = static_cast<u32>(runtime.parameter2);
   if (!(word & countdown_started)) word = countdown | countdown_started;
   runtime.parameter2 = static_cast<i32>(word);
   if (runtime.parameter != 0 || countdown == 0) {
-    host.scaled_damage(&slot, slot, fatal, static_cast<u32>(DeathKind::self_destruction));
+    host.scaled_damage(&slot, slot, lethal, static_cast<u32>(DeathKind::self_destruction));
     return step_done;
   }
   if (wake & wake::cancelled) {

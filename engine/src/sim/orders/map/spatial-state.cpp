@@ -14,7 +14,6 @@ namespace {
 
 using namespace data::unit_definitions;  // the bits of yard maps
 
-constexpr u32 layer_mask = 3, ground_layer = 1, air_layer = 2;
 using script_mark::yard_open;
 constexpr i32 plots_of_bucket_shift = 3, bucket_shift = 23;
 
@@ -256,10 +255,10 @@ Error register_unit(Unit& unit, World& world, Host& host) {
 
   Error result = Error::none;
   if (!takes_by_yard(unit)) {
-    const u32 layer = unit.record->state_flags & layer_mask;
-    if (layer != ground_layer && layer != air_layer) return Error::none;
+    const u32 layer = unit.record->state_flags & unit_state::layer_mask;
+    if (layer != unit_state::on_ground && layer != unit_state::in_air) return Error::none;
     each_plot(area, world, [&](Plot& plot, std::size_t) {
-      result = occupy(plot, layer == air_layer, unit, world);
+      result = occupy(plot, layer == unit_state::in_air, unit, world);
       return result == Error::none;
     });
     if (!(unit.record->state_flags & unit_state::structure)) return result;
@@ -290,7 +289,7 @@ Error update_occupancy(Unit& unit, World& world) {
     // Who stood here before, as a factory that changes hands does, has taken the mark along.
     if (by_yard && (unit.yard[i] & yard_solid)) plot.plot_flags |= yard_solid_mark;
     if (!by_yard) {
-      result = occupy(plot, (unit.record->state_flags & layer_mask) != ground_layer, unit, world);
+      result = occupy(plot, (unit.record->state_flags & unit_state::layer_mask) != unit_state::on_ground, unit, world);
     } else if (unit.yard[i] & taken_bit(yard_stands_open(unit))) {
       result = occupy(plot, false, unit, world);
     } else {
@@ -342,7 +341,7 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
       !unit.bucket_on_grid && (unit.in_bucket || (unit.record->carried_by != no_unit && !on_grid(area, world)));
   if (!beyond_edge) {
     if (!on_grid(area, world)) return Error::world;
-    const u32 layer = unit.record->state_flags & layer_mask;
+    const u32 layer = unit.record->state_flags & unit_state::layer_mask;
     if (takes_by_yard(unit)) {
       if (!yard_fits(unit)) return Error::yard;
       each_plot(area, world, [&](Plot& plot, std::size_t i) {
@@ -351,9 +350,9 @@ Error remove_occupancy(Unit& unit, World& world, Host& host) {
         return true;
       });
       tell_height_change(unit, host);
-    } else if (layer == ground_layer || layer == air_layer) {
+    } else if (layer == unit_state::on_ground || layer == unit_state::in_air) {
       each_plot(area, world, [&](Plot& plot, std::size_t) {
-        leave(plot, layer == air_layer ? &Plot::air_occupant : &Plot::ground_occupant, unit, world);
+        leave(plot, layer == unit_state::in_air ? &Plot::air_occupant : &Plot::ground_occupant, unit, world);
         return true;
       });
     }
@@ -432,9 +431,9 @@ OccupyAnswer can_occupy(const Unit& unit, u16 unit_number, PlotPair origin, u8 l
   constexpr OccupyAnswer no{1, 0}, yes{1, 1}, not_judged{0, 0};
   if (!consistent(world)) return no;
   const Area area{origin.x, origin.z, unit.record->footprint_width, unit.record->footprint_depth};
-  if (!inside(area, world)) return layer == air_layer ? yes : no;
+  if (!inside(area, world)) return layer == unit_state::in_air ? yes : no;
   if (unit.bmcode == 0) return not_judged;
-  if (layer != ground_layer) return yes;
+  if (layer != unit_state::on_ground) return yes;
   const i32 sea = world.sea_level;
   const bool free = each_plot(area, world, [&](const Plot& plot, std::size_t) {
     return !plot.blocking && (!plot.ground_occupant || plot.ground_occupant.index == unit_number) &&

@@ -7,6 +7,7 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-orders.h"
+#include "sim/orders/unit-sounds.h"
 
 namespace zq::sim::ground_orders {
 
@@ -20,9 +21,6 @@ constexpr i32 waypoint_reach_squared = 25;                           // world un
 constexpr i32 look_ahead = 80 * 65536;
 constexpr u32 far_from_goal = 160 * 65536;
 constexpr i32 one_unit = 65536;
-
-// Places in the list of unit announcements.
-constexpr u32 sound_ok = 5, sound_arrived = 6, sound_cant = 7;
 
 bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
 
@@ -369,9 +367,8 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
 }
 
 u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host) {
-  constexpr u32 fire_at_will = 2;
   if (order.phase == 1) {
-    if ((view.record.state_flags >> unit_state::fire_order_shift & 3) == fire_at_will) {
+    if (view.record.fire_order() == standing_order::fire_at_will) {
       simulation_state::Unit* const target = host.find_target(view);
       if (target && host.issue_attack(view, *target)) return simulation_state::step_done;
     }

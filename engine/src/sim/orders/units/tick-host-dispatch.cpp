@@ -14,6 +14,7 @@
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/ground-search.h"
+#include "sim/orders/unit-sounds.h"
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
@@ -26,11 +27,6 @@ using simulation_state::no_wake_tick;
 namespace wake_bit = simulation_state::wake;
 namespace class_flag = simulation_state::class_flag;
 namespace kinds = data::mission_types;
-
-// Places in the list of unit announcements.
-constexpr u32 sound_cant = 7, sound_repair = 10;
-
-constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
 
 constexpr i32 circle_radius = 8 * 65536;  // of aircraft that wait for orders, and up to 31 units more
 
@@ -241,11 +237,11 @@ void TickHost::stop_building(Slot& slot, RuntimeOrder& order) {
 
 void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
   match.release_tracked_weapons(slot, all_weapons);
-  if (slot.legacy.carried_by != no_unit) set_carry_link(match, slot.index, 0, -1, ground_layer);
+  if (slot.legacy.carried_by != no_unit) set_carry_link(match, slot.index, 0, -1, unit_state::on_ground);
   match.set_activation(slot, activation_bit::active, true);
   const auto& runtime = match.movement->ground_runtimes.at(slot.index);
-  if (!runtime || (runtime->motion.flags & layer_bits) != ground_layer) return;
-  set_movement_layer(match, slot, *runtime, air_layer);
+  if (!runtime || (runtime->motion.flags & unit_state::layer_mask) != unit_state::on_ground) return;
+  set_movement_layer(match, slot, *runtime, unit_state::in_air);
   air::AirGoal goal =
       air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.legacy.x, slot.legacy.y, slot.legacy.z});
   air::air_goal_set_altitude(goal, air_host(), static_cast<i16>(match_unit_def(match, slot.legacy).cruise_alt / 2));

@@ -21,6 +21,7 @@
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/environment/world-environment.h"
+#include "sim/rules/weapons/ballistics.h"
 
 namespace zq::sim::match_runtime {
 
@@ -28,8 +29,7 @@ namespace {
 
 using ground_orders::GroundRuntime;
 
-constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
-constexpr u8 layer_bits = 3, ground_layer = 1, air_layer = 2;
+using ballistics::default_gravity;
 
 i32 gravity_of(const zq::World& world) { return world.gravity != 0 ? world.gravity : default_gravity; }
 
@@ -63,7 +63,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
       type && type->unit_flags & unit_flag_floater) {
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);
   }
-  stand_at(match, slot, place, runtime.motion.flags & layer_bits);
+  stand_at(match, slot, place, runtime.motion.flags & unit_state::layer_mask);
 
   const UnitInstance* const instance = match.instance(carrier.index);
   if (piece < 0) {
@@ -96,13 +96,13 @@ void TickHost::movement_tick(zq::Unit& unit) {
 
   if (flies) {
     const air::AirHost air = air_host();
-    air::air_driver_update(driver, air, runtime->motion.flags & layer_bits);
+    air::air_driver_update(driver, air, runtime->motion.flags & unit_state::layer_mask);
     if (const zq::UnitDef* const def = definition_of(match.world, unit)) {
       i16 roll = 0;
       air::air_flight_step(runtime->unit, runtime->motion, runtime->flight_words,
                            air::air_driver_steering_target(driver), *def, gravity_of(match.world),
                            air.off_map(match, unit), roll);
-      if ((runtime->motion.flags & layer_bits) == air_layer) unit.roll = roll;
+      if ((runtime->motion.flags & unit_state::layer_mask) == unit_state::in_air) unit.roll = roll;
     }
   } else {
     runtime->drive(place.unit, static_cast<u32>(match.world.game_tick), static_cast<u8>(match.world.sea_level), *this);
@@ -251,8 +251,8 @@ void set_movement_layer(Match& match, u16 unit, u8 layer) {
 }
 
 void set_movement_layer(Match& match, unit_spawn::Slot& slot, GroundRuntime& runtime, u8 layer) {
-  if ((runtime.motion.flags & layer_bits) == layer) return;
-  if (layer == ground_layer) {
+  if ((runtime.motion.flags & unit_state::layer_mask) == layer) return;
+  if (layer == unit_state::on_ground) {
     stand_still(runtime.motion);
     const zq::UnitDef* const def = definition_of(match.world, slot.legacy);
     i16 roll = 0;
@@ -260,8 +260,9 @@ void set_movement_layer(Match& match, unit_spawn::Slot& slot, GroundRuntime& run
                       gravity_of(match.world), &roll);
     slot.legacy.roll = roll;
   }
-  match.set_activation(slot, activation_bit::active, layer != ground_layer);
-  runtime.motion.flags = static_cast<u8>((runtime.motion.flags & ~layer_bits) | (layer & layer_bits));
+  match.set_activation(slot, activation_bit::active, layer != unit_state::on_ground);
+  runtime.motion.flags =
+      static_cast<u8>((runtime.motion.flags & ~unit_state::layer_mask) | (layer & unit_state::layer_mask));
 }
 
 }  // namespace zq::sim::match_runtime

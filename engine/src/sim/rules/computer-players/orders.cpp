@@ -184,13 +184,14 @@ class Turn {
 FixedVec3 sum(const FixedVec3& a, const FixedVec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 
 void Turn::sort_units() {
-  constexpr u32 manoeuvre = 1, roam = 2, fire_at_will = 2, standing = 0xFu << unit_state::move_order_shift;
+  using namespace standing_order;
   const bool assignment = rules_.ai_squad_assignment.rules != 0;
   for (Unit& unit : player_units(world_, world_.players[player_.player])) {
     const ComputerType* type = computer_type(players_, unit.type_index);
     if (!(unit.state_flags & unit_state::selectable) || !type) continue;
     const bool careful = type->ability_flags & (assignment ? unit_ability_commander : unit_ability_capture);
-    unit.state_flags = (unit.state_flags & ~standing) | (careful ? manoeuvre : roam) << unit_state::move_order_shift |
+    unit.state_flags = (unit.state_flags & ~unit_state::standing_orders) |
+                       (careful ? maneuver : roam) << unit_state::move_order_shift |
                        fire_at_will << unit_state::fire_order_shift;
     if (unit.squad != 0) continue;
     if (const u32 squad = computer_sort_squad(unit, *type, assignment)) move_to_squad(unit, squad);

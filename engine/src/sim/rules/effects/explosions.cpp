@@ -91,7 +91,6 @@ Explosion* append_explosion(EffectWorld& effects, const FixedVec3& position) {
 void log_explosion(EffectWorld& effects, const Game& game, const EffectHost& host, const FixedVec3& position,
                    const Sequence* sequence, u32 tier, bool no_smoke) {
   constexpr i32 smoke_interval = 7, smoke_ticks = 15;
-  constexpr u32 smoke_layer = 9;
   Explosion* const explosion = append_explosion(effects, position);
   if (!explosion) return;
   sprite_animation::initialize(explosion->sprite, sequence, 0);

@@ -57,7 +57,7 @@ struct EffectHost {
 // --- Particles ---
 
 constexpr u16 no_particle = 0xFFFF;
-constexpr u32 layer_count = 10;
+constexpr u32 layer_count = 10, nano_layer = 6, smoke_layer = 9;
 
 struct TrailParticle {
   const Sequence* sequence = nullptr;

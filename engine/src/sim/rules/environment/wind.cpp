@@ -77,10 +77,9 @@ bool wind_generator_valid(const WindGenerator& generator) {
 }
 
 u32 shared_wind_seed(const World& world, u32 fallback) {
-  constexpr u8 human = 1;
   for (const Player& player : std::span(world.players).first(player_count)) {
     const PlayerSetupInfo* const setup = scenario::setup_of(world, player);
-    if ((player.active & 0xFF) != 1 || !setup || setup->state != human) continue;
+    if ((player.active & 0xFF) != 1 || !setup || setup->state != controller::human) continue;
     return player.network_id >= 1 ? static_cast<u32>(player.network_id) : fallback;
   }
   return fallback;

@@ -11,7 +11,6 @@ namespace zq::sim::feature_runtime {
 
 namespace {
 
-constexpr u8 no_owner = 10;
 constexpr u16 stopped_timer = 0xFFFF;
 
 u32 draw(const FeatureHost& host, u32 bound) { return host.random_bounded ? host.random_bounded(host.user, bound) : 0; }

@@ -11,6 +11,7 @@ namespace zq::sim::feature_runtime {
 // Of `MapPlot::flags`.
 constexpr u8 has_record = 1, owner_bits = 0x78;
 constexpr u32 owner_shift = 3;
+constexpr u8 no_owner = player_count;
 
 inline bool in_map(const World& world, i32 column, i32 row) {
   return column >= 0 && row >= 0 && column < world.width_cells && row < world.height_cells;

@@ -13,8 +13,6 @@ namespace zq::sim::feature_runtime {
 
 namespace {
 
-constexpr u8 no_owner = 10;
-
 i32& list_head(World& world, FeatureList list) {
   switch (list) {
     case FeatureList::active:

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "data/match-rules.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -10,8 +11,6 @@ namespace zq::sim::unit_health {
 namespace {
 
 constexpr f64 all_undone = 1.0 - 1.0 / 33554432;  // from here on nothing is left of a frame
-constexpr i32 lethal = 30000;
-constexpr u8 removed_by_construction = 9;
 
 enum RepairMode : u8 { one_at_a_time, at_least_one, exact };
 
@@ -88,7 +87,9 @@ BuildStep apply_build_progress(Unit& builder, Unit& target, f32 work, Constructi
     target.health = static_cast<i16>(std::max(target.health + gain, 0));
     target.state_flags |= unit_state::completed;
     target.build_remaining = static_cast<f32>(after);
-    if (after >= all_undone) submit_damage(&target, target, lethal, removed_by_construction, host, 0);
+    if (after >= all_undone)
+      submit_damage(&target, target, match_runtime::lethal,
+                    static_cast<u8>(match_runtime::DeathKind::removed_by_construction), host, 0);
   }
   if (target.build_remaining == 0) {
     step.completed = true;

@@ -13,8 +13,8 @@ namespace {
 
 using unit_activation::armoured;
 
-constexpr u16 double_shot = 0x80, half_shot = 0x100;  // game options
-constexpr i32 armour_limit = 29999;                   // what hurts more goes through
+using game_option::double_shot, game_option::half_shot;
+constexpr i32 armour_limit = 29999;  // what hurts more goes through
 
 i32 damage_taken(const Unit& target, i32 amount, const Rules& rules) {
   if (amount <= armour_limit && (target.activation & armoured)) {

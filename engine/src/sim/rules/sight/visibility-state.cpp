@@ -12,8 +12,6 @@ namespace zq::sim::visibility_state {
 namespace {
 
 constexpr i32 first_mask_range = 160, mask_step = 32;  // world units
-constexpr u8 fog_valid = 8;                            // of the world's sight rules
-constexpr u8 refill_mapped = 4;                        // of its redraw flags
 constexpr i32 altitude_slack = 5;                      // world units that change nothing
 
 std::size_t mask_entry(const SightContext& context, i16 range) {
@@ -110,7 +108,7 @@ void count_for(const SightStamp& stamp, u32 player, i8 change, const SightContex
 }
 
 void redraw_fog(const SightContext& context) {
-  if (context.grid->world) context.grid->world->sight_rules &= ~fog_valid;
+  if (context.grid->world) context.grid->world->sight_rules &= ~sight_flag::fog_valid;
 }
 
 // Allies see what the player sees, when they share it.

@@ -54,8 +54,9 @@ struct AltitudeSight {
 };
 
 namespace sight_flag {
-constexpr u16 mapping = 1, line_of_sight = 2, altitude = 4;
+constexpr u16 mapping = 1, line_of_sight = 2, altitude = 4, fog_valid = 8;
 }
+constexpr u8 refill_mapped = 4;  // of the world's redraw flags
 
 struct SightContext {
   PlayerSightGrid* grid = nullptr;

@@ -16,7 +16,6 @@ namespace {
 using namespace base::game_math;
 
 constexpr f64 quarter_turn = std::numbers::pi / 2, eighth_turn = std::numbers::pi / 4;
-constexpr i32 default_gravity = 8155;  // 112 world units per second per second
 
 i32 whole(i32 fixed) { return static_cast<i16>(fixed >> 16); }
 

@@ -40,6 +40,7 @@ struct TurretAim {
   bool valid = false;
 };
 
+inline constexpr i32 default_gravity = 8155;  // 112 world units per second, per second
 inline constexpr u16 no_pitch = 0x8000;
 
 // Differences are shooter minus target. `no_pitch` when no shot arrives.

@@ -28,7 +28,7 @@ namespace {
 using namespace weapon_execution;
 using namespace base::game_math;
 
-constexpr u16 retired = 1 << 1;      // of a projectile's state
+using shot_state::retired;
 constexpr i32 direct_hit_area = 16;  // weapons up to this size hurt only the unit that they hit
 
 // The plot of the match under a projectile, with the feature that reaches onto it.

@@ -28,8 +28,8 @@ namespace {
 using namespace weapon_execution;
 using combat_state::weapon_slot_count;
 
-constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
-constexpr u32 smoke_layer = 9;
+using namespace shot_state;
+using effect_particles::smoke_layer;
 constexpr i32 rocking = 800;
 constexpr const char* fire_scripts[weapon_slot_count] = {"FirePrimary", "FireSecondary", "FireTertiary"};
 

@@ -11,7 +11,7 @@ namespace zq::sim::weapon_execution {
 
 namespace {
 
-constexpr u16 tail_moves = 1 << 0, retired = 1 << 1, second_phase = 1 << 4, guided = 1 << 5;  // of the state
+using namespace shot_state;
 constexpr i32 exposed_ticks = 600;
 constexpr i32 into_ground = 65536 / 4;  // so deep lies what guided shots aim at, or they would skim over it
 constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units

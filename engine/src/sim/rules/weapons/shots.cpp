@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -62,7 +63,6 @@ u32 ticks_for(const WeaponDef& weapon, i64 way) {
 // The turret is laid from its middle, but a shell starts at the muzzle.
 Angles from_muzzle(const WeaponDef& weapon, Angles laid, const FixedVec3& source, const FixedVec3& target, i32 gravity,
                    bool high_arc) {
-  constexpr i32 quarter_turn = 16384;
   const u16 heading = bearing_toward(source, target).heading;
   const u16 pitch = ballistics::launch_pitch({weapon.velocity, weapon.min_barrel_angle, gravity, high_arc},
                                              source.x - target.x, source.y - target.y, source.z - target.z);

@@ -72,12 +72,11 @@ void gather_subjects(Runtime& runtime, MetalState& state, CombatCameras& combat)
 }
 
 Engagements find_engagements(MetalState& state, CombatCameras& combat) {
-  constexpr u16 retired = 2;
   const World& world = state.match->world;
   Engagements pairs;
   for (i32 i = 0; i < world.projectile_count; ++i) {
     const Projectile& shot = world.projectiles[i];
-    if (shot.burst_left || (shot.state & retired)) continue;
+    if (shot.burst_left || (shot.state & shot_state::retired)) continue;
     CombatSubject* launcher = subject_of(combat, shot.source_unit.index);
     CombatSubject* target = subject_of(combat, shot.target_unit.index);
     if (!launcher || !target) continue;
