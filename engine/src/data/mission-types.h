@@ -93,8 +93,9 @@ struct OrderBits {
 struct OrderButton {
   sim::gameplay_input::OrderCommand command = {};  // 0 when players can't give the order like this
   sim::gameplay_input::OrderCursor cursor = {};
-  u32 ability = 0;             // of the units that take it, as in `ability_flags`; 0 for all
-  std::string_view name = {};  // part of its gadget's name
+  u32 ability = 0;                     // of the units that take it, as in `ability_flags`; 0 for all
+  std::string_view name = {};          // part of its gadget's name
+  std::string_view command_word = {};  // of programs that play through the control channel
   const char* sound = "";
   char key = 0;  // a capital, for orders that the game's own pages have no button for
 };
@@ -109,6 +110,7 @@ struct OrderTexts {
 
 struct OrderKind {
   Kind kind = none;
+  u8 number = 0;  // by which other programs know it, as a `UnitOrder`; new kinds that need one get it by themselves
   std::string_view name = {};  // in definitions, missions and saved games
   const char* status = "";     // of a unit that carries it out, for the player
   OrderBits bits = {};

@@ -346,7 +346,8 @@ TEST_F(PluggedDeck, AStickThatHasChosenFromARingIsThePointerAgainOnceItHasComeBa
   run.begin_with(run.troopers[0]);
   run.hold(PadButton::r1);
   run.step(500);
-  run.xbox.set_stick(Side::right, wedge_direction(run.radial_slot(touch_hud::RadialItem::patrol), 12));
+  run.xbox.set_stick(Side::right,
+                     wedge_direction(run.radial_slot(touch_hud::radial_item(touch_hud::Order::patrol)), 12));
   run.step(16, 3);
   run.up(PadButton::r1);
   ASSERT_FALSE(run.hud().radial_open);

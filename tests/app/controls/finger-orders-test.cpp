@@ -128,7 +128,7 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
   ASSERT_EQ(run.hud().radial.unit, walker);
   run.match().state.units[walker].z += 48 << 16;
   run.step();
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::guard)->rect));
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::defend))->rect));
   sim::match_runtime::OrderRecordView order[1];
   ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
   EXPECT_EQ(order[0].target, walker);
@@ -138,7 +138,7 @@ TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
   run.begin_with(run.troopers[0]);
   run.hold_release(run.ground_beside(run.troopers[0], 0, -96));
   ASSERT_TRUE(run.hud().radial_open);
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::RadialItem::attack)->rect));
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::attack))->rect));
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
   EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
 }

@@ -89,7 +89,8 @@ TEST_F(Painting, FontsCanWriteAllTextsOfTheTouchControls) {
   const struct {
     std::string text, plain, in_sentence_case;
   } cases[] = {
-      {status_hint(TapAction::move, TapAction::attack), "TAP: MOVE · ENEMY: ATTACK", "Tap: move · enemy: attack"},
+      {status_hint(tap_action(Order::move), tap_action(Order::attack)), "TAP: MOVE · ENEMY: ATTACK",
+       "Tap: move · enemy: attack"},
       {"TAP A TARGET · ✕ TAKES IT BACK", "TAP A TARGET · ✕ TAKES IT BACK", "Tap a target · ✕ takes it back"},
       {"Place Sp\xE4her", "Place Späher", "Place späher"},
   };

@@ -80,7 +80,7 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
 TEST(PadMap, AViewThatFollowsAUnitIsTold) {
   touch_hud::HudState hud;
   hud.pad.map = {Scheme::sticks, true, false, false};
-  hud.tap_action = touch_hud::TapAction::move;
+  hud.tap_action = touch_hud::tap_action(touch_hud::Order::move);
   EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "RT MOVE · LT CLEAR");
   hud.following = true;
   EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · LT CLEAR");
@@ -90,7 +90,7 @@ TEST(PadMap, APointerOffTheMapPromisesNoOrders) {
   touch_hud::HudState hud;
   hud.pad.map = {Scheme::sticks, true, false, false};
   hud.right_click_interface = true;
-  hud.enemy_action = touch_hud::TapAction::attack;
+  hud.enemy_action = touch_hud::tap_action(touch_hud::Order::attack);
   const auto says = [&](touch_hud::PointerOn on) {
     hud.pad.pointer_on = on;
     return hint_words(pad_status_hint(hud), GlyphStyle::xbox);

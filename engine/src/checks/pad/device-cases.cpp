@@ -64,7 +64,7 @@ void check_ring_by_stick(PadRun& run) {
   run.hold(r1);
   expect(run.hud().radial_open, "R1 held on the Xbox pad did not open the order ring");
   expect(run.pointer() == before, "the right stick, pushed together with R1, moved the pointer before the ring opened");
-  const u8 patrol = run.radial_slot(touch_hud::RadialItem::patrol);
+  const u8 patrol = run.radial_slot(touch_hud::radial_item(touch_hud::Order::patrol));
   run.xbox.set_stick(Side::right, wedge_direction(patrol, 12) * 0.9f);
   run.step(16, 2);
   expect(run.hud().pad.radial_aim == patrol, "the right stick did not aim the order ring at Patrol");

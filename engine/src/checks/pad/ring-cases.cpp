@@ -42,7 +42,7 @@ void arm_by_pad(PadRun& run, u16 solar) {
 void check_ring_without_order(PadRun& run, u16 trooper) {
   const bool& open = run.hud().radial_open;
   run.down(r1);
-  run.aim_radial(RadialItem::attack);
+  run.aim_radial(radial_item(Order::attack));
   run.tap(south);
   expect(run.armed() == OrderCommand::attack && !open, "A on the ring's Attack did not arm ATTACK and close it");
   run.lift(Side::right);
@@ -93,7 +93,7 @@ void case_order_ring(PadRun& run) {
   expect(near(frame_point(hud.radial.centre), pointed, 2), "the order ring opened away from the pointer");
   const FixedVec3 place = run.ground_under(frame_point(hud.radial.centre), "a test point has no ground");
   expect(hud.pad.ring_by_pad, "HudState::pad.ring_by_pad is off for the ring R1 opened");
-  run.aim_radial(RadialItem::patrol);
+  run.aim_radial(radial_item(Order::patrol));
   run.snapshot("pad-order-ring.ppm");
   run.up(r1);
   run.lift(Side::right);
@@ -111,7 +111,7 @@ void case_order_ring(PadRun& run) {
   run.tap(r1);
   run.step();
   expect(hud.radial_open, "a tap of R1 did not keep the order ring open");
-  run.aim_radial(RadialItem::patrol);
+  run.aim_radial(radial_item(Order::patrol));
   run.press(r2);
   run.lift(Side::right);
   expect(run.patrols_of(trooper).size() == 1 && !hud.radial_open,

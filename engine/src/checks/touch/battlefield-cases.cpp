@@ -207,10 +207,10 @@ void case_radial(TouchRun& run) {
   run.require(patrol.has_value(), "the Trooper's orders page has no PATROL");
 
   const FixedVec3 ground = run.ground_under(open_wheel(run, 96, 0), "the radial's point has no ground");
-  expect(std::ranges::count(wheel.slots, true, &RadialSlot::armed) == 1 && wedge(run, RadialItem::move).armed,
+  expect(std::ranges::count(wheel.slots, true, &RadialSlot::armed) == 1 && wedge(run, radial_item(Order::move)).armed,
          "the radial over open ground does not ring Move alone, the order a tap would give");
-  expect(wedge(run, RadialItem::patrol).available, "the radial greyed Patrol for a Trooper");
-  run.tap(centre_of(wedge(run, RadialItem::patrol).rect));
+  expect(wedge(run, radial_item(Order::patrol)).available, "the radial greyed Patrol for a Trooper");
+  run.tap(centre_of(wedge(run, radial_item(Order::patrol)).rect));
   const Queue patrols = run.patrols_of(trooper);
   expect(patrols.size() == 1 && same_place(patrols[0].point, ground),
          "tapping Patrol in the radial did not patrol the Trooper to the held point");
@@ -219,7 +219,7 @@ void case_radial(TouchRun& run) {
   open_wheel(run, 96, 96);
   run.tap(frame_point(wheel.centre));
   expect(run.hud().radial_open && wheel.queue, "a tap on the radial's hub did not turn on its QUEUE");
-  run.tap(centre_of(wedge(run, RadialItem::patrol).rect));
+  run.tap(centre_of(wedge(run, radial_item(Order::patrol)).rect));
   expect(run.patrols_of(trooper).size() == 2, "Patrol picked with the hub's QUEUE did not queue a second patrol");
   check_only_lit(run, *patrol);
 

@@ -1,7 +1,6 @@
 // Reading a gameplay command: all that can be said of it before its actors are looked at.
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
@@ -88,19 +87,9 @@ struct Form {
   void (*read)(const AdapterState& adapter, const Node& params, Command& command);
   std::optional<OrderCommand> pointer_command;
 };
+// Beside the orders that players give with a button and a click.
 constexpr Form forms[] = {
-    {"move", Verb::order, read_point, OrderCommand::move},
-    {"patrol", Verb::order, read_point, OrderCommand::patrol},
-    {"unload", Verb::order, read_mapped_point, OrderCommand::unload},
     {"attack_ground", Verb::order, read_point, OrderCommand::attack},
-    {"attack_special", Verb::order, read_point, OrderCommand::blast},
-    {"attack", Verb::order, read_target, OrderCommand::attack},
-    {"guard", Verb::order, read_target, OrderCommand::defend},
-    {"repair", Verb::order, read_target, OrderCommand::repair},
-    {"load", Verb::order, read_target, OrderCommand::load},
-    {"capture", Verb::order, read_target, OrderCommand::capture},
-    {"reclaim", Verb::order, read_target_or_feature, OrderCommand::reclaim},
-    {"stop", Verb::order, read_nothing, OrderCommand::stop},
     {"build", Verb::build, read_site, OrderCommand::build_site},
     {"factory_build", Verb::factory_build, read_production, std::nullopt},
     {"factory_cancel", Verb::factory_cancel, read_production, std::nullopt},
@@ -109,16 +98,19 @@ constexpr Form forms[] = {
     {"state", Verb::state, read_state, std::nullopt},
 };
 
-// An order that players can give, and that is not named above, goes by the name of its button.
+auto reader_of(const kinds::OrderKind& kind) {
+  namespace flag = kinds::order_flag;
+  if (kind.button.command == OrderCommand::unload) return read_mapped_point;
+  if (kind.bits.order & flag::feature) return read_target_or_feature;
+  if (kind.bits.order & flag::has_point) return read_point;
+  return kind.bits.order & flag::has_target ? read_target : read_nothing;
+}
+
 std::optional<Form> form_of(std::string_view name) {
   if (const auto* const form = std::ranges::find(forms, name, &Form::name); form != std::end(forms)) return *form;
   for (const kinds::OrderKind& kind : kinds::order_kinds()) {
-    const kinds::OrderButton& button = kind.button;
-    if (!base::same_letters(name, button.name) || name.empty()) continue;
-    if (std::ranges::find(forms, button.command, &Form::pointer_command) != std::end(forms)) continue;
-    const bool at_unit = kind.bits.order & kinds::order_flag::has_target;
-    const bool at_place = kind.bits.order & kinds::order_flag::has_point;
-    return Form{name, Verb::order, at_unit ? read_target : at_place ? read_point : read_nothing, button.command};
+    if (!name.empty() && kind.button.command_word == name)
+      return Form{kind.button.command_word, Verb::order, reader_of(kind), kind.button.command};
   }
   return {};
 }

@@ -1,43 +1,15 @@
 #include "ui/touch/hud-controls.h"
 
 #include <algorithm>
+#include <vector>
 
-#include "base/enum-rows.h"
 #include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::touch_hud {
 namespace {
 
 using data::mission_types::order_kind_of;
-using sim::gameplay_input::OrderCommand;
 using sim::gameplay_input::OrderCursor;
-
-struct OrderRow {
-  Order order;
-  OrderCommand command;
-  TapAction tap = TapAction::none;
-};
-constexpr OrderRow order_rows[] = {{Order::move, OrderCommand::move, TapAction::move},
-                                   {Order::attack, OrderCommand::attack, TapAction::attack},
-                                   {Order::patrol, OrderCommand::patrol, TapAction::patrol},
-                                   {Order::guard, OrderCommand::defend, TapAction::guard},
-                                   {Order::stop, OrderCommand::stop},
-                                   {Order::d_gun, OrderCommand::blast, TapAction::d_gun},
-                                   {Order::reclaim, OrderCommand::reclaim, TapAction::reclaim},
-                                   {Order::repair, OrderCommand::repair, TapAction::repair},
-                                   {Order::capture, OrderCommand::capture, TapAction::capture},
-                                   {Order::load, OrderCommand::load, TapAction::load},
-                                   {Order::unload, OrderCommand::unload, TapAction::unload}};
-static_assert(std::size(order_rows) == order_count && base::rows_in_order(order_rows, &OrderRow::order));
-static_assert(static_cast<std::size_t>(RadialItem::info) == order_count);
-
-template <typename Value>
-std::optional<Order> order_with(Value OrderRow::*field, Value value) {
-  const auto* const row = std::ranges::find(order_rows, value, field);
-  return row == std::end(order_rows) ? std::nullopt : std::optional{static_cast<Order>(row - order_rows)};
-}
-
-OrderCommand command_of(Order order) { return order_rows[static_cast<std::size_t>(order)].command; }
 
 }  // namespace
 
@@ -46,12 +18,24 @@ DeviceClass classify_device(i32 width, i32 height) {
   return std::min(width, height) < smallest_tablet ? DeviceClass::phone : DeviceClass::tablet;
 }
 
-std::string_view order_name(Order order) { return hud::order_button_of(command_of(order))->name; }
-std::string_view order_label(Order order) { return order_kind_of(command_of(order)).texts.label; }
-std::string_view order_ring_help(Order order) { return order_kind_of(command_of(order)).texts.ring_help; }
+std::span<const Order> orders_by_priority() {
+  static const std::vector<Order> all = [] {
+    std::vector<Order> orders{Order::move,    Order::attack,  Order::patrol, Order::defend, Order::stop, Order::repair,
+                              Order::reclaim, Order::capture, Order::load,   Order::unload, Order::blast};
+    for (const hud::OrderButton& button : hud::order_buttons()) {
+      if (std::ranges::find(orders, button.command) == orders.end()) orders.push_back(button.command);
+    }
+    return orders;
+  }();
+  return all;
+}
+
+std::string_view order_name(Order order) { return order_kind_of(order).button.name; }
+std::string_view order_label(Order order) { return order_kind_of(order).texts.label; }
+std::string_view order_ring_help(Order order) { return order_kind_of(order).texts.ring_help; }
 
 bool order_wants_unit(Order order) {
-  return order_kind_of(command_of(order)).bits.order & data::mission_types::order_flag::has_target;
+  return order_kind_of(order).bits.order & data::mission_types::order_flag::has_target;
 }
 
 std::optional<Order> radial_order(RadialItem item) {
@@ -59,8 +43,9 @@ std::optional<Order> radial_order(RadialItem item) {
 }
 
 std::optional<Order> order_of(TapAction action) {
-  if (action == TapAction::none) return {};
-  return action == TapAction::assist ? Order::repair : order_with(&OrderRow::tap, action);
+  if (action == TapAction::assist) return Order::repair;
+  const auto order = static_cast<Order>(action);
+  return order_name(order).empty() ? std::nullopt : std::optional{order};
 }
 
 // Most cursors are those of the orders.
@@ -68,13 +53,13 @@ TapAction tap_action_of(OrderCursor cursor) {
   switch (cursor) {
     case OrderCursor::air_strike:
     case OrderCursor::too_far:
-      return TapAction::attack;
+      return tap_action(Order::attack);
     case OrderCursor::revive:
-      return TapAction::repair;
+      return tap_action(Order::repair);
     case OrderCursor::pickup:
-      return TapAction::load;
+      return tap_action(Order::load);
     case OrderCursor::teleport:
-      return TapAction::move;
+      return tap_action(Order::move);
     case OrderCursor::select:
       return TapAction::select;
     case OrderCursor::find_site:
@@ -82,15 +67,16 @@ TapAction tap_action_of(OrderCursor cursor) {
     default:
       break;
   }
-  const auto* const row = std::ranges::find(
-      order_rows, cursor, [](const OrderRow& order) { return order_kind_of(order.command).button.cursor; });
-  return row == std::end(order_rows) ? TapAction::none : row->tap;
+  for (const Order order : orders_by_priority()) {
+    const data::mission_types::OrderKind& kind = order_kind_of(order);
+    if (kind.button.cursor == cursor && needs_a_click(kind)) return tap_action(order);
+  }
+  return TapAction::none;
 }
 
-TapAction armed_tap_action(OrderCommand armed) {
-  if (armed == OrderCommand::build_site) return TapAction::build;
-  const auto order = order_with(&OrderRow::command, armed);
-  return order ? order_rows[static_cast<std::size_t>(*order)].tap : TapAction::none;
+TapAction armed_tap_action(Order armed) {
+  const bool waits = order_of(tap_action(armed)) && needs_a_click(order_kind_of(armed));
+  return waits || armed == Order::build_site ? tap_action(armed) : TapAction::none;
 }
 
 // Not called by the engine.

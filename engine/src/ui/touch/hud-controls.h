@@ -3,6 +3,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <string_view>
 
 #include "base/numbers.h"
@@ -18,6 +19,14 @@ using display_layout::Rect;
 enum class DeviceClass : u8 { tablet, phone };
 DeviceClass classify_device(i32 width, i32 height);  // in points
 
+using Order = sim::gameplay_input::OrderCommand;
+
+// What a tap does, and what a wedge of the order ring does: give the order of the same number, or one of these.
+enum class TapAction : u8 { none, build = static_cast<u8>(Order::build_site), select = 0xF0, assist, place, send };
+enum class RadialItem : u8 { info = 0xF0, type };
+constexpr TapAction tap_action(Order order) { return TapAction{static_cast<u8>(order)}; }
+constexpr RadialItem radial_item(Order order) { return RadialItem{static_cast<u8>(order)}; }
+
 // clang-format off
 enum class Control : u8 {
   none, queue, add, times_five, clear, select, store, group, pause, speed, chat, centre, follow, next, info, menu,
@@ -26,25 +35,14 @@ enum class Control : u8 {
   dismiss,  // all that lies outside an open sheet or ring
   force, build_wedge, group_wedge
 };
-enum class Order : u8 { move, attack, patrol, guard, stop, d_gun, reclaim, repair, capture, load, unload };
-enum class RadialItem : u8 {  // the orders as above, then what else their ring offers
-  move, attack, patrol, guard, stop, d_gun, reclaim, repair, capture, load, unload, info, type
-};
-enum class TapAction : u8 {
-  none, select, move, attack, guard, patrol, repair, assist, reclaim, capture, load, unload, d_gun, build, place, send
-};
 enum class BuildWedgeKind : u8 {
   empty, unit, page_previous, page_next, fire_orders, move_orders, on_off, cloak, info, self_destruct
 };
 // clang-format on
 enum class Sheet : u8 { none, select, speed, phone_menu, more, drawer };
 
-inline constexpr std::size_t order_count = 11;
-// Where room is short, the first ones are offered.
-inline constexpr Order orders_by_priority[] = {Order::move, Order::attack, Order::patrol,  Order::guard,
-                                               Order::stop, Order::repair, Order::reclaim, Order::capture,
-                                               Order::load, Order::unload, Order::d_gun};
-std::string_view order_name(Order order);  // of the game's own button
+std::span<const Order> orders_by_priority();  // where room is short, the first ones are offered
+std::string_view order_name(Order order);     // of the game's own button
 std::string_view order_label(Order order);
 std::string_view order_ring_help(Order order);
 bool order_wants_unit(Order order);  // rather than a place

@@ -51,10 +51,21 @@ const RadialSlot* Radial::slot_of(RadialItem item) const {
 
 Radial make_radial(Point origin, const RadialAvailability& availability, const Viewport& view) {
   using enum RadialItem;
-  const auto offers = [&](Order order) { return availability.orders[static_cast<std::size_t>(order)]; };
-  const RadialItem items[] = {move,    patrol, attack, offers(Order::d_gun) ? d_gun : load,
-                              capture, stop,   info,   type,
-                              reclaim, repair, unload, guard};
+  const auto offers = [&](Order order) {
+    return std::ranges::find(availability.orders, order) != availability.orders.end();
+  };
+  const RadialItem items[] = {radial_item(Order::move),
+                              radial_item(Order::patrol),
+                              radial_item(Order::attack),
+                              radial_item(offers(Order::blast) ? Order::blast : Order::load),
+                              radial_item(Order::capture),
+                              radial_item(Order::stop),
+                              info,
+                              type,
+                              radial_item(Order::reclaim),
+                              radial_item(Order::repair),
+                              radial_item(Order::unload),
+                              radial_item(Order::defend)};
   static_assert(std::extent_v<decltype(items)> == std::tuple_size_v<decltype(Radial::slots)>);
   Radial radial{shape_at(origin, view)};
   for (std::size_t i = 0; i < radial.slots.size(); ++i) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "ui/touch/viewport.h"
 
@@ -17,12 +18,12 @@ struct RingShape {
 // --- Orders ---
 
 struct RadialAvailability {
-  std::array<bool, order_count> orders{};
+  std::vector<Order> orders;
   bool info = false, type = false;
   std::optional<RadialItem> armed = {};  // what a tap would give
 };
 struct RadialSlot {
-  RadialItem item = RadialItem::move;
+  RadialItem item = radial_item(Order::move);
   bool available = false, armed = false;
   Rect rect;
   Point at;

@@ -41,9 +41,8 @@ namespace zq::app::touch_dispatch_access {
 namespace {
 
 using namespace touch_hud;
-using OrderFlags = std::array<bool, order_count>;
 
-bool offers(const OrderFlags& orders, Order order) { return orders[static_cast<std::size_t>(order)]; }
+bool offers(const std::vector<Order>& orders, Order order) { return std::ranges::find(orders, order) != orders.end(); }
 
 std::string primary_unit_name(Runtime& runtime) {
   const World& world = runtime.match->world;
@@ -93,7 +92,7 @@ std::string order_words(Order order) {
   return present::decode_game_text(touch_words(std::string{order_label(order)}), true);
 }
 
-TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const OrderFlags& orders) {
+TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::vector<Order>& orders) {
   const TapAction armed = armed_tap_action(armed_command(runtime));
   if (armed == TapAction::build) return touch.hud.placement.active ? TapAction::place : armed;
   const bool hovers = touch.hover_point && touch.recogniser.fingers_down() == 1 && touch.drag == FingerDrag::none;
@@ -103,20 +102,21 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const Order
   if (points && !on_radar && !on_open_battlefield(runtime, pointer)) return TapAction::none;
   if (hovers || points) {
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
-    if (armed != TapAction::none && pointed == TapAction::attack) return armed;  // the D-gun has the same cursor
+    if (armed != TapAction::none && pointed == tap_action(Order::attack))
+      return armed;  // the D-gun has the same cursor
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none || on_radar) return armed;
-  return offers(orders, Order::move) ? TapAction::move : TapAction::select;
+  return offers(orders, Order::move) ? tap_action(Order::move) : TapAction::select;
 }
 
-void read_actions(Runtime& runtime, TouchState& touch, const OrderFlags& orders) {
+void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
   hud.tap_action = next_tap_action(runtime, touch, orders);
-  if (hud.tap_action == TapAction::move && !hud.selection_moves) hud.tap_action = TapAction::send;  // by works
+  if (hud.tap_action == tap_action(Order::move) && !hud.selection_moves) hud.tap_action = TapAction::send;  // by works
   hud.enemy_action = order_of(armed)                                             ? armed
-                     : armed == TapAction::none && offers(orders, Order::attack) ? TapAction::attack
+                     : armed == TapAction::none && offers(orders, Order::attack) ? tap_action(Order::attack)
                                                                                  : TapAction::none;
   hud.order_armed = armed != TapAction::none;
   hud.right_click_interface = right_click_interface(runtime);
@@ -148,17 +148,15 @@ void read_match(Runtime& runtime, HudState& hud) {
   hud.latch_mode = engine_settings(runtime).touch_latches;
 }
 
-void fill_rail(Runtime& runtime, TouchState& touch, const OrderFlags& orders) {
+void fill_rail(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
   HudState& hud = touch.hud;
   const u8 capacity = rail_capacity(touch.viewport);
   hud.rail = {};
   hud.rail_count = 0;
   if (capacity == 0 || !hud.has_selection) return;
   const auto armed = order_of(armed_tap_action(armed_command(runtime)));
-  for (const Order order : orders_by_priority) {
-    if (hud.rail_count + 1 < capacity && offers(orders, order)) {
-      hud.rail[hud.rail_count++] = {order, false, true, order == armed};
-    }
+  for (const Order order : orders) {
+    if (hud.rail_count + 1 < capacity) hud.rail[hud.rail_count++] = {order, false, true, order == armed};
   }
   hud.rail[hud.rail_count++] = {Order::move, true, true, hud.sheet == Sheet::more};
 }
@@ -178,13 +176,14 @@ std::vector<Offer> offers_of(Runtime& runtime, std::span<const u16> buttons) {
 
 std::vector<SheetOrder> sheet_orders_of(Runtime& runtime, std::span<const u16> buttons) {
   const auto armed = order_of(armed_tap_action(armed_command(runtime)));
+  const std::span<const Order> known = orders_by_priority();
   std::vector<SheetOrder> orders;
   for (const u16 gadget : buttons) {
     const std::string_view word = order_word(hud_gadgets(runtime)[gadget].common.name);
-    const auto order = std::ranges::find(orders_by_priority, word, order_name);
+    const auto order = std::ranges::find(known, word, order_name);
     SheetOrder& shown = orders.emplace_back();
     shown.pressed = hud_page(runtime).pressed == gadget;
-    if (word.empty() || order == std::end(orders_by_priority)) {
+    if (word.empty() || order == known.end()) {
       shown.words = match_button_words(runtime, gadget);
       continue;
     }
@@ -226,7 +225,7 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
   touch.viewport = touch_viewport(runtime);
   hud.active = true;
   read_selection(runtime, hud);
-  const OrderFlags orders = available_orders(runtime);
+  const std::vector<Order> orders = available_orders(runtime);
   read_actions(runtime, touch, orders);
   read_match(runtime, hud);
   fill_rail(runtime, touch, orders);
@@ -245,11 +244,11 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
   ++touch.revision;
 }
 
-OrderFlags available_orders(Runtime& runtime) {
-  OrderFlags orders{};
-  for (std::size_t i = 0; pointer_state(runtime).primary_unit != 0 && i < orders.size(); ++i) {
-    orders[i] = order_command_available(runtime, order_name(static_cast<Order>(i)));
-  }
+std::vector<Order> available_orders(Runtime& runtime) {
+  std::vector<Order> orders;
+  if (pointer_state(runtime).primary_unit == 0) return orders;
+  std::ranges::copy_if(orders_by_priority(), std::back_inserter(orders),
+                       [&](Order order) { return order_command_available(runtime, order_name(order)); });
   return orders;
 }
 

@@ -7,7 +7,7 @@ namespace zq::app::touch_dispatch_access {
 
 void refresh_hud(Runtime&, u64 now_ns);
 
-std::array<bool, touch_hud::order_count> available_orders(Runtime&);  // to the selected units
+std::vector<touch_hud::Order> available_orders(Runtime&);  // to the selected units, by priority
 bool right_click_interface(Runtime&);
 
 }  // namespace zq::app::touch_dispatch_access

@@ -41,7 +41,7 @@ SheetGadgets order_gadgets(Runtime& runtime, std::span<const touch_hud::RailSlot
     const auto toggle = std::ranges::find_if(buttons, [&](u16 gadget) { return has(name(gadget), word); });
     if (toggle != buttons.end() && usable(*toggle)) found.toggles.push_back(*toggle);
   }
-  for (const touch_hud::Order order : touch_hud::orders_by_priority) {
+  for (const touch_hud::Order order : touch_hud::orders_by_priority()) {
     if (std::ranges::any_of(left_out, [order](const auto& slot) { return !slot.more && slot.order == order; }))
       continue;
     const auto button = std::ranges::find_if(

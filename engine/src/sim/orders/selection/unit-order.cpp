@@ -1,7 +1,6 @@
 #include "sim/orders/selection/unit-order.h"
 
 #include <algorithm>
-#include <iterator>
 #include <vector>
 
 #include "base/look-up.h"
@@ -14,51 +13,15 @@ namespace {
 namespace kinds = data::mission_types;
 using kinds::Kind;
 
-// A place in this list is a `UnitOrder`. Kinds that got a button later follow these.
-constexpr Kind first_orders[] = {kinds::none,
-                                 kinds::move_ground,
-                                 kinds::vtol_move,
-                                 kinds::queued_move,
-                                 kinds::attack_chase,
-                                 kinds::attack_no_move,
-                                 kinds::attack_kamikaze,
-                                 kinds::suppress,
-                                 kinds::air_to_ground,
-                                 kinds::air_to_ground_hover,
-                                 kinds::air_to_air,
-                                 kinds::air_strike,
-                                 kinds::attack_special,
-                                 kinds::ground_unload,
-                                 kinds::vtol_unload,
-                                 kinds::vtol_landing,
-                                 kinds::ground_pickup,
-                                 kinds::vtol_pickup,
-                                 kinds::follow_ground,
-                                 kinds::vtol_follow,
-                                 kinds::repair_unit,
-                                 kinds::vtol_repair_unit,
-                                 kinds::help_build,
-                                 kinds::vtol_help_build,
-                                 kinds::patrol,
-                                 kinds::vtol_patrol,
-                                 kinds::repair_patrol,
-                                 kinds::vtol_repair_patrol,
-                                 kinds::queued_patrol,
-                                 kinds::stop,
-                                 kinds::teleport,
-                                 kinds::reclaim,
-                                 kinds::vtol_reclaim,
-                                 kinds::reclaim_unit,
-                                 kinds::vtol_reclaim_unit,
-                                 kinds::resurrect,
-                                 kinds::capture,
-                                 kinds::mobile_build,
-                                 kinds::vtol_mobile_build};
-
+// Kinds that got a button later follow those that have a number of their own.
 const std::vector<Kind>& numbered_orders() {
   static const std::vector<Kind> numbered = [] {
-    std::vector<Kind> all(std::begin(first_orders), std::end(first_orders));
-    for (const kinds::OrderKind& row : kinds::order_kinds()) {
+    const auto rows = kinds::order_kinds();
+    std::vector<Kind> all(1 + std::size_t{std::ranges::max(rows, {}, &kinds::OrderKind::number).number});
+    for (const kinds::OrderKind& row : rows) {
+      if (row.number != 0) all[row.number] = row.kind;
+    }
+    for (const kinds::OrderKind& row : rows) {
       if (row.button.command == OrderCommand{}) continue;
       for (const Kind kind : {row.kind, row.by_air}) {
         if (std::ranges::find(all, kind) == all.end()) all.push_back(kind);

@@ -30,7 +30,7 @@ using namespace touch_hud;
 std::optional<RadialItem> suggested_item(Runtime& runtime) {
   const TapAction armed = armed_tap_action(armed_command(runtime));
   const auto order = order_of(armed != TapAction::none ? armed : tap_action_of(pick_match_cursor(runtime)));
-  return order ? std::optional{static_cast<RadialItem>(*order)} : std::nullopt;
+  return order ? std::optional{radial_item(*order)} : std::nullopt;
 }
 
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {

@@ -38,11 +38,29 @@ Rgba face_colour(bool lit, bool pressed) {
 }
 
 Icon order_icon(Order order) {
-  using enum Icon;
-  static constexpr Icon icons[] = {arrow,   crosshair, two_arrows, shield,   square, star,
-                                   tray_in, wrench,    flag,       tray_out, tray_in};
-  static_assert(std::size(icons) == order_count);
-  return icons[static_cast<std::size_t>(order)];
+  switch (order) {
+    case Order::move:
+      return Icon::arrow;
+    case Order::attack:
+      return Icon::crosshair;
+    case Order::patrol:
+      return Icon::two_arrows;
+    case Order::defend:
+      return Icon::shield;
+    case Order::stop:
+      return Icon::square;
+    case Order::reclaim:
+    case Order::unload:
+      return Icon::tray_in;
+    case Order::repair:
+      return Icon::wrench;
+    case Order::capture:
+      return Icon::flag;
+    case Order::load:
+      return Icon::tray_out;
+    default:
+      return Icon::star;
+  }
 }
 
 Spot PaintContext::spot(Point point) const {

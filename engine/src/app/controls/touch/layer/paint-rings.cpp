@@ -79,7 +79,7 @@ void paint_radial(const PaintContext& c) {
     if (!filled && slot.armed) ring.outline(i, lit_colour);
     const auto order = radial_order(slot.item);
     const Icon icon = order ? order_icon(*order) : slot.item == RadialItem::info ? Icon::info : Icon::dashed_box;
-    const bool assists = slot.item == RadialItem::repair && c.hud.tap_action == TapAction::assist;
+    const bool assists = slot.item == radial_item(Order::repair) && c.hud.tap_action == TapAction::assist;
     const Rgba colour = filled ? ink_colour : dimmed(slot.armed ? lit_colour : label_colour, !slot.available);
     c.stack({{16, "", icon}, {8.5f, c.caption_words(assists ? "ASSIST" : radial_label(slot.item))}}, 3, c.spot(slot.at),
             ring.caption_room(), colour);
