@@ -4,6 +4,7 @@
 
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "data/data-layout.h"
 #include "formats/tdf.h"
 
@@ -12,32 +13,32 @@ namespace {
 
 namespace tdf = formats::tdf;
 
-constexpr CategoryDescriptor descriptors[category_count] = {
-    {},
-    {10, 0, "select", ""},
-    {9, 20, "underattack", "Under Attack"},
-    {4, 2, "activate", ""},
-    {4, 2, "deactivate", ""},
-    {5, 1, "ok", ""},
-    {3, 4, "arrived", "Arrived"},
-    {8, 1, "cant", "Cannot Comply"},
-    {3, 3, "unitcomplete", "Nanolathe Complete"},
-    {4, 2, "build", ""},
-    {3, 1, "repair", ""},
-    {2, 1, "working", ""},
-    {7, 1, "load", ""},
-    {7, 1, "unload", ""},
-    {7, 1, "cloak", "Cloaked"},
-    {7, 1, "uncloak", "Visible"},
-    {4, 1, "capture", ""},
-    {10, 0, "count5", "five"},
-    {10, 0, "count4", "four"},
-    {10, 0, "count3", "three"},
-    {10, 0, "count2", "two"},
-    {10, 0, "count1", "one"},
-    {10, 0, "count0", "zero"},
-    {10, 0, "canceldestruct", "Self destruct terminated"},
-};
+constexpr base::EnumRow<UnitAnnouncementCategory, CategoryDescriptor> descriptors[] = {
+    {UnitAnnouncementCategory::none, {}},
+    {UnitAnnouncementCategory::select, {10, 0, "select", ""}},
+    {UnitAnnouncementCategory::under_attack, {9, 20, "underattack", "Under Attack"}},
+    {UnitAnnouncementCategory::activate, {4, 2, "activate", ""}},
+    {UnitAnnouncementCategory::deactivate, {4, 2, "deactivate", ""}},
+    {UnitAnnouncementCategory::ok, {5, 1, "ok", ""}},
+    {UnitAnnouncementCategory::arrived, {3, 4, "arrived", "Arrived"}},
+    {UnitAnnouncementCategory::cant, {8, 1, "cant", "Cannot Comply"}},
+    {UnitAnnouncementCategory::unit_complete, {3, 3, "unitcomplete", "Nanolathe Complete"}},
+    {UnitAnnouncementCategory::build, {4, 2, "build", ""}},
+    {UnitAnnouncementCategory::repair, {3, 1, "repair", ""}},
+    {UnitAnnouncementCategory::working, {2, 1, "working", ""}},
+    {UnitAnnouncementCategory::load, {7, 1, "load", ""}},
+    {UnitAnnouncementCategory::unload, {7, 1, "unload", ""}},
+    {UnitAnnouncementCategory::cloak, {7, 1, "cloak", "Cloaked"}},
+    {UnitAnnouncementCategory::uncloak, {7, 1, "uncloak", "Visible"}},
+    {UnitAnnouncementCategory::capture, {4, 1, "capture", ""}},
+    {UnitAnnouncementCategory::count5, {10, 0, "count5", "five"}},
+    {UnitAnnouncementCategory::count4, {10, 0, "count4", "four"}},
+    {UnitAnnouncementCategory::count3, {10, 0, "count3", "three"}},
+    {UnitAnnouncementCategory::count2, {10, 0, "count2", "two"}},
+    {UnitAnnouncementCategory::count1, {10, 0, "count1", "one"}},
+    {UnitAnnouncementCategory::count0, {10, 0, "count0", "zero"}},
+    {UnitAnnouncementCategory::cancel_destruct, {10, 0, "canceldestruct", "Self destruct terminated"}}};
+static_assert(std::size(descriptors) == category_count && base::rows_in_order(descriptors));
 
 // False when the block has no such key. An empty value is no choice.
 bool add_choice(const tdf::Block* block, const std::string& key, UnitSoundCatalog::Choices& choices) {
@@ -65,7 +66,7 @@ std::optional<UnitAnnouncementCategory> unit_announcement_category(u32 number) {
 
 const CategoryDescriptor* descriptor(UnitAnnouncementCategory category) {
   const auto number = static_cast<std::size_t>(category);
-  return number > 0 && number < category_count ? &descriptors[number] : nullptr;
+  return number > 0 && number < category_count ? &descriptors[number].said : nullptr;
 }
 
 void UnitSoundCatalog::load(const AssetStore& store) {
@@ -82,7 +83,7 @@ void UnitSoundCatalog::parse_sound_tdf(std::string_view text) {
     const tdf::Block* block = tdf::child_at(&document.root, i);
     const auto [unit, added] = units_.try_emplace(base::lower(block->name));
     if (!added) continue;
-    for (std::size_t c = 1; c < category_count; ++c) unit->second[c] = choices_of(block, descriptors[c].key);
+    for (std::size_t c = 1; c < category_count; ++c) unit->second[c] = choices_of(block, descriptors[c].said.key);
   }
 }
 

@@ -14,4 +14,21 @@ consteval bool rows_in_order(const Row (&rows)[count], Value Row::*value) {
   return true;
 }
 
+// A row that says one thing of its value.
+template <class Value, class Said>
+struct EnumRow {
+  Value value;
+  Said said;
+};
+
+template <class Value, class Said, std::size_t count>
+consteval bool rows_in_order(const EnumRow<Value, Said> (&rows)[count]) {
+  return rows_in_order(rows, &EnumRow<Value, Said>::value);
+}
+
+template <class Value, class Said, std::size_t count>
+constexpr const Said& said_of(const EnumRow<Value, Said> (&rows)[count], Value value) {
+  return rows[static_cast<std::size_t>(value)].said;
+}
+
 }  // namespace zq::base

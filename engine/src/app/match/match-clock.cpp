@@ -16,7 +16,6 @@
 #include "app/outside/stage/stage-direction.h"
 #include "app/screens/campaign/mission-services.h"
 #include "base/float-precision.h"
-#include "base/measures.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
 #include "view/messages.h"

@@ -1,4 +1,4 @@
-// Mixer hosts: what the mixer record reaches the outside world through. Any function may be null.
+// Mixer hosts: how the mixer record reaches volumes, the music device and clocks. Any function may be null.
 #pragma once
 
 #include <string>

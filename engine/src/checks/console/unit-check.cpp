@@ -31,7 +31,7 @@ void set_fire_order(Unit& unit, u32 order) {
 }
 
 void check_shoot_all(const ConsoleDriver& check, Unit& commander, const Unit& solar) {
-  constexpr u32 fire_at_will = 2;
+  using standing_order::fire_at_will;
   const auto target = [&] {
     const auto* found = find_automatic_target(check.match, check.match.unit_views[commander.index]);
     return found ? found->legacy.index : u16{0};
@@ -70,8 +70,8 @@ void check_assign(const ConsoleDriver& check, const Unit& commander, const Unit&
   check.require(order.kind != 0 && order.value == 0 && order.count == 2, "+assign gave the commander kind ",
                 +order.kind, " words ", order.value, ",", order.count);
   check.require(assigned(solar).kind == 0, "+assign gave a fire order to a type without fire orders");
-  for (i32 i = 0; i < 30 && fire_order(commander) != 0; ++i) check.tick();
-  check.require(fire_order(commander) == 0, "the assigned fire order left fire order ", fire_order(commander));
+  for (i32 i = 0; i < 30 && commander.fire_order() != 0; ++i) check.tick();
+  check.require(commander.fire_order() == 0, "the assigned fire order left fire order ", commander.fire_order());
   check.select(selection);
 }
 
@@ -106,7 +106,7 @@ void check_console_unit_commands(Runtime& runtime) {
   check.require(check.computer_player() != no_player && commander && check.solar_type(),
                 "needs a computer player, a local unit with fire orders and the solar collector type");
   const u16 options = world.game_options;
-  const u32 usual_fire_order = fire_order(*commander);
+  const u32 usual_fire_order = commander->fire_order();
 
   Unit* hostile = check.spawn(check.computer_player(), check.solar_type(), *commander, 0, -6);
   check.require(hostile, "no solar collector placed for the computer player");

@@ -10,7 +10,8 @@ namespace {
 
 using enum PadButton;
 using touch_hud::BuildWedgeKind;
-using touch_hud::RadialItem;
+using touch_hud::Order;
+using touch_hud::radial_item;
 
 std::size_t feels(const pad_check::FeedbackLog& log) { return log.rumbles.size() + log.effects.size(); }
 

@@ -11,6 +11,8 @@
 namespace zq::app::controls_check {
 namespace {
 
+using touch_hud::Order;
+using touch_hud::radial_item;
 using touch_hud::RadialItem;
 using touch_hud::RadialSlot;
 

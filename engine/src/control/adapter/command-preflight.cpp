@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/enum-rows.h"
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -78,9 +79,13 @@ void check_stockpile(const AdapterState& adapter, const Command& command, const 
 }
 
 void check_state(const Command& command, const UnitDef& type) {
-  constexpr u32 abilities[] = {unit_ability_fire_orders, unit_ability_move_orders, unit_ability_on_off,
-                               unit_ability_cloak, 0};  // by `UnitSwitch`
-  const u32 needed = abilities[static_cast<std::size_t>(command.state)];
+  constexpr base::EnumRow<UnitSwitch, u32> abilities[] = {{UnitSwitch::fire, unit_ability_fire_orders},
+                                                          {UnitSwitch::move, unit_ability_move_orders},
+                                                          {UnitSwitch::active, unit_ability_on_off},
+                                                          {UnitSwitch::cloak, unit_ability_cloak},
+                                                          {UnitSwitch::self_destruct, 0}};
+  static_assert(base::rows_in_order(abilities));
+  const u32 needed = base::said_of(abilities, command.state);
   require_able((type.ability_flags & needed) == needed, "The actor lacks the requested state capability.");
 }
 

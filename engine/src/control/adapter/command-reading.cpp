@@ -1,6 +1,7 @@
 // Reading a gameplay command: all that can be said of it before its actors are looked at.
 #include <algorithm>
 
+#include "base/enum-rows.h"
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
@@ -64,12 +65,17 @@ void read_rounds(const AdapterState&, const Node& params, Command& command) {
 }
 
 void read_state(const AdapterState&, const Node& params, Command& command) {
-  constexpr std::string_view names[] = {"fire", "move", "active", "cloak", "self_destruct"};  // as in `UnitSwitch`
+  constexpr base::EnumRow<UnitSwitch, std::string_view> names[] = {{UnitSwitch::fire, "fire"},
+                                                                   {UnitSwitch::move, "move"},
+                                                                   {UnitSwitch::active, "active"},
+                                                                   {UnitSwitch::cloak, "cloak"},
+                                                                   {UnitSwitch::self_destruct, "self_destruct"}};
+  static_assert(base::rows_in_order(names));
   const auto name = string_value(find(params, "state"));
   require_params(name.has_value(), "A named state is required.");
-  const auto found = std::ranges::find(names, *name);
+  const auto found = std::ranges::find(names, *name, &base::EnumRow<UnitSwitch, std::string_view>::said);
   require(found != std::end(names), "unsupported_command", "The named state is not an ordinary supported state.");
-  command.state = static_cast<UnitSwitch>(found - names);
+  command.state = found->value;
   if (command.state == UnitSwitch::fire || command.state == UnitSwitch::move) {
     const auto value = integer_within(params, "value", 0, 2);
     require_params(value.has_value(), "Standing orders require value 0..2.");

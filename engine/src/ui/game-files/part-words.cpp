@@ -1,4 +1,5 @@
 // The words of the rows that list the game's parts.
+#include "base/enum-rows.h"
 #include "ui/game-files/contents.h"
 #include "ui/game-files/texts.h"
 
@@ -27,18 +28,19 @@ std::string left_out_detail(const Model& model, const PartRow& row) {
 }  // namespace
 
 std::string part_kind_name(PartKind kind) {
-  constexpr const char* names[part_kinds] = {"Game archives",
-                                             "3.1c update",
-                                             "Velmoran",
-                                             "Sordane",
-                                             "Extra units and maps",
-                                             "Music",
-                                             "Movies",
-                                             "Mod",
-                                             "Left out",
-                                             "The Brunmark demo (1997)",
-                                             "The demo's unpacked data"};
-  return tr(names[static_cast<std::size_t>(kind)]);
+  constexpr base::EnumRow<PartKind, const char*> names[] = {{PartKind::game_archives, "Game archives"},
+                                                            {PartKind::update, "3.1c update"},
+                                                            {PartKind::velmoran, "Velmoran"},
+                                                            {PartKind::sordane, "Sordane"},
+                                                            {PartKind::extra, "Extra units and maps"},
+                                                            {PartKind::music, "Music"},
+                                                            {PartKind::movies, "Movies"},
+                                                            {PartKind::mod, "Mod"},
+                                                            {PartKind::left_out, "Left out"},
+                                                            {PartKind::demo_installer, "The Brunmark demo (1997)"},
+                                                            {PartKind::demo_data, "The demo's unpacked data"}};
+  static_assert(std::size(names) == part_kinds && base::rows_in_order(names));
+  return tr(base::said_of(names, kind));
 }
 
 std::string part_name(const PartRow& row, bool say_mod) {

@@ -1,4 +1,5 @@
 // The questions and lists that open over the game-files screen, and the banners of its steps.
+#include "base/enum-rows.h"
 #include "ui/game-files/action-list.h"
 
 namespace zq::ui::game_files {
@@ -12,15 +13,17 @@ const PartRow* sheet_row(const Model& model) {
 }
 
 std::string left_out_reason(LeftOutReason reason) {
-  constexpr const char* texts[] = {"Windows program or shortcut",
-                                   "icon, manual or help file",
-                                   "uninstaller",
-                                   "system file",
-                                   "symbolic link, never followed",
-                                   "a name the game cannot use",
-                                   "differs only in capital letters",
-                                   "left out"};
-  return tr(texts[static_cast<std::size_t>(reason)]);
+  constexpr base::EnumRow<LeftOutReason, const char*> texts[] = {
+      {LeftOutReason::program, "Windows program or shortcut"},
+      {LeftOutReason::document, "icon, manual or help file"},
+      {LeftOutReason::uninstaller, "uninstaller"},
+      {LeftOutReason::system_file, "system file"},
+      {LeftOutReason::link, "symbolic link, never followed"},
+      {LeftOutReason::unusable_name, "a name the game cannot use"},
+      {LeftOutReason::same_but_case, "differs only in capital letters"},
+      {LeftOutReason::other, "left out"}};
+  static_assert(base::rows_in_order(texts));
+  return tr(base::said_of(texts, reason));
 }
 
 void write_left_out(const Model& model, SheetContent& sheet) {

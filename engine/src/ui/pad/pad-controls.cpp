@@ -3,6 +3,8 @@
 #include <span>
 #include <utility>
 
+#include "base/enum-rows.h"
+
 namespace zq::ui::pad_controls {
 namespace {
 
@@ -48,8 +50,16 @@ constexpr Row menu_rows[] = {
     {l1, {A::menu_previous_field}}, {r1, {A::menu_next_field}}, {l2, {A::order_click}}, {r2, {A::click}},
     {dpad_up, {A::menu_up}}, {dpad_right, {A::menu_right}}, {dpad_down, {A::menu_down}}, {dpad_left, {A::menu_left}},
     {right_trackpad, {A::click}}};
-constexpr std::span<const Row> layer_rows[] = {
-    base_rows, groups_rows, game_rows, force_rows, order_ring_rows, build_ring_rows, sheet_rows, menu_rows};
+constexpr base::EnumRow<Layer, std::span<const Row>> layer_rows[] = {
+{Layer::base, base_rows},
+{Layer::groups, groups_rows},
+{Layer::game, game_rows},
+{Layer::force, force_rows},
+{Layer::order_ring, order_ring_rows},
+{Layer::build_ring, build_ring_rows},
+{Layer::sheet, sheet_rows},
+{Layer::menus, menu_rows}};
+static_assert(base::rows_in_order(layer_rows));
 
 constexpr Row grip_rows[] = {
     {l4, {A::add_latch}}, {l5, {A::groups_layer}}, {r4, {A::queue_latch}}, {r5, {A::force_layer}}};
@@ -161,7 +171,7 @@ Binding binding_for(const MapContext& map, Layer layer, PadButton button) {
     if (const auto other = find(stick_rows, button); other && map.scheme == Scheme::sticks) return *other;
   }
   if (layer == Layer::groups && button == left_trackpad && !map.two_trackpads) return {};
-  return find(layer_rows[static_cast<std::size_t>(layer)], button).value_or(Binding{});
+  return find(base::said_of(layer_rows, layer), button).value_or(Binding{});
 }
 
 Binding tap_binding_for(const MapContext& map, Layer layer, PadButton button) {

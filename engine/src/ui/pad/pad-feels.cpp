@@ -1,15 +1,21 @@
 #include "ui/pad/pad-feels.h"
 
+#include "base/enum-rows.h"
+
 namespace zq::ui::pad_controls {
 
 std::optional<Rumble> rumble_for(Feel feel, Haptics haptics) {
-  static constexpr struct {
+  struct Strength {
     u16 light, strong;
     u32 duration_ms;
-  } feels[] = {{6144, 10240, 12},  {22528, 34816, 20}, {10240, 14336, 12}, {22528, 34816, 35},
-               {14336, 22528, 20}, {34816, 49152, 70}, {14336, 22528, 20}};
+  };
+  static constexpr base::EnumRow<Feel, Strength> feels[] = {
+      {Feel::pointer_tick, {6144, 10240, 12}}, {Feel::hover, {22528, 34816, 20}}, {Feel::ring_step, {10240, 14336, 12}},
+      {Feel::confirm, {22528, 34816, 35}},     {Feel::drag, {14336, 22528, 20}},  {Feel::refuse, {34816, 49152, 70}},
+      {Feel::hud_hold, {14336, 22528, 20}}};
+  static_assert(base::rows_in_order(feels));
   if (haptics == Haptics::off) return {};
-  const auto& row = feels[static_cast<std::size_t>(feel)];
+  const Strength& row = base::said_of(feels, feel);
   const bool strong = haptics == Haptics::strong;
   const u16 strength = strong ? row.strong : row.light;
   return Rumble{feel == Feel::confirm ? strength : u16{0}, strength, row.duration_ms + (strong ? 6 : 0)};

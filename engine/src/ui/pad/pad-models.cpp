@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/enum-rows.h"
 #include "ui/pad/pad-aim.h"
 
 namespace zq::ui::pad_controls {
@@ -45,10 +46,14 @@ Vec2 pad_to_area(Vec2 point, const Area& area) {
 // --- Trackpad ---
 
 void PadPointer::configure(const PadSettings& settings, Vec2 canvas, const Area& area) {
-  constexpr f32 accelerations[] = {1, 2.5f, 4};
+  constexpr base::EnumRow<engine_settings::PointerAcceleration, f32> accelerations[] = {
+      {engine_settings::PointerAcceleration::off, 1},
+      {engine_settings::PointerAcceleration::low, 2.5f},
+      {engine_settings::PointerAcceleration::high, 4}};
+  static_assert(base::rows_in_order(accelerations));
   const bool absolute = settings.right_trackpad == engine_settings::RightTrackpad::absolute;
   gain_ = gain_of(std::clamp(settings.pointer_speed, lowest_pointer_speed, highest_pointer_speed), canvas);
-  acceleration_ = accelerations[static_cast<std::size_t>(settings.acceleration)];
+  acceleration_ = base::said_of(accelerations, settings.acceleration);
   glide_ = settings.glide;
   if (!glide_ || absolute != absolute_) glide_at_.reset();
   if (absolute != absolute_) last_position_.reset();

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::touch_hud {
@@ -20,49 +21,57 @@ struct ControlText {
 constexpr std::string_view info_help = "INFO: shows the selected unit's information.";
 
 // In the order of `Control`. Labels that depend on the item or the match are left out.
-constexpr ControlText control_texts[] = {
-    {},
-    {"QUEUE", "QUEUE: Shift for orders, building and placement. Tap to latch, hold for one.", Action::queue_latch},
-    {"ADD", "ADD: Shift for selecting, so taps, boxes and groups add to the selection. Tap to latch, hold for one.",
-     Action::add_latch},
-    {"x5", "x5: Shift for the build buttons, five at a time. Tap to latch, hold for one."},
-    {"CLEAR", "CLEAR: takes back the armed order or the building being placed, else clears the selection.",
-     Action::clear},
-    {"SELECT",
-     "SELECT: selects all units, the army, a builder, factories, aircraft, the units on screen, the commander or the "
-     "same type.",
-     Action::select_sheet},
-    {"STORE", "STORE: stores the selection as the lowest free group."},
-    {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group},
-    {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause},
-    {"SPEED", "SPEED: makes the game slower or faster."},
-    {"CHAT", "CHAT: writes a message to the other players.", Action::chat},
-    {"CENTRE", "CENTRE: centres the view on the selected unit.", Action::centre},
-    {"FOLLOW", "FOLLOW: the view follows the selected unit; tap again for the next one.", Action::follow},
-    {"NEXT", "NEXT: centres the view on the next unit not yet visited.", Action::next_unit},
-    {"INFO", info_help, Action::info},
-    {"MENU", "MENU: opens the game menu."},
-    {"", "BUILD: opens the builder's build pages, or the orders page for other units."},
-    {"-", "Zoom out: shows more of the battlefield."},
-    {"+", "Zoom in: shows the battlefield closer."},
-    {"", "Order: tap to arm it, then tap where it goes; tap again to take it back."},
-    {"MORE", "MORE: the other orders, fire and move orders, on and off, cloak and self-destruct."},
-    {"BUILD", "BUILD: shows the builder's build pages."},
-    {"ORDERS", "ORDERS: shows the orders page."},
-    {"CLOSE", "Closes the build drawer."},
-    {"PREV", "Shows the previous page."},
-    {"NEXT", "Shows the next page."},
-    {"CANCEL", "CANCEL: stops placing the building."},
-    {"CANCEL", "Takes back the armed order."},
-    {"", "Chooses this item."},
-    {"INFO", info_help},
-    {"", "Gives this order at the held point."},
-    {"QUEUE", "QUEUE: the next order picked is queued after the selection's orders."},
-    {"", "Closes the open menu."},
-    {"FORCE", "FORCE: Ctrl for orders and selecting while held, so a click forces fire on the ground or a friend.",
-     Action::force},
-    {"", "Build ring: presses its build button or toggle, or turns the build page."},
-    {"", "Group: select it, again to centre on it, hold to store the selection in it."}};
+constexpr base::EnumRow<Control, ControlText> control_texts[] = {
+    {Control::none, {}},
+    {Control::queue,
+     {"QUEUE", "QUEUE: Shift for orders, building and placement. Tap to latch, hold for one.", Action::queue_latch}},
+    {Control::add,
+     {"ADD", "ADD: Shift for selecting, so taps, boxes and groups add to the selection. Tap to latch, hold for one.",
+      Action::add_latch}},
+    {Control::times_five, {"x5", "x5: Shift for the build buttons, five at a time. Tap to latch, hold for one."}},
+    {Control::clear,
+     {"CLEAR", "CLEAR: takes back the armed order or the building being placed, else clears the selection.",
+      Action::clear}},
+    {Control::select,
+     {"SELECT",
+      "SELECT: selects all units, the army, a builder, factories, aircraft, the units on screen, the commander or the "
+      "same type.",
+      Action::select_sheet}},
+    {Control::store, {"STORE", "STORE: stores the selection as the lowest free group."}},
+    {Control::group,
+     {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group}},
+    {Control::pause, {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause}},
+    {Control::speed, {"SPEED", "SPEED: makes the game slower or faster."}},
+    {Control::chat, {"CHAT", "CHAT: writes a message to the other players.", Action::chat}},
+    {Control::centre, {"CENTRE", "CENTRE: centres the view on the selected unit.", Action::centre}},
+    {Control::follow,
+     {"FOLLOW", "FOLLOW: the view follows the selected unit; tap again for the next one.", Action::follow}},
+    {Control::next, {"NEXT", "NEXT: centres the view on the next unit not yet visited.", Action::next_unit}},
+    {Control::info, {"INFO", info_help, Action::info}},
+    {Control::menu, {"MENU", "MENU: opens the game menu."}},
+    {Control::build, {"", "BUILD: opens the builder's build pages, or the orders page for other units."}},
+    {Control::zoom_out, {"-", "Zoom out: shows more of the battlefield."}},
+    {Control::zoom_in, {"+", "Zoom in: shows the battlefield closer."}},
+    {Control::rail_order, {"", "Order: tap to arm it, then tap where it goes; tap again to take it back."}},
+    {Control::more, {"MORE", "MORE: the other orders, fire and move orders, on and off, cloak and self-destruct."}},
+    {Control::build_tab, {"BUILD", "BUILD: shows the builder's build pages."}},
+    {Control::orders_tab, {"ORDERS", "ORDERS: shows the orders page."}},
+    {Control::close_drawer, {"CLOSE", "Closes the build drawer."}},
+    {Control::page_previous, {"PREV", "Shows the previous page."}},
+    {Control::page_next, {"NEXT", "Shows the next page."}},
+    {Control::cancel_placement, {"CANCEL", "CANCEL: stops placing the building."}},
+    {Control::cancel_order, {"CANCEL", "Takes back the armed order."}},
+    {Control::menu_item, {"", "Chooses this item."}},
+    {Control::more_action, {"INFO", info_help}},
+    {Control::radial_wedge, {"", "Gives this order at the held point."}},
+    {Control::radial_hub, {"QUEUE", "QUEUE: the next order picked is queued after the selection's orders."}},
+    {Control::dismiss, {"", "Closes the open menu."}},
+    {Control::force,
+     {"FORCE", "FORCE: Ctrl for orders and selecting while held, so a click forces fire on the ground or a friend.",
+      Action::force}},
+    {Control::build_wedge, {"", "Build ring: presses its build button or toggle, or turns the build page."}},
+    {Control::group_wedge, {"", "Group: select it, again to centre on it, hold to store the selection in it."}}};
+static_assert(base::rows_in_order(control_texts));
 static_assert(std::size(control_texts) == static_cast<std::size_t>(Control::group_wedge) + 1);
 
 constexpr ControlText self_destruct_text{
@@ -87,8 +96,18 @@ constexpr std::string_view select_items[] = {"ALL",      "ARMY",      "BUILDERS"
                                              "CENTRE",   "FOLLOW",    "NEXT UNIT", "NEXT REPORT"};
 constexpr std::string_view speed_items[] = {"SLOWER", "FASTER"};
 constexpr std::string_view phone_items[] = {"GAME MENU", "SLOWER", "FASTER", "HEALTH BARS", "CHAT"};
-constexpr std::string_view wedge_labels[] = {"",       "",      "PREV", "NEXT",         "FIRE ORDERS", "MOVE ORDERS",
-                                             "ON/OFF", "CLOAK", "INFO", "SELF-DESTRUCT"};
+constexpr base::EnumRow<BuildWedgeKind, std::string_view> wedge_labels[] = {
+    {BuildWedgeKind::empty, ""},
+    {BuildWedgeKind::unit, ""},
+    {BuildWedgeKind::page_previous, "PREV"},
+    {BuildWedgeKind::page_next, "NEXT"},
+    {BuildWedgeKind::fire_orders, "FIRE ORDERS"},
+    {BuildWedgeKind::move_orders, "MOVE ORDERS"},
+    {BuildWedgeKind::on_off, "ON/OFF"},
+    {BuildWedgeKind::cloak, "CLOAK"},
+    {BuildWedgeKind::info, "INFO"},
+    {BuildWedgeKind::self_destruct, "SELF-DESTRUCT"}};
+static_assert(base::rows_in_order(wedge_labels));
 
 std::span<const std::string_view> menu_items(Sheet sheet) {
   if (sheet == Sheet::select) return select_items;
@@ -106,7 +125,7 @@ ControlText ring_text(RadialItem item) {
 ControlText text_of(Control control, u8 item) {
   if (ControlRect{control, item}.self_destructs()) return self_destruct_text;
   if (control == Control::radial_wedge && item <= static_cast<u8>(RadialItem::type)) return ring_text(RadialItem{item});
-  return control_texts[static_cast<std::size_t>(control)];
+  return base::said_of(control_texts, control);
 }
 
 std::string word_of(TapAction action) {
@@ -170,7 +189,7 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
     case Control::build_wedge:
       if (!hud.build_ring_open || item >= hud.build_ring.slots.size()) return {};
       if (const std::string& words = hud.build_ring.slots[item].words; !words.empty()) return words;
-      return wedge_labels[static_cast<std::size_t>(hud.build_ring.slots[item].kind)];
+      return base::said_of(wedge_labels, hud.build_ring.slots[item].kind);
     default:
       return text_of(control, item).label;
   }

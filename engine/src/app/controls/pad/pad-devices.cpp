@@ -17,6 +17,7 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
+#include "base/enum-rows.h"
 #include "base/measures.h"
 
 namespace zq::app {
@@ -283,8 +284,12 @@ bool pad_input_held(const Runtime& runtime) {
 }
 
 void play_pad_haptic(Runtime& runtime, Haptic haptic) {
-  constexpr Feel feels[] = {Feel::confirm, Feel::drag, Feel::refuse, Feel::hud_hold};
-  play_pad_feel(runtime, feels[static_cast<std::size_t>(haptic)]);
+  constexpr base::EnumRow<Haptic, Feel> feels[] = {{Haptic::tap, Feel::confirm},
+                                                   {Haptic::drag, Feel::drag},
+                                                   {Haptic::refused, Feel::refuse},
+                                                   {Haptic::armed, Feel::hud_hold}};
+  static_assert(base::rows_in_order(feels));
+  play_pad_feel(runtime, base::said_of(feels, haptic));
 }
 
 }  // namespace zq::app

@@ -45,7 +45,7 @@ SheetGadgets order_gadgets(Runtime& runtime, std::span<const touch_hud::RailSlot
     if (std::ranges::any_of(left_out, [order](const auto& slot) { return !slot.more && slot.order == order; }))
       continue;
     const auto button = std::ranges::find_if(
-        buttons, [&](u16 gadget) { return order_word(name(gadget)) == order_name(order) && usable(gadget); });
+        buttons, [&](u16 gadget) { return order_word(name(gadget)) == touch_hud::order_name(order) && usable(gadget); });
     if (button != buttons.end()) found.orders.push_back(*button);
   }
   return found;

@@ -9,6 +9,7 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/notices/start-notices.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 
@@ -37,13 +38,18 @@ void mark_told(Records& records, const std::string& driver) {
 
 namespace {
 
-constexpr const char* notice_texts[] = {
-    "A graphics driver failed, so the game now uses another one. You can try it again under Graphics in the ZQ "
-    "settings.",
-    "The graphics card could not be used, so the processor draws the game. You can try it again under Graphics in the "
-    "ZQ settings.",
-    "The graphics card could not draw the battlefield, so it only scales it now. You can try Full again under Graphics "
-    "in the ZQ settings."};
+constexpr base::EnumRow<renderer_state::NoticeKind, const char*> notice_texts[] = {
+    {renderer_state::NoticeKind::driver_failed,
+     "A graphics driver failed, so the game now uses another one. You can try it again under Graphics in the ZQ "
+     "settings."},
+    {renderer_state::NoticeKind::card_unusable,
+     "The graphics card could not be used, so the processor draws the game. You can try it again under Graphics in the "
+     "ZQ settings."},
+    {renderer_state::NoticeKind::full_unusable,
+     "The graphics card could not draw the battlefield, so it only scales it now. You can try Full again under "
+     "Graphics "
+     "in the ZQ settings."}};
+static_assert(base::rows_in_order(notice_texts));
 
 }  // namespace
 
@@ -59,7 +65,7 @@ void tell_renderer_records(Runtime& runtime) {
   if (unwatched && !runtime.options.check_renderer_ladder) return;
   renderer_state::mark_told(state.records, notice->driver);
   state.write();
-  if (!unwatched) show_linked_notice(runtime, notice_texts[static_cast<std::size_t>(notice->kind)], false);
+  if (!unwatched) show_linked_notice(runtime, base::said_of(notice_texts, notice->kind), false);
 }
 
 }  // namespace zq::app

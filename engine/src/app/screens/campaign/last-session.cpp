@@ -2,6 +2,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/endgame.h"
+#include "base/enum-rows.h"
 #include "control/documents.h"
 
 namespace zq::app {
@@ -13,12 +14,17 @@ const char* local_control_outcome_name(int outcome) {
 
 formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
   using namespace local_control;
-  constexpr const char* kinds[] = {"none", "campaign", "skirmish", "multiplayer"};
+  constexpr base::EnumRow<data::campaign::SessionKind, const char*> kinds[] = {
+      {data::campaign::SessionKind::none, "none"},
+      {data::campaign::SessionKind::campaign, "campaign"},
+      {data::campaign::SessionKind::skirmish, "skirmish"},
+      {data::campaign::SessionKind::multiplayer, "multiplayer"}};
+  static_assert(base::rows_in_order(kinds));
   const EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match) return null();
   const FinishedMatch& match = *endgame->match;
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
-  return object({{"kind", string(kinds[static_cast<std::size_t>(match.kind)])},
+  return object({{"kind", string(base::said_of(kinds, match.kind))},
                  {"status", string("finished")},
                  {"outcome", string(local_control_outcome_name(match.outcome))},
                  {"tick", integer(match.tick)},

@@ -10,6 +10,7 @@
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
+#include "base/enum-rows.h"
 #include "data/languages.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/screens/screen-registry.h"
@@ -19,9 +20,11 @@ namespace {
 
 constexpr std::string_view website = "https://zaqmire.example/";
 
-constexpr const char* missing_texts[] = {"This game includes no skirmish maps, so skirmish is not available.",
-                                         "This game includes no multiplayer maps, so multiplayer is not available.",
-                                         "Campaign complete. This game includes no further missions."};
+constexpr base::EnumRow<MissingContent, const char*> missing_texts[] = {
+    {MissingContent::skirmish_maps, "This game includes no skirmish maps, so skirmish is not available."},
+    {MissingContent::multiplayer_maps, "This game includes no multiplayer maps, so multiplayer is not available."},
+    {MissingContent::further_missions, "Campaign complete. This game includes no further missions."}};
+static_assert(base::rows_in_order(missing_texts));
 
 }  // namespace
 
@@ -70,7 +73,7 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
 }
 
 void show_missing_content(Runtime& runtime, MissingContent missing) {
-  std::string text{data::languages::interface_text(missing_texts[static_cast<std::size_t>(missing)])};
+  std::string text{data::languages::interface_text(base::said_of(missing_texts, missing))};
   const std::string why = missing == MissingContent::further_missions ? "" : unreadable_map(runtime);
   if (!why.empty()) text += "\n\n" + why;
   show_linked_notice(runtime, text.c_str(), true);

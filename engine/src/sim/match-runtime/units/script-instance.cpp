@@ -124,7 +124,7 @@ bool ScriptInstance::query(std::string_view name, std::array<i32, 4>& values) {
     if (!busy(*start.fault)) note("script query start", start.fault->message);
     return false;
   }
-  const auto run = vm.tick_context(start.context, 0, instruction_budget);
+  const auto run = vm.tick_context(start.context, 0, script_vm::instruction_budget);
   vm.trace_query_result(start.context, !run.fault);
   if (!ended_well(*this, run.fault, "script query")) return false;
   const auto context = vm.context(start.context);
@@ -133,7 +133,7 @@ bool ScriptInstance::query(std::string_view name, std::array<i32, 4>& values) {
 }
 
 bool ScriptInstance::tick(i32 elapsed) {
-  return ended_well(*this, vm.tick(elapsed, instruction_budget).fault, "script tick");
+  return ended_well(*this, vm.tick(elapsed, script_vm::instruction_budget).fault, "script tick");
 }
 
 }  // namespace zq::sim::match_runtime

@@ -37,7 +37,7 @@ void visit_words(State& state, Visit&& visit) {
 }  // namespace
 
 std::optional<u64> encoded_size(u64 statics, u64 pieces) {
-  if (statics > static_limit || pieces > piece_limit) return std::nullopt;
+  if (statics > script_vm::static_limit || pieces > script_vm::piece_limit) return std::nullopt;
   return fixed_bytes + 4 * statics + piece_bytes * pieces;
 }
 

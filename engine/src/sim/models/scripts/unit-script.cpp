@@ -100,7 +100,7 @@ CallStatus status_of(UnitScript& script, const std::optional<script_vm::Fault>& 
 
 CallStatus run_started(UnitScript& script, ScriptRun run) {
   if (run == ScriptRun::start_only) return CallStatus::ok;
-  return status_of(script, script.vm->tick(0, instruction_budget).fault);
+  return status_of(script, script.vm->tick(0, script_vm::instruction_budget).fault);
 }
 
 CallStatus start(UnitScript& script, i32 index, const ScriptArgs& arguments, ScriptRun run,
@@ -212,7 +212,7 @@ CallStatus unit_script_query(World& world, Unit& unit, ScriptFunction function, 
 
 CallStatus unit_script_tick(World& world, Unit& unit, i32 elapsed) {
   UnitScript* const script = unit_script_of(world, unit);
-  return script ? status_of(*script, script->vm->tick(elapsed, instruction_budget).fault) : CallStatus::no_script;
+  return script ? status_of(*script, script->vm->tick(elapsed, script_vm::instruction_budget).fault) : CallStatus::no_script;
 }
 
 }  // namespace zq::sim::unit_script

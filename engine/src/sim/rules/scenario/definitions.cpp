@@ -6,6 +6,7 @@
 #include <span>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "sim/rules/scenario/scenario.h"
@@ -216,17 +217,17 @@ void disable(Controller& controller) { controller.enabled = 0; }
 const Descriptor* descriptor(u32 kind) { return base::find_at(descriptors, kind); }
 
 const char* definition_error_text(DefinitionError error) {
-  constexpr const char* texts[] = {
-      "no error",
-      "scenario unit type exceeds the 32-byte name field",
-      "scenario condition requires alphabetic unit type",
-      "scenario condition missing comma",
-      "scenario condition missing integer",
-      "scenario integer outside signed 32-bit range",
-      "embedded NUL in scenario definition",
-      "unsupported campaign objective rules version",
-  };
-  return texts[static_cast<std::size_t>(error)];
+  constexpr base::EnumRow<DefinitionError, const char*> texts[] = {
+      {DefinitionError::none, "no error"},
+      {DefinitionError::name_too_long, "scenario unit type exceeds the 32-byte name field"},
+      {DefinitionError::needs_unit_type, "scenario condition requires alphabetic unit type"},
+      {DefinitionError::missing_comma, "scenario condition missing comma"},
+      {DefinitionError::missing_integer, "scenario condition missing integer"},
+      {DefinitionError::integer_range, "scenario integer outside signed 32-bit range"},
+      {DefinitionError::embedded_nul, "embedded NUL in scenario definition"},
+      {DefinitionError::rules_version, "unsupported campaign objective rules version"}};
+  static_assert(base::rows_in_order(texts));
+  return base::said_of(texts, error);
 }
 
 }  // namespace zq::sim::scenario

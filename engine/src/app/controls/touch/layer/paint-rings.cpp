@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "app/controls/touch/layer/paint-controls.h"
+#include "base/enum-rows.h"
 #include "present/world/viewport.h"
 
 namespace zq::app::touch_paint {
@@ -101,7 +102,17 @@ void paint_radial(const PaintContext& c) {
 
 void paint_build_wedge(const Ring& ring, u8 index) {
   using enum Icon;
-  constexpr Icon icons[] = {none, grid, chevron_left, chevron_right, crosshair, arrow, power, four_arcs, info, warning};
+  constexpr base::EnumRow<BuildWedgeKind, Icon> icons[] = {{BuildWedgeKind::empty, none},
+                                                           {BuildWedgeKind::unit, grid},
+                                                           {BuildWedgeKind::page_previous, chevron_left},
+                                                           {BuildWedgeKind::page_next, chevron_right},
+                                                           {BuildWedgeKind::fire_orders, crosshair},
+                                                           {BuildWedgeKind::move_orders, arrow},
+                                                           {BuildWedgeKind::on_off, power},
+                                                           {BuildWedgeKind::cloak, four_arcs},
+                                                           {BuildWedgeKind::info, info},
+                                                           {BuildWedgeKind::self_destruct, warning}};
+  static_assert(base::rows_in_order(icons));
   const PaintContext& c = ring.c;
   const BuildSlot& slot = c.hud.build_ring.slots[index];
   if (slot.kind == BuildWedgeKind::empty) return;
@@ -123,7 +134,7 @@ void paint_build_wedge(const Ring& ring, u8 index) {
   }
   std::string caption = c.caption_words(control_label(Control::build_wedge, index, c.hud));
   if (caption.empty() && slot.queued != 0) caption = std::to_string(slot.queued);
-  c.stack({{18, "", icons[static_cast<std::size_t>(slot.kind)]}, {8.5f, caption}}, 3, centre_of(c.area(slot.rect)),
+  c.stack({{18, "", base::said_of(icons, slot.kind)}, {8.5f, caption}}, 3, centre_of(c.area(slot.rect)),
           ring.caption_room(), chosen ? ink_colour : dimmed(label_colour, !slot.enabled));
 }
 

@@ -16,6 +16,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "base/enum-rows.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/sight.h"
@@ -180,7 +181,9 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
 
 void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder order) {
   if (!runtime.match) return;
-  static constexpr const char* names[] = {"attack", "repair", "reclaim"};
+  static constexpr base::EnumRow<AreaOrder, const char*> names[] = {
+      {AreaOrder::attack, "attack"}, {AreaOrder::repair, "repair"}, {AreaOrder::reclaim, "reclaim"}};
+  static_assert(base::rows_in_order(names));
   auto& match = *runtime.match;
   const World& world = match.world;
   const std::vector<u16> builders = selected_local_ids(runtime);
@@ -219,7 +222,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
     }
   }
   finish_issued_command(runtime);
-  runtime.state.status_text = std::string(names[static_cast<std::size_t>(order)]) + " " + std::to_string(targets);
+  runtime.state.status_text = std::string(base::said_of(names, order)) + " " + std::to_string(targets);
 }
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {

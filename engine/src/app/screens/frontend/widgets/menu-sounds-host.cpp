@@ -2,16 +2,26 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/pictures/movies.h"
 #include "app/sound/sounds.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 
 void FrontendHosts::play_sound(front::main_menu::Sound sound, u32) {
-  constexpr const char* names[] = {"BigButton", "smlButton", "exit"};
-  play_interface_sound(runtime, names[static_cast<std::size_t>(sound)]);
+  using enum front::main_menu::Sound;
+  constexpr base::EnumRow<front::main_menu::Sound, const char*> names[] = {
+      {big_button, "BigButton"}, {small_button, "smlButton"}, {front::main_menu::Sound::exit, "exit"}};
+  static_assert(base::rows_in_order(names));
+  play_interface_sound(runtime, base::said_of(names, sound));
 }
 void FrontendHosts::play_sound(front::game_entry::Sound sound, u32) {
-  constexpr const char* names[] = {"BigButton", "skirmish", "options", "Previous", "bigButton"};
-  play_interface_sound(runtime, names[static_cast<std::size_t>(sound)]);
+  using enum front::game_entry::Sound;
+  constexpr base::EnumRow<front::game_entry::Sound, const char*> names[] = {{big_button, "BigButton"},
+                                                                            {skirmish, "skirmish"},
+                                                                            {options, "options"},
+                                                                            {previous, "Previous"},
+                                                                            {any_mission, "bigButton"}};
+  static_assert(base::rows_in_order(names));
+  play_interface_sound(runtime, base::said_of(names, sound));
 }
 void FrontendHosts::play_movie(front::State&, std::string_view name) { app::play_movie(runtime, name); }
 
