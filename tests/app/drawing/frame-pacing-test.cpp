@@ -6,6 +6,7 @@
 #include "app/core/clocks/frame-stats.h"
 #include "app/core/clocks/tick-presentation.h"
 #include "base/game-loop.h"
+#include "base/measures.h"
 
 using namespace zq;
 using namespace zq::app::frame_pacing;

@@ -1,5 +1,6 @@
-// Mixer record: holds the volumes and the music device. It plays no sound of the game: audio/output mixes those, and the
-// record's own samples and voices serve nobody in the engine. All on the main thread; what fails answers 0 or false.
+// Mixer record: holds the volumes and the music device. It plays no sound of the game: audio/output mixes those, and
+// the record's own samples and voices serve nobody in the engine. All on the main thread; what fails answers 0 or
+// false.
 #pragma once
 
 #include <array>

@@ -163,11 +163,10 @@ void check_return_label(Runtime& runtime) {
   resume_match_pause(runtime);
   driver.win_and_reach_end_panel();
   driver.require(driver.caption("MainMenu") == "Portal", "ENDMSN.GUI's MAIN MENU does not read the return label");
-  constexpr i32 normal = 19;
-  select_game_cursor(runtime, normal);  // as the frames of the match would have, of which none was drawn
+  select_game_cursor(runtime, normal_cursor);  // as the frames of the match would have, of which none was drawn
   driver.click("MainMenu");
   driver.require_screen(Screen::main_menu, "ENDMSN.GUI's MAIN MENU did not leave for the main menu");
-  driver.require(game_cursors(runtime).current == normal,
+  driver.require(game_cursors(runtime).current == normal_cursor,
                  "ENDMSN.GUI's MAIN MENU changed the pointer's picture with a return label");
   driver.tell("the exit confirmation and ENDMSN.GUI name the label");
 }

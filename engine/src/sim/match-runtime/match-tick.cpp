@@ -1,4 +1,5 @@
 // One tick of the match: its steps in their order, which is part of the rules.
+#include "base/enum-rows.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
@@ -96,17 +97,17 @@ void Match::reach_stage(u32 stage) {
 }
 
 void Match::note_step(simulation_state::StepFault step) {
-  constexpr const char* texts[] = {
-      nullptr,
-      "order execution budget exhausted; unresolved handler failed to yield",
-      "rotated order is not in primary queue",
-      "unit has no type",
-      "health percentage divisor is zero",
-      "order queues do not cover the unit pool",
-      "shared physical world could not advance or publish",
-  };
-  const auto place = static_cast<std::size_t>(step);
-  if (place != 0 && place < std::size(texts)) fault.raise(texts[place]);
+  using simulation_state::StepFault;
+  constexpr base::EnumRow<StepFault, const char*> texts[] = {
+      {StepFault::none, nullptr},
+      {StepFault::budget, "order execution budget exhausted; unresolved handler failed to yield"},
+      {StepFault::rotated_order_missing, "rotated order is not in primary queue"},
+      {StepFault::unit_without_type, "unit has no type"},
+      {StepFault::zero_maximum_health, "health percentage divisor is zero"},
+      {StepFault::queues_do_not_cover_pool, "order queues do not cover the unit pool"},
+      {StepFault::shared_physics_failed, "shared physical world could not advance or publish"}};
+  static_assert(base::rows_in_order(texts));
+  if (step != StepFault::none) fault.raise(base::said_of(texts, step));
 }
 
 // --- Players ---

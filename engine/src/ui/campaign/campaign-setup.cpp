@@ -5,12 +5,12 @@
 #include "base/ascii.h"
 #include "data/data-layout.h"
 #include "ui/frontend-renderer/screen-resources.h"
+#include "ui/frontend-state/state-machine.h"
 
 namespace zq::ui::campaign {
 namespace {
 
 constexpr u8 list = 2, scroll_bar = 4;
-constexpr i32 normal_cursor = 19;
 constexpr std::string_view any_mission_code = "QUILBOX";
 constexpr const char* side_words[] = {"ARM", "CORE"};
 
@@ -49,7 +49,7 @@ void fill_lists(CampaignSetup& setup, const FrontendHost* host) {
 void single_player_enter(const CampaignSetup& setup, const FrontendHost* host, std::string_view language) {
   if (setup.mission_flags & any_mission_unlocked) tell(host, &FrontendHost::control_value, "AnyMsn", 1);
   if (base::same_letters(language, "spanish")) tell(host, &FrontendHost::set_hotkey, "Skirmish", 's');
-  tell(host, &FrontendHost::cursor, normal_cursor);
+  tell(host, &FrontendHost::cursor, frontend_state::cursor::normal);
 }
 
 void check_cheat_code(CampaignSetup& setup, const FrontendHost* host, std::string_view typed) {
@@ -85,7 +85,7 @@ void new_game_enter(CampaignSetup& setup, const FrontendHost* host, bool any_mis
   if (!setup.fixed_campaigns) fill_lists(setup, host);
   tell(host, &FrontendHost::focus_list, any_mission ? "Missions" : setup.fixed_campaigns ? "Difficulty" : "Campaign");
   tell(host, &FrontendHost::mark_dirty);
-  tell(host, &FrontendHost::cursor, normal_cursor);
+  tell(host, &FrontendHost::cursor, frontend_state::cursor::normal);
 }
 
 void populate_mission_list(CampaignSetup& setup, const FrontendHost* host) {

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "base/numbers.h"
+#include "data/order-command.h"
 
 namespace zq::ui::frontend_state {
 
@@ -22,7 +23,7 @@ inline constexpr u8 entered = 0, settled = 1, launch = 2, back = 3, single_playe
 }
 
 namespace cursor {
-inline constexpr i32 normal = 19, hourglass = 20;
+inline constexpr i32 normal = static_cast<i32>(sim::gameplay_input::OrderCursor::normal), hourglass = normal + 1;
 }
 namespace app_mode {
 inline constexpr i32 front_end = 2, end_of_mission = 7;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <cstdio>
 
+#include "base/enum-rows.h"
 #include "data/languages.h"
 
 namespace zq::ui::game_files {
@@ -86,16 +87,18 @@ std::string time_left_text(std::optional<u32> seconds) {
 }
 
 std::string platform_word(const Model& model, PlatformWord word) {
-  static constexpr const char* usual[] = {"device",
-                                          "Copy your Brunmark folder into Zaqmire's own folder with your file manager.",
-                                          "Into Zaqmire's own folder",
-                                          "on this device or anywhere the system's file picker reaches",
-                                          "anywhere the file picker reaches",
-                                          "Free up space on this device",
-                                          "In your file manager: Zaqmire's own folder › Brunmark",
-                                          "the cloud"};
-  const auto index = static_cast<std::size_t>(word);
-  return model.platform_words[index].empty() ? tr(usual[index]) : model.platform_words[index];
+  static constexpr base::EnumRow<PlatformWord, const char*> usual[] = {
+      {PlatformWord::device, "device"},
+      {PlatformWord::copy_steps, "Copy your Brunmark folder into Zaqmire's own folder with your file manager."},
+      {PlatformWord::copy_into, "Into Zaqmire's own folder"},
+      {PlatformWord::picker_reach, "on this device or anywhere the system's file picker reaches"},
+      {PlatformWord::picker_reach_short, "anywhere the file picker reaches"},
+      {PlatformWord::free_space_hint, "Free up space on this device"},
+      {PlatformWord::files_location, "In your file manager: Zaqmire's own folder › Brunmark"},
+      {PlatformWord::cloud, "the cloud"}};
+  static_assert(base::rows_in_order(usual));
+  const std::string& own = model.platform_words[static_cast<std::size_t>(word)];
+  return own.empty() ? tr(base::said_of(usual, word)) : own;
 }
 
 std::string demo_size() { return size_text(20'000'000); }

@@ -105,7 +105,6 @@ bool begin_radar_scroll(Runtime& runtime, const PointerEvent& pointer, bool on_v
       (right || !input::start_left_radar_scroll(*runtime.view))) {
     return false;
   }
-  constexpr i32 normal_cursor = 19;
   select_game_cursor(runtime, normal_cursor);
   center_camera_on_radar_point(runtime, pointer.x, pointer.y);
   return true;

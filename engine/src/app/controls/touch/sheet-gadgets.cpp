@@ -44,8 +44,9 @@ SheetGadgets order_gadgets(Runtime& runtime, std::span<const touch_hud::RailSlot
   for (const touch_hud::Order order : touch_hud::orders_by_priority()) {
     if (std::ranges::any_of(left_out, [order](const auto& slot) { return !slot.more && slot.order == order; }))
       continue;
-    const auto button = std::ranges::find_if(
-        buttons, [&](u16 gadget) { return order_word(name(gadget)) == touch_hud::order_name(order) && usable(gadget); });
+    const auto button = std::ranges::find_if(buttons, [&](u16 gadget) {
+      return order_word(name(gadget)) == touch_hud::order_name(order) && usable(gadget);
+    });
     if (button != buttons.end()) found.orders.push_back(*button);
   }
   return found;

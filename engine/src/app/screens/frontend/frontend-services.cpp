@@ -28,6 +28,7 @@
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "data/campaigns/campaign-files.h"
 #include "data/languages.h"
 #include "data/mods/mod-profile.h"
@@ -240,9 +241,13 @@ void FrontendHosts::shut_down(front::State&) { quit_application(runtime, ""); }
 
 front::main_menu::Environment FrontendHosts::environment() { return {1, &runtime}; }
 bool FrontendHosts::button_result(front::MenuHandle, front::main_menu::Button button) {
-  constexpr const char* gadgets[] = {"SINGLE", "MULTI", "INTRO", "EXIT"};
-  const auto index = static_cast<std::size_t>(button);
-  return pressed(runtime, index < std::size(gadgets) ? gadgets[index] : credits_gadget(runtime));
+  using front::main_menu::Button;
+  constexpr base::EnumRow<Button, const char*> gadgets[] = {{Button::single_player, "SINGLE"},
+                                                            {Button::multiplayer, "MULTI"},
+                                                            {Button::intro, "INTRO"},
+                                                            {Button::exit, "EXIT"}};
+  static_assert(base::rows_in_order(gadgets));
+  return pressed(runtime, button == Button::credits ? credits_gadget(runtime) : base::said_of(gadgets, button));
 }
 void FrontendHosts::select_cursor_animation(i32 cursor) { select_game_cursor(runtime, cursor); }
 void FrontendHosts::prepare_multiplayer() { runtime.state.status_text = "Preparing multiplayer."; }
@@ -302,20 +307,35 @@ void FrontendHosts::show_frontend_message(const std::string& text, i32 wrap_widt
 void FrontendHosts::clear_event_selection(front::MenuHandle) { clear_selection(runtime); }
 void FrontendHosts::clear_frontend_selection() { clear_selection(runtime); }
 bool FrontendHosts::button_result(front::MenuHandle, front::game_entry::Button button) {
-  constexpr const char* gadgets[] = {"NewCamp", "Skirmish", "LoadGame", "Options", "PrevMenu", "AnyMsn"};
-  return pressed(runtime, gadgets[static_cast<std::size_t>(button)]);
+  using front::game_entry::Button;
+  constexpr base::EnumRow<Button, const char*> gadgets[] = {
+      {Button::new_campaign, "NewCamp"}, {Button::skirmish, "Skirmish"},      {Button::load_game, "LoadGame"},
+      {Button::options, "Options"},      {Button::previous_menu, "PrevMenu"}, {Button::any_mission, "AnyMsn"}};
+  static_assert(base::rows_in_order(gadgets));
+  return pressed(runtime, base::said_of(gadgets, button));
 }
 void FrontendHosts::open_load_game() { open_load_dialog(runtime); }
 void FrontendHosts::open_options() { request_engine_settings(runtime); }
 
 bool FrontendHosts::button_result(front::MenuHandle, front::skirmish_ui::Button button) {
-  constexpr const char* gadgets[] = {"Start",   "PrevMenu",    "CommanderDeath", "StartLocation",
-                                     "Mapping", "LineOfSight", "SelectMap",      "Difficulty"};
-  return pressed(runtime, gadgets[static_cast<std::size_t>(button)]);
+  using front::skirmish_ui::Button;
+  constexpr base::EnumRow<Button, const char*> gadgets[] = {{Button::start, "Start"},
+                                                            {Button::previous_menu, "PrevMenu"},
+                                                            {Button::commander_death, "CommanderDeath"},
+                                                            {Button::start_location, "StartLocation"},
+                                                            {Button::mapping, "Mapping"},
+                                                            {Button::line_of_sight, "LineOfSight"},
+                                                            {Button::select_map, "SelectMap"},
+                                                            {Button::difficulty, "Difficulty"}};
+  static_assert(base::rows_in_order(gadgets));
+  return pressed(runtime, base::said_of(gadgets, button));
 }
 bool FrontendHosts::button_result(front::MenuHandle, front::map_selection::Button button) {
-  constexpr const char* gadgets[] = {"MAPNAMES", "LOAD", "PREVMENU"};
-  return pressed(runtime, gadgets[static_cast<std::size_t>(button)]);
+  using front::map_selection::Button;
+  constexpr base::EnumRow<Button, const char*> gadgets[] = {
+      {Button::map_names, "MAPNAMES"}, {Button::load, "LOAD"}, {Button::previous_menu, "PREVMENU"}};
+  static_assert(base::rows_in_order(gadgets));
+  return pressed(runtime, base::said_of(gadgets, button));
 }
 
 }  // namespace zq::app

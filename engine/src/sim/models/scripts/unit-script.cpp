@@ -212,7 +212,8 @@ CallStatus unit_script_query(World& world, Unit& unit, ScriptFunction function, 
 
 CallStatus unit_script_tick(World& world, Unit& unit, i32 elapsed) {
   UnitScript* const script = unit_script_of(world, unit);
-  return script ? status_of(*script, script->vm->tick(elapsed, script_vm::instruction_budget).fault) : CallStatus::no_script;
+  return script ? status_of(*script, script->vm->tick(elapsed, script_vm::instruction_budget).fault)
+                : CallStatus::no_script;
 }
 
 }  // namespace zq::sim::unit_script

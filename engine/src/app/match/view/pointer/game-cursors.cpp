@@ -21,7 +21,6 @@ namespace {
 using formats::gaf::Frame;
 using formats::gaf::Sequence;
 
-constexpr i32 normal = 19;
 constexpr const char* names[] = {"",
                                  "cursorattack",
                                  "cursorairstrike",
@@ -79,7 +78,7 @@ const Frame* shown_frame(Runtime& runtime, GameCursors& cursors) {
   const bool over_panel = pointer_over_top_panel(runtime);
   if (cursors.over_panel && !over_panel) cursors.started = frontend_tick(runtime);
   cursors.over_panel = over_panel;
-  if (over_panel) return formats::gaf::frame_at(cursor_sequence(runtime, normal), 0);
+  if (over_panel) return formats::gaf::frame_at(cursor_sequence(runtime, normal_cursor), 0);
   return frame_after(cursors.sequence, frontend_tick(runtime) - cursors.started);
 }
 
@@ -114,7 +113,7 @@ void load_game_cursors(Runtime& runtime) {
   }
   cursors.available = !sequences.empty();
   cursors.current = GameCursors::none_chosen;
-  select_game_cursor(runtime, normal);
+  select_game_cursor(runtime, normal_cursor);
 }
 
 const Sequence* cursor_sequence(Runtime& runtime, i32 number) {
@@ -127,7 +126,7 @@ void select_game_cursor(Runtime& runtime, i32 number) {
   if (number == cursors.current) return;
   cursors.current = number;
   cursors.sequence = cursor_sequence(runtime, number);
-  if (!cursors.sequence) cursors.sequence = cursor_sequence(runtime, normal);
+  if (!cursors.sequence) cursors.sequence = cursor_sequence(runtime, normal_cursor);
   cursors.started = frontend_tick(runtime);
 }
 

@@ -3,11 +3,15 @@
 
 #include <array>
 
+#include "data/order-command.h"
 #include "formats/pictures/gaf.h"
 
 namespace zq::app {
 
 class Runtime;
+
+// Numbers of pointers go on after those of orders: 20 is the hourglass.
+inline constexpr i32 normal_cursor = static_cast<i32>(sim::gameplay_input::OrderCursor::normal);
 
 struct GameCursors {
   static constexpr i32 none_chosen = 255;
@@ -25,7 +29,7 @@ struct GameCursors {
 GameCursors& game_cursors(Runtime&);
 
 void load_game_cursors(Runtime&);
-// 1 to 22, of which 19 is the normal one and 20 the hourglass.
+// 1 to 22.
 void select_game_cursor(Runtime&, i32 number);
 const formats::gaf::Sequence* cursor_sequence(Runtime&, i32 number);  // null when there is none
 // The picture that shows now; null when there is none or the system's own pointer shows.

@@ -64,7 +64,6 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   if (shown != 0 && (last_of_group || !(still_selected && unit.player_id == world.local_player)))
     adopt_selected_units(runtime);
   drop_idle_command(runtime);
-  constexpr i32 normal = 19;
   const f32 x = runtime.state.pointer_x, y = runtime.state.pointer_y;
   if (!match_menu_shown(runtime) && !outcome_title_shown(runtime)) {
     update_match_pointer(runtime, x, y);
@@ -72,7 +71,7 @@ void pick_cursor_unit(Runtime& runtime, bool) {
   }
   hover_match_hud(runtime, x, y);
   if (hud_page(runtime).hovered || match_menu_shown(runtime)) {
-    select_game_cursor(runtime, normal);
+    select_game_cursor(runtime, normal_cursor);
   } else {
     pick_match_cursor(runtime);
   }

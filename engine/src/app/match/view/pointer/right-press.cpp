@@ -34,7 +34,6 @@ namespace {
 namespace input = sim::gameplay_input;
 
 constexpr f32 pull_distance = 4;  // window pixels until a press becomes a pull
-constexpr i32 normal_cursor = 19;
 
 enum class RightPress : u8 { nothing, disarm, look_around, deselect, center_radar, order };
 
