@@ -8,6 +8,7 @@
 #include "data/persist/byte-stream.h"
 #include "formats/cob.h"
 #include "saves/saved-orders.h"
+#include "saves/saved-units.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match-lookups.h"
@@ -34,7 +35,7 @@ using Bytes = data::persist::RuntimeBytesWriter;
 
 // Marks that follow from everything else, or that last no longer than a tick.
 constexpr u32 saved_flags = 0x03FFEFFF;
-constexpr u8 saved_activation = 0x0F, saved_weapon_flags = 0x1F;
+constexpr u8 saved_activation = 0x0F;
 
 void add_player(Bytes& out, const World& world, const Player& p) {
   out.add(p.player_id, p.controller, p.energy, p.metal);
@@ -65,7 +66,7 @@ void add_unit(Bytes& out, const World& world, const Unit& u) {
   add_economy(out, u.economy);
   for (const UnitWeapon& w : u.weapons) {
     out.add(w.target_unit, w.target_z, w.aim_ready, w.muzzle_offset, w.reload_left, w.aim_heading, w.aim_pitch,
-            w.stockpile, static_cast<u8>(w.weapon_flags & saved_weapon_flags));
+            w.stockpile, static_cast<u8>(w.weapon_flags & data::persist::saved_weapon_flags));
   }
 }
 

@@ -36,7 +36,7 @@ using sim::match_runtime::Match;
 
 constexpr i32 units_version = 17;
 constexpr std::size_t unit_record_bytes = 184, type_name_bytes = 32;
-constexpr u8 no_piece = 255, saved_script_state = 0x0F, saved_weapon_flags = 0x1F;
+constexpr u8 no_piece = 255, saved_script_state = 0x0F;
 using script_mark::yard_open;
 // What is saved of `state_flags`: all but `exposed` and the highest, which a new unit of the type has anyway.
 constexpr u32 low_flags = 0xFFF, high_flags = 0xFFFu << 14;

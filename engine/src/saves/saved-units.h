@@ -17,6 +17,8 @@ namespace zq::data::persist {
 
 struct Bank;
 
+constexpr u8 saved_weapon_flags = 0x1F;  // of `UnitWeapon::weapon_flags`
+
 // Answers how many scripts could not be saved; their units go on without.
 u32 save_write_units(const sim::match_runtime::Match& match, Bank& bank);
 

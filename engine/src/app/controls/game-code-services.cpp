@@ -49,10 +49,9 @@ bool pointer_shows_cursor(Runtime& runtime) {
 bool plays_without_keys(Runtime& runtime) { return pad_used(runtime) || touch_controls_active(runtime); }
 
 bool keeps_running_inactive(Runtime& runtime) {
-  constexpr u8 network_game = 1;
   if (runtime.options.local_control) return true;
   if (call_hook_or_raise(runtime.extension, &Extension::state, runtime) & network_session) return true;
-  return runtime.match && (runtime.match->state.world->tick_flags & network_game);
+  return runtime.match && (runtime.match->state.world->tick_flags & game_flag::network);
 }
 
 void print_memory_status() {

@@ -3,6 +3,7 @@
 #include <set>
 
 #include "control/adapter/queries.h"
+#include "data/definitions/weapons.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
 #include "sim/match-runtime/land/sight.h"
@@ -100,8 +101,8 @@ Node stockpile_records(const AdapterState& adapter, const Unit& unit) {
 }  // namespace
 
 bool stockpile_weapon(const World& world, u32 weapon) {
-  constexpr u32 weapon_count = 256;
-  return weapon >= 1 && weapon <= weapon_count && (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile);
+  return weapon >= 1 && weapon <= data::defs::weapon_slot_count &&
+         (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile);
 }
 
 i32 stockpile_queued(const AdapterState& adapter, const Unit& unit, i32 weapon_slot) {

@@ -295,7 +295,7 @@ void respawn_local_commander(Match& match) {
 
 void become_watcher(Match& match, PlayerSetupInfo& setup) {
   constexpr u8 sight_options = 3;
-  constexpr u16 shown = 0x10;
+  using scenario::outcome_flag::shown;
   scenario::begin_to_watch(match.world, match.world.players[match.contest->outcome_view.local], setup);
   match.world.sight_rules &= static_cast<u8>(~sight_options);
   reset_sight_buffers(match, true);
@@ -318,8 +318,7 @@ void become_watcher(Match& match, PlayerSetupInfo& setup) {
 }
 
 void choose_continue_watching(Match& match, bool keep) {
-  constexpr u16 over = 0x04, shown = 0x10;
-  constexpr i32 defeat = 2;
+  using scenario::outcome_flag::over, scenario::outcome_flag::shown;
   match.contest->outcome_state.flags = static_cast<u16>(match.contest->outcome_state.flags & ~shown);
   if (keep) {
     if (match.listeners->replication_hooks.player_status_changed)
@@ -327,7 +326,7 @@ void choose_continue_watching(Match& match, bool keep) {
     return;
   }
   match.contest->outcome_state.flags |= over;
-  match.contest->outcome = defeat;
+  match.contest->outcome = static_cast<i32>(scenario::Outcome::defeat);
 }
 
 }  // namespace zq::sim::match_runtime

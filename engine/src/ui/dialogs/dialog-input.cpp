@@ -9,6 +9,7 @@
 #include "ui/gadgets/layout-input.h"
 #include "ui/gadgets/lists/wheel.h"
 #include "ui/gadgets/panel-input.h"
+#include "ui/gadgets/typed-keys.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/services/clipboard.h"
 
@@ -20,7 +21,7 @@ using app::ScreenInputKind;
 using gui_layout::ButtonFields;
 
 constexpr u16 shift_keys = 0x3, command_keys = 0xFC0;
-constexpr i32 tab = 9, enter = 13, escape = 27, space = 32;
+using typed_key::enter, typed_key::escape, typed_key::space, typed_key::tab;
 constexpr u8 left_button = 1;
 
 // The character of the quick key that has just pressed a button must not reach a field of text.
@@ -60,7 +61,7 @@ bool is_gadgets_own(i32 key) { return key >= 128 && key < 256; }
 // As gadgets know it.
 i32 gadget_key(i32 key, u16 modifiers) {
   using gui_input::ControlKey;
-  constexpr i32 home = 240, end = 241, delete_forward = 239;
+  using typed_key::delete_forward, typed_key::end, typed_key::home;
   if (services::pastes(key, modifiers)) return gui_input::paste_key;
   switch (static_cast<SDL_Keycode>(key)) {
     case SDLK_LEFT:

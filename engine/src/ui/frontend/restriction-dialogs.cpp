@@ -1,6 +1,7 @@
 #include "ui/frontend/restriction-dialogs.h"
 
 #include "ui/frontend/restriction-lists.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::frontend {
 namespace {
@@ -9,7 +10,7 @@ using Kind = RestrictAction::Kind;
 
 constexpr char list[] = "GAMES", name_box[] = "GAMENAME";
 constexpr std::size_t longest_description = 63;
-constexpr u32 plain_letters = 0x2;  // of the name box
+using gui_layout::attrib::plain_letters;
 
 const NamedFile* chosen(const Panel& panel, const RestrictDialog& dialog) {
   const Control* rows = panel_control(panel, list);

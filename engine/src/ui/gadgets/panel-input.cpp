@@ -8,6 +8,7 @@
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-cursor.h"
 #include "ui/gadgets/panel-focus.h"
+#include "ui/gadgets/typed-keys.h"
 
 namespace zq::ui::gui_input {
 namespace {
@@ -15,7 +16,7 @@ namespace {
 namespace attrib = gui_layout::attrib;
 namespace kinds = gui_layout::kinds;
 
-constexpr i32 tab = 9, enter = 13, escape = 27;
+using typed_key::enter, typed_key::escape, typed_key::tab;
 constexpr i32 first_unread = 226, last_unread = 235;  // keys that peeking doesn't see
 
 i32 take_key(GadgetPanel& panel) { return panel.hooks.take_key ? panel.hooks.take_key(panel.hooks.host) : 0; }

@@ -5,12 +5,13 @@
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/panel-focus.h"
 #include "ui/gadgets/panel-input.h"
+#include "ui/gadgets/typed-keys.h"
 
 namespace zq::ui::gui_input {
 namespace {
 
-constexpr i32 backspace = 8, enter = 13, escape = 27, delete_forward = 239, home = 240, end = 241, first_letter = 32,
-              last_letter = 127;
+using namespace typed_key;
+constexpr i32 first_letter = 32, last_letter = 127;
 constexpr i32 other_paste_key = 238;
 constexpr i32 caret_room = 4;
 constexpr std::size_t longest_text = 128;

@@ -10,13 +10,14 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
 #include "ui/hud/readouts.h"
 
 namespace zq::app {
 namespace {
 
-constexpr u8 builds_unit = 4, builds_weapon = 8;
+using ui::hud::builds_unit, ui::hud::builds_weapon;
 
 bool has(std::string_view name, std::string_view word) { return name.find(word) != std::string_view::npos; }
 

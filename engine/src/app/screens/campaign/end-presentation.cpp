@@ -9,6 +9,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "sim/rules/scenario/scenario.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-ending.h"
@@ -18,7 +19,7 @@ namespace {
 
 namespace renderer = ui::frontend_renderer;
 
-constexpr i32 victory = 1;
+constexpr i32 victory = static_cast<i32>(sim::scenario::Outcome::victory);
 
 renderer::SourceRect source_rect(const Rect32& rect) {
   return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};

@@ -37,6 +37,7 @@
 #include "present/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
+#include "sim/rules/scenario/scenario.h"
 #include "ui/campaign/lettering.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
@@ -59,7 +60,7 @@ using ui::frontend_renderer::Surface;
 constexpr u32 second = ticks_a_second, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
 constexpr u32 first_look = fade_steps + second;
 constexpr i32 title_x = 320, title_y = 28;
-constexpr i32 victory = 1;
+constexpr i32 victory = static_cast<i32>(sim::scenario::Outcome::victory);
 constexpr i32 shade_steps = 10, first_shade = -19;
 constexpr u32 shade_pause = 2;
 

@@ -1,9 +1,13 @@
 // Plots by their column and row.
 #pragma once
 
+#include "base/measures.h"
 #include "sim/orders/map/spatial-state.h"
 
 namespace zq::sim::spatial_state {
+
+// Units are listed by buckets of 8 x 8 plots.
+inline constexpr i32 plots_of_bucket_shift = 3, bucket_shift = plot_bits + plots_of_bucket_shift;
 
 // None off the map.
 template <class AnyWorld>

@@ -7,6 +7,7 @@
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/orders/map/plots.h"
 
 namespace zq::sim::spatial_state {
 
@@ -15,7 +16,6 @@ namespace {
 using namespace data::unit_definitions;  // the bits of yard maps
 
 using script_mark::yard_open;
-constexpr i32 plots_of_bucket_shift = 3, bucket_shift = 23;
 
 bool consistent(const World& world) {
   return world.plots.size() == std::size_t{world.width} * world.height &&

@@ -10,7 +10,7 @@ namespace zq::sim::combat_state {
 
 namespace {
 
-constexpr u32 weapon_count = 256;
+constexpr u32 weapon_count = data::defs::weapon_slot_count;
 
 char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 

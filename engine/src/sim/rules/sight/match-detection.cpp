@@ -9,6 +9,7 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
+#include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -23,7 +24,7 @@ using unit_activation::active;
 using unit_activation::cloaked;
 
 constexpr u32 contact_marks = unit_state::on_radar | unit_state::on_sonar;
-constexpr i32 bucket_shift = 23;  // 128 world units
+using spatial_state::bucket_shift;
 constexpr u32 strategy_chance = 30;
 
 FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }

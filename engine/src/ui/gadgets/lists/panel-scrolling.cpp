@@ -5,14 +5,13 @@
 
 #include "present/surface.h"
 #include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/lists/scroll-lists.h"
 
 namespace zq::ui::gui_input {
 namespace {
 
 namespace attrib = gui_layout::attrib;
 namespace kinds = gui_layout::kinds;
-
-constexpr i32 least_knob = 10;
 
 void move_knob(GadgetPanel& panel, i32 index, i32 position) {
   GadgetRecord& bar = gadget_at(panel, index);

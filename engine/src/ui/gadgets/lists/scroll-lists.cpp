@@ -5,7 +5,7 @@
 namespace zq::ui::gui_input {
 namespace {
 
-constexpr i32 least_knob = 10, most_rows = 32'767;
+constexpr i32 most_rows = 32'767;
 
 i32 rows_shown(const ScrollList& list, i32 line) {
   return std::max((list.height - 2) / scroll_list_pitch(list, line), 1);

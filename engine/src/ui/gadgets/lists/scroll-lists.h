@@ -7,6 +7,8 @@
 
 namespace zq::ui::gui_input {
 
+inline constexpr i32 least_knob = 10;  // pixels
+
 // Wherever a function asks for it, `line` is the height of a line of the list's font.
 struct ScrollList {
   i16 y = 0, height = 0;

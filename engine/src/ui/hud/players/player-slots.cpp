@@ -8,6 +8,7 @@
 
 #include "data/data-layout.h"
 #include "data/languages.h"
+#include "netgame/lobby-records.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::ui::hud {
@@ -15,7 +16,7 @@ namespace {
 
 namespace kinds = frontend_state::game_entry::controller;
 
-constexpr u8 spare_slot = 10, no_team = 5, host_flag = 1;
+constexpr u8 spare_slot = player_count, host_flag = setup_flag::host;
 constexpr f32 least_storage = 200, resource_unit = 100;
 
 PlayerSetupInfo* setup_of(World& world, const Player& player) {
@@ -77,7 +78,7 @@ void init_player_slot(World& world, u8 slot, u8 kind, SessionKind session, u32 m
   player.controller = kind;
   player.player_id = slot;
   player.network_id = slot;
-  player.team = no_team;
+  player.team = netgame::no_team;
 
   PlayerSetupInfo* setup = setup_of(world, player);
   if (setup) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "netgame/lobby-records.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/battle-panels/kill-board.h"
@@ -16,7 +17,7 @@ using sim::simulation_state::takes_part;
 using Action = TeamPanelResult::Action;
 namespace setup_flag = sim::scenario::setup_flag;
 
-constexpr u8 no_team = 5, no_colour = 255;
+using netgame::no_colour, netgame::no_team;
 constexpr u16 closed_to_newcomers = 0x8000;  // of a setup's options
 
 // --- Players ---
