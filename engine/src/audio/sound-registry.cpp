@@ -9,8 +9,6 @@ namespace zq::audio::game_audio {
 namespace {
 
 constexpr std::size_t longest_name = 32;
-constexpr u8 mode_bits = 7;
-constexpr u32 full_volume = 65'535;
 
 }  // namespace
 

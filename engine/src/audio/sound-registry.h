@@ -11,6 +11,9 @@
 namespace zq::audio::game_audio {
 
 // The WAV file of a sound's name: "voice\ack.WAV" is "sounds/voice/ack.wav".
+inline constexpr u32 full_volume = 65'535;
+inline constexpr u8 mode_bits = 7;  // of the sound mode; none is no sound
+
 std::string sound_resource(std::string_view name);
 
 struct Sound {

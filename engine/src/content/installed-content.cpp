@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <map>
 
+#include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "content/content-names.h"
 #include "content/digests.h"
@@ -14,7 +15,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr u64 remembered_loose_entries = 16384;
 constexpr std::string_view gameplay_folders[] = {"ai",       "units", "weapons", "gamedata", "scripts",
                                                  "features", "maps",  "camps",   "download", "objects3d"};
 
@@ -66,7 +66,7 @@ std::string gameplay_fingerprint(const Inventory& inventory, const zq::AssetStor
 
 std::unique_ptr<zq::AssetStore> open_store(const fs::path& destination, const fs::path& mod) {
   const auto folders = mod.empty() ? std::vector{destination} : std::vector{mod, destination};
-  auto store = std::make_unique<zq::AssetStore>(folders, remembered_loose_entries);
+  auto store = std::make_unique<zq::AssetStore>(folders, zq::remembered_loose_entries);
   for (const zq::DiscoveredArchive& archive : store->discover(zq::DiscoveryPlan{.extra_in_roots = true}, {})) {
     if (!archive.mounted && !archive.already_mounted)
       throw std::runtime_error(path_text(archive.path) + ": " + archive.error);

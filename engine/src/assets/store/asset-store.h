@@ -65,6 +65,8 @@ struct FoundEntry {
   i32 source = -1;  // -1: loose; else the number of the mount
 };
 
+inline constexpr u64 remembered_loose_entries = 16384;  // as many as a store of a whole game should keep in mind
+
 // Several threads may read at once, as long as none changes roots or mounts.
 // Names use "/" or "\" and ignore case. Invalid ones throw, as does damaged data.
 class AssetStore {

@@ -9,7 +9,6 @@ namespace zq::present {
 namespace {
 
 constexpr u32 longest_segment = 128, longest_gap = 127, longest_run = 64;
-constexpr i32 first_shadow_colour = 79;
 
 void emit(RleEncoder& encoder, u8* output, u8 byte) {
   if (output) output[encoder.emitted] = byte;

@@ -6,6 +6,8 @@
 
 namespace zq::present {
 
+inline constexpr i32 first_shadow_colour = 79;  // of those that only darken what lies below
+
 struct RleEncoder {
   std::array<u8, 256> pending{};  // pixels that have no run yet
   u32 emitted = 0;                // bytes of the current row

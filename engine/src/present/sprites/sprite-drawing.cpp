@@ -10,8 +10,6 @@
 namespace zq::present {
 namespace {
 
-constexpr i32 first_shadow_colour = 79;
-
 // Where a sprite meets a surface: its own rows and columns, and those it covers.
 struct Placement {
   Rect32 from, to;

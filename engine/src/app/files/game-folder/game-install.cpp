@@ -16,7 +16,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr u64 remembered_loose_entries = 16384;
 constexpr u64 longest_archive_name = 13;  // with its separator
 
 std::vector<std::string> required_files(const data::mod_profile::ModProfile* profile) {

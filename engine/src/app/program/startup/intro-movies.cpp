@@ -25,7 +25,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr u64 remembered_loose_entries = 16384;
 constexpr double late_seconds = 0.15;  // the last frame needn't be shown for its whole time
 
 fs::path movie_file(const Options& options, const AssetStore& assets, const std::string& name) {
@@ -122,7 +121,7 @@ f32 starting_movie_volume(const Options& options) {
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
     return error == std::errc{} && end == text.data() + text.size() ? value : otherwise;
   };
-  constexpr u32 full_volume = 65'535, mode_bits = 7;
+  using audio::game_audio::full_volume, audio::game_audio::mode_bits;
   if ((number("Sound Mode", 1) & mode_bits) == 0) return 0;
   const u32 wave_volume = number("RestoreVolume", 0) ? number("WaveOutVolume", full_volume) : full_volume;
   return audio::game_audio::output_gain(wave_volume, number("fxvol", 27));

@@ -30,8 +30,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr u64 remembered_loose_entries = 16384;
-
 void take_named_profile(Options& options, GameDirectory& directory) {
   FolderProfile named =
       resolve_folder_profile(options.content_roots, {{}, options.mod_file, options.accept_unimplemented_hacks});

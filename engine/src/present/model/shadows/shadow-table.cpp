@@ -8,8 +8,6 @@
 namespace zq::present::model {
 namespace {
 
-constexpr i32 full_level = 64;
-
 struct Colour {
   i32 red, green, blue;
 };

@@ -7,8 +7,9 @@ namespace zq::present::model {
 
 struct ModelDisplay;
 
+inline constexpr i32 full_level = 64;
 f32 shadow_strength(f32 zoom);  // 1 at full size, down to 0 at a quarter
-i32 shadow_level(f32 zoom);     // the same from 64 to 0
+i32 shadow_level(f32 zoom);     // the same from `full_level` to 0
 
 using ColourMarks = std::array<bool, 256>;
 void note_shadow_colours(const Sprite* sprite, ColourMarks& colours);  // marks those that the sprite draws with

@@ -19,6 +19,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/right-press.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
@@ -80,7 +81,6 @@ void drag_began(Runtime& runtime, const Gesture& gesture) {
     send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, start);
     send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, start);
     // A short, quick drag of a mouse counts as a click. That of a finger is a box, so it is dated back.
-    constexpr u32 longest_click = 25;
     pointer_state(runtime).left.press_tick = frontend_tick(runtime) - longest_click;
   }
   drag_moved(runtime, {gesture.x, gesture.y});

@@ -7,6 +7,7 @@
 #include "data/legacy-defs.h"
 #include "present/model/model-faces.h"
 #include "present/model/shadows/model-shadows.h"
+#include "present/model/shadows/shadow-table.h"
 
 namespace zq::app::full {
 namespace {
@@ -120,7 +121,7 @@ card::TargetHandle ensure_shadow_target(Emitter& emitter, i32 width, i32 height)
 }  // namespace
 
 void draw_shadows(Emitter& emitter) {
-  constexpr i32 full_level = 64;
+  using present::model::full_level;
   const i32 level = std::min(emitter.inputs.draws->shadow_level, full_level);
   const Canvas& scene = emitter.canvas;
   const card::Rect area = *scene.to.clip;

@@ -18,7 +18,6 @@ namespace {
 // The game's own rules, as a match finds them.
 std::vector<u8> game_rules_in(const std::vector<fs::path>& folders, const ModProfile& profile) {
   if (folders.empty()) return {};
-  constexpr u64 remembered_loose_entries = 16384;
   AssetStore store{folders, remembered_loose_entries};
   store.discover(discovery_plan_of(&profile), {});
   auto file = store.try_read("gamedata/rules.yaml");

@@ -29,8 +29,7 @@
 namespace zq::app {
 namespace {
 
-constexpr u32 longest_click = 25;  // ticks
-constexpr i32 click_reach = 31;    // map pixels
+constexpr i32 click_reach = 31;  // map pixels
 
 bool own_selected(const World& world, const Unit& unit) {
   return unit.type_index != 0 && unit.player_id == world.local_player && (unit.state_flags & unit_state::selected) != 0;

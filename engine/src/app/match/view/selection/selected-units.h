@@ -9,6 +9,8 @@ namespace zq::app {
 
 class Runtime;
 
+inline constexpr u32 longest_click = 25;  // ticks
+
 void select_match_unit(Runtime&, f32 x, f32 y, i32 clicks);
 void box_select_units(Runtime&, MapPoint first, MapPoint last, bool additive);
 

@@ -12,7 +12,7 @@ namespace zq::app {
 namespace {
 
 constexpr std::size_t most_text = 255;
-constexpr i32 start_position = 1;  // kind of a marker
+constexpr i32 start_position = sim::unit_spawn::StartMarker::start_position;
 
 std::string_view text_of(const AssetData& file) {
   return {reinterpret_cast<const char*>(file.bytes.data()), file.bytes.size()};
