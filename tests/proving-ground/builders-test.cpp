@@ -167,7 +167,7 @@ const Row rows[] = {
     {"A Wright repairs a works", 1, repairs("FXAWRIT", "ARMLAB")},
     {"A Swallow repairs an Ember", 1, repairs("FXACONA", "ARMFLASH")},
     {"A Wright repairs whom it finds on patrol", 1, patrols_and_repairs},
-    {"A Marshal on patrol finishes one repair before the next", 0.7, repairs_one_after_the_other},
+    {"A Marshal on patrol finishes one repair before the next", 1, repairs_one_after_the_other},
     {"A Wright reclaims a drill", 1, reclaims_a_unit("FXAWRIT")},
     {"A Swallow reclaims a drill", 1, reclaims_a_unit("FXACONA")},
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},

@@ -196,7 +196,10 @@ bool Ground::at_rest(u16 unit) {
 }
 
 bool Ground::alive(u16 unit) { return this->unit(unit).type_index != 0; }
-bool Ground::whole(u16 unit) { return this->unit(unit).health_percent == 100; }
+bool Ground::whole(u16 unit) {
+  const Unit& one = this->unit(unit);
+  return one.health == static_cast<i32>(definition_of((*this)->world, one)->max_damage);  // the percentage comes later
+}
 u32 Ground::layer(u16 unit) { return this->unit(unit).state_flags & unit_state::layer_mask; }
 
 std::vector<u16> Ground::all_of(u8 player, const char* kind, bool finished) {
