@@ -86,6 +86,7 @@ TEST_F(MatchHandling, TheMenuLiesOnTheArtOfTheSide) {
     ASSERT_TRUE(std::equal(art, art + 3, shown)) << "row " << y;
   }
   runtime->layout.scale = 2;
+  runtime->layout.frame_width = 1280;
   runtime->layout.side_scale = 1.5;
   press({"EXIT"});
   EXPECT_EQ(match_dialog_scale(*runtime, dialogs::open_dialogs().front()), 1.5);

@@ -11,6 +11,8 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-pictures.h"
+#include "present/text/game-text.h"
+#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
@@ -153,7 +155,10 @@ MatchLayout make_window_match_layout(Runtime& runtime, i32 canvas_width, i32 can
     layout.side_width = layout.top_bar_height = layout.bottom_bar_height = layout.frame_width = layout.frame_height = 0;
     layout.placed = true;
   } else {
+    constexpr f32 menu_button = 88;  // points, at the end of the upper bar
     layout = make_match_layout(canvas_width, canvas_height, largest_interface * (fingers ? std::max(density, 1.0) : 1));
+    grow_bars(layout, present::game_text_size(),
+              fingers ? nearest(menu_button * touch_control_scale(runtime) * density) : 0);
   }
   layout.insets = {nearest(safe.left * density), nearest(safe.top * density), nearest(safe.right * density),
                    nearest(safe.bottom * density)};

@@ -1,6 +1,7 @@
 #include "app/match/battle-panels/message-log.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 #include "app/core/runtime/runtime.h"
@@ -14,6 +15,7 @@
 #include "app/match/view/view-settings.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/message-log.h"
+#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "view/world-view.h"
 
@@ -27,7 +29,7 @@ using ui::hud::LogLine;
 struct LogPaint {
   Runtime& runtime;
   const formats::fnt::Font& font;
-  i32 scale, row_height;
+  i32 scale, text_size, row_height;
   CanvasPoint corner;  // of the log on the target
   i32 right;           // where rows are broken
   bool backdrop;
@@ -37,7 +39,7 @@ struct LogPaint {
     return {corner.x + (x - ui::hud::log_left) * scale, corner.y + (y - ui::hud::log_top) * scale};
   }
   ScaledText text(std::string_view words) const {
-    return {.font = font, .text = words, .scale = scale, .styled = !backdrop, .keeps_font_size = false};
+    return {.font = font, .text = words, .scale = scale, .styled = !backdrop, .most_percent = text_size};
   }
 
   std::vector<std::string> broken(std::string_view words, i32 width) const {
@@ -63,8 +65,9 @@ struct LogPaint {
         ui::frontend_renderer::split_game_text(words, ui::frontend_renderer::fnt_font_characters(font), true);
     if (runs.size() != 1 || !runs.front().modern) return {std::string{words}};
     const std::string& whole = runs.front().text;
-    for (const auto& span : present::modern_text_rows(whole, ui::frontend_renderer::fnt_font_face(font), scale,
-                                                      runs.front().size_percent, right - place(x, 0).x)) {
+    for (const auto& span :
+         present::modern_text_rows(whole, ui::frontend_renderer::fnt_font_face(font), scale,
+                                   std::min(runs.front().size_percent, text_size), right - place(x, 0).x)) {
       const bool utf8 = present::game_text_settings().utf8;
       rows.push_back(present::encode_game_text(whole.substr(span.offset, span.length), utf8));
     }
@@ -107,7 +110,16 @@ CanvasPoint log_corner(Runtime& runtime) {
   return overlay_point(runtime, ui::hud::log_left, std::max(ui::hud::log_top, clock_line_end(runtime)));
 }
 
-i32 message_log_step(Runtime& runtime) { return (message_font(runtime).height * present::game_text_size() + 50) / 100; }
+// In percent. Messages lie over the battlefield: they grow with the bars and no further, or a few would hide a base.
+i32 message_text_size(Runtime& runtime) {
+  constexpr f64 least = 1.25;  // where the window has no room for larger bars
+  const f64 growth = runtime.layout.scale / ui::display_layout::panel_scale(runtime.layout);
+  return std::min(present::game_text_size(), static_cast<i32>(std::lround(100 * std::max(growth, least))));
+}
+
+i32 message_log_step(Runtime& runtime) {
+  return (message_font(runtime).height * message_text_size(runtime) + 50) / 100;
+}
 
 // Where the panel of the allies' stores begins, unless it was moved over the log itself.
 std::optional<i32> panel_beside_log(Runtime& runtime) {
@@ -118,14 +130,14 @@ std::optional<i32> panel_beside_log(Runtime& runtime) {
   return *left - gap * scale;
 }
 
-// Those that end above the console's clock. Large texts take no more than a third of the view, unless the player has
+// Those that end above the console's clock. Large texts take no more than a quarter of the view, unless the player has
 // asked for so many lines that small ones would.
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
   const i32 wanted = runtime.view->line_capacity * message_font(runtime).height * paint.scale;
   const i32 end =
-      std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + std::max(area.height / 3, wanted));
+      std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + std::max(area.height / 4, wanted));
   return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
 }
 
@@ -143,6 +155,7 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
   const LogPaint paint{runtime,
                        page.resources.font,
                        hud_text_scale(runtime),
+                       message_text_size(runtime),
                        message_log_step(runtime),
                        log_corner(runtime),
                        panel.value_or(area.x + area.width),

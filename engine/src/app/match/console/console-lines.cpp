@@ -77,7 +77,7 @@ void draw_console_clock(Runtime& runtime) {
                                                .text = time,
                                                .scale = scale,
                                                .ink = hud_rgb(runtime, hud_colour::plain),
-                                               .keeps_font_size = false};
+                                               .most_percent = present::game_text_size()};
   const auto area = overlay_area_on_picture(runtime);
   const i32 margin = 2 * scale;
   if (!(runtime.match->world.game_options & ui::console::clock_shown)) {  // on light ground the time left would be lost

@@ -68,7 +68,7 @@ ScaledText line_of(Runtime& runtime, std::string_view text, i32 scale) {
           .text = text,
           .scale = scale,
           .ink = hud_rgb(runtime, hud_colour::label),
-          .keeps_font_size = false};
+          .most_percent = present::game_text_size()};
 }
 
 // Nothing unless all of the line is in outline fonts.

@@ -111,6 +111,12 @@ void draw_name(Runtime& runtime, std::string_view whole) {
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
 }
 
+// Tall letters reach up to the health bar where the description is long enough to run under it.
+i32 description_row(const ui::hud::SideLayout& at) {
+  const bool below_bar = at.description.y >= at.damage_bar.y;
+  return below_bar ? std::max(at.description.y, at.damage_bar.y + at.damage_bar.h + 1) : at.description.y;
+}
+
 // Below the health bar, and where the description stands there, too, in its line and behind it.
 void draw_kills(Runtime& runtime, std::string_view kills, std::string_view description) {
   constexpr i32 gap = 8;
@@ -119,9 +125,10 @@ void draw_kills(Runtime& runtime, std::string_view kills, std::string_view descr
   if (!font) return;
   i32 x = at.damage_bar.x;
   i32 y = at.damage_bar.y + at.damage_bar.h + 1;
-  const bool one_line = std::abs(at.description.y - y) < formats::fnt::line_height(*font);
+  const i32 row = description_row(at);
+  const bool one_line = std::abs(row - y) < formats::fnt::line_height(*font);
   if (one_line && at.description.x <= x) {
-    y = std::max(y, at.description.y);
+    y = std::max(y, row);
     const i32 width = ui::frontend_renderer::scaled_text_width({.font = *font, .text = description});
     x = std::max(x, at.description.x + width + gap);
   }
@@ -206,7 +213,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
   if (shown.unidentified) return;
   const auto description = unit_display_description(*definition_of(runtime.match->world, unit));
-  draw_hud_label(runtime, at.description.x, at.description.y, description, hud_colour::label);
+  draw_hud_label(runtime, at.description.x, description_row(at), description, hud_colour::label);
   draw_logo(runtime, unit);
   if (shown.shows_damage) draw_health(runtime, at.damage_bar, unit);
   if (!shown.details) return;

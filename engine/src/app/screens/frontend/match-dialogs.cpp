@@ -15,6 +15,7 @@
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
+#include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 #include "ui/gadgets/gadget-kinds.h"
 
@@ -222,14 +223,14 @@ void draw_cut_up(Runtime& runtime, const Canvas& canvas) {
 f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
   const auto& layout = runtime.layout;
   const bool column = dialog.in_column && !layout.placed && layout.side_scale > 0;
-  return column ? std::min(layout.side_scale, layout.scale) : match_dialog_scale(runtime);
+  return column ? std::min(layout.side_scale, panel_scale(layout)) : match_dialog_scale(runtime);
 }
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
   if (match_dialogs_cut_up(runtime)) return cut_up_frame_scale(layout);
   const auto room = room_of_match_dialogs(runtime);
-  f64 scale = layout.placed ? 1.5 * layout.density : std::max(layout.scale, 1.0);
+  f64 scale = layout.placed ? 1.5 * layout.density : std::max(panel_scale(layout), 1.0);
   const auto fit = [&](i32 width, i32 height) {
     if (width * scale <= room.width && height * scale <= room.height) return;
     // The layer may be a pixel shorter than the window.

@@ -18,9 +18,7 @@ std::vector<TextRun> runs_of(const ScaledText& line) {
   return split_game_text(line.text, fnt_font_characters(line.font), true);
 }
 
-i32 percent_of(const ScaledText& line, const TextRun& run) {
-  return line.keeps_font_size ? std::min(run.size_percent, 100) : run.size_percent;
-}
+i32 percent_of(const ScaledText& line, const TextRun& run) { return std::min(run.size_percent, line.most_percent); }
 
 std::optional<TextLayers> layers_of(const ScaledText& line, const TextRun& run) {
   if (!run.modern) return {};
@@ -89,7 +87,7 @@ i32 draw_scaled_text(Surface& surface, const ScaledText& line, i32 x, i32 y, std
     present::TextCanvas canvas =
         present::rgb_canvas(surface.pixels, static_cast<i32>(surface.width), static_cast<i32>(surface.height), palette);
     canvas.clip = ink.clip;
-    const i32 down = line.keeps_font_size ? baseline : (baseline * percent_of(line, run) + 50) / 100;
+    const i32 down = line.most_percent <= 100 ? baseline : (baseline * percent_of(line, run) + 50) / 100;
     present::lay_text(canvas, *layers, x, y + down * line.scale, line.ink.value_or(own_modern_colour));
     x += layers->advance;
   }

@@ -15,7 +15,7 @@ struct ScaledText {
   i32 scale = 1;
   std::optional<Rgb> ink = {};  // none: the font's own colours
   bool styled = true;           // outline fonts with their edge, shadow and background
-  bool keeps_font_size = true;  // else outline fonts take the size that the player has chosen
+  i32 most_percent = 100;       // of the font's size; outline fonts take the one that the player has chosen
 };
 
 // Colours of outline fonts keep to the palette. Answers where the pen stands.

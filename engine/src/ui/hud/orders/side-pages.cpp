@@ -42,7 +42,7 @@ i32 page_bottom_row(const gui_layout::Layout& layout, bool hidden_too) {
 void narrow_side_column(display_layout::MatchLayout& layout, i32 rows) {
   constexpr i32 column_width = 128;
   if (rows <= 0 || layout.side_width <= 0 || !(layout.scale > 0)) return;
-  if (std::lround(layout.scale * rows) <= layout.canvas_height) return;
+  if (std::lround(std::min(layout.scale, layout.side_scale) * rows) <= layout.canvas_height) return;
   layout.side_scale = static_cast<f64>(layout.canvas_height) / rows;
   layout.side_width = std::max<i32>(1, static_cast<i32>(std::lround(column_width * layout.side_scale)));
 }
