@@ -180,7 +180,9 @@ void escape(Runtime& runtime) {
 void press_key(Runtime& runtime, const SDL_KeyboardEvent& key) {
   if (handle_match_hotkey(runtime, key)) return;
   note_typed_character(runtime, key);
-  const bool enter = key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER;
+  // Enter presses the usual button, unless the player has gone to another.
+  const bool chose = frontend_view(runtime).focus_moved && button_focused(runtime);
+  const bool enter = (key.key == SDLK_RETURN || key.key == SDLK_KP_ENTER) && !chose;
   if (runtime.state.screen == Screen::briefing && (enter || key.key == SDLK_ESCAPE)) {
     if (key.repeat || press_briefing_default(runtime, !enter)) return;
   }

@@ -86,6 +86,7 @@ void load(Runtime& runtime, Screen screen) {
     fill_campaign_lists(runtime);
   }
   view.focus_index = FrontendView::none;
+  view.focus_moved = false;
   if (description.layout || screen == Screen::main_menu) focus_on_entering(runtime, focus);
   switch_output_mode(runtime);
   rebuild_surface(runtime);

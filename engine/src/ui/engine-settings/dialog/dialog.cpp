@@ -45,7 +45,7 @@ void open_dialog(Dialog& dialog, const DialogOpening& opening) {
   fresh.unit_limit_ceiling = opening.unit_limit_ceiling;
   fresh.system_language = opening.system_language;
   fresh.mods = opening.mods;
-  fresh.page = is_offered(opening.offered, opening.page) ? opening.page : Page::mods;
+  fresh.page = is_offered(opening.offered, opening.page) ? opening.page : Page::controls;
 
   auto& states = fresh.developer.profile_states;
   states.assign(opening.hack_states.begin(), opening.hack_states.end());

@@ -54,6 +54,7 @@ struct FrontendView {
   std::optional<ui::display_layout::MenuPiece> held_piece;
   bool seats_enlarged = false;  // a phone's battle room shows nothing else
   i32 focus_index = none;
+  bool focus_moved = false;  // by a key, since the screen opened
   std::string focused_list;  // on campaign screens, whose layout changes, the focus has a name
   struct Passed {
     Screen screen{};

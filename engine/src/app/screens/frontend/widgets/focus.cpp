@@ -93,6 +93,7 @@ void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection directi
   const auto& layout = view.resources.layout;
   const i32 from = settings_button_focused(runtime) ? view.focus_index : std::max(frontend_focus(runtime), 0);
   view.focus_index = frontend_panel_focus(layout_for_keys(runtime, from > 0), from, direction);
+  view.focus_moved = true;
   if (focus_has_name(runtime.state.screen) && view.focus_index >= 1) {
     view.focused_list = layout[static_cast<std::size_t>(view.focus_index)].common.name;
   }
