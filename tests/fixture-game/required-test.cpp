@@ -143,7 +143,7 @@ constexpr Panel panels[] = {
     {"allies", "PLAYER0 PLAYER9 LOGO0 LOGO9 ALLYx TEAMICONSx VICTORY OK"},
     {"control", "PLAYER0 PLAYER9 LOGO0 LOGO9 WATCHING GAMEOPEN OK"},
     {"loadgame",
-     "GAMES SLIDER GAMENAME RADAR ?TITLE GAMETYPE MISSION CAMPTEXT CAMPAIGN TIME SIDE DIFF LOAD CANCEL DELETE"},
+     "GAMES SLIDER GAMENAME RADAR TITLE GAMETYPE MISSION CAMPTEXT CAMPAIGN TIME SIDE DIFF LOAD CANCEL DELETE"},
     {"newgame", "Campaign Missions CampaignKnob MissionsKnob Arm Core Side0 Side1 Difficulty Start PrevMenu"},
     {"endmsn", "Missions KNOB Start LoadGame SaveGame Difficulty MainMenu AdjustDiff"},
     {"msnbrief", "TextRegion MOREBAR PrevMenu SHUTUP Start PANORAMA PLANET"},

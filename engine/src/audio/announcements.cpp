@@ -12,8 +12,6 @@ namespace {
 constexpr u32 random_range = 32'768;
 constexpr u32 novelty_seconds = 8;  // the first of the two sounds comes in one of so many
 
-std::size_t number_of(UnitAnnouncementCategory category) { return static_cast<std::size_t>(category); }
-
 bool passes(u8 priority, u8 level) { return priority > 10 - std::min<int>(level, 10); }
 
 bool wanted(UnitAnnouncementCategory category, const AnnouncementPresentationGates& gates) {

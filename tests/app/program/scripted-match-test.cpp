@@ -100,7 +100,7 @@ class Player {
       case Screen::map_selection: {
         const FrontendSession& session = frontend_session(runtime);
         if (session.modal_maps[static_cast<std::size_t>(session.modal_row)] == map) return click(runtime, "LOAD");
-        return turn_wheel(-1);
+        return press(SDLK_DOWN, SDL_SCANCODE_DOWN);
       }
       case Screen::match:
         return play(runtime);
@@ -206,12 +206,6 @@ class Player {
       event.button.y = y;
       SDL_PushEvent(&event);
     }
-  }
-  static void turn_wheel(f32 way) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_MOUSE_WHEEL;
-    event.wheel.y = way;
-    SDL_PushEvent(&event);
   }
   static void press(SDL_Keycode key, SDL_Scancode place) {
     for (const u32 type : {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP}) {

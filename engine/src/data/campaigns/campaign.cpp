@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/ascii.h"
-#include "data/campaigns/training.h"
 #include "data/data-warnings.h"
 
 namespace zq::data::campaign {
@@ -68,7 +67,6 @@ std::vector<std::string> campaign_load_names(const CampaignFiles& files, std::st
     }
     return owner != side && owner != "ALL";
   });
-  std::ranges::stable_partition(names, [&](const std::string& name) { return campaign_trains(files, name); });
   return names;
 }
 

@@ -148,7 +148,6 @@ void open_removal_question(Runtime& runtime, u8 player) {
   if (!load_team_panel(runtime, TeamPanelKind::removal_question, "YESORNO.GUI", dialogs::flag::centred)) return;
   team_session(runtime).removal_player = player;
   hud::open_removal_question(runtime.match->world, player, team_panel_controls(runtime), dialogs::dialog_translate);
-  if (dialogs::Dialog* question = dialogs::dialog_top()) question->focus = dialog_find(*question, "CHOICE2");
 }
 
 }  // namespace zq::app

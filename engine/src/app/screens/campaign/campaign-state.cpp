@@ -12,9 +12,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "app/screens/saves/offered-games.h"
 #include "base/ascii.h"
-#include "data/campaigns/training.h"
 #include "data/languages.h"
 
 namespace zq::app {
@@ -46,12 +44,6 @@ std::size_t first_campaign(const std::vector<std::string>& names, i32 side) {
   const std::string_view usual = side ? "Core Campaign" : "Arm Campaign";
   const auto found = std::ranges::find_if(names, [&](const auto& name) { return base::same_letters(name, usual); });
   return found == names.end() ? 0 : static_cast<std::size_t>(found - names.begin());
-}
-
-// Who has not saved a game yet may be new, and is offered to learn.
-bool begins_with_training(Runtime& runtime, const std::vector<std::string>& names) {
-  return runtime.state.screen == Screen::new_campaign && !names.empty() &&
-         data::campaign::campaign_trains(install_files(runtime), names.front()) && find_saved_games(runtime).empty();
 }
 
 bool lists_shown(const Runtime& runtime) {
@@ -90,8 +82,7 @@ void discover_campaigns(Runtime& runtime) {
   CampaignState& state = campaign_state(runtime);
   const i32 side = frontend_session(runtime).preferences.side == 1;
   state.campaign_names = names_of_side(runtime, side);
-  state.selected_campaign =
-      begins_with_training(runtime, state.campaign_names) ? 0 : first_campaign(state.campaign_names, side);
+  state.selected_campaign = first_campaign(state.campaign_names, side);
   load_campaign_missions(runtime, state.selected_campaign);
   fill_campaign_lists(runtime);
 }
