@@ -54,6 +54,7 @@ TEST(SavedMatch, ShotsKeepAllOfTheirNumbers) {
   const std::span bytes(reinterpret_cast<u8*>(&image), sizeof image);
   for (std::size_t i = 0; i < bytes.size(); ++i) bytes[i] = static_cast<u8>(i + 1);
   std::ranges::fill(image.spare, u8{0});
+  image.target_unit = 0x1234, image.source_unit = 0xFFFF;  // no match has more units
   const ProjectileImage again = encode_projectile(decode_projectile(image));
   EXPECT_TRUE(std::ranges::equal(bytes, std::span(reinterpret_cast<const u8*>(&again), sizeof again)));
 }

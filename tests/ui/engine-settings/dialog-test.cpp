@@ -23,7 +23,7 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
   EXPECT_THAT(dialog_pages(DialogKind::engine, {true, true, true}),
               ElementsAre(Page::mods, Page::controls, Page::common_tweaks, Page::language, Page::graphics, Page::audio,
                           Page::gameplay, Page::touch, Page::controller, Page::game_files, Page::developer));
-  EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::mods) << "that page isn't offered";
+  EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::controls) << "that page isn't offered";
 }
 
 TEST(SettingsDialog, EverySettingStandsOnAPage) {

@@ -110,13 +110,20 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
   }
 
   const Area line = on_frame(underline_of(gadget, button->text, letter), shown_scale(runtime));
-  const u64 outside = changed_outside(with, without, {line}), inside = changed_within(with, without, line);
+  // Large letters are written anew, and the line goes with the one that shows, which may stand beside its place here.
+  const i32 beside = shown_scale(runtime) != 1 ? line.width / 2 : 0, below = beside != 0;
+  const Area around{line.x - beside, line.y - below, line.width + 2 * beside, line.height + 2 * below};
+  const u64 outside = changed_outside(with, without, {around}), inside = changed_within(with, without, around);
   driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
-  bool exact = inside > 0;
-  for (i32 y = line.y; y < line.y + line.height; ++y) {
-    for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_at(with, x, y));
+  u64 drawn = 0;
+  for (i32 y = around.y; y < around.y + around.height; ++y) {
+    for (i32 x = around.x; x < around.x + around.width; ++x) {
+      const u8* pixel = pixel_at(with, x, y);
+      drawn += std::equal(colour, colour + 3, pixel) && !std::equal(pixel, pixel + 3, pixel_at(without, x, y));
+    }
   }
+  const bool exact = drawn == inside && drawn >= static_cast<u64>((line.width - beside) * line.height);
   driver.require(exact, whose + " does not draw its exact underline " + key.letter);
 }
 
