@@ -17,23 +17,20 @@
 namespace zq::app {
 namespace {
 
-bool has_flag(const Runtime& runtime, SDL_WindowFlags flag) {
-  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & flag);
-}
+bool has_flag(SDL_Window* window, SDL_WindowFlags flag) { return window && (SDL_GetWindowFlags(window) & flag); }
 
 }  // namespace
 
-void note_window_activation(Runtime& runtime, const SDL_Event& event) {
-  bool& active = runtime.state.window_focused;
+void note_window_activation(const GameCursors* cursors, RunState& state, SDL_Window* window, const SDL_Event& event) {
+  bool& active = state.window_focused;
   const bool before = active;
   if (event.type == SDL_EVENT_WINDOW_FOCUS_GAINED) {
     active = true;
   } else if (event.type == SDL_EVENT_WINDOW_FOCUS_LOST) {
     active = false;
   } else if (!active) {
-    active = has_flag(runtime, SDL_WINDOW_INPUT_FOCUS);
+    active = has_flag(window, SDL_WINDOW_INPUT_FOCUS);
   }
-  const GameCursors* cursors = runtime.cursors.get();
   if (active == before || !cursors || !cursors->available) return;
   active ? SDL_HideCursor() : SDL_ShowCursor();
 }
@@ -43,7 +40,7 @@ bool pointer_shows_cursor(Runtime& runtime) {
   if (const TouchCursor touch = touch_cursor(runtime); touch.touch_owns_cursor) return touch.show;
   if (pad_left_pointer(runtime)) return false;
   return runtime.state.window_focused &&
-         (!runtime.sdl.window || has_flag(runtime, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
+         (!runtime.sdl.window || has_flag(runtime.sdl.window, SDL_WINDOW_MOUSE_FOCUS) || pad_used(runtime));
 }
 
 bool plays_without_keys(Runtime& runtime) { return pad_used(runtime) || touch_controls_active(runtime); }

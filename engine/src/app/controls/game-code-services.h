@@ -3,11 +3,15 @@
 
 union SDL_Event;
 
+struct SDL_Window;
+
 namespace zq::app {
 
 class Runtime;
+struct GameCursors;
+struct RunState;
 
-void note_window_activation(Runtime&, const SDL_Event&);
+void note_window_activation(const GameCursors*, RunState&, SDL_Window*, const SDL_Event&);
 bool pointer_shows_cursor(Runtime&);
 bool plays_without_keys(Runtime&);  // with a gamepad or with fingers
 bool keeps_running_inactive(Runtime&);

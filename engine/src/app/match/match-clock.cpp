@@ -63,7 +63,7 @@ void run_own_tick(Runtime& runtime) {
   runtime.match->tick();
   observe_stage_tick(runtime);
   if (runtime.match->fault.set) return;  // a tick that broke off says nothing of how long ticks take
-  note_frame_measure(runtime, frame_pacing::FrameMeasure::tick, began);
+  note_frame_measure(frame_clock(runtime), frame_pacing::FrameMeasure::tick, began);
   frame_clock(runtime).profile.simulation += frame_pacing::steady_now_ns() - began;
 }
 
@@ -79,7 +79,7 @@ void advance_match_clock(Runtime& runtime, u32 now_ms) {
   }
   for (i32 tick = 0; tick < clock.timing.due_ticks; ++tick) {
     if (!run_tick(runtime)) break;
-    observe_unit_playout(runtime);
+    observe_unit_playout(runtime.match.get(), unit_playout(runtime));
   }
   if (clock.timing.due_ticks > 0 && runtime.match) sim::messages::expire_oldest_message(*runtime.view);
 }

@@ -16,6 +16,7 @@
 #include "app/outside/control/local-control.h"
 #include "app/program/frame.h"
 #include "app/program/screen-faults.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/sound/music-host.h"
 #include "platform/forms/loop.h"
@@ -62,7 +63,7 @@ void wait_for_event(Runtime& runtime, PaintedScreen& painted, bool& running) {
   }
   if (paint && running && !runtime.state.quit) render(runtime);
   if (runtime.match) forget_capture_time(runtime);  // it has stood still meanwhile
-  if (takes_packages) take_handed_mod_files(runtime);
+  if (takes_packages) take_handed_mod_files(runtime.sdl.window);
   poll_cinematic_panel(runtime);
   platform::log_files::maintain();
 }
@@ -101,11 +102,11 @@ bool play_while(Runtime& runtime, const std::function<bool()>& goes_on) {
     if (!goes_on()) return true;
     poll_local_control(runtime);
     platform::forms::pump();
-    park_music_while_inactive(runtime);
+    park_music_while_inactive(runtime.music.get(), runtime.state);
     if (active(runtime)) {
       go_on_or_back(runtime, trail, [&] {
         run_frame(runtime, running);
-        note_shown_screen(runtime, trail);
+        note_shown_screen(frontend_session(runtime), runtime.state, trail);
       });
       ++frames;
       painted.reset();

@@ -19,6 +19,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/main-menu-screen.h"
 #include "app/screens/frontend/maps/map-list-host.h"
+#include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-set-up.h"
@@ -52,7 +53,7 @@ namespace {
 void set_up(Runtime& runtime) {
   const LoadingPhase phase{"runtime.setup"};
   start_session_display(runtime);
-  choose_web_links(runtime);
+  choose_web_links(runtime.web_links.make(), runtime.options);
   call_hook_or_raise(runtime.extension, &Extension::startup, runtime);
 }
 
@@ -68,7 +69,7 @@ void load_front_end(Runtime& runtime) {
 
 void load_catalogues(Runtime& runtime) {
   const LoadingPhase phase{"runtime.catalogs"};
-  load_logo_textures(runtime);
+  load_logo_textures(frontend_view(runtime), runtime.assets);
   {
     const LoadingPhase maps{"runtime.maps"};
     discover_first_map(runtime);
@@ -78,7 +79,7 @@ void load_catalogues(Runtime& runtime) {
     start_language(runtime);
   }
   const LoadingPhase sides{"runtime.sides"};
-  load_side_table(runtime);
+  load_side_table(frontend_session(runtime), runtime.sides.make(), runtime.assets);
   require_side_files(runtime);
 }
 
@@ -107,7 +108,7 @@ Runtime::Runtime(Options options_given, AssetStore& asset_store, const Extension
   apply_saved_gamma(*this);
   apply_saved_volumes(*this);
   start_frontend(*this);
-  remember_chosen_game(*this);  // now that it has proved itself
+  remember_chosen_game(*preferences.get(), options);  // now that it has proved itself
 }
 
 // Dialogs outlive a program that starts anew, but not what they know of it.

@@ -39,10 +39,10 @@ bool try_to_go(Runtime& runtime, const ShownScreen& to) {
 
 }  // namespace
 
-void note_shown_screen(Runtime& runtime, ScreenTrail& trail) {
+void note_shown_screen(const FrontendSession& session, const RunState& state, ScreenTrail& trail) {
   trail.faults = 0;
-  if (runtime.state.screen != trail.shown.screen) trail.before = trail.shown;
-  trail.shown = {runtime.state.screen, frontend_session(runtime).state.state};
+  if (state.screen != trail.shown.screen) trail.before = trail.shown;
+  trail.shown = {state.screen, session.state.state};
 }
 
 bool leave_faulty_screen(Runtime& runtime, ScreenTrail& trail, const std::string& reason) {

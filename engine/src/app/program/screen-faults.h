@@ -9,6 +9,8 @@
 namespace zq::app {
 
 class Runtime;
+struct FrontendSession;
+struct RunState;
 
 struct ShownScreen {
   Screen screen = Screen::main_menu;
@@ -19,7 +21,7 @@ struct ScreenTrail {
   int faults = 0;  // frames in a row that failed
 };
 
-void note_shown_screen(Runtime&, ScreenTrail& trail);  // after each frame that went well
+void note_shown_screen(const FrontendSession&, const RunState&, ScreenTrail& trail);  // after each frame that went well
 // False when there is nowhere to go, or when nobody watches: then the fault ends the program.
 bool leave_faulty_screen(Runtime&, ScreenTrail& trail, const std::string& reason);
 

@@ -36,8 +36,8 @@ namespace {
 
 namespace preferences = ui::frontend_state::initialization;
 
-audio::MusicChoices music_choices(Runtime& runtime) {
-  const auto& chosen = frontend_session(runtime).preferences;
+audio::MusicChoices music_choices(const FrontendSession& session) {
+  const auto& chosen = session.preferences;
   return {.volume = chosen.music_volume,
           .cd_options = static_cast<u16>(chosen.music_flags & preferences::music_mode),
           .play_mode = chosen.cd_mode};
@@ -65,7 +65,7 @@ audio::MusicPreferences music_preferences(Runtime& runtime) {
           .flush = [&] { flush_preferences(runtime); }};
 }
 
-audio::MusicHost* begun_music(const Runtime& runtime) { return runtime.music ? &runtime.music.get()->host : nullptr; }
+audio::MusicHost* begun_music(MusicHostState* host) { return host ? &host->host : nullptr; }
 
 // Whose fights the player hears.
 u8 listening_player(const Runtime& runtime) {
@@ -96,12 +96,13 @@ bool ends_quietly(const Runtime& runtime) { return ui_rules(runtime).endgame_sta
 }  // namespace
 
 audio::MusicHost* music_host(Runtime& runtime) {
-  if (auto* host = begun_music(runtime)) return host;
+  if (auto* host = begun_music(runtime.music.get())) return host;
   if (runtime.options.mute || runtime.options.headless_check) return nullptr;
   const auto roots = runtime.assets.loose_roots();
   const audio::MusicHost::Sources sources{
       .roots = {roots.begin(), roots.end()}, .game_folder = runtime.options.game_dir, .files = music_files(runtime)};
-  audio::MusicHost& host = runtime.music.make(sources, music_choices(runtime), music_preferences(runtime)).host;
+  audio::MusicHost& host =
+      runtime.music.make(sources, music_choices(frontend_session(runtime)), music_preferences(runtime)).host;
   try {
     host.read_replacement_kinds();
   } catch (const std::exception& error) {
@@ -118,13 +119,13 @@ void music_begin_match(Runtime& runtime) {
   if (auto* host = music_host(runtime)) host->begin_match(runtime.match ? listening_player(runtime) : u8{0});
 }
 
-bool music_outcome(Runtime& runtime, bool won) {
-  auto* host = begun_music(runtime);
+bool music_outcome(MusicHostState* state, bool won) {
+  auto* host = begun_music(state);
   return host && music_session_outcome(host->session, won);
 }
 
 void music_end_game(Runtime& runtime) {
-  auto* host = begun_music(runtime);
+  auto* host = begun_music(runtime.music.get());
   if (host && ends_quietly(runtime)) host->pause_for_end();
 }
 
@@ -138,23 +139,23 @@ void announce_victory(Runtime& runtime) {
 }
 
 void step_music(Runtime& runtime) {
-  auto* host = begun_music(runtime);
+  auto* host = begun_music(runtime.music.get());
   if (!host) return;
   const bool panel_open = runtime.state.screen == Screen::music;
-  if (!runtime.match) return host->step(music_choices(runtime), panel_open, nullptr);
+  if (!runtime.match) return host->step(music_choices(frontend_session(runtime)), panel_open, nullptr);
   listen_to_combat(*runtime.match, *host);
   const audio::MatchMusic match = match_music(runtime);
-  host->step(music_choices(runtime), panel_open, &match);
+  host->step(music_choices(frontend_session(runtime)), panel_open, &match);
 }
 
-void park_music_while_inactive(Runtime& runtime) {
-  if (auto* host = begun_music(runtime)) host->park_while_inactive(runtime.state.window_focused);
+void park_music_while_inactive(MusicHostState* music, const RunState& state) {
+  if (auto* host = begun_music(music)) host->park_while_inactive(state.window_focused);
 }
 
-void apply_music_volume(Runtime& runtime) {
-  auto* host = begun_music(runtime);
+void apply_music_volume(const FrontendSession& session, MusicHostState* state) {
+  auto* host = begun_music(state);
   if (!host) return;
-  host->game.music_volume = music_choices(runtime).volume;
+  host->game.music_volume = music_choices(session).volume;
   music_apply_volume(host->session);
 }
 
@@ -186,13 +187,13 @@ void music_mode(Runtime& runtime, i32 kind) {
   if (auto* host = music_host(runtime)) music_command_music_mode(host->session, kind);
 }
 
-bool music_track_plays(const Runtime& runtime) {
-  const auto* host = begun_music(runtime);
+bool music_track_plays(MusicHostState* state) {
+  const auto* host = begun_music(state);
   return host && cd_is_playing(host->mixer);
 }
 
 bool match_tells_music_of_combat(const Runtime& runtime) {
-  const auto* host = begun_music(runtime);
+  const auto* host = begun_music(runtime.music.get());
   return host && runtime.match && runtime.match->listeners->statistics_hooks.user == host;
 }
 
@@ -253,8 +254,8 @@ void settings_music_action(Runtime& runtime, audio::MusicAction action) {
   if (auto* host = music_host(runtime)) audio::settings_music_action(*host, action);
 }
 
-void finish_settings_music(Runtime& runtime, bool accepted) {
-  if (auto* host = begun_music(runtime)) host->finish_settings(accepted);
+void finish_settings_music(MusicHostState* state, bool accepted) {
+  if (auto* host = begun_music(state)) host->finish_settings(accepted);
 }
 
 }  // namespace zq::app

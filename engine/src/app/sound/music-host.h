@@ -15,19 +15,23 @@ struct Panel;
 namespace zq::app {
 
 class Runtime;
+struct FrontendSession;
+struct MusicHostState;
+struct RunState;
 
 // Begins the music when it hasn't begun. Null when the program is to be silent.
 audio::MusicHost* music_host(Runtime&);
 
 void music_main_menu(Runtime&);
 void music_begin_match(Runtime&);
-bool music_outcome(Runtime&, bool won);  // false when the player keeps no track for it
-void music_end_game(Runtime&);           // a finished match stays in view
-void announce_victory(Runtime&);         // each frame of a victory: heard once in ten seconds
+bool music_outcome(MusicHostState*, bool won);  // false when the player keeps no track for it
+void music_end_game(Runtime&);                  // a finished match stays in view
+void announce_victory(Runtime&);                // each frame of a victory: heard once in ten seconds
 
-void step_music(Runtime&);                 // each frame
-void park_music_while_inactive(Runtime&);  // another program may play while its window is in front
-void apply_music_volume(Runtime&);         // as the preferences have it now
+void step_music(Runtime&);  // each frame
+void park_music_while_inactive(MusicHostState*,
+                               const RunState&);  // another program may play while its window is in front
+void apply_music_volume(const FrontendSession&, MusicHostState*);  // as the preferences have it now
 
 // Another program that plays the music disc, and a machine that has no sound.
 bool music_foreign_player(Runtime&);
@@ -48,9 +52,9 @@ void begin_settings_music(Runtime&);
 void fill_settings_music(Runtime&, audio::MusicRows& rows);
 void apply_settings_music(Runtime&, const audio::MusicRows& old, const audio::MusicRows& rows);
 void settings_music_action(Runtime&, audio::MusicAction action);
-void finish_settings_music(Runtime&, bool accepted);
+void finish_settings_music(MusicHostState*, bool accepted);
 
-bool music_track_plays(const Runtime&);
+bool music_track_plays(MusicHostState*);
 bool match_tells_music_of_combat(const Runtime&);
 
 }  // namespace zq::app

@@ -29,14 +29,14 @@ game_audio::PlaybackState playback(Runtime& runtime) {
 
 }  // namespace
 
-bool sounds_are_placed(Runtime& runtime) { return frontend_session(runtime).placed_sounds; }
+bool sounds_are_placed(const FrontendSession& session) { return session.placed_sounds; }
 
 void play_point_sound(Runtime& runtime, std::string_view name, const sim::match_runtime::PointSound& sound) {
   const game_audio::PlaybackState state = playback(runtime);
   if (runtime.options.mute || state.suppressed || !state.sound_on || !state.sound_mode) return;
   const audio::VoicePosition place{sound.dx, 0, sound.dy};
-  const audio::Spatial spatial = audio::voice_spatial(sounds_are_placed(runtime), sound.view_size, sound.map_size,
-                                                      sound.positional ? &place : nullptr);
+  const audio::Spatial spatial = audio::voice_spatial(sounds_are_placed(frontend_session(runtime)), sound.view_size,
+                                                      sound.map_size, sound.positional ? &place : nullptr);
   std::string error;
   if (!sounds(runtime).player.play_placed(game_audio::sound_resource(name), sound.volume, spatial, error)) {
     sounds(runtime).problems.tell("sound unavailable", error);

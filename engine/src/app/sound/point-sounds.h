@@ -12,8 +12,9 @@ struct PointSound;
 namespace zq::app {
 
 class Runtime;
+struct FrontendSession;
 
-bool sounds_are_placed(Runtime&);  // left and right of the listener
+bool sounds_are_placed(const FrontendSession&);  // left and right of the listener
 void play_point_sound(Runtime&, std::string_view name, const sim::match_runtime::PointSound& sound);
 void play_wave_file(Runtime&, std::string_view file);
 

@@ -58,7 +58,7 @@ bool load_all_sounds(Runtime& runtime) {
 
 void apply_saved_volumes(Runtime& runtime) {
   sounds(runtime).player.set_volume(sounds(runtime).wave_volume, effects_level(runtime), menu_music_level(runtime));
-  apply_music_volume(runtime);
+  apply_music_volume(frontend_session(runtime), runtime.music.get());
 }
 
 f32 movie_gain(Runtime& runtime) {
@@ -73,8 +73,8 @@ std::string interface_sound_resource(Runtime& runtime, std::string_view name) {
   return selection.status == SelectionStatus::playable ? selection.sound->resource : "";
 }
 
-const char* sound_file(Runtime& runtime, std::string_view name) {
-  const auto& registry = sounds(runtime).registry;
+const char* sound_file(const Sounds& sounds, std::string_view name) {
+  const auto& registry = sounds.registry;
   const i16 number = registry.find(name);
   return number < 0 ? nullptr : registry.get(static_cast<u16>(number))->file.c_str();
 }
@@ -108,11 +108,11 @@ bool play_alternate_sound(Runtime& runtime, std::string_view name) {
   return all.menu_loop;
 }
 
-void collect_finished_sounds(Runtime& runtime) {
+void collect_finished_sounds(Sounds* all, RunState& state) {
   const u32 now = platform::tick_ms();
-  if (!runtime.sounds || static_cast<i32>(now - runtime.state.last_sound_cleanup) < clean_up_period) return;
-  runtime.sounds.get()->player.collect_finished();
-  runtime.state.last_sound_cleanup = now;
+  if (!all || static_cast<i32>(now - state.last_sound_cleanup) < clean_up_period) return;
+  all->player.collect_finished();
+  state.last_sound_cleanup = now;
 }
 
 void note_lost_sound_device(Runtime& runtime, const SDL_Event& event) {

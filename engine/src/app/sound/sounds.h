@@ -15,6 +15,7 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct RunState;
 
 struct Sounds {
   explicit Sounds(const AssetStore& assets) : player(assets) {}
@@ -40,13 +41,13 @@ void apply_saved_volumes(Runtime&);
 f32 movie_gain(Runtime&);  // how loud movies are, from 0 to 1
 
 std::string interface_sound_resource(Runtime&, std::string_view name);  // empty when it wouldn't be heard
-const char* sound_file(Runtime&, std::string_view name);                // null when the game has no such sound
+const char* sound_file(const Sounds&, std::string_view name);           // null when the game has no such sound
 
 // A sound that can't be played is one line on the error stream.
 void play_interface_sound(Runtime&, std::string_view name);
 void play_sound_resource(Runtime&, std::string_view resource);
 bool play_alternate_sound(Runtime&, std::string_view name);  // again and again, in place of the one before
-void collect_finished_sounds(Runtime&);                      // once a frame
+void collect_finished_sounds(Sounds*, RunState&);            // once a frame
 
 // The game goes on in silence when its device fails.
 void note_lost_sound_device(Runtime&, const SDL_Event& event);

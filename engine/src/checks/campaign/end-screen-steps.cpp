@@ -16,7 +16,7 @@ constexpr i32 most_steps = 4000;
 
 void step_outcome_to_end_screen(Runtime& runtime) {
   EndgameState& end = runtime.endgame.make();
-  const base::ScopedValue clock{end.pinned_clock, endgame_now(runtime)};
+  const base::ScopedValue clock{end.pinned_clock, endgame_now(runtime.endgame.get())};
   for (i32 step = 0; step < most_steps && outcome_title_shown(runtime); ++step) {
     ++*end.pinned_clock;
     finish_match_outcome(runtime);
@@ -25,7 +25,7 @@ void step_outcome_to_end_screen(Runtime& runtime) {
 
 bool step_end_screen_to_panel(Runtime& runtime) {
   EndgameState& end = runtime.endgame.make();
-  const base::ScopedValue clock{end.pinned_clock, endgame_now(runtime)};
+  const base::ScopedValue clock{end.pinned_clock, endgame_now(runtime.endgame.get())};
   for (i32 step = 0; step < most_steps && runtime.state.screen == Screen::campaign_end; ++step) {
     if (end.step == EndgameStep::panel) return true;
     ++*end.pinned_clock;

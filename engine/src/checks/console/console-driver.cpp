@@ -35,7 +35,7 @@ sim::match_runtime::Match& running_match(Runtime& runtime) {
 
 i64 saved_general_number(Runtime& runtime, std::string_view name) {
   const auto values = platform::preferences::load(runtime.preferences.make().file);
-  const auto found = values.find(preference_key(runtime, general_preferences, name));
+  const auto found = values.find(preference_key(runtime.options, general_preferences, name));
   i64 number = -1;
   if (found != values.end()) std::from_chars(found->second.data(), std::to_address(found->second.end()), number);
   return number;

@@ -93,8 +93,8 @@ struct DisplayCheck : ConsoleDriver {
     column = (commander.x >> 20) - 1;
     const i32 last_row = (commander.z >> 20) - 11;
     for (row = last_row + 7; row >= last_row && !clear_ground(column, row, *found);) --row;
-    require(row >= last_row && console_place_feature(runtime, found->name, column, row), "cannot place ", found->name,
-            " above the commander");
+    require(row >= last_row && console_place_feature(*runtime.match, found->name, column, row), "cannot place ",
+            found->name, " above the commander");
   }
 
   void set_scene() {
@@ -323,7 +323,7 @@ void check_console_display_commands(Runtime& runtime) {
 
   check.select({});
   set_camera(runtime, camera);
-  console_burn_feature(runtime, check.column, check.row);
+  console_burn_feature(*runtime.match, check.column, check.row);
   check.tell(
       "+shading, +antialias and +shadow flip, save and redraw the models, +tshadow and +fshadow flip unsaved and drop "
       "the unit and feature shadows, +dither shades the fog, +light relights the buildings, +screenchat saves, +gamma "

@@ -27,7 +27,10 @@ constexpr auto selected = game_audio::UnitAnnouncementCategory::select;
 struct Listener {
   explicit Listener(Runtime& program) : runtime(program), usual(program.match->listeners->sound_hook) {
     runtime.match->listeners->sound_hook = {
-        this, [](void* user, const char*) { return sounds_are_placed(static_cast<Listener*>(user)->runtime); },
+        this,
+        [](void* user, const char*) {
+          return sounds_are_placed(frontend_session(static_cast<Listener*>(user)->runtime));
+        },
         [](void* user, const char*, const sim::match_runtime::PointSound& sound, Match&) {
           static_cast<Listener*>(user)->heard.push_back(sound);
         },
@@ -59,12 +62,14 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
   const World& world = check.world;
   const i32 speed = check.preferences.scroll_speed;
   const i64 mode = check.saved("Sound Mode");
-  check.require(sounds_are_placed(check.runtime) == (mode == 2), "the 3D switch does not follow Sound Mode");
+  check.require(sounds_are_placed(frontend_session(check.runtime)) == (mode == 2),
+                "the 3D switch does not follow Sound Mode");
   if (mode == 2) check.enter("+sound3d");
   const auto switch_3d = [&](bool on, i32 scroll_speed) {
     check.preferences.scroll_speed = static_cast<u8>(scroll_speed);
     check.enter("+sound3d");
-    check.require(sounds_are_placed(check.runtime) == on, "+sound3d did not turn 3D sound ", on ? "on" : "off");
+    check.require(sounds_are_placed(frontend_session(check.runtime)) == on, "+sound3d did not turn 3D sound ",
+                  on ? "on" : "off");
     check.require(check.saved("scrollspeed") == scroll_speed, "+sound3d did not save the options");
     check.require(check.saved("Sound Mode") == mode, "+sound3d changed the saved Sound Mode");
   };

@@ -269,7 +269,8 @@ void DialogCheck::change_graphics() {
 
 void DialogCheck::change_language() {
   const auto plays_in = [this](std::string_view tag, std::string_view word) {
-    return shown_language(runtime_).tag == tag && game_language(runtime_) && game_language(runtime_) == word;
+    return shown_language(runtime_).tag == tag && game_language(runtime_.language.get()) &&
+           game_language(runtime_.language.get()) == word;
   };
   driver_.open_page(Page::language);
   const bool fonts_offered = offered(Setting::modern_fonts);
@@ -295,11 +296,11 @@ void DialogCheck::change_language() {
   driver_.require(!driver_.shows("Needs modern fonts"), "Text size stayed locked with the modern fonts On");
   expected_.text_size = 90;
   step(Setting::text_size, SDLK_RIGHT);
-  driver_.require(game_text_style(runtime_).size_percent == 90 && driver_.shows("90%"),
+  driver_.require(game_text_style(runtime_.settings.get(), runtime_.options).size_percent == 90 && driver_.shows("90%"),
                   "Text size a stop up did not reach the text style");
   expected_.text_shadow = false;
   step(Setting::font_shadow, SDLK_LEFT);
-  const auto style = game_text_style(runtime_);
+  const auto style = game_text_style(runtime_.settings.get(), runtime_.options);
   driver_.require(style.modern == fonts_offered && style.outline && !style.shadow,
                   "Font shadow Off did not reach the text style");
 }

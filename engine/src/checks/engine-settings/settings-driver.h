@@ -49,7 +49,9 @@ class SettingsDriver : public ScreenDriver {
 
   // --- The settings ---
   const settings::EngineSettings& live() const { return engine_settings(runtime); }
-  settings::EngineSettings defaults() const { return default_settings(settings_inputs(runtime)); }
+  settings::EngineSettings defaults() const {
+    return default_settings(settings_inputs(runtime.settings.get(), runtime.options));
+  }
   template <class Value>
   void set(Value settings::EngineSettings::*member, std::type_identity_t<Value> value) {  // without the dialog
     settings::EngineSettings next = live();

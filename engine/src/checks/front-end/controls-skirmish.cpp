@@ -87,9 +87,9 @@ void translate_summary(ScreenDriver& driver, i64 row) {
     return driver.text("SIZE");
   };
   const std::string own = summary();
-  load_translations(runtime, "German");
+  load_translations(*runtime.language.get(), runtime.assets, "German");
   const std::string german = summary();
-  load_translations(runtime, game_language(runtime));
+  load_translations(*runtime.language.get(), runtime.assets, game_language(runtime.language.get()));
   const std::string again = summary();
   driver.tell(joined("the map summary reads '", own, "', in German '", german, "'"));
   driver.expect(german.find("  Spieler: ") != german.npos,

@@ -64,7 +64,7 @@ struct SideColumnCheck : HudCheck {
 
   // Answers its build buttons that end within the column.
   std::vector<std::string> look_at_page(i32 number) {
-    const SidePageScale scale = match_side_page_scale(runtime);
+    const SidePageScale scale = match_side_page_scale(hud_page(runtime), runtime.layout);
     const bool squeezed = scale.shown_rows > 0 && scale.shown_rows < scale.content_rows;
     const i32 end = squeezed ? scale.y + scale.shown_rows : match_hud_strips(runtime)[side_column_strip].source.height;
     std::vector<std::string> buttons;

@@ -69,7 +69,8 @@ struct LanguageCheck : HudCheck {
 
   Readout point_at(const Button& button, const char* nothing_shown) const {
     send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, button.centre);
-    require(hovered_gadget_name(runtime) == button.name, "the pointer is not over the build button", button.name);
+    require(hovered_gadget_name(hud_page(runtime)) == button.name, "the pointer is not over the build button",
+            button.name);
     const auto readout = ui::hud::build_button_readout(world(), button.name);
     require(readout.has_value(), nothing_shown, button.name);
     return *readout;

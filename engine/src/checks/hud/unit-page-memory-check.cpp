@@ -1,6 +1,7 @@
 // Unit page memory check: buttons and keys turn the pages in their order, and each unit keeps the one it showed last.
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/sound/sounds.h"
 #include "checks/hud/finished-structure.h"
@@ -30,7 +31,9 @@ struct PageMemoryCheck : HudCheck {
   using HudCheck::HudCheck;
   u16 leader = 0, lab = 0, trooper = 0;
 
-  std::string prefixed(const char* name) const { return match_side_name_prefix(runtime) + name; }
+  std::string prefixed(const char* name) const {
+    return match_side_name_prefix(runtime.match.get(), side_table(runtime)) + name;
+  }
   bool shows_orders() const { return shows(prefixed("GEN.GUI")); }
   i32 kept_page(u16 number) const {
     const u32 state = unit(number).state_flags;

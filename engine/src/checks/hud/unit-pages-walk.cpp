@@ -6,8 +6,10 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "checks/frames/frame-comparison.h"
 #include "checks/hud/unit-pages-run.h"
 #include "checks/synthetic-clicks.h"
@@ -43,14 +45,16 @@ struct PageWalk {
   // --- One page ---
 
   bool available(std::size_t control) const {
-    return gadget_command_available(runtime, control) && !mission_button_hidden(runtime, common(control).name);
+    return gadget_command_available(runtime, control) &&
+           !mission_button_hidden(campaign_state(runtime), common(control).name);
   }
   bool drawn(std::size_t control) const {
     return run.page().states[control].grayedout || takes_click(control) || available(control);
   }
   bool takes_click(std::size_t control) const {
-    if (match_gadget_state(runtime, control)) return true;
-    return available(control) && (!is_build_page_nav(common(control).name) || build_page_nav_shown(runtime));
+    if (match_gadget_state(hud_page(runtime), control)) return true;
+    return available(control) && (!is_build_page_nav(common(control).name) ||
+                                  build_page_nav_shown(runtime.match.get(), pointer_state(runtime)));
   }
   bool same_rectangle(std::size_t a, std::size_t b) const {
     return common(a).xpos == common(b).xpos && common(a).ypos == common(b).ypos && common(a).width == common(b).width &&
@@ -73,7 +77,7 @@ struct PageWalk {
       if (place_of(controls[i]) != wanted)
         run.record_failure(where + ": " + common(i).name + " is not where its file places it");
     }
-    const SidePageScale scale = match_side_page_scale(runtime);
+    const SidePageScale scale = match_side_page_scale(hud_page(runtime), runtime.layout);
     if ((scale.shown_rows > 0 && scale.shown_rows < scale.content_rows) ||
         match_hud_strips(runtime)[side_page_strip].canvas.width > 0) {
       run.record_failure(where + ": scaled apart from the side column, not drawn at its scale");
@@ -171,14 +175,15 @@ struct PageWalk {
 
   void check_page_0() const {
     const std::string name = ui::hud::format_build_page_name(definition, 0);
-    auto state = order_panel_load(runtime);
-    summarize_order_panel(runtime, state);
+    auto state = order_panel_load(*runtime.view, hud_page(runtime));
+    summarize_order_panel(*runtime.match, state);
     state.unit = 0;
     run.page().build_page = 0;
-    load_build_page(state, run.unit(unit), definition, name.c_str(), 0, match_side_name_prefix(runtime),
-                    order_panel_controls(runtime), order_panel_loader(runtime));
+    load_build_page(state, run.unit(unit), definition, name.c_str(), 0,
+                    match_side_name_prefix(runtime.match.get(), side_table(runtime)), order_panel_controls(runtime),
+                    order_panel_loader(runtime));
     if (state.unit != unit) return run.record_failure(context + ": page 0 " + name + " did not load");
-    order_panel_store(runtime, state);
+    order_panel_store(*runtime.view, hud_page(runtime), state);
     check_page(context + " page 0", "page0");
   }
 

@@ -16,6 +16,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/radar.h"
 #include "base/scoped-value.h"
@@ -148,7 +149,8 @@ struct OverlayCheck {
   }
 
   void check_outline_and_chat_line() {
-    const u16 extractor = type_named(runtime, match_side_prefix(runtime) == "cor" ? "CORMEX" : "ARMMEX");
+    const u16 extractor =
+        type_named(runtime, match_side_prefix(runtime.match.get(), side_table(runtime)) == "cor" ? "CORMEX" : "ARMMEX");
     if (extractor == 0) throw std::runtime_error("match overlay check lacks the side's metal extractor");
     const f32 pointer_x = runtime.state.pointer_x, pointer_y = runtime.state.pointer_y;
     const Area centre{field.x + field.width / 2, field.y + field.height / 2};

@@ -11,6 +11,7 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
@@ -63,7 +64,8 @@ OutlineCount count_outline(const FramePicture& picture, const Corners& corners, 
 std::vector<u16> gather_units(Runtime& runtime) {
   std::vector<u16> units{first_local_unit(runtime)};
   if (units[0] == 0) throw std::runtime_error("selection check found no local unit");
-  const u16 walker = type_named(runtime, match_side_prefix(runtime) == "cor" ? "CORAK" : "ARMPW");
+  const u16 walker =
+      type_named(runtime, match_side_prefix(runtime.match.get(), side_table(runtime)) == "cor" ? "CORAK" : "ARMPW");
   if (walker == 0) throw std::runtime_error("selection check lacks the side's walker");
   const Unit& middle = runtime.match->world.units[units[0]];
   for (const i32 aside : {-40, 40}) {

@@ -44,9 +44,10 @@ struct PlacementCheck : ViewCheck {
   void require_outline(const PendingBuildSite& site, const std::string& where) const {
     if (frame_painter(runtime) == FramePainter::native_view) return;  // there it is no rectangle of the flat picture
     constexpr u8 refused = 4;
-    const RgbColour colour = ui_colour_rgb(runtime, !site.buildable                ? refused
-                                                    : earns_nothing(runtime, site) ? hud_colour::middling
-                                                                                   : hud_colour::good);
+    const RgbColour colour =
+        ui_colour_rgb(runtime, !site.buildable                                               ? refused
+                               : earns_nothing(*runtime.match, command_state(runtime), site) ? hud_colour::middling
+                                                                                             : hud_colour::good);
     const auto corner = [&](i32 column, i32 row) { return on_canvas({column << 20, site.position.y, row << 20}); };
     const MapPoint first = corner(site.cell_x, site.cell_z);
     const MapPoint last = corner(site.cell_x + site.width, site.cell_z + site.depth);

@@ -264,7 +264,7 @@ struct InstallCheck : InstallDriver {
   void run_3() {
     expect_change(3, 4, "is back to 1.0 revision 3");
     fs::rename(mod, mods / ".zqmod-old-example-mod");
-    request_soft_restart(runtime);
+    request_soft_restart(runtime.state);
     std::puts("mod install check: run 3 left the mod's folder as a stop mid-replace would");
   }
 

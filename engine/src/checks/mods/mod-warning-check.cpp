@@ -285,8 +285,8 @@ struct WarningCheck {
     require(runtime.match && runtime.state.screen == Screen::match && !warning() && times_shown() == 1,
             "the skirmish did not start, or warned");
     const auto lacks = [this](data::defs::SideFile kind) { return match_side_file(runtime, kind).empty(); };
-    require(match_view_side(runtime) == 1 && !hud_gadgets(runtime).empty() && lacks(data::defs::SideFile::gaf) &&
-                lacks(data::defs::SideFile::font) && !hud_look(runtime).side_font,
+    require(match_view_side(runtime.match.get()) == 1 && !hud_gadgets(runtime).empty() &&
+                lacks(data::defs::SideFile::gaf) && lacks(data::defs::SideFile::font) && !hud_look(runtime).side_font,
             "the second side's HUD is not drawn without its panels and in COMIX, unmeasured");
     for (int i = 0; i < played_ticks; ++i) step_match_simulation(runtime);
     rebuild_surface(runtime);

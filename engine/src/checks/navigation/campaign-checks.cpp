@@ -58,7 +58,7 @@ void judge_build_buttons(const NavigationWalk& walk) {
                  "build button " + name + " does not follow the use-only list");
     ++buttons;
     if (listed) continue;
-    walk.require(!gadget_command_available(runtime, i) && greyed_picture_frame(runtime, i),
+    walk.require(!gadget_command_available(runtime, i) && greyed_picture_frame(hud_page(runtime), i),
                  "greyed build button " + name + " is not drawn disabled");
     ++greyed;
   }

@@ -109,10 +109,10 @@ struct WithoutMapsCheck : ScreenDriver {
     snapshot("native-newcamp.ppm");
     for (const i32 side : {0, 1}) {
       const std::string name = joined("Side", side);
-      require(grayed(name.c_str()) != side_has_campaign(runtime, side),
+      require(grayed(name.c_str()) != side_has_campaign(campaign_state(runtime), runtime.assets, side),
               name + " is not grayed out exactly when its side has no campaign");
     }
-    require(side_has_campaign(runtime, frontend_session(runtime).preferences.side),
+    require(side_has_campaign(campaign_state(runtime), runtime.assets, frontend_session(runtime).preferences.side),
             "New Campaign opened on a side with no campaign");
     require(!campaign_state(runtime).mission_files.empty(), "New Campaign found no mission");
     exercise_click(runtime, "Start");

@@ -93,7 +93,7 @@ void TierCheck::check_magnified(f32 zoom, const FramePicture& presented, const s
 }
 
 void TierCheck::check_hud_strips(const FramePicture& presented, const std::string& what) const {
-  const f64 chrome = hud_display_scale(runtime);
+  const f64 chrome = hud_display_scale(runtime.layout, runtime.sdl);
   const CardScale scale = hud_card_scale(runtime);
   if (chrome != std::floor(chrome) && !pixel_art && scale.filter != ScaleFilter::prescaled)
     fail_render_tiers(what + ": the HUD strips are not drawn sharp-bilinear from the prescale target");

@@ -59,7 +59,7 @@ void check_pick(const TierCheck& check) {
 
 void check_native_density(const TierCheck& check) {
   Runtime& runtime = check.runtime;
-  if (!native_density_window(runtime))
+  if (!native_density_window(runtime.sdl.window))
     fail_render_tiers("native density was asked for, but the window did not open at it");
   MapSize points, pixels;
   if (!SDL_GetWindowSize(runtime.sdl.window, &points.width, &points.height) ||
@@ -77,7 +77,7 @@ void check_native_density(const TierCheck& check) {
     fail_render_tiers("zoom 1 was split from the world layer at native density");
   if (static_cast<i32>(presented.width) != pixels.width || static_cast<i32>(presented.height) != pixels.height)
     fail_render_tiers("the read-back at native density is not the display's size");
-  const f64 density = match_display_density(runtime);
+  const f64 density = match_display_density(runtime.layout, runtime.sdl);
   tell_render_tiers("native density ", density, ", ", points.width, "x", points.height, " points on ", pixels.width,
                     "x", pixels.height, " pixels");
   const bool whole = density >= 1 && density == std::floor(density);

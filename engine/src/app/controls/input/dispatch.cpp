@@ -19,6 +19,7 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/menus/menu-keys.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/view-rules.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/settings/menu-host.h"
@@ -37,7 +38,7 @@ struct Route {
 constexpr std::array<Route, 13> routes{{
     {"stray_click", [](Runtime& r, SDL_Event& e, bool&) { return take_stray_click(r, e); }, false},
     {"window_menu", [](Runtime& r, SDL_Event& e, bool&) { return take_window_menu_key(r, e); }, false},
-    {"lifecycle", [](Runtime& r, SDL_Event& e, bool&) { return take_lifecycle_event(r, e); }, false},
+    {"lifecycle", [](Runtime&, SDL_Event& e, bool&) { return take_lifecycle_event(e); }, false},
     {"cinematic", [](Runtime& r, SDL_Event& e, bool&) { return take_cinematic_pointer_event(r, e); }, false},
     {"touch", [](Runtime& r, SDL_Event& e, bool& running) { return take_touch_event(r, e, running); }, true},
     {"gamepad", [](Runtime& r, SDL_Event& e, bool& running) { return take_pad_event(r, e, running); }, true},
@@ -69,15 +70,15 @@ void dispatch_events(Runtime& runtime, bool& running) {
        --waiting) {
     if (event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP) held = static_cast<u16>(event.key.mod);
     dispatch_event(runtime, event, running);
-    if (open_screen(runtime) != seen) ignore_waiting_clicks(runtime);
+    if (open_screen(runtime) != seen) ignore_waiting_clicks(pointer_state(runtime));
   }
   held.reset();
 }
 
 void dispatch_event(Runtime& runtime, SDL_Event& event, bool& running) {
   trace_keyboard_input(runtime, event, "raw", "dispatch");
-  note_window_activation(runtime, event);
-  note_input_activity(runtime, event);
+  note_window_activation(runtime.cursors.get(), runtime.state, runtime.sdl.window, event);
+  note_input_activity(frame_clock(runtime), event);
   note_lost_sound_device(runtime, event);
   remap_command_key(runtime, event);
 

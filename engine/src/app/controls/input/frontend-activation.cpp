@@ -72,7 +72,8 @@ void activate_unfinished(Runtime& runtime) {
   if (base::lower(name).starts_with("prev") || base::lower(name).starts_with("cancel")) {
     return load(runtime, Screen::single_player);
   }
-  show_unsupported(runtime, translate_ui("This screen is not available yet."));
+  show_unsupported(runtime.state, runtime.options, runtime.sdl.window,
+                   translate_ui("This screen is not available yet."));
 }
 
 }  // namespace

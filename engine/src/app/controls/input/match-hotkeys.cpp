@@ -80,7 +80,7 @@ void toggle_pause(Runtime& runtime) {
 
 KeyRoute press_function_key(Runtime& runtime, const Key& key) {
   if (key.is(SDLK_F4, SDL_SCANCODE_F4)) {
-    if (!resource_panel_f4_key(runtime)) toggle_kill_board_pin(runtime);
+    if (!resource_panel_f4_key(runtime)) toggle_kill_board_pin(runtime.view.get());
     return {"resource_or_console"};
   }
   if (key.is(SDLK_F1, SDL_SCANCODE_F1)) {

@@ -290,7 +290,7 @@ void drop_match_presses(Runtime& runtime) {
   pointer.radar.reset();
   if (pointer.right.active) cancel_match_right_drag(runtime);
   hud_page(runtime).pressed.reset();
-  drop_whiteboard_press(runtime);
+  drop_whiteboard_press(runtime.whiteboard.get());
   if (auto* megamap = runtime.megamap.get()) megamap->box_active = false;
   if (auto* resources = runtime.resource_panel.get()) resources->dragging = false;
   runtime.view->key_state &= static_cast<u8>(~(held_left | held_right));

@@ -52,9 +52,9 @@ bool take_stray_click(Runtime& runtime, SDL_Event& event) {
 }
 
 // While a screen was loading, the system counted no double clicks.
-void ignore_waiting_clicks(Runtime& runtime) {
+void ignore_waiting_clicks(PointerState& pointer) {
   SDL_PumpEvents();
-  pointer_state(runtime).strays.waiting =
+  pointer.strays.waiting =
       SDL_PeepEvents(nullptr, 0, SDL_PEEKEVENT, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_DOWN);
 }
 

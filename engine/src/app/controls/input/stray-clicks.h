@@ -11,6 +11,7 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct PointerState;
 
 // A screen with the dialogs that lie over it.
 struct SeenScreen {
@@ -30,7 +31,7 @@ struct StrayClicks {
 
 // True when the click is not for this screen. Others count from the first that was made here.
 bool take_stray_click(Runtime&, SDL_Event& event);
-void ignore_waiting_clicks(Runtime&);  // another screen has come
-void forget_clicks(Runtime&);          // a film has taken the last ones
+void ignore_waiting_clicks(PointerState&);  // another screen has come
+void forget_clicks(Runtime&);               // a film has taken the last ones
 
 }  // namespace zq::app

@@ -14,6 +14,7 @@
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/menu-host.h"
 #include "ui/multiplayer/screen-host.h"
@@ -77,7 +78,8 @@ void present_menu_prompts(Runtime& runtime) {
     int width = 0, height = 0;
     if (!SDL_GetRenderOutputSize(renderer, &width, &height)) return;
     // The lowest buttons end where a standard line begins.
-    const f32 finer = static_cast<f32>(height) / menu_height * std::min(touch_control_scale(runtime), 1.0f);
+    const f32 finer =
+        static_cast<f32>(height) / menu_height * std::min(touch_control_scale(engine_settings(runtime)), 1.0f);
     const i32 rows = trunc_i32(line_height * finer);
     if (rows < 1) return;
     Canvas line = make_canvas(width, rows);

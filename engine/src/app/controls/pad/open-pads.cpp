@@ -37,7 +37,7 @@ bool send_pulse(const OpenPad& pad, const TrackpadPulse& pulse, bool left_handed
 }  // namespace
 
 void play_pad_feel(Runtime& runtime, Feel feel) {
-  OpenPad* pad = pad_access::active_pad(runtime);
+  OpenPad* pad = pad_access::active_pad(runtime.pad.get());
   if (!pad) return;
   const PadSettings settings = pad_settings(runtime);
   PadTraits& traits = pad->traits;
@@ -72,8 +72,8 @@ void tell_pads_gone(Runtime& runtime) {
 
 }  // namespace
 
-OpenPad* find_pad(Runtime& runtime, u32 id) {
-  auto& pads = pad_state(runtime).pads;
+OpenPad* find_pad(PadState& state, u32 id) {
+  auto& pads = state.pads;
   const auto pad = std::ranges::find(pads, id, &OpenPad::id);
   return id == 0 || pad == pads.end() ? nullptr : &*pad;
 }
@@ -81,7 +81,7 @@ OpenPad* find_pad(Runtime& runtime, u32 id) {
 void open_pad(Runtime& runtime, u32 id) {
   auto& pads = pad_state(runtime).pads;
   const auto slot = std::ranges::find(pads, 0u, &OpenPad::id);
-  if (slot == pads.end() || find_pad(runtime, id)) return;
+  if (slot == pads.end() || find_pad(pad_state(runtime), id)) return;
   SDL_Gamepad* gamepad = SDL_OpenGamepad(id);
   if (!gamepad) {
     std::fprintf(stderr, "warning: a gamepad did not open: %s\n", SDL_GetError());
@@ -97,7 +97,7 @@ void open_pad(Runtime& runtime, u32 id) {
 }
 
 void forget_missed_pad(Runtime& runtime) {
-  if (pad_missed(runtime)) touch_state(runtime).hud.pad = {};
+  if (pad_missed(runtime.touch.get())) touch_state(runtime).hud.pad = {};
 }
 
 void open_present_pads(Runtime& runtime) {
@@ -108,7 +108,7 @@ void open_present_pads(Runtime& runtime) {
 }
 
 void close_pad(Runtime& runtime, u32 id) {
-  OpenPad* pad = find_pad(runtime, id);
+  OpenPad* pad = find_pad(pad_state(runtime), id);
   if (!pad) return;
   SDL_CloseGamepad(std::exchange(*pad, {}).gamepad);
   PadState& state = pad_state(runtime);

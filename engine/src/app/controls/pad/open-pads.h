@@ -10,8 +10,8 @@ void play_pad_feel(Runtime&, pad_controls::Feel feel);
 
 namespace pad_access {
 
-OpenPad* find_pad(Runtime&, u32 id);  // null unless it is open
-void open_pad(Runtime&, u32 id);      // four at most
+OpenPad* find_pad(PadState&, u32 id);  // null unless it is open
+void open_pad(Runtime&, u32 id);       // four at most
 void open_present_pads(Runtime&);
 void close_pad(Runtime&, u32 id);
 void forget_missed_pad(Runtime&);  // another device is used, or it is back

@@ -103,7 +103,7 @@ void press_key_of(Runtime& runtime, Action action) {
 
 // The grip of QUEUE is Shift for these keys.
 void press_with_queue_grip(Runtime& runtime, SDL_Keycode key) {
-  const bool shift = action_held(runtime, Action::queue_latch);
+  const bool shift = action_held(pad_state(runtime), Action::queue_latch);
   press_match_key(runtime, key, shift ? SDL_KMOD_LSHIFT : SDL_KMOD_NONE);
   if (shift) use_latch(runtime, ActionClass::order);
 }
@@ -248,7 +248,7 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::ring_reduce:
       return reduce_ring(runtime);
     case Action::follow:
-      if (!action_held(runtime, Action::queue_latch)) return touch::switch_following(runtime);
+      if (!action_held(pad_state(runtime), Action::queue_latch)) return touch::switch_following(runtime);
       return press_with_queue_grip(runtime, SDLK_T);
     case Action::info:
       return press_with_queue_grip(runtime, SDLK_F1);
@@ -267,7 +267,7 @@ void act_in_match(Runtime& runtime, PadButton button, Action action) {
     case Action::chat:
       return press_chat(runtime);
     case Action::centre:
-      return place_pointer(runtime, touch::battlefield_centre(runtime));  // on whom the view comes to
+      return place_pointer(runtime, touch::battlefield_centre(runtime.layout));  // on whom the view comes to
     case Action::h_or_back_tab:
       return keeps_running_inactive(runtime) ? press_match_key(runtime, SDLK_H)
                                              : press_match_key(runtime, SDLK_TAB, SDL_KMOD_LSHIFT);

@@ -14,6 +14,7 @@
 #include "app/match/view/pointer/right-press.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
 #include "view/world-view.h"
 
@@ -36,7 +37,8 @@ void noting_placement(Runtime& runtime, const auto& act) {
 }
 
 void refresh_force(Runtime& runtime) {
-  const bool held = action_held(runtime, Action::force) || action_held(runtime, Action::force_layer);
+  const bool held =
+      action_held(pad_state(runtime), Action::force) || action_held(pad_state(runtime), Action::force_layer);
   if (std::exchange(pad_state(runtime).force_held, held) != held) refresh_pointer_modifiers(runtime);
 }
 
@@ -55,7 +57,7 @@ void press(Runtime& runtime, PadButton button) {
   }
   const Layer before = layer(runtime);  // the button may open another
   held.binding = binding_for(map_context(runtime), before, button);
-  if (held.binding.action == Action::none && end_screen_hides_cursor(runtime))
+  if (held.binding.action == Action::none && end_screen_hides_cursor(runtime.endgame.get(), runtime.state))
     held.binding = {Action::menu_confirm};  // it asks for any button
   if (held.binding.action == Action::menu_confirm && confirms_by_click(runtime)) held.binding = {Action::click};
   held.tap_binding = tap_binding_for(map_context(runtime), before, button);
@@ -99,7 +101,7 @@ void hold(Runtime& runtime, PadButton button, Binding binding) {
 }
 
 void abandon_mouse_press(Runtime& runtime) {
-  touch_dispatch_access::abandon_match_drag(runtime);
+  touch_dispatch_access::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
   cancel_match_right_drag(runtime);
   runtime.view->key_state &= static_cast<u8>(~held_right);
   hud_page(runtime).pressed.reset();
@@ -111,7 +113,7 @@ void abandon_mouse_press(Runtime& runtime) {
 void take_button(Runtime& runtime, PadButton button, bool down) {
   PadState& state = pad_state(runtime);
   if (state[button].down == down) return;
-  if (button == physical(runtime, PadButton::right_trackpad)) state.right_pad.click(now_ns(runtime));
+  if (button == physical(engine_settings(runtime), PadButton::right_trackpad)) state.right_pad.click(now_ns(runtime));
   noting_placement(runtime, [&] { down ? press(runtime, button) : release(runtime, button); });
   refresh_force(runtime);
 }

@@ -17,6 +17,7 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
+#include "app/screens/settings/apply-settings.h"
 #include "base/enum-rows.h"
 #include "base/measures.h"
 
@@ -70,14 +71,14 @@ std::array<Vec2, 2> sticks_of(const OpenPad& pad) {
 void note_input(Runtime& runtime, const OpenPad& pad) {
   PadState& state = pad_state(runtime);
   state.input_seen = state.in_hands = true;
-  if (active_pad(runtime) != &pad) state.sticks = sticks_of(pad);
+  if (active_pad(runtime.pad.get()) != &pad) state.sticks = sticks_of(pad);
   state.active_pad = pad.id;
 }
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
 bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running) {
   constexpr PadButton grips[] = {PadButton::r4, PadButton::r5, PadButton::l4, PadButton::l5};
-  const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime) : nullptr;
+  const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime.pad.get()) : nullptr;
   if (!pad) {
     if (runtime.pad || touch_phone_class(runtime) || touch_awaits_first_use(runtime))
       pad_state(runtime).keys_seen = true;
@@ -96,10 +97,10 @@ void take_axis(Runtime& runtime, const OpenPad& pad, const SDL_GamepadAxisEvent&
   PadState& state = pad_state(runtime);
   const f32 value = std::max(event.value / 32767.0f, -1.0f);
   if (event.axis <= SDL_GAMEPAD_AXIS_RIGHTY) {
-    Vec2 moved = (active_pad(runtime) == &pad ? state.sticks : sticks_of(pad))[event.axis / 2];
+    Vec2 moved = (active_pad(runtime.pad.get()) == &pad ? state.sticks : sticks_of(pad))[event.axis / 2];
     (event.axis % 2 ? moved.y : moved.x) = value;
     if (stick_deflection(moved) > 0) note_input(runtime, pad);
-    if (active_pad(runtime) == &pad) state.sticks[event.axis / 2] = moved;
+    if (active_pad(runtime.pad.get()) == &pad) state.sticks[event.axis / 2] = moved;
   } else if (event.axis <= SDL_GAMEPAD_AXIS_RIGHT_TRIGGER) {
     const bool right = event.axis == SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, was_down = state.triggers[right].down();
     if (state.triggers[right].update(value) == was_down) return;
@@ -126,10 +127,10 @@ void take_event_of(Runtime& runtime, OpenPad& pad, const SDL_Event& event) {
       [[fallthrough]];
     case SDL_EVENT_GAMEPAD_TOUCHPAD_MOTION:
     case SDL_EVENT_GAMEPAD_TOUCHPAD_UP:
-      if (active_pad(runtime) == &pad) take_touchpad(runtime, event.gtouchpad);
+      if (active_pad(runtime.pad.get()) == &pad) take_touchpad(runtime, event.gtouchpad);
       return;
     case SDL_EVENT_GAMEPAD_SENSOR_UPDATE:
-      if (active_pad(runtime) == &pad) take_sensor(runtime, event.gsensor);
+      if (active_pad(runtime.pad.get()) == &pad) take_sensor(runtime, event.gsensor);
       return;
     case SDL_EVENT_GAMEPAD_REMOVED:
       return close_pad(runtime, pad.id);
@@ -143,7 +144,7 @@ void take_event_of(Runtime& runtime, OpenPad& pad, const SDL_Event& event) {
 
 // What told of a stick or a trigger may have been dropped with other events.
 void read_axes(Runtime& runtime) {
-  const OpenPad* pad = active_pad(runtime);
+  const OpenPad* pad = active_pad(runtime.pad.get());
   if (!pad) return;
   PadState& state = pad_state(runtime);
   state.sticks = sticks_of(*pad);
@@ -154,7 +155,7 @@ void read_axes(Runtime& runtime) {
 // A loading screen or a movie throws events away, and with them the news that a button has come up. Its next press
 // would do nothing. The grips have no part in menus.
 void forget_lost_releases(Runtime& runtime) {
-  const OpenPad* pad = active_pad(runtime);
+  const OpenPad* pad = active_pad(runtime.pad.get());
   if (!pad || SDL_HasEvent(SDL_EVENT_GAMEPAD_BUTTON_UP)) return;  // it is only late
   for (u8 button = 0; button < SDL_GAMEPAD_BUTTON_MISC1; ++button) {
     if (SDL_GetGamepadButton(pad->gamepad, static_cast<SDL_GamepadButton>(button))) continue;
@@ -169,11 +170,11 @@ void write_look(Runtime& runtime) {
   touch_hud::PadLook& look = hud.pad = {};
   look.hud = !touch_controls_active(runtime);
   look.badges = prompts_shown(prompts);
-  look.glyphs = glyph_style_for(prompts, traits(runtime).type);
+  look.glyphs = glyph_style_for(prompts, traits(runtime.pad.get()).type);
   look.map = map_context(runtime);
   look.force_shown = !look.map.no_grips;
   look.force_active = pad_force_held(runtime);
-  look.groups_layer = in_match(runtime) && action_held(runtime, Action::groups_layer);
+  look.groups_layer = in_match(runtime) && action_held(state, Action::groups_layer);
   look.over_build_button = pointer_on_build_button(runtime);
   look.pointer_on = what_pointer_is_on(runtime);
   look.in_menus = match_menu_shown(runtime) || touch_dispatch_access::dialog_takes_input(runtime);
@@ -208,13 +209,13 @@ bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   if (event.type < SDL_EVENT_GAMEPAD_AXIS_MOTION) return true;  // a pad tells it all once more as a joystick
   const ScopedValue flag{pad_state(runtime).running, &running};
   if (event.type == SDL_EVENT_GAMEPAD_ADDED) open_pad(runtime, event.gdevice.which);
-  if (OpenPad* pad = find_pad(runtime, event.gdevice.which)) take_event_of(runtime, *pad, event);
+  if (OpenPad* pad = find_pad(pad_state(runtime), event.gdevice.which)) take_event_of(runtime, *pad, event);
   return true;
 }
 
 void tick_pad(Runtime& runtime) {
   // The event that told of a pad, or of its end, may have been dropped with a change of the screen.
-  if (!active_pad(runtime) && SDL_WasInit(SDL_INIT_GAMEPAD) && SDL_HasGamepad()) open_present_pads(runtime);
+  if (!active_pad(runtime.pad.get()) && SDL_WasInit(SDL_INIT_GAMEPAD) && SDL_HasGamepad()) open_present_pads(runtime);
   if (!runtime.pad) return;
   const u64 now = now_ns(runtime), last = std::exchange(pad_state(runtime).last_tick, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
@@ -245,24 +246,25 @@ bool pad_used(const Runtime& runtime) {
   return state && (state->input_seen || state->forced_used);
 }
 
-bool pad_missed(const Runtime& runtime) { return runtime.touch && runtime.touch.get()->hud.pad.missed; }
+bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
 
 bool menus_name_keys(Runtime& runtime) {
   if (touch_controls_active(runtime) || pad_used(runtime)) return false;
   return (runtime.pad && runtime.pad.get()->keys_seen) ||
-         !(active_pad(runtime) || touch_phone_class(runtime) || touch_awaits_first_use(runtime));
+         !(active_pad(runtime.pad.get()) || touch_phone_class(runtime) || touch_awaits_first_use(runtime));
 }
 
 bool pad_force_held(const Runtime& runtime) {
   return (runtime.pad && runtime.pad.get()->force_held) || (runtime.touch && runtime.touch.get()->hud.force_held);
 }
 
-bool pad_moved_pointer(const Runtime& runtime) {
-  return runtime.pad && runtime.pad.get()->pointer == Vec2{runtime.state.pointer_x, runtime.state.pointer_y};
+bool pad_moved_pointer(const PadState* pad, const RunState& state) {
+  return pad && pad->pointer == Vec2{state.pointer_x, state.pointer_y};
 }
 
 bool pad_stick_rests(Runtime& runtime) {
-  return pad_moved_pointer(runtime) && stick_is_pointer(runtime) && stick_deflection(stick(runtime, Side::right)) == 0;
+  return pad_moved_pointer(runtime.pad.get(), runtime.state) && stick_is_pointer(runtime) &&
+         stick_deflection(stick(pad_state(runtime), engine_settings(runtime), Side::right)) == 0;
 }
 
 bool pad_left_pointer(Runtime& runtime) {
@@ -272,7 +274,7 @@ bool pad_left_pointer(Runtime& runtime) {
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
 }
 
-bool pad_steam_input(const Runtime& runtime) { return traits(runtime).steam_input; }
+bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }
 
 bool pad_input_held(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();

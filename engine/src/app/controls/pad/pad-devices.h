@@ -8,19 +8,22 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct PadState;
+struct RunState;
+struct TouchState;
 
 bool take_pad_event(Runtime&, const SDL_Event&, bool& running);
 void tick_pad(Runtime&);
 void pad_screen_changed(Runtime&);  // buttons that are down count no more
 
-bool pad_used(const Runtime&);           // one has been played with
-bool pad_missed(const Runtime&);         // it is gone, and the player uses nothing else
-bool menus_name_keys(Runtime&);          // the player has some, as far as one can tell
-bool pad_force_held(const Runtime&);     // on a pad or on the screen
-bool pad_moved_pointer(const Runtime&);  // to where it is now
-bool pad_stick_rests(Runtime&);          // that brought it there
-bool pad_left_pointer(Runtime&);         // for the focus of a menu, or to aim in a ring
-bool pad_steam_input(const Runtime&);
+bool pad_used(const Runtime&);                             // one has been played with
+bool pad_missed(const TouchState*);                        // it is gone, and the player uses nothing else
+bool menus_name_keys(Runtime&);                            // the player has some, as far as one can tell
+bool pad_force_held(const Runtime&);                       // on a pad or on the screen
+bool pad_moved_pointer(const PadState*, const RunState&);  // to where it is now
+bool pad_stick_rests(Runtime&);                            // that brought it there
+bool pad_left_pointer(Runtime&);                           // for the focus of a menu, or to aim in a ring
+bool pad_steam_input(PadState*);
 bool pad_input_held(const Runtime&);  // something goes on that sends no events
 void play_pad_haptic(Runtime&, Haptic haptic);
 

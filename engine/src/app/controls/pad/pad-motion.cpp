@@ -34,7 +34,9 @@ namespace touch = touch_dispatch_access;
 namespace choices = ui::engine_settings;
 
 bool ring_open(Runtime& runtime) { return pad_state(runtime).ring.kind != PadRing::Kind::none; }
-bool aims_groups(Runtime& runtime) { return in_match(runtime) && action_held(runtime, Action::groups_layer); }
+bool aims_groups(Runtime& runtime) {
+  return in_match(runtime) && action_held(pad_state(runtime), Action::groups_layer);
+}
 
 Area area_of(const touch_hud::Rect& rect) {
   const Vec2 corner = frame_point({rect.x, rect.y}), size = frame_point({rect.width, rect.height});
@@ -63,7 +65,9 @@ bool ring_may_open(Runtime& runtime) {
 }
 
 Vec2 pointing_stick(Runtime& runtime) {
-  return pad_state(runtime).stick_aimed || ring_may_open(runtime) ? Vec2{} : stick(runtime, Side::right);
+  return pad_state(runtime).stick_aimed || ring_may_open(runtime)
+             ? Vec2{}
+             : stick(pad_state(runtime), engine_settings(runtime), Side::right);
 }
 
 void let_ring_have_stick(Runtime& runtime) {
@@ -71,7 +75,7 @@ void let_ring_have_stick(Runtime& runtime) {
   if (ring_open(runtime)) {
     state.stick_aimed = true;
     state.stick_cursor.reset();
-  } else if (stick_deflection(stick(runtime, Side::right)) == 0) {
+  } else if (stick_deflection(stick(state, engine_settings(runtime), Side::right)) == 0) {
     state.stick_aimed = false;
   }
 }
@@ -84,7 +88,7 @@ void move_stick_cursor(Runtime& runtime, std::span<const Vec2> targets) {
 
 void steer_menus(Runtime& runtime) {
   PadState& state = pad_state(runtime);
-  const Vec2 way = dominant_direction(stick(runtime, Side::left), 0.5f);
+  const Vec2 way = dominant_direction(stick(state, engine_settings(runtime), Side::left), 0.5f);
   const Action step = way.x != 0 ? (way.x < 0 ? Action::menu_left : Action::menu_right)
                                  : (way.y < 0 ? Action::menu_up : Action::menu_down);
   const bool held = way == state.stick_repeat.direction;
@@ -162,13 +166,13 @@ void zoom_with_stick(Runtime& runtime, f32 seconds) {
     zoom(runtime, std::copysign(stick_deflection({0, pushed.y}) * seconds, -pushed.y));
   }
   const Vec2 flick = pad_state(runtime).flick.update(pushed);
-  if (flick.x == 0 || !primary_unit_builds(runtime)) return;
+  if (flick.x == 0 || !primary_unit_builds(runtime.match.get(), pointer_state(runtime))) return;
   act_press(runtime, PadButton::none, flick.x < 0 ? Action::page_previous : Action::page_next);
 }
 
 void steer_match(Runtime& runtime, u64 elapsed_ns) {
   const f32 seconds = static_cast<f32>(elapsed_ns) / 1e9f;
-  const Vec2 pushed = stick(runtime, Side::left);
+  const Vec2 pushed = stick(pad_state(runtime), engine_settings(runtime), Side::left);
   if (const f32 deflection = stick_deflection(pushed); deflection > 0) {
     const f64 way = frame_pacing::scroll_distance(frontend_session(runtime).preferences.scroll_speed, elapsed_ns);
     pan(runtime, pushed * (static_cast<f32>(way) * deflection * deflection / pushed.length()));
@@ -178,8 +182,8 @@ void steer_match(Runtime& runtime, u64 elapsed_ns) {
   } else if (!ring_open(runtime) && pad_settings(runtime).right_stick == choices::RightStick::zoom) {
     zoom_with_stick(runtime, seconds);
   }
-  zoom(runtime,
-       seconds * static_cast<f32>(action_held(runtime, Action::zoom_in) - action_held(runtime, Action::zoom_out)));
+  zoom(runtime, seconds * static_cast<f32>(action_held(pad_state(runtime), Action::zoom_in) -
+                                           action_held(pad_state(runtime), Action::zoom_out)));
 
   PadMouse& mouse = pad_state(runtime).mouse;
   if (!mouse.left_held || mouse.drag_felt || match_drag_is_click(runtime)) return;
@@ -279,8 +283,9 @@ void take_sensor(Runtime& runtime, const SDL_GamepadSensorEvent& event) {
   if (event.sensor != SDL_SENSOR_GYRO || when == off) return;
   configure_pointers(runtime);
   PadState& state = pad_state(runtime);
-  const bool active = when == always || (when == right_pad && state.right_pad.touched()) ||
-                      (when == right_stick && state[physical(runtime, PadButton::right_stick_touch)].down);
+  const bool active =
+      when == always || (when == right_pad && state.right_pad.touched()) ||
+      (when == right_stick && state[physical(engine_settings(runtime), PadButton::right_stick_touch)].down);
   apply_step(runtime, state.gyro.advance(event.data[0], event.data[1], active && !ring_open(runtime), now_ns(runtime)),
              true);
 }

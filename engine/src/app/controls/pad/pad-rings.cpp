@@ -18,6 +18,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 
@@ -105,18 +106,18 @@ BuildRingContent orders_content(Runtime& runtime) {
     });
     const bool found = gadget != toggles.end();
     content.slots[wedges[i].first] = {wedges[i].second, found ? static_cast<i16>(*gadget) : i16{-1}, 0, found,
-                                      found ? match_button_words(runtime, *gadget) : ""};
+                                      found ? match_button_words(hud_page(runtime), *gadget) : ""};
   }
   content.slots[6] = {info, -1, 0, true};
   content.slots[4] = {self_destruct, -1, 0, true};
-  if (primary_unit_builds(runtime)) add_page_turners(runtime, content);
+  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime))) add_page_turners(runtime, content);
   return content;
 }
 
 void fill_build_ring(Runtime& runtime, Point origin) {
   PadRing& ring = pad_state(runtime).ring;
   const World& world = runtime.match->world;
-  const bool builds = primary_unit_builds(runtime);
+  const bool builds = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   ring.factory = builds && definition_of(world, world.units[ring.builder])->bmcode == 0;
   const bool pictures = builds && hud_page(runtime).build_page > 0;
   hud_of(runtime).build_ring = make_build_ring(origin, pictures ? build_page_content(runtime) : orders_content(runtime),
@@ -191,7 +192,8 @@ std::optional<Thumb> aiming_thumb(Runtime& runtime, const RingShape& shape) {
   const PadState& state = pad_state(runtime);
   const bool trackpads = map_context(runtime).two_trackpads;
   if (trackpads && state.right_pad.touched()) return Thumb{from_middle(state.right_pad.touch()), trackpad_dead_zone};
-  if (const Vec2 pushed = stick(runtime, Side::right); pushed.length() > 0.5f) return Thumb{pushed, 0.5f};
+  if (const Vec2 pushed = stick(pad_state(runtime), engine_settings(runtime), Side::right); pushed.length() > 0.5f)
+    return Thumb{pushed, 0.5f};
   if (trackpads || shape.radius <= 0) return {};
   // A trackpad that comes as a mouse moves the pointer. One that has not moved leaves the aim to the stick.
   const Vec2 moved = sync_pointer(runtime) - state.ring.anchor;
@@ -221,7 +223,8 @@ void time_self_destruct(Runtime& runtime) {
   const touch_hud::BuildSlot* slot = aimed_build_slot(runtime);
   auto& since = pad_state(runtime).ring.destruct_since_ms;
   // A thumb that only rests there on its way to another wedge destroys nothing.
-  const bool meant = action_held(runtime, Action::ring_give) || action_held(runtime, Action::ring_arm);
+  const bool meant =
+      action_held(pad_state(runtime), Action::ring_give) || action_held(pad_state(runtime), Action::ring_arm);
   if (!meant || !slot || slot->kind != BuildWedgeKind::self_destruct) return since.reset();
   if (!since) since = now_ms(runtime);
   if (now_ms(runtime) < *since + self_destruct_hold_ms) return;
@@ -243,7 +246,8 @@ void open_build_ring(Runtime& runtime, PadButton button) {
   hud.radial_open = false;
   touch::close_sheet(runtime, true);
   if (pointer_state(runtime).primary_unit == 0) return close_ring(runtime);
-  if (primary_unit_builds(runtime) && hud_page(runtime).build_page < 1) open_match_build_page(runtime, 1);
+  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime)) && hud_page(runtime).build_page < 1)
+    open_match_build_page(runtime, 1);
   take_ring(runtime, Kind::build, button);
   fill_build_ring(runtime, rounded(sync_pointer(runtime)));
   hud.build_ring_open = true;

@@ -46,7 +46,7 @@ pad_controls::PadSettings pad_settings(Runtime& runtime) {
           .haptics = chosen.pad_haptics,
           .prompts = chosen.pad_prompts,
           .left_handed = chosen.pad_left_handed,
-          .hold_ms = touch_dispatch_access::hold_delay_ms(runtime)};
+          .hold_ms = touch_dispatch_access::hold_delay_ms(chosen)};
 }
 
 namespace pad_access {
@@ -58,8 +58,7 @@ u64 now_ns(Runtime& runtime) {
 
 u64 now_ms(Runtime& runtime) { return now_ns(runtime) / ns_in_ms; }
 
-OpenPad* active_pad(const Runtime& runtime) {
-  PadState* state = runtime.pad.get();
+OpenPad* active_pad(PadState* state) {
   if (!state) return nullptr;
   OpenPad* found = nullptr;
   for (OpenPad& pad : state->pads) {
@@ -68,14 +67,14 @@ OpenPad* active_pad(const Runtime& runtime) {
   return found;
 }
 
-PadTraits traits(const Runtime& runtime) {
-  const OpenPad* pad = active_pad(runtime);
+PadTraits traits(PadState* state) {
+  const OpenPad* pad = active_pad(state);
   return pad ? pad->traits : PadTraits{};
 }
 
 MapContext map_context(Runtime& runtime) {
   const auto& chosen = app::engine_settings(runtime);
-  const PadTraits pad = traits(runtime);
+  const PadTraits pad = traits(runtime.pad.get());
   return {effective_scheme(chosen.pad_scheme, pad), !pad.grips && !pad_state(runtime).grip_keys_seen, pad.touchpads > 1,
           chosen.pad_left_handed};
 }
@@ -87,23 +86,23 @@ bool in_match(Runtime& runtime) {
 
 Layer layer(Runtime& runtime) {
   const touch_hud::HudState& hud = touch_state(runtime).hud;
-  return layer_for({in_match(runtime), action_held(runtime, Action::groups_layer),
-                    action_held(runtime, Action::game_layer), action_held(runtime, Action::force_layer),
-                    hud.radial_open, hud.build_ring_open, hud.sheet == touch_hud::Sheet::select});
+  return layer_for({in_match(runtime), action_held(pad_state(runtime), Action::groups_layer),
+                    action_held(pad_state(runtime), Action::game_layer),
+                    action_held(pad_state(runtime), Action::force_layer), hud.radial_open, hud.build_ring_open,
+                    hud.sheet == touch_hud::Sheet::select});
 }
 
-bool action_held(Runtime& runtime, Action action) {
-  return std::ranges::any_of(pad_state(runtime).buttons, [action](const HeldButton& button) {
-    return button.down && button.binding.action == action;
-  });
+bool action_held(PadState& pad, Action action) {
+  return std::ranges::any_of(
+      pad.buttons, [action](const HeldButton& button) { return button.down && button.binding.action == action; });
 }
 
-PadButton physical(Runtime& runtime, PadButton button) {
-  return app::engine_settings(runtime).pad_left_handed ? mirrored(button) : button;
+PadButton physical(const ui::engine_settings::EngineSettings& settings, PadButton button) {
+  return settings.pad_left_handed ? mirrored(button) : button;
 }
 
-Vec2 stick(Runtime& runtime, Side side) {
-  return pad_state(runtime).sticks[(side == Side::right) != app::engine_settings(runtime).pad_left_handed];
+Vec2 stick(PadState& pad, const ui::engine_settings::EngineSettings& settings, Side side) {
+  return pad.sticks[(side == Side::right) != settings.pad_left_handed];
 }
 
 bool stick_is_pointer(Runtime& runtime) {

@@ -11,6 +11,10 @@
 
 struct SDL_Gamepad;
 
+namespace zq::ui::engine_settings {
+struct EngineSettings;
+}
+
 namespace zq::app {
 
 namespace pad_controls = ui::pad_controls;
@@ -120,16 +124,16 @@ inline constexpr u32 self_destruct_hold_ms = 1000;
 
 u64 now_ns(Runtime&);
 u64 now_ms(Runtime&);
-OpenPad* active_pad(const Runtime&);  // null when none is open
-PadTraits traits(const Runtime&);
+OpenPad* active_pad(PadState*);  // null when none is open
+PadTraits traits(PadState*);
 MapContext map_context(Runtime&);
 bool in_match(Runtime&);  // and no menu or dialog lies over it
 Layer layer(Runtime&);
-bool action_held(Runtime&, Action action);
+bool action_held(PadState&, Action action);
 
 // Left and right change places for left-handed players.
-PadButton physical(Runtime&, PadButton button);
-Vec2 stick(Runtime&, Side side);
+PadButton physical(const ui::engine_settings::EngineSettings&, PadButton button);
+Vec2 stick(PadState&, const ui::engine_settings::EngineSettings&, Side side);
 bool stick_is_pointer(Runtime&);
 
 }  // namespace pad_access

@@ -25,6 +25,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
+#include "app/screens/settings/apply-settings.h"
 #include "base/measures.h"
 
 namespace zq::app {
@@ -71,7 +72,7 @@ FingerSample sample_of(Runtime& runtime, SDL_Event event) {
 
 std::optional<std::size_t> slot_of(Runtime& runtime, touch_gestures::FingerId id) {
   for (std::size_t slot = 0; slot < touch_state(runtime).fingers.size(); ++slot) {
-    if (finger_at(runtime, slot, id)) return slot;
+    if (finger_at(touch_state(runtime), slot, id)) return slot;
   }
   return {};
 }
@@ -102,7 +103,7 @@ void land(Runtime& runtime, const FingerSample& sample) {
 void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   ClaimedFinger& finger = touch.fingers[slot];
-  const auto still_there = [&] { return finger_at(runtime, slot, sample.id) != nullptr; };
+  const auto still_there = [&] { return finger_at(touch, slot, sample.id) != nullptr; };
   finger.position = {sample.x, sample.y};
   const bool moves = phase == FingerPhase::move;
   if (moves && (finger.position - finger.landing_point).length() > points_to_pixels(runtime, 10)) {
@@ -188,7 +189,7 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
 
 void hold_pointer(Runtime& runtime, u64 now) {
   auto& press = touch_state(runtime).pointer_press;
-  if (!press || press->hold_told || now < press->since_ns + hold_delay_ms(runtime) * ns_in_ms) return;
+  if (!press || press->hold_told || now < press->since_ns + hold_delay_ms(engine_settings(runtime)) * ns_in_ms) return;
   press->hold_told = true;
   press->held = control_hold(runtime, touch_hud::ControlRect{press->control}, now);
 }
@@ -233,7 +234,7 @@ bool take_touch_event(Runtime& runtime, const SDL_Event& event, bool& running) {
 
 void tick_touch(Runtime& runtime) {
   const bool fingers = touch_controls_active(runtime);
-  if (!fingers && !pad_used(runtime) && !pad_missed(runtime)) return;
+  if (!fingers && !pad_used(runtime) && !pad_missed(runtime.touch.get())) return;
   TouchState& touch = touch_state(runtime);
   const u64 now = now_ns(runtime), last = std::exchange(touch.last_tick_ns, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
@@ -266,10 +267,7 @@ bool touch_awaits_first_use(Runtime& runtime) {
   return any;
 }
 
-bool ring_shown(const Runtime& runtime) {
-  const TouchState* touch = runtime.touch.get();
-  return touch && (touch->hud.radial_open || touch->hud.build_ring_open);
-}
+bool ring_shown(const TouchState* touch) { return touch && (touch->hud.radial_open || touch->hud.build_ring_open); }
 
 void touch_match_started(Runtime& runtime) {
   if (!touch_controls_active(runtime) && !pad_used(runtime)) return;
@@ -283,11 +281,11 @@ void touch_match_started(Runtime& runtime) {
   touch.drawer_unit = 0;
   touch.pan_remainder[0] = touch.pan_remainder[1] = 0;
   // The menus left it at an edge, where a stick's player has to look for it.
-  if (pad_used(runtime)) pad_access::place_pointer(runtime, battlefield_centre(runtime));
+  if (pad_used(runtime)) pad_access::place_pointer(runtime, battlefield_centre(runtime.layout));
 
   constexpr f32 phone_zoom = 1.25f;
   if (!touch_controls_active(runtime) || !touch_phone_class(runtime) || runtime.options.zoom != 1) return;
-  const FramePoint centre = battlefield_centre(runtime);
+  const FramePoint centre = battlefield_centre(runtime.layout);
   MatchCamera& camera = match_camera(runtime);
   zoom_match_about(runtime, phone_zoom / (camera.zoom > 0 ? camera.zoom : 1), centre.x, centre.y);
 }

@@ -6,12 +6,13 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct TouchState;
 
 bool take_touch_event(Runtime&, const SDL_Event&, bool& running);
 void tick_touch(Runtime&);
 void touch_match_started(Runtime&);
 // A phone, or another machine with a touch screen, whose mouse nobody has moved yet.
 bool touch_awaits_first_use(Runtime&);
-bool ring_shown(const Runtime&);  // of orders or buildings, for fingers or a pad
+bool ring_shown(const TouchState*);  // of orders or buildings, for fingers or a pad
 
 }  // namespace zq::app

@@ -184,7 +184,7 @@ std::vector<SheetOrder> sheet_orders_of(Runtime& runtime, std::span<const u16> b
     SheetOrder& shown = orders.emplace_back();
     shown.pressed = hud_page(runtime).pressed == gadget;
     if (word.empty() || order == known.end()) {
-      shown.words = match_button_words(runtime, gadget);
+      shown.words = match_button_words(hud_page(runtime), gadget);
       continue;
     }
     shown.words = order_label(*order);
@@ -196,7 +196,7 @@ std::vector<SheetOrder> sheet_orders_of(Runtime& runtime, std::span<const u16> b
 
 void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
-  hud.builder_selected = primary_unit_builds(runtime);
+  hud.builder_selected = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   hud.build_page_shown = page >= 1 && !hud.menu_open;
   hud.build_pages = static_cast<u8>(primary_unit_build_pages(runtime));
   hud.drawer_title = primary_unit_name(runtime);

@@ -63,6 +63,6 @@ void handle_lifecycle_event(Runtime& runtime, const SDL_Event& event) {
   }
 }
 
-bool take_lifecycle_event(Runtime&, const SDL_Event& event) { return of_lifecycle(event); }
+bool take_lifecycle_event(const SDL_Event& event) { return of_lifecycle(event); }
 
 }  // namespace zq::app

@@ -11,6 +11,6 @@ class Runtime;
 void install_lifecycle_watch(Runtime&);
 void remove_lifecycle_watch(Runtime&);
 void handle_lifecycle_event(Runtime&, const SDL_Event&);
-bool take_lifecycle_event(Runtime&, const SDL_Event&);  // from the queue, where nothing is left to do
+bool take_lifecycle_event(const SDL_Event&);  // from the queue, where nothing is left to do
 
 }  // namespace zq::app

@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-pictures.h"
+#include "app/screens/settings/apply-settings.h"
 #include "present/text/game-text.h"
 #include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -145,7 +146,7 @@ MatchLayout make_window_match_layout(Runtime& runtime, i32 canvas_width, i32 can
   const f64 density = window_width > 0 && canvas_width > 0 ? static_cast<f64>(canvas_width) / window_width : 1;
   const bool fingers = touch_controls_active(runtime);
   const auto points = [&](i32 window, i32 canvas) {
-    return trunc_i32(static_cast<f32>(window > 0 ? window : canvas) / touch_control_scale(runtime), 0);
+    return trunc_i32(static_cast<f32>(window > 0 ? window : canvas) / touch_control_scale(engine_settings(runtime)), 0);
   };
   MatchLayout layout;
   if (fingers && touch_hud::classify_device(points(window_width, canvas_width), points(window_height, canvas_height)) ==
@@ -158,7 +159,7 @@ MatchLayout make_window_match_layout(Runtime& runtime, i32 canvas_width, i32 can
     constexpr f32 menu_button = 88;  // points, at the end of the upper bar
     layout = make_match_layout(canvas_width, canvas_height, largest_interface * (fingers ? std::max(density, 1.0) : 1));
     grow_bars(layout, present::game_text_size(),
-              fingers ? nearest(menu_button * touch_control_scale(runtime) * density) : 0);
+              fingers ? nearest(menu_button * touch_control_scale(engine_settings(runtime)) * density) : 0);
   }
   layout.insets = {nearest(safe.left * density), nearest(safe.top * density), nearest(safe.right * density),
                    nearest(safe.bottom * density)};
@@ -166,11 +167,10 @@ MatchLayout make_window_match_layout(Runtime& runtime, i32 canvas_width, i32 can
   return layout;
 }
 
-Insets window_safe_insets(const Runtime& runtime) {
-  if (const TouchState* touch = runtime.touch.get(); touch && touch->safe_area_override) {
+Insets window_safe_insets(const TouchState* touch, SDL_Window* window) {
+  if (touch && touch->safe_area_override) {
     return *touch->safe_area_override;
   }
-  SDL_Window* window = runtime.sdl.window;
   SDL_Rect safe{};
   int width = 0, height = 0;
   if (!window || !SDL_GetWindowSafeArea(window, &safe) || !SDL_GetWindowSize(window, &width, &height)) return {};

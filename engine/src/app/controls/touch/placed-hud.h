@@ -5,6 +5,7 @@
 
 #include "ui/display-layout/match-layout.h"
 
+struct SDL_Window;
 namespace zq::present::world_renderer {
 struct Surface;
 }
@@ -15,12 +16,13 @@ struct BuildRing;
 namespace zq::app {
 
 class Runtime;
+struct TouchState;
 
 // The window's size and its insets are in points.
 ui::display_layout::MatchLayout make_window_match_layout(Runtime&, i32 canvas_width, i32 canvas_height,
                                                          i32 window_width, i32 window_height,
                                                          const ui::display_layout::Insets& safe);
-ui::display_layout::Insets window_safe_insets(const Runtime&);
+ui::display_layout::Insets window_safe_insets(const TouchState*, SDL_Window*);
 // Of the battlefield, between the touch controls; none while there are none.
 std::optional<ui::display_layout::Rect> area_between_controls(const Runtime&);
 bool placed_hud_covers(const Runtime&, f32 x, f32 y);  // a piece of a panel lies there, or a touch control

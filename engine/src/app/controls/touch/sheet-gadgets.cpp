@@ -58,10 +58,10 @@ std::vector<u16> at_most_a_sheet(std::vector<u16> gadgets) {
   return gadgets;
 }
 
-const UnitDef* primary_definition(Runtime& runtime) {
-  const u16 unit = pointer_state(runtime).primary_unit;
-  if (!runtime.match || unit == 0) return nullptr;
-  return definition_of(runtime.match->world, runtime.match->world.units[unit]);
+const UnitDef* primary_definition(const sim::match_runtime::Match* match, const PointerState& pointer) {
+  const u16 unit = pointer.primary_unit;
+  if (!match || unit == 0) return nullptr;
+  return definition_of(match->world, match->world.units[unit]);
 }
 
 }  // namespace
@@ -106,14 +106,16 @@ bool is_build_button(Runtime& runtime, std::size_t gadget) {
   return gadget < gadgets.size() && (gadgets[gadget].common.commonattribs & (builds_unit | builds_weapon)) != 0;
 }
 
-bool primary_unit_builds(Runtime& runtime) {
-  const UnitDef* definition = primary_definition(runtime);
+bool primary_unit_builds(const sim::match_runtime::Match* match, const PointerState& pointer) {
+  const UnitDef* definition = primary_definition(match, pointer);
   return definition && (definition->unit_flags & unit_flag_builder) != 0;
 }
 
 i32 primary_unit_build_pages(Runtime& runtime) {
   // The game counts the orders as a page.
-  return primary_unit_builds(runtime) ? std::max(0, primary_definition(runtime)->gui_page_count - 1) : 0;
+  return primary_unit_builds(runtime.match.get(), pointer_state(runtime))
+             ? std::max(0, primary_definition(runtime.match.get(), pointer_state(runtime))->gui_page_count - 1)
+             : 0;
 }
 
 }  // namespace zq::app

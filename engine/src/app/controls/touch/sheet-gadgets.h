@@ -6,9 +6,14 @@
 
 #include "base/numbers.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct PointerState;
 
 // Of the open page; at most twelve in each list.
 struct SheetGadgets {
@@ -23,7 +28,7 @@ bool vacant_build_place(Runtime&, u16 gadget);  // of a unit that the mission le
 inline constexpr std::string_view standing_toggles[] = {"FIREORD", "MOVEORD", "ONOFF", "CLOAK"};
 std::string_view order_word(std::string_view gadget_name);  // empty for what is no order
 bool is_build_button(Runtime&, std::size_t gadget);
-bool primary_unit_builds(Runtime&);
+bool primary_unit_builds(const sim::match_runtime::Match*, const PointerState&);
 i32 primary_unit_build_pages(Runtime&);
 
 }  // namespace zq::app

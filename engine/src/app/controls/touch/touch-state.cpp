@@ -36,7 +36,9 @@ u8 touch_finger_count(const Runtime& runtime) {
   return static_cast<u8>(std::ssize(touch->fingers) - free);
 }
 
-f32 touch_control_scale(Runtime& runtime) { return control_size_scale(engine_settings(runtime).touch_control_size); }
+f32 touch_control_scale(const ui::engine_settings::EngineSettings& settings) {
+  return control_size_scale(settings.touch_control_size);
+}
 
 FramePoint input_frame_size(Runtime& runtime) {
   if (runtime.state.screen == Screen::match) {
@@ -50,7 +52,7 @@ FramePoint input_frame_size(Runtime& runtime) {
 
 f32 touch_px_per_point(Runtime& runtime) {
   if (runtime.state.screen == Screen::match && runtime.layout.density > 0) {
-    return touch_control_scale(runtime) * static_cast<f32>(runtime.layout.density);
+    return touch_control_scale(engine_settings(runtime)) * static_cast<f32>(runtime.layout.density);
   }
   if (const auto pieces = phone_menu_pieces(runtime); !pieces.empty()) {
     return static_cast<f32>(pieces[0].source.width) / static_cast<f32>(std::max(1, pieces[0].window.width));
@@ -71,7 +73,7 @@ bool touch_phone_class(Runtime& runtime) {
   int width = 0, height = 0;
   const bool known =
       runtime.sdl.window && SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0;
-  const FramePoint points = known ? frame_point({width, height}) * (1 / touch_control_scale(runtime))
+  const FramePoint points = known ? frame_point({width, height}) * (1 / touch_control_scale(engine_settings(runtime)))
                                   : input_frame_size(runtime) * (1 / touch_px_per_point(runtime));
   return touch_hud::classify_device(floored(points).x, floored(points).y) == touch_hud::DeviceClass::phone;
 }
@@ -84,7 +86,7 @@ i32 finger_reach(Runtime& runtime, f64 scale) {
 touch_hud::Viewport touch_viewport(Runtime& runtime) {
   const auto& settings = engine_settings(runtime);
   const bool fingers = touch_controls_active(runtime);
-  return touch_hud::viewport_of(runtime.layout, touch_control_scale(runtime), fingers && runtime.layout.placed,
+  return touch_hud::viewport_of(runtime.layout, touch_control_scale(settings), fingers && runtime.layout.placed,
                                 fingers ? settings.touch_left_handed : settings.pad_left_handed);
 }
 
@@ -115,10 +117,9 @@ u64 now_ns(const Runtime& runtime) {
   return touch && touch->clock_ns ? *touch->clock_ns : SDL_GetTicksNS();
 }
 
-u32 hold_delay_ms(Runtime& runtime) {
+u32 hold_delay_ms(const ui::engine_settings::EngineSettings& settings) {
   using namespace ui::engine_settings;
-  return static_cast<u32>(
-      std::clamp(app::engine_settings(runtime).touch_hold_delay, lowest_touch_hold_ms, highest_touch_hold_ms));
+  return static_cast<u32>(std::clamp(settings.touch_hold_delay, lowest_touch_hold_ms, highest_touch_hold_ms));
 }
 
 f32 points_to_pixels(Runtime& runtime, f32 points) { return points * std::max(0.01f, touch_px_per_point(runtime)); }
@@ -127,13 +128,13 @@ touch_gestures::Thresholds thresholds(Runtime& runtime, bool battlefield) {
   using ui::engine_settings::TouchDrag;
   const TouchDrag drag = engine_settings(runtime).touch_drag;
   return {.px_per_point = points_to_pixels(runtime, 1),
-          .hold_ms = hold_delay_ms(runtime),
+          .hold_ms = hold_delay_ms(engine_settings(runtime)),
           .one_finger_scroll =
               battlefield && (drag == TouchDrag::automatic ? touch_phone_class(runtime) : drag == TouchDrag::scroll)};
 }
 
-ClaimedFinger* finger_at(Runtime& runtime, std::size_t slot, touch_gestures::FingerId id) {
-  ClaimedFinger& finger = touch_state(runtime).fingers[slot];
+ClaimedFinger* finger_at(TouchState& touch, std::size_t slot, touch_gestures::FingerId id) {
+  ClaimedFinger& finger = touch.fingers[slot];
   return finger.claim != FingerClaim::none && finger.id == id ? &finger : nullptr;
 }
 

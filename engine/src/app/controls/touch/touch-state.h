@@ -7,6 +7,10 @@
 #include "ui/touch/gestures.h"
 #include "ui/touch/hud-layout.h"
 
+namespace zq::ui::engine_settings {
+struct EngineSettings;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -107,7 +111,7 @@ TouchState& touch_state(Runtime&);
 
 bool touch_controls_active(const Runtime&);  // from the first finger on, or by an option
 u8 touch_finger_count(const Runtime&);
-f32 touch_control_scale(Runtime&);  // as the player wants them
+f32 touch_control_scale(const ui::engine_settings::EngineSettings&);  // as the player wants them
 f32 touch_px_per_point(Runtime&);
 bool touch_phone_class(Runtime&);
 FramePoint input_frame_size(Runtime&);         // in which fingers and pointers move
@@ -130,12 +134,12 @@ inline constexpr f32 reach_points = ui::display_layout::finger_reach;  // by whi
 
 bool in_match(const Runtime&);
 u64 now_ns(const Runtime&);
-u32 hold_delay_ms(Runtime&);
+u32 hold_delay_ms(const ui::engine_settings::EngineSettings&);
 f32 points_to_pixels(Runtime&, f32 points);
 touch_gestures::Thresholds thresholds(Runtime&, bool battlefield);
 
 // An event that is sent may change the screen, and with that end all fingers: ask again after each.
-ClaimedFinger* finger_at(Runtime&, std::size_t slot, touch_gestures::FingerId id);
+ClaimedFinger* finger_at(TouchState&, std::size_t slot, touch_gestures::FingerId id);
 void reset_fingers(Runtime&);
 
 }  // namespace touch_dispatch_access

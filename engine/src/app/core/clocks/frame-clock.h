@@ -61,11 +61,11 @@ struct FrameClock {
 };
 
 FrameClock& frame_clock(Runtime&);
-u64 frame_clock_ns(Runtime&);
+u64 frame_clock_ns(const FrameClock&);
 u64 frame_clock_milliseconds(Runtime&);
 bool ticks_make_time(Runtime&);  // a check's match takes each frame for one tick, whatever the time
 
-u32 take_readout_eases(Runtime&);
-void note_frame_measure(Runtime&, frame_pacing::FrameMeasure measure, u64 since_ns);
+u32 take_readout_eases(FrameClock&);
+void note_frame_measure(FrameClock&, frame_pacing::FrameMeasure measure, u64 since_ns);
 
 }  // namespace zq::app

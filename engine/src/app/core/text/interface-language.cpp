@@ -85,10 +85,10 @@ Wanted wanted_languages(const Runtime& runtime, std::string_view choice) {
   return {&language, languages::data_words(language)};
 }
 
-void load_tables(Runtime& runtime, LanguageState& state, const std::vector<std::string>& words) {
+void load_tables(AssetStore& assets, LanguageState& state, const std::vector<std::string>& words) {
   if (state.loaded_word == words.front()) return;
   state.loaded_word = words.front();
-  const data::defs::Files files = data::defs::asset_files(runtime.assets);
+  const data::defs::Files files = data::defs::asset_files(assets);
   const std::string path = data::defs::directory_name(data::defs::DataDirectory::gamedata) + "\\translate.tdf";
   state.tables.clear();
   state.order_words.clear();
@@ -105,7 +105,7 @@ void apply_language(Runtime& runtime) {
   Wanted wanted = wanted_languages(runtime, state.choice);
   state.shown = wanted.shown;
   state.data_words = std::move(wanted.data_words);
-  load_tables(runtime, state, state.data_words);
+  load_tables(runtime.assets, state, state.data_words);
   languages::set_unit_texts(&state.unit_texts, state.data_words);
   languages::set_interface_language(&state.catalogue, *state.shown);
 }
@@ -174,14 +174,11 @@ std::string data_word_for(const Runtime& runtime, std::string_view choice) {
   return wanted_languages(runtime, choice).data_words.front();
 }
 
-const char* game_language(const Runtime& runtime) {
-  return runtime.language ? data_word(runtime.language.get()) : nullptr;
-}
+const char* game_language(LanguageState* state) { return state ? data_word(state) : nullptr; }
 
-void load_translations(Runtime& runtime, const char* word) {
-  LanguageState& state = *runtime.language.get();
+void load_translations(LanguageState& state, AssetStore& assets, const char* word) {
   const std::string wanted = word ? word : "";
-  load_tables(runtime, state, wanted == state.data_words.front() ? state.data_words : std::vector{wanted});
+  load_tables(assets, state, wanted == state.data_words.front() ? state.data_words : std::vector{wanted});
 }
 
 const char* game_translation(const Runtime& runtime, const char* text) {

@@ -11,6 +11,10 @@
 #include "data/definitions/units.h"
 #include "data/languages.h"
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -43,8 +47,9 @@ void start_language(Runtime&);
 void set_language_choice(Runtime&, std::string_view choice);
 const data::languages::Language& shown_language(const Runtime&);
 std::string data_word_for(const Runtime&, std::string_view choice);
-const char* game_language(const Runtime&);                       // as the game's files name it; null for none
-void load_translations(Runtime&, const char* word);              // that language's alone, until the choice changes
+const char* game_language(LanguageState*);  // as the game's files name it; null for none
+void load_translations(LanguageState&, AssetStore&,
+                       const char* word);                        // that language's alone, until the choice changes
 const char* game_translation(const Runtime&, const char* text);  // null when there is none
 
 }  // namespace zq::app

@@ -5,15 +5,13 @@
 #include <cstdio>
 
 #include "app/core/runtime/run-state.h"
-#include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 
 namespace zq::app {
 
-void quit_application(Runtime& runtime, const std::string& message) {
-  runtime.state.quit = true;
+void quit_application(RunState& state, SDL_Window* window, const std::string& message) {
+  state.quit = true;
   if (message.empty()) return;
-  SDL_Window* window = runtime.sdl.window;
   release_pointer(window);
   if (!window || !SDL_ShowSimpleMessageBox(0, SDL_GetWindowTitle(window), message.c_str(), window)) {
     std::fprintf(stderr, "%s\n", message.c_str());

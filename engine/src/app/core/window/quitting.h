@@ -3,11 +3,13 @@
 
 #include <string>
 
+struct SDL_Window;
+
 namespace zq::app {
 
-class Runtime;
+struct RunState;
 
 // After this frame. A message is shown before it goes.
-void quit_application(Runtime&, const std::string& message);
+void quit_application(RunState&, SDL_Window*, const std::string& message);
 
 }  // namespace zq::app

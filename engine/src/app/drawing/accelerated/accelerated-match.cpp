@@ -42,16 +42,16 @@ Size shown_scene(Size view, f32 zoom, Size scene) {
 
 f64 magnified_display_scale(Runtime& runtime) {
   return world_display_scale(accelerated_output(runtime).world_scaling, match_camera(runtime).zoom,
-                             match_display_density(runtime));
+                             match_display_density(runtime.layout, runtime.sdl));
 }
 
 // It only grows: pages of the side column differ in height.
 void ensure_chrome_target(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
   const Size hud = size_of(match_pictures(runtime).hud), held = size_of(output.chrome_target.grid);
-  const f64 scale = hud_display_scale(runtime);
+  const f64 scale = hud_display_scale(runtime.layout, runtime.sdl);
   if (chrome_filter(output.ladder, scale) != ScaleFilter::prescaled) return;
-  const u32 factor = accelerated_prescale_factor(runtime, scale, hud.width, hud.height, 0);
+  const u32 factor = accelerated_prescale_factor(output, scale, hud.width, hud.height, 0);
   if (factor < 2 || output.chrome_target.holds(hud.width * factor, hud.height * factor)) return;
   make_prescale_target(runtime, output.chrome_target, std::max(held.width, hud.width * factor),
                        std::max(held.height, hud.height * factor));
@@ -74,14 +74,15 @@ bool ensure_scene_textures(Runtime& runtime, Size view) {
 // Large enough for any zoom, so that zooming makes no texture.
 Size largest_prescaled_scene(Runtime& runtime, Size view, u64 pixels_used) {
   constexpr u32 steps = 960;
-  const f64 density = match_display_density(runtime);
+  const f64 density = match_display_density(runtime.layout, runtime.sdl);
   Size largest;
   for (u32 step = 1; step <= steps; ++step) {
     const f32 zoom = 1 + (MatchCamera::greatest_zoom - 1) * static_cast<f32>(step) / steps;
     const f64 scale = zoom * density;
     if (scale == std::floor(scale)) continue;
     const Size shown = shown_scene(view, zoom, largest_scene(view));
-    const u32 factor = accelerated_prescale_factor(runtime, scale, shown.width, shown.height, pixels_used);
+    const u32 factor =
+        accelerated_prescale_factor(accelerated_output(runtime), scale, shown.width, shown.height, pixels_used);
     if (factor > 1)
       largest = {std::max(largest.width, shown.width * factor), std::max(largest.height, shown.height * factor)};
   }
@@ -94,7 +95,7 @@ void ensure_world_target(Runtime& runtime, Size view) {
   if (!output.world_target.tiles.empty() || world_filter(output.ladder, scale) != ScaleFilter::prescaled) return;
   const u64 used = size_of(output.chrome_target.grid).area();
   const Size shown = shown_scene(view, match_camera(runtime).zoom, largest_scene(view));
-  if (accelerated_prescale_factor(runtime, scale, shown.width, shown.height, used) < 2) return;
+  if (accelerated_prescale_factor(output, scale, shown.width, shown.height, used) < 2) return;
   const Size size = largest_prescaled_scene(runtime, view, used);
   if (size.area() && used + size.area() <= prescale_budget(output.ladder.card_filter))
     make_prescale_target(runtime, output.world_target, size.width, size.height);
@@ -137,24 +138,23 @@ void draw_magnified_world(Runtime& runtime) {
                               static_cast<f32>(across.extent), static_cast<f32>(down.extent)};
   const SDL_Rect clip{corner.x, corner.y, static_cast<int>(view.width), static_cast<int>(view.height)};
   const CardScale card = world_card_scale(runtime);
-  note_path_drawn(runtime, AcceleratedPath::magnify);
-  note_card_scale_drawn(runtime, card);
+  note_path_drawn(runtime.render_run.get(), AcceleratedPath::magnify);
+  note_card_scale_drawn(runtime.render_run.get(), card);
   draw_scaled_world({runtime.sdl.renderer, nullptr, card, output.world_target, output.counts}, output.scene_texture,
                     {scene.width, scene.height, across.count, down.count}, destination, clip);
 }
 
 }  // namespace
 
-f64 hud_display_scale(Runtime& runtime) {
-  const auto& layout = runtime.layout;
+f64 hud_display_scale(const ui::display_layout::MatchLayout& layout, const SdlObjects& sdl) {
   return (layout.placed && layout.region_scale > 0 ? layout.region_scale : layout.scale) *
-         match_display_density(runtime);
+         match_display_density(layout, sdl);
 }
 
 CardScale hud_card_scale(Runtime& runtime) {
   const AcceleratedOutput& output = accelerated_output(runtime);
   const Size hud = size_of(match_pictures(runtime).hud);
-  const f64 scale = hud_display_scale(runtime);
+  const f64 scale = hud_display_scale(runtime.layout, runtime.sdl);
   return accelerated_card_scale(chrome_filter(output.ladder, scale), scale, hud.width, hud.height,
                                 output.chrome_target);
 }
@@ -170,8 +170,9 @@ CardScale world_card_scale(Runtime& runtime) {
 
 void ensure_accelerated_match_textures(Runtime& runtime) {
   AcceleratedOutput& output = accelerated_output(runtime);
-  const LayoutKey key{runtime.layout.canvas_width, runtime.layout.canvas_height, match_display_density(runtime)};
-  if (std::exchange(output.layout_key, key) != key) free_accelerated_layout_textures(runtime);
+  const LayoutKey key{runtime.layout.canvas_width, runtime.layout.canvas_height,
+                      match_display_density(runtime.layout, runtime.sdl)};
+  if (std::exchange(output.layout_key, key) != key) free_accelerated_layout_textures(output);
   const MapSize battlefield = battlefield_size(runtime.layout);
   if (battlefield.width < 1 || battlefield.height < 1) return;
   ensure_chrome_target(runtime);
@@ -187,7 +188,7 @@ void draw_accelerated_hud_strips(Runtime& runtime) {
   const std::vector<SharpPart> parts = begin_hud_strips(runtime);
   if (parts.empty()) return;
   const CardScale card = hud_card_scale(runtime);
-  note_card_scale_drawn(runtime, card);
+  note_card_scale_drawn(runtime.render_run.get(), card);
   sharp_draw({runtime.sdl.renderer, nullptr, card, output.chrome_target, output.counts}, hud.pieces.front().get(),
              hud.grid.width, hud.grid.height, parts, match_pictures(runtime).generation);
 }
@@ -206,10 +207,10 @@ void present_accelerated_match_layers(Runtime& runtime, bool dialogs) {
     magnified ? upload_magnified_world(runtime) : upload_rgb24_frame(runtime, layers.battlefield, pictures.battlefield);
   }
   const ProfileSpan profiled{frame_clock(runtime).profile.present};
-  clear_match_frame(runtime);
+  clear_match_frame(runtime.sdl.renderer);
   draw_accelerated_hud_strips(runtime);
   if (magnified) draw_magnified_world(runtime);
-  const SDL_FRect place = battlefield_place(runtime);
+  const SDL_FRect place = battlefield_place(pictures, runtime.layout);
   draw_one_to_one(runtime.sdl.renderer, magnified ? output.overlay.texture : layers.battlefield, nullptr, &place,
                   one_to_one_scale_mode(runtime));
   finish_match_layers(runtime, dialogs, upload_began);

@@ -23,14 +23,15 @@ void draw_screen(Runtime& runtime, SDL_Texture* picture, u32 width, u32 height) 
   AcceleratedOutput& output = accelerated_output(runtime);
   PrescaleTarget& target = output.screen_target;
   const f64 scale = shown_scale(runtime.sdl.renderer, width);
-  const ScaleFilter filter = frame_filter(menu_scaling(runtime), &output.ladder, ScaleFilter::nearest, scale);
+  const ScaleFilter filter =
+      frame_filter(menu_scaling(runtime.settings.get()), &output.ladder, ScaleFilter::nearest, scale);
   const u32 factor =
-      filter == ScaleFilter::prescaled ? accelerated_prescale_factor(runtime, scale, width, height, 0) : 1;
+      filter == ScaleFilter::prescaled ? accelerated_prescale_factor(output, scale, width, height, 0) : 1;
   if (factor > 1 && (target.grid.width != width * factor || target.grid.height != height * factor))
     make_prescale_target(runtime, target, width * factor, height * factor);
 
   const CardScale card = accelerated_card_scale(filter, scale, width, height, target);
-  note_card_scale_drawn(runtime, card);
+  note_card_scale_drawn(runtime.render_run.get(), card);
   const SDL_FRect whole{0, 0, static_cast<f32>(width), static_cast<f32>(height)};
   const SharpPart part{whole, whole};  // the logical size is the picture's own
   sharp_draw({runtime.sdl.renderer, nullptr, card, target, output.counts}, picture, width, height, {&part, 1},

@@ -62,12 +62,12 @@ void begin_accelerated_path(Runtime& runtime, AcceleratedPath path) {
                           AccelerationFault::driver_fault};
 }
 
-void note_path_drawn(Runtime& runtime, AcceleratedPath path) {
-  if (RenderRun* run = runtime.render_run.get()) run->drawn_marks |= renderer_state::path_mark(path);
+void note_path_drawn(RenderRun* run, AcceleratedPath path) {
+  if (run) run->drawn_marks |= renderer_state::path_mark(path);
 }
 
-void note_card_scale_drawn(Runtime& runtime, const CardScale& scale) {
-  if (scale.prescales()) note_path_drawn(runtime, AcceleratedPath::prescale);
+void note_card_scale_drawn(RenderRun* run, const CardScale& scale) {
+  if (scale.prescales()) note_path_drawn(run, AcceleratedPath::prescale);
 }
 
 void make_prescale_target(Runtime& runtime, PrescaleTarget& target, u32 width, u32 height) {
@@ -77,8 +77,8 @@ void make_prescale_target(Runtime& runtime, PrescaleTarget& target, u32 width, u
                 accelerated_output(runtime).counts);
 }
 
-u32 accelerated_prescale_factor(Runtime& runtime, f64 scale, u32 width, u32 height, u64 pixels_used) {
-  const u64 budget = prescale_budget(accelerated_output(runtime).ladder.card_filter);
+u32 accelerated_prescale_factor(const AcceleratedOutput& output, f64 scale, u32 width, u32 height, u64 pixels_used) {
+  const u64 budget = prescale_budget(output.ladder.card_filter);
   return prescale_factor(budget - std::min(pixels_used, budget), width, height, scale);
 }
 
@@ -87,7 +87,7 @@ void free_accelerated_presentation(Runtime& runtime) {
   if (!output) return;
   free_full_presentation(runtime);
   free_accelerated_match_textures(runtime);
-  if (output->on()) free_accelerated_scene_buffers(runtime);
+  if (output->on()) free_accelerated_scene_buffers(runtime.pictures.get());
   output->screen_target.destroy();
   output->world_scaling = {};
   output->overlay_active = false;
@@ -96,27 +96,25 @@ void free_accelerated_presentation(Runtime& runtime) {
 void free_accelerated_match_textures(Runtime& runtime) {
   AcceleratedOutput* output = runtime.accelerated.get();
   if (!output) return;
-  free_full_match_textures(runtime);
-  free_accelerated_layout_textures(runtime);
+  free_full_match_textures(runtime.full_presentation.get());
+  free_accelerated_layout_textures(accelerated_output(runtime));
   output->world_reference = std::vector<u8>{};
   output->area_plan = {};
   output->layout_key = {};
 }
 
-void free_accelerated_layout_textures(Runtime& runtime) {
-  free_magnified_world(runtime);
-  accelerated_output(runtime).chrome_target.destroy();
+void free_accelerated_layout_textures(AcceleratedOutput& output) {
+  free_magnified_world(output);
+  output.chrome_target.destroy();
 }
 
-void free_magnified_world(Runtime& runtime) {
-  AcceleratedOutput& output = accelerated_output(runtime);
+void free_magnified_world(AcceleratedOutput& output) {
   output.scene_texture.reset();
   output.overlay.reset();
   output.world_target.destroy();
 }
 
-void free_accelerated_scene_buffers(Runtime& runtime) {
-  MatchPictures* pictures = runtime.pictures.get();
+void free_accelerated_scene_buffers(MatchPictures* pictures) {
   if (!pictures) return;
   pictures->scene = {};
   pictures->terrain = {};

@@ -17,6 +17,8 @@
 namespace zq::app {
 
 class Runtime;
+struct MatchPictures;
+struct RenderRun;
 
 // What the textures of a match were made for.
 struct LayoutKey {
@@ -61,18 +63,18 @@ void take_acceleration_error(Runtime&, const AccelerationError& error);
 
 // Before the card is used in a new way. Throws AccelerationError when a stop in it would leave no trace.
 void begin_accelerated_path(Runtime&, renderer_state::AcceleratedPath path);
-void note_path_drawn(Runtime&, renderer_state::AcceleratedPath path);  // in this frame
-void note_card_scale_drawn(Runtime&, const CardScale& scale);
+void note_path_drawn(RenderRun*, renderer_state::AcceleratedPath path);  // in this frame
+void note_card_scale_drawn(RenderRun*, const CardScale& scale);
 
 // Makes the target of that size, unless memory is short.
 void make_prescale_target(Runtime&, PrescaleTarget& target, u32 width, u32 height);
-u32 accelerated_prescale_factor(Runtime&, f64 scale, u32 width, u32 height, u64 pixels_used);
+u32 accelerated_prescale_factor(const AcceleratedOutput&, f64 scale, u32 width, u32 height, u64 pixels_used);
 
 // Whatever is freed is made again by the frame that needs it.
 void free_accelerated_presentation(Runtime&);
 void free_accelerated_match_textures(Runtime&);
-void free_accelerated_layout_textures(Runtime&);
-void free_magnified_world(Runtime&);
-void free_accelerated_scene_buffers(Runtime&);
+void free_accelerated_layout_textures(AcceleratedOutput&);
+void free_magnified_world(AcceleratedOutput&);
+void free_accelerated_scene_buffers(MatchPictures*);
 
 }  // namespace zq::app

@@ -19,9 +19,8 @@ using namespace render_policy;
 constexpr std::string_view no_room = "too little memory for a new buffer";
 
 // Runs without the main loop draw the same whatever else the machine does, unless they place a sample themselves.
-AcceleratedWatch* running_watch(Runtime& runtime) {
-  RenderRun* run = runtime.render_run.get();
-  const bool watched = run && run->watch && (run->forced_memory || frame_clock(runtime).loop_frame_begin);
+AcceleratedWatch* running_watch(const FrameClock& clock, RenderRun* run) {
+  const bool watched = run && run->watch && (run->forced_memory || clock.loop_frame_begin);
   return watched ? &*run->watch : nullptr;
 }
 
@@ -34,21 +33,19 @@ platform::SystemMemorySample take_sample(const RenderRun& run) {
 
 }  // namespace
 
-LadderState render_tier_rung(const Runtime& runtime) {
-  const RenderRun* run = runtime.render_run.get();
+LadderState render_tier_rung(const RenderRun* run) {
   if (!run || !run->host) return {};
   return run->watch && run->watch->lowered ? run->watch->rung : run->forced_rung.value_or(run->host->start_rung());
 }
 
-void begin_accelerated_watch(Runtime& runtime) {
-  RenderRun& run = *runtime.render_run.get();
+void begin_accelerated_watch(RenderRun& run) {
   if (!run.watch) run.watch.emplace().guard = make_memory_guard(run.host->tier_inputs.memory);
-  run.watch->rung = render_tier_rung(runtime);
+  run.watch->rung = render_tier_rung(&run);
   resume_memory_guard(run.watch->guard);
 }
 
 void watch_accelerated_memory(Runtime& runtime) {
-  AcceleratedWatch* watch = running_watch(runtime);
+  AcceleratedWatch* watch = running_watch(frame_clock(runtime), runtime.render_run.get());
   if (!watch || flat_painter(runtime) == FramePainter::processor) return;
   const u64 now = frame_pacing::steady_now_ns();
   if (!memory_guard_sample_due(watch->guard, now)) return;
@@ -59,20 +56,20 @@ void watch_accelerated_memory(Runtime& runtime) {
   retry_memory_guard(watch->guard);  // what that has freed may be enough
 }
 
-bool accelerated_buffer_fits(Runtime& runtime, u64 bytes) {
-  const AcceleratedWatch* watch = running_watch(runtime);
-  return !watch || memory_guard_allows(watch->guard, take_sample(*runtime.render_run.get()), bytes);
+bool accelerated_buffer_fits(const FrameClock& clock, RenderRun* run, u64 bytes) {
+  const AcceleratedWatch* watch = running_watch(clock, run);
+  return !watch || memory_guard_allows(watch->guard, take_sample(*run), bytes);
 }
 
 bool accelerated_buffer_allowed(Runtime& runtime, AcceleratedBuffer buffer, u64 bytes) {
-  if (accelerated_buffer_fits(runtime, bytes)) return true;
+  if (accelerated_buffer_fits(frame_clock(runtime), runtime.render_run.get(), bytes)) return true;
   const LadderState before = accelerated_output(runtime).ladder, lowered = rung_without(before, buffer);
   if (lowered != before) lower_accelerated_rung(runtime, lowered, no_room);
   return false;
 }
 
 bool full_buffer_allowed(Runtime& runtime, u64 bytes) {
-  if (accelerated_buffer_fits(runtime, bytes)) return true;
+  if (accelerated_buffer_fits(frame_clock(runtime), runtime.render_run.get(), bytes)) return true;
   drop_full(runtime, no_room, FullDrop::too_little_memory);
   return false;
 }
@@ -87,8 +84,8 @@ void lower_accelerated_rung(Runtime& runtime, const LadderState& rung, std::stri
   AcceleratedOutput& output = accelerated_output(runtime);
   const LadderState before = std::exchange(output.ladder, rung);
   const bool reach_lost = before.reach && !rung.reach, other_filter = before.card_filter != rung.card_filter;
-  if (reach_lost) free_magnified_world(runtime);
-  if (reach_lost || rung.smoothing < before.smoothing) free_accelerated_scene_buffers(runtime);
+  if (reach_lost) free_magnified_world(output);
+  if (reach_lost || rung.smoothing < before.smoothing) free_accelerated_scene_buffers(runtime.pictures.get());
   if (other_filter) output.world_target.destroy();
   if (other_filter || (before.interface && !rung.interface)) {
     output.chrome_target.destroy();

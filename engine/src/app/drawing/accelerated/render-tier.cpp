@@ -29,8 +29,8 @@ void refresh_tier_inputs(Runtime& runtime, RendererHost& host) {
 }
 
 void start_acceleration(Runtime& runtime, RenderTier tier) {
-  begin_accelerated_watch(runtime);
-  switch_accelerated_presentation(runtime, tier, render_tier_rung(runtime));
+  begin_accelerated_watch(*runtime.render_run.get());
+  switch_accelerated_presentation(runtime, tier, render_tier_rung(runtime.render_run.get()));
 }
 
 }  // namespace
@@ -42,7 +42,7 @@ void update_render_tier(Runtime& runtime) {
   refresh_tier_inputs(runtime, *host);
   const TierStep step = step_tier(host->tier_inputs, output.on(), [host] { return host->test_function(); });
   if (step.action == TierAction::switch_off) {
-    switch_accelerated_presentation(runtime, RenderTier::standard, render_tier_rung(runtime));
+    switch_accelerated_presentation(runtime, RenderTier::standard, render_tier_rung(runtime.render_run.get()));
     host->end_path_stage();
   } else if (step.action == TierAction::switch_on) {
     start_acceleration(runtime, step.tier);
@@ -81,8 +81,9 @@ AccelerationStatus acceleration_status(Runtime& runtime) {
   const RendererHost* host = renderer_host(runtime);
   if (!host) return {};
   const AcceleratedOutput& output = accelerated_output(runtime);
-  AccelerationStatus status = report_acceleration(
-      host->tier_inputs, output.on() ? output.ladder : render_tier_rung(runtime), output.tier, host->record_facts());
+  AccelerationStatus status =
+      report_acceleration(host->tier_inputs, output.on() ? output.ladder : render_tier_rung(runtime.render_run.get()),
+                          output.tier, host->record_facts());
   status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
   status.in_3d = frame_painter(runtime) == FramePainter::native_view;
   return status;

@@ -58,7 +58,7 @@ bool draw_battlefield(Runtime& runtime, FullPresentationState& full) {
   facts.build_ns = built - began - facts.stage_ns;
   if (overfull(full.frame)) return false;
 
-  if (render_fault_due(runtime, RenderFaultPoint::card))
+  if (render_fault_due(runtime.render_run.get(), RenderFaultPoint::card))
     throw full::CardError{"the card refused the frame: forced by --render-fault card"};
   const bool executed = full.executor.execute(full.frame, nullptr);
   base::float_precision::restore_program_float_control();
@@ -68,7 +68,7 @@ bool draw_battlefield(Runtime& runtime, FullPresentationState& full) {
   facts.zoom = full.canvas.zoom;
   facts.batches = static_cast<u32>(full.frame.batches.size());
   ++full.frames_drawn;
-  note_path_drawn(runtime, renderer_state::AcceleratedPath::full);
+  note_path_drawn(runtime.render_run.get(), renderer_state::AcceleratedPath::full);
   return true;
 }
 
@@ -81,10 +81,10 @@ bool present_frame(Runtime& runtime, FullPresentationState& full, bool dialogs) 
   upload_layers(runtime, full);
 
   const ProfileSpan profiled{frame_clock(runtime).profile.present};
-  clear_match_frame(runtime);
+  clear_match_frame(runtime.sdl.renderer);
   draw_accelerated_hud_strips(runtime);
   if (!draw_battlefield(runtime, full)) return false;  // no fault of the card's: the next frame may be smaller
-  const SDL_FRect place = battlefield_place(runtime);
+  const SDL_FRect place = battlefield_place(match_pictures(runtime), runtime.layout);
   draw_one_to_one(runtime.sdl.renderer, full.canvas.layer.texture, nullptr, &place, one_to_one_scale_mode(runtime));
   finish_match_layers(runtime, dialogs, upload_began);
   return true;

@@ -13,6 +13,7 @@
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/settings/apply-settings.h"
 #include "base/measures.h"
 
 namespace zq::app {
@@ -176,7 +177,7 @@ void preallocate_full_match_textures(Runtime& runtime) {
     ensure_full_match_textures(runtime);
     const render_policy::TileGrid& canvas = full_state(runtime).canvas.layer.texture.grid;
     ensure_full_target(runtime, canvas.width, canvas.height);
-    ensure_full_world_target(runtime, supersample_asked(runtime), canvas.width, canvas.height);
+    ensure_full_world_target(runtime, supersample_asked(engine_settings(runtime)), canvas.width, canvas.height);
   });
 }
 

@@ -81,13 +81,12 @@ void take_full_failure(Runtime& runtime, std::string_view message) {
 void free_full_presentation(Runtime& runtime) {
   FullPresentationState* full = runtime.full_presentation.get();
   if (!full) return;
-  free_full_match_textures(runtime);
+  free_full_match_textures(full);
   full->executor.close();
   full->tested = false;
 }
 
-void free_full_match_textures(Runtime& runtime) {
-  FullPresentationState* full = runtime.full_presentation.get();
+void free_full_match_textures(FullPresentationState* full) {
   if (!full) return;
   free_terrain_pages(*full);
   free_targets(*full);
@@ -98,10 +97,9 @@ void free_full_match_textures(Runtime& runtime) {
   full->facts = {};
 }
 
-void free_full_match_state(Runtime& runtime) {
-  FullPresentationState* full = runtime.full_presentation.get();
+void free_full_match_state(FullPresentationState* full) {
   if (!full) return;
-  free_full_match_textures(runtime);
+  free_full_match_textures(full);
   full->sprite_pages.clear();  // they know sprites by their address
   full->canvas.on = false;
   full->fog = {};

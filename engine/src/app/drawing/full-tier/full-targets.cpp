@@ -1,7 +1,9 @@
 // The render targets of the full tier, as large as the card and the machine's memory allow.
+#include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/memory-watch.h"
 #include "app/drawing/full-tier/pages-and-targets.h"
 #include "app/drawing/output/output-layers.h"
+#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/tiers/supersample-budget.h"
 #include "app/screens/settings/apply-settings.h"
@@ -26,7 +28,7 @@ bool make_world_target(Runtime& runtime, FullPresentationState& full, FullTarget
   const u32 factor = wanted.factor;
   const std::string what =
       "the world target of " + size_text(wanted.width, wanted.height) + " at factor " + to_string(factor);
-  if (!accelerated_buffer_fits(runtime,
+  if (!accelerated_buffer_fits(frame_clock(runtime), runtime.render_run.get(),
                                4 * render_policy::supersample_target_pixels(wanted.width, wanted.height, factor))) {
     log_graphics("full tier: " + what + " would leave too little memory");
     return false;
@@ -60,8 +62,8 @@ u32 reach_world_target(Runtime& runtime, FullPresentationState& full, FullTarget
 
 }  // namespace
 
-u32 supersample_asked(Runtime& runtime) {
-  return render_policy::supersample_factor(static_cast<u32>(engine_settings(runtime).anti_aliasing));
+u32 supersample_asked(const ui::engine_settings::EngineSettings& settings) {
+  return render_policy::supersample_factor(static_cast<u32>(settings.anti_aliasing));
 }
 
 void ensure_full_target(Runtime& runtime, u32 width, u32 height) {

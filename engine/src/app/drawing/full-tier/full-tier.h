@@ -14,6 +14,7 @@ struct FogShading;
 namespace zq::app {
 
 class Runtime;
+struct FullPresentationState;
 namespace render_policy {
 enum class FullDrop : u8;
 }
@@ -28,8 +29,8 @@ void preallocate_full_match_textures(Runtime&);  // for a match that can't chang
 
 // Whatever is freed is made again by the frame that needs it.
 void free_full_presentation(Runtime&);
-void free_full_match_textures(Runtime&);
-void free_full_match_state(Runtime&);  // at its end
+void free_full_match_textures(FullPresentationState*);
+void free_full_match_state(FullPresentationState*);  // at its end
 
 // A drawing of the match tells whether it leaves the world to the card, then what fog lies over it.
 void note_full_canvas(Runtime&, bool on, i32 origin_x, i32 origin_y, f32 zoom);

@@ -12,6 +12,7 @@
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -42,7 +43,7 @@ class WorldComposer {
     const bool pixel_art = full_.executor.capabilities().has_pixel_art &&
                            accelerated_output(runtime_).ladder.card_filter == render_policy::CardFilter::pixel_art;
     facts_.terrain = full_terrain::plan_terrain_draw(view_.zoom, pixel_art);
-    ensure_full_world_target(runtime_, supersample_asked(runtime_), view_.width, view_.height);
+    ensure_full_world_target(runtime_, supersample_asked(engine_settings(runtime_)), view_.width, view_.height);
     facts_.world = full_supersampling::plan_world_target(view_.zoom, full_.targets.factor, view_.width, view_.height);
     if (facts_.world.factor > 1) return add_supersampled();
     facts_.terrain.between_whole_zooms ? add_ground_between_whole_zooms() : add_ground(facts_.terrain, view_, window_);

@@ -3,6 +3,10 @@
 
 #include "app/drawing/full-tier/full-presentation.h"
 
+namespace zq::ui::engine_settings {
+struct EngineSettings;
+}
+
 namespace zq::app {
 
 struct TileGridSize {
@@ -15,7 +19,7 @@ void ensure_full_match_textures(Runtime&);
 void ensure_full_terrain_pages(Runtime&);
 void ensure_full_target(Runtime&, u32 width, u32 height);  // for the ground between whole zooms
 void ensure_full_world_target(Runtime&, u32 factor_asked, u32 width, u32 height);
-u32 supersample_asked(Runtime&);
+u32 supersample_asked(const ui::engine_settings::EngineSettings&);
 
 card::PageHandle sprite_card_page(FullPresentationState& full, u32 sprite_page);
 void upload_sprite_pages(FullPresentationState& full);

@@ -128,7 +128,7 @@ u32 append_world_quads(card::CardFrame& frame, std::span<const FullWorldQuad> qu
 
 void present_world_overlay_quads(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
-  const SDL_FRect field = battlefield_place(runtime);
+  const SDL_FRect field = battlefield_place(match_pictures(runtime), runtime.layout);
   for (const auto& [area, colour, blend] : full_state(runtime).world_quads) {
     const f32 left = std::max(static_cast<f32>(area.x), 0.0f), top = std::max(static_cast<f32>(area.y), 0.0f);
     const SDL_FRect place{field.x + left, field.y + top, std::min(static_cast<f32>(area.x + area.w), field.w) - left,

@@ -19,6 +19,8 @@ struct Node;
 namespace zq::app {
 
 class Runtime;
+struct DirectorState;
+struct NativeViewState;
 
 // --- A frame, in this order ---
 
@@ -44,7 +46,8 @@ class FlatDrawing {
 
 // --- Cameras ---
 
-bool metal_begun(const Runtime&);  // also while the match is shown in 2D until the first picture is done
+// Also while the match is shown in 2D until the first picture is done.
+bool metal_begun(const DirectorState*, const NativeViewState*);
 bool metal_ground_view(const Runtime&);
 bool metal_map_tilted(const Runtime&);
 f32 metal_map_pitch(const Runtime&);

@@ -52,7 +52,7 @@ bool draw_first_frame(Runtime& runtime, MetalState& state) {
   FrameTarget& target = state.target;
   if (!played || target.compositor_is_d3d11 || output_layers(runtime).capture_target) return true;
   if (std::exchange(state.first_frame_begun, true)) return true;
-  const SDL_FRect place = battlefield_place(runtime);
+  const SDL_FRect place = battlefield_place(match_pictures(runtime), runtime.layout);
   prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
   state.first_frame = std::async(std::launch::async,
                                  [renderer = state.renderer.get(), texture = target.render_target, scene = state.scene,
@@ -101,7 +101,7 @@ void draw_overlay(FrameTarget& target, const SDL_FRect& place) {
 
 void compose(Runtime& runtime, MetalState& state) {
   FrameTarget& target = state.target;
-  const SDL_FRect place = battlefield_place(runtime);
+  const SDL_FRect place = battlefield_place(match_pictures(runtime), runtime.layout);
   LoadingPhase preparing{"native-frame.target.prepare", !target.presented};
   prepare_target(target, *state.renderer, static_cast<i32>(place.w), static_cast<i32>(place.h));
   require_sdl(SDL_FlushRenderer(target.compositor));
@@ -112,7 +112,7 @@ void compose(Runtime& runtime, MetalState& state) {
   render_scene(state, output_layers(runtime).capture_target);
   const auto& statistics = state.renderer->statistics();
   kry::render::report_sample_count(statistics.requested_samples, statistics.active_samples);
-  clear_match_frame(runtime);
+  clear_match_frame(runtime.sdl.renderer);
   draw_hud_strips(runtime);
   require_sdl(SDL_RenderTexture(target.compositor, target.scene_texture, nullptr, &place));
   present_world_overlay_quads(runtime);

@@ -24,9 +24,8 @@ MetalState* live_metal_state(const Runtime& runtime) {
   return frame_painter(runtime) == FramePainter::native_view ? metal_state(runtime) : nullptr;
 }
 
-bool metal_begun(const Runtime& runtime) {
-  const NativeViewState* view = runtime.native_view.get();
-  if (!view || view->disabled || view->flat_drawings || runtime.director) return false;
+bool metal_begun(const DirectorState* director, const NativeViewState* view) {
+  if (!view || view->disabled || view->flat_drawings || director) return false;
   return view->state && view->state->renderer && view->state->renderer->valid();
 }
 

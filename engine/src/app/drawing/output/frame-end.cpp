@@ -38,9 +38,10 @@ void round_toward_zero() {
 
 }  // namespace
 
-void read_render_target(Runtime& runtime, present::world_renderer::Surface* target) {
-  if (!target || (runtime.render_run && runtime.render_run.get()->device_lost_wait)) return;
-  const SurfaceHandle pixels = read_pixels(runtime.sdl.renderer, output_layers(runtime).native_readback);
+void read_render_target(const OutputLayers& layers, const RenderRun* run, SDL_Renderer* renderer,
+                        present::world_renderer::Surface* target) {
+  if (!target || (run && run->device_lost_wait)) return;
+  const SurfaceHandle pixels = read_pixels(renderer, layers.native_readback);
   const SurfaceHandle rgb{pixels ? SDL_ConvertSurface(pixels.get(), SDL_PIXELFORMAT_RGB24) : nullptr,
                           SDL_DestroySurface};
   if (!rgb) throw_present_error("SDL_RenderReadPixels");
@@ -57,15 +58,18 @@ void read_render_target(Runtime& runtime, present::world_renderer::Surface* targ
 void capture_render_target(Runtime& runtime) {
   if (runtime.render_run && runtime.render_run.get()->device_lost_wait) return;
   if (VideoCaptureState* capture = runtime.video_capture.get()) capture->film->add_frame(runtime.sdl.renderer);
-  read_render_target(runtime, output_layers(runtime).capture_target);
+  read_render_target(output_layers(runtime), runtime.render_run.get(), runtime.sdl.renderer,
+                     output_layers(runtime).capture_target);
 }
 
 void show_frame(Runtime& runtime, const char* call, u64 began_ns) {
-  if (render_fault_due(runtime, RenderFaultPoint::present)) throw PresentError{"injected present error"};
-  if (render_fault_due(runtime, RenderFaultPoint::floating)) round_toward_zero();
-  if (!SDL_RenderPresent(runtime.sdl.renderer)) note_present_refused(runtime, call);
+  if (render_fault_due(runtime.render_run.get(), RenderFaultPoint::present))
+    throw PresentError{"injected present error"};
+  if (render_fault_due(runtime.render_run.get(), RenderFaultPoint::floating)) round_toward_zero();
+  if (!SDL_RenderPresent(runtime.sdl.renderer))
+    note_present_refused(runtime.render_run.get(), runtime.sdl.renderer, call);
   base::float_precision::restore_program_float_control();  // drivers may have changed it
-  note_frame_measure(runtime, frame_pacing::FrameMeasure::present, began_ns);
+  note_frame_measure(frame_clock(runtime), frame_pacing::FrameMeasure::present, began_ns);
   note_present_time(runtime, frame_pacing::steady_now_ns() - began_ns);
 }
 

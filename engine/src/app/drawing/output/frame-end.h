@@ -3,6 +3,7 @@
 
 #include "base/numbers.h"
 
+struct SDL_Renderer;
 namespace zq::present::world_renderer {
 struct Surface;
 }
@@ -10,10 +11,13 @@ struct Surface;
 namespace zq::app {
 
 class Runtime;
+struct OutputLayers;
+struct RenderRun;
 
 // Gives the finished frame to whoever asked for it, before it is shown.
 void capture_render_target(Runtime&);
-void read_render_target(Runtime&, present::world_renderer::Surface* target);  // null: does nothing
+void read_render_target(const OutputLayers&, const RenderRun*, SDL_Renderer*,
+                        present::world_renderer::Surface* target);  // null: does nothing
 // `call` names the step where it fails; `began_ns` is when the presenting began.
 void show_frame(Runtime&, const char* call, u64 began_ns);
 

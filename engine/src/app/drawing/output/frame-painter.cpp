@@ -17,7 +17,9 @@ FramePainter flat_painter(const Runtime& runtime) {
   return full_presentation(runtime) ? FramePainter::card : FramePainter::processor_and_card;
 }
 
-bool metal_active(const Runtime& runtime) { return metal_begun(runtime) && !metal_state(runtime)->first_frame.valid(); }
+bool metal_active(const Runtime& runtime) {
+  return metal_begun(runtime.director.get(), runtime.native_view.get()) && !metal_state(runtime)->first_frame.valid();
+}
 
 bool accelerated_presentation(const Runtime& runtime) {
   const AcceleratedOutput* output = runtime.accelerated.get();

@@ -154,7 +154,8 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
       draw_frame(renderer, layer, standard_frame_scale_mode(runtime, layers.frontend_width));
     }
     if (!given) present_menu_prompts(runtime);
-    if (!native && !end_screen_hides_cursor(runtime)) present_framed_pictures_cursor(runtime);
+    if (!native && !end_screen_hides_cursor(runtime.endgame.get(), runtime.state))
+      present_framed_pictures_cursor(runtime);
   }
   capture_render_target(runtime);
   show_frame(runtime, "SDL render", began);

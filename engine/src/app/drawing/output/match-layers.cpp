@@ -73,9 +73,9 @@ void present_standard_layers(Runtime& runtime, bool dialogs) {
     upload_rgb24_frame(runtime, layers.battlefield, pictures.battlefield);
   }
   const ProfileSpan profiled{frame_clock(runtime).profile.present};
-  clear_match_frame(runtime);
+  clear_match_frame(runtime.sdl.renderer);
   draw_hud_strips(runtime);
-  const SDL_FRect place = battlefield_place(runtime);
+  const SDL_FRect place = battlefield_place(pictures, runtime.layout);
   layers.battlefield.draw(runtime.sdl.renderer, nullptr, &place);
   finish_match_layers(runtime, dialogs, upload_began);
 }
@@ -102,15 +102,15 @@ void upload_rgb24_frame(Runtime& runtime, TiledTexture& layer, const Surface& pi
   layer.upload_rgb24(picture, display_gamma_table(runtime), draw_pool(runtime));
 }
 
-void clear_match_frame(Runtime& runtime) {
-  if (!SDL_SetRenderDrawColor(runtime.sdl.renderer, 0, 0, 0, 255) || !SDL_RenderClear(runtime.sdl.renderer))
+void clear_match_frame(SDL_Renderer* renderer) {
+  if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer))
     throw_present_error("SDL_RenderClear");
 }
 
-SDL_FRect battlefield_place(Runtime& runtime) {
-  const Surface& picture = match_pictures(runtime).battlefield;
-  return float_rect({runtime.layout.side_width, runtime.layout.top_bar_height, static_cast<i32>(picture.width),
-                     static_cast<i32>(picture.height)});
+SDL_FRect battlefield_place(const MatchPictures& pictures, const ui::display_layout::MatchLayout& layout) {
+  const Surface& picture = pictures.battlefield;
+  return float_rect(
+      {layout.side_width, layout.top_bar_height, static_cast<i32>(picture.width), static_cast<i32>(picture.height)});
 }
 
 std::vector<SharpPart> begin_hud_strips(Runtime& runtime) {
@@ -139,11 +139,13 @@ void present_match_layers(Runtime& runtime) {
 void finish_match_layers(Runtime& runtime, bool dialogs, u64 upload_began_ns) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   const SDL_ScaleMode mode = one_to_one_scale_mode(runtime);
-  read_render_target(runtime, output_layers(runtime).capture_under_overlays);
+  read_render_target(output_layers(runtime), runtime.render_run.get(), renderer,
+                     output_layers(runtime).capture_under_overlays);
   present_touch_layer(runtime, TouchPart::all);
   present_placed_hud_regions(runtime);
   if (dialogs) draw_one_to_one(renderer, output_layers(runtime).dialogs, nullptr, nullptr, mode);
-  read_render_target(runtime, output_layers(runtime).capture_under_settings);
+  read_render_target(output_layers(runtime), runtime.render_run.get(), renderer,
+                     output_layers(runtime).capture_under_settings);
   present_engine_settings_layer(runtime);
   present_touch_layer(runtime, TouchPart::hint_over_options);
   present_software_cursor(runtime);

@@ -5,14 +5,20 @@
 
 #include "app/drawing/output/pixels/prescale-target.h"
 
+struct SDL_Renderer;
+namespace zq::ui::display_layout {
+struct MatchLayout;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct MatchPictures;
 
 // Keeps the layer at the picture's size, and fills it by way of the display's gamma.
 void upload_rgb24_frame(Runtime&, TiledTexture& layer, const present::world_renderer::Surface& picture);
-void clear_match_frame(Runtime&);
-SDL_FRect battlefield_place(Runtime&);  // on the canvas
+void clear_match_frame(SDL_Renderer*);
+SDL_FRect battlefield_place(const MatchPictures&, const ui::display_layout::MatchLayout&);  // on the canvas
 
 // Draws column and bars where a pack of pictures has them. Answers what is to be drawn of the interface's texture.
 std::vector<SharpPart> begin_hud_strips(Runtime&);

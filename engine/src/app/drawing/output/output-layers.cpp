@@ -32,26 +32,25 @@ u32 render_texture_limit(Runtime& runtime) {
   return host ? host->texture_limit() : 0;
 }
 
-void destroy_match_layer_textures(Runtime& runtime) {
-  OutputLayers& layers = output_layers(runtime);
+void destroy_match_layer_textures(OutputLayers& layers, const TouchState* touch) {
   for (TiledTexture* layer : {&layers.hud, &layers.battlefield, &layers.dialogs, &layers.settings_button,
                               &layers.settings_dialog, &layers.cursor})
     layer->reset();
   for (TiledTexture& region : layers.hud_regions) region.reset();
-  touch_draw_access::forget_textures(runtime);
+  touch_draw_access::forget_textures(touch);
 }
 
 void release_match_output(Runtime& runtime) {
   release_metal_state(runtime);
-  destroy_match_layer_textures(runtime);
+  destroy_match_layer_textures(output_layers(runtime), runtime.touch.get());
   free_accelerated_match_textures(runtime);
-  free_full_match_state(runtime);
-  free_accelerated_scene_buffers(runtime);  // the next match may look from the same place at another map
+  free_full_match_state(runtime.full_presentation.get());
+  free_accelerated_scene_buffers(runtime.pictures.get());  // the next match may look from the same place at another map
 }
 
 void release_renderer_textures(Runtime& runtime) {
   release_metal_state(runtime);
-  destroy_match_layer_textures(runtime);
+  destroy_match_layer_textures(output_layers(runtime), runtime.touch.get());
   free_accelerated_presentation(runtime);
   OutputLayers& layers = output_layers(runtime);
   layers.loading.reset();

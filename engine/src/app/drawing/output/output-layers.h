@@ -12,6 +12,7 @@
 namespace zq::app {
 
 class Runtime;
+struct TouchState;
 
 struct OutputLayers {
   std::string renderer_name, adapter_name;  // for statistics and messages
@@ -44,7 +45,7 @@ SDL_PixelFormat opaque_layer_format(Runtime&);
 SDL_PixelFormat loading_layer_format(Runtime&);
 u32 render_texture_limit(Runtime&);  // the longest side, 0 for any
 
-void destroy_match_layer_textures(Runtime&);
+void destroy_match_layer_textures(OutputLayers&, const TouchState*);
 void release_match_output(Runtime&);  // all that was kept to draw a match with
 // Before a renderer goes, its textures do.
 void release_renderer_textures(Runtime&);

@@ -39,12 +39,12 @@ bool front_end_fills_window(Runtime& runtime) {
 void apply_frontend_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   runtime.layout = {};
-  const auto [width, height] =
-      end_screen_battlefield_size(runtime).value_or(BattlefieldSize{frame_width, frame_height});
+  const auto [width, height] = end_screen_battlefield_size(runtime.endgame.get(), runtime.state)
+                                   .value_or(BattlefieldSize{frame_width, frame_height});
   const bool fills_window = front_end_fills_window(runtime);
   const bool fitted = fills_window
                           ? SDL_SetRenderLogicalPresentation(renderer, width, height, SDL_LOGICAL_PRESENTATION_STRETCH)
-                          : set_frame_presentation(renderer, menu_scaling(runtime), width, height);
+                          : set_frame_presentation(renderer, menu_scaling(runtime.settings.get()), width, height);
   if (!fitted) throw_present_error("SDL logical presentation");
 
   OutputLayers& layers = output_layers(runtime);
@@ -58,7 +58,7 @@ void apply_frontend_mode(Runtime& runtime) {
 void apply_match_mode(Runtime& runtime) {
   SDL_Window* window = runtime.sdl.window;
   int width = frame_width, height = frame_height;
-  const bool dense = native_density_window(runtime);
+  const bool dense = native_density_window(window);
   if (dense) {
     SDL_GetWindowSize(window, &width, &height);
   } else if (window) {
@@ -87,8 +87,8 @@ void present_screen(Runtime& runtime) {
 void lay_out_match(Runtime& runtime, i32 width, i32 height) {
   int window_width = width, window_height = height;
   if (runtime.sdl.window) SDL_GetWindowSize(runtime.sdl.window, &window_width, &window_height);
-  runtime.layout =
-      make_window_match_layout(runtime, width, height, window_width, window_height, window_safe_insets(runtime));
+  runtime.layout = make_window_match_layout(runtime, width, height, window_width, window_height,
+                                            window_safe_insets(runtime.touch.get(), runtime.sdl.window));
   if (runtime.layout.placed) return refresh_placed_hud_regions(runtime);
   ui::hud::narrow_side_column(runtime.layout, side_column_page_rows(runtime));
 }
@@ -140,8 +140,8 @@ void render(Runtime& runtime) {
     const ProfileSpan profiled{frame_clock(runtime).profile.render};
     rebuild_surface(runtime);
   }
-  note_frame_measure(runtime, frame_pacing::FrameMeasure::draw, began);
-  note_presented_screen(runtime);
+  note_frame_measure(frame_clock(runtime), frame_pacing::FrameMeasure::draw, began);
+  note_presented_screen(runtime.render_run.get(), runtime.state);
   if (screen == Screen::loading) return;  // its frames come by another way
   present_screen(runtime);
 }

@@ -73,11 +73,9 @@ f32 display_refresh_rate(const Runtime& runtime) {
 
 }  // namespace
 
-void begin_loop_frame(Runtime& runtime) {
-  FrameClock& clock = frame_clock(runtime);
+void begin_loop_frame(FrameClock& clock, const Options& options) {
   const u64 now = steady_now_ns();
-  clock.stats.allowance_ns =
-      frame_allowance_ns(clock.pacer.anchored ? clock.rate : runtime.options.max_fps, clock.wait);
+  clock.stats.allowance_ns = frame_allowance_ns(clock.pacer.anchored ? clock.rate : options.max_fps, clock.wait);
   clock.frame_time = begin_paced_frame(clock.pacer, clock.fixed_time.value_or(now));
   clock.frame_time_fresh = true;
   roll_frame_stats(clock.stats, now);
@@ -89,13 +87,13 @@ void begin_loop_frame(Runtime& runtime) {
 
 void take_frame_time(Runtime& runtime) {
   FrameClock& clock = frame_clock(runtime);
-  if (!clock.frame_time_fresh) clock.frame_time = frame_clock_ns(runtime);
+  if (!clock.frame_time_fresh) clock.frame_time = frame_clock_ns(clock);
   clock.frame_time_fresh = false;
   count_readout_eases(runtime);
 }
 
-void note_input_activity(Runtime& runtime, const SDL_Event& event) {
-  if (counts_as_input(event.type)) frame_clock(runtime).last_input = steady_now_ns();
+void note_input_activity(FrameClock& clock, const SDL_Event& event) {
+  if (counts_as_input(event.type)) clock.last_input = steady_now_ns();
 }
 
 void step_match_frame(Runtime& runtime) {
@@ -132,7 +130,7 @@ void pace_next_frame(Runtime& runtime, bool& running) {
   clock.rate = paced_frame_rate(runtime.options.max_fps, activity);
   if (clock.vertical_sync) clock.rate = capped_frame_rate(clock.rate, vsync_frame_cap(display_refresh_rate(runtime)));
   clock.wait = !activity.any() && runtime.sdl.window ? FrameWait::events : FrameWait::precise;
-  const u64 wait = end_paced_frame(clock.pacer, frame_clock_ns(runtime), clock.rate);
+  const u64 wait = end_paced_frame(clock.pacer, frame_clock_ns(clock), clock.rate);
   if (!wait) return;
   if (clock.wait == FrameWait::precise) {
     SDL_DelayPrecise(wait);

@@ -8,10 +8,11 @@ union SDL_Event;
 namespace zq::app {
 
 class Runtime;
+struct Options;
 
-void begin_loop_frame(Runtime&);
+void begin_loop_frame(FrameClock&, const Options&);
 void take_frame_time(Runtime&);
-void note_input_activity(Runtime&, const SDL_Event&);
+void note_input_activity(FrameClock&, const SDL_Event&);
 
 void step_match_frame(Runtime&);
 // For callers that ran the match's clock themselves: places the frame between its ticks.

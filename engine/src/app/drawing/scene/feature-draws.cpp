@@ -57,7 +57,7 @@ std::size_t find_animation(FeatureDraws& draws, const std::string& key, bool ani
 std::size_t body_animation(Runtime& runtime, FeatureDraws& draws, const sim::map_runtime::FeatureTerrain& terrain) {
   const std::string key = terrain.file_name + "/" + terrain.sequence_name;
   return find_animation(draws, key, terrain.animating, [&]() -> std::optional<formats::gaf::Sequence> {
-    const SpriteFile& file = feature_gaf_file(runtime, terrain.file_name);
+    const SpriteFile& file = feature_gaf_file(match_content(runtime), runtime.assets, terrain.file_name);
     const auto* sequence = gaf_sequence(file.archive, terrain.sequence_name);
     if (!sequence || sequence->frames.empty()) return std::nullopt;
     auto decoded =
@@ -71,7 +71,8 @@ std::size_t shadow_animation(Runtime& runtime, FeatureDraws& draws, u32 sequence
   const auto& sequences = match_content(runtime).feature_art.sequences;
   if (!sequence || sequence > sequences.size() || !sequences[sequence - 1]) return no_animation;
   const std::string key = terrain.file_name + "/" + sequences[sequence - 1]->name;
-  return find_animation(draws, key, terrain.animating, [&] { return decode_feature_sequence(runtime, sequence); });
+  return find_animation(draws, key, terrain.animating,
+                        [&] { return decode_feature_sequence(match_content(runtime), sequence); });
 }
 
 void place_model(Runtime& runtime, const FeatureDef& definition, FeatureDraw& draw) {
@@ -204,11 +205,11 @@ void visible_features(Runtime& runtime, const PlotRange& range, std::vector<Feat
   });
 }
 
-const FeatureDraw* reclaimable_picture_at(const Runtime& runtime, i32 x, i32 y) {
+const FeatureDraw* reclaimable_picture_at(const sim::match_runtime::Match* match, const FeatureDraws* draws, i32 x,
+                                          i32 y) {
   constexpr i32 aside = 8, below = 32;  // plots; the tallest tree on the highest hill has its foot so far below
-  const FeatureDraws* draws = runtime.feature_draws.get();
-  if (!draws || draws->match != runtime.match.get()) return nullptr;
-  const World& world = *runtime.match->state.world;
+  if (!draws || draws->match != match) return nullptr;
+  const World& world = *match->state.world;
   const i32 left = std::max(x / 16 - aside, 0), right = std::min(x / 16 + aside, world.width_cells - 1);
   const i32 top = std::max(y / 16 - aside, 0), bottom = std::min(y / 16 + below, world.height_cells - 1);
   // What is drawn last is in front.
@@ -226,14 +227,15 @@ const FeatureDraw* reclaimable_picture_at(const Runtime& runtime, i32 x, i32 y) 
   return nullptr;
 }
 
-const formats::gaf::RenderedFrame* feature_sequence_image(Runtime& runtime, u32 sequence, u16 frame) {
-  auto& known = runtime.feature_draws.get()->sequences;
-  const std::size_t count = match_content(runtime).feature_art.sequences.size();
+const formats::gaf::RenderedFrame* feature_sequence_image(const MatchContent& content, FeatureDraws& draws,
+                                                          u32 sequence, u16 frame) {
+  auto& known = draws.sequences;
+  const std::size_t count = content.feature_art.sequences.size();
   if (!sequence || sequence > count) return nullptr;
   if (known.size() < count) known.resize(count);
   auto& frames = known[sequence - 1];
   if (frames.empty()) {
-    const auto decoded = decode_feature_sequence(runtime, sequence);
+    const auto decoded = decode_feature_sequence(content, sequence);
     if (!decoded) return nullptr;
     for (const formats::gaf::Frame& one : decoded->frames) {
       auto rendered = formats::gaf::render_normal(one);

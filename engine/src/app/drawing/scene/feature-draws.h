@@ -10,9 +10,14 @@
 #include "formats/pictures/gaf.h"
 #include "present/model/model-renderer.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct MatchContent;
 
 inline constexpr std::size_t no_animation = std::numeric_limits<std::size_t>::max();
 
@@ -60,9 +65,9 @@ void visible_features(Runtime&, const PlotRange& range, std::vector<FeatureDraw*
 
 // The reclaimable one that was last drawn in front at that map pixel, lifts by hills included; null when none stands
 // there, and for models.
-const FeatureDraw* reclaimable_picture_at(const Runtime&, i32 x, i32 y);
+const FeatureDraw* reclaimable_picture_at(const sim::match_runtime::Match*, const FeatureDraws*, i32 x, i32 y);
 
 // Null when there is no such picture.
-const formats::gaf::RenderedFrame* feature_sequence_image(Runtime&, u32 sequence, u16 frame);
+const formats::gaf::RenderedFrame* feature_sequence_image(const MatchContent&, FeatureDraws&, u32 sequence, u16 frame);
 
 }  // namespace zq::app

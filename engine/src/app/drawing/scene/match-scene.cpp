@@ -173,7 +173,7 @@ void fill_draw_list(Runtime& runtime, MatchModels& models, const SceneView& view
   draw_match_explosions(runtime, models, view);
   layers({7});
   for (const u32 unit : sites.plan.other_units) draw_unit(runtime, models, view, sites.units[unit]);
-  if (!director_hides_interface(runtime)) draw_build_preview(runtime, models);
+  if (!director_hides_interface(runtime.director.get())) draw_build_preview(runtime, models);
   layers({8, 9});
 }
 
@@ -303,7 +303,7 @@ void render_match_surface(Runtime& runtime) {
   if (!native) apply_match_fog(runtime, world, view.on_scene);
   if (!by_card) clear_beyond_map(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
-  if (director_hides_interface(runtime)) {
+  if (director_hides_interface(runtime.director.get())) {
     pictures.hud = {};
     return;
   }

@@ -71,7 +71,7 @@ const formats::gaf::RenderedFrame* playing_frame(Runtime& runtime, const World& 
   const auto* record = sim::feature_runtime::feature_record(world, plot.feature_slot);
   if (!record) return nullptr;
   const auto& cursor = shadow ? record->shadow_cursor : record->cursor;
-  return feature_sequence_image(runtime, cursor.sequence, cursor.frame);
+  return feature_sequence_image(match_content(runtime), *runtime.feature_draws.get(), cursor.sequence, cursor.frame);
 }
 
 void draw_feature_sprites(Runtime& runtime, MatchModels& models, const SceneView& view, const FeatureDraw& feature) {
@@ -115,7 +115,7 @@ struct BoxLines {
 
 void draw_selection_box(Runtime& runtime, MatchModels& models, const SceneView& view, const model::ModelRef& ref) {
   constexpr i32 classic_left = 128, classic_top = 32;
-  if (director_hides_interface(runtime)) return;
+  if (director_hides_interface(runtime.director.get())) return;
   const Unit& unit = *ref.unit;
   if (!(unit.state_flags & unit_state::selected) || ref.instance->model->objects.empty()) return;
   const model::ModelRenderer& renderer = models.renderer;

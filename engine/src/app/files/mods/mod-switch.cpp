@@ -66,7 +66,7 @@ std::string switch_to_mod(Runtime& runtime, const fs::path& folder) {
     std::fprintf(stderr, "zaqmire: the mod chosen is not stored: %s\n", problem->c_str());
     return ui::engine_settings::translated("Settings were not saved.") + " (" + *problem + ")";
   }
-  request_soft_restart(runtime);
+  request_soft_restart(runtime.state);
   return {};
 }
 

@@ -59,7 +59,7 @@ bool report_move(const FilesMove& move, const char* what, const fs::path& folder
 void save_move_records(Runtime& runtime, const char* what) {
   runtime.preferences.get()->changed = true;
   try {
-    write_preference_file(runtime);
+    write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the move of the %s is not recorded: %s\n", what, error.what());
   }
@@ -141,8 +141,8 @@ fs::path game_file_path(const Runtime& runtime, std::string_view name, SavePathU
                             files_mod_id(runtime));
 }
 
-FolderOpening open_player_folder(Runtime& runtime, const fs::path& folder) {
-  const FolderOpening opening = open_folder(user_folder_state(runtime).opener, folder);
+FolderOpening open_player_folder(const UserFolderState& state, const fs::path& folder) {
+  const FolderOpening opening = open_folder(state.opener, folder);
   if (!opening.detail.empty()) std::fprintf(stderr, "zaqmire: %s\n", opening.detail.c_str());
   if (!opening.opened) {
     std::fprintf(stderr, "zaqmire: cannot show %s: %s\n", path_to_utf8(folder).c_str(), opening.message.c_str());

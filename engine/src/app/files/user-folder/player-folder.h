@@ -32,7 +32,7 @@ ui::frontend::SaveRoots save_roots(const Runtime&);
 std::filesystem::path game_file_path(const Runtime&, std::string_view name, ui::frontend::SavePathUse use);
 
 // In the file manager. What goes wrong is on the error stream; the message is for the player.
-FolderOpening open_player_folder(Runtime&, const std::filesystem::path& folder);
+FolderOpening open_player_folder(const UserFolderState&, const std::filesystem::path& folder);
 
 bool unwatched_run(const Options& options);  // no player is at the screen
 

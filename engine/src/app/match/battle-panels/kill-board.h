@@ -3,13 +3,20 @@
 
 #include "base/numbers.h"
 
+namespace zq {
+struct WorldView;
+}
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
 
-bool match_has_kill_board(const Runtime&);  // campaigns have none
+bool match_has_kill_board(sim::match_runtime::Match*);  // campaigns have none
 void draw_match_kill_board(Runtime&);
-void toggle_kill_board_pin(Runtime&);
+void toggle_kill_board_pin(WorldView*);
 bool unpin_kill_board_at(Runtime&, f32 x, f32 y);  // a point of the canvas; false when it is not on a pinned board
 
 }  // namespace zq::app

@@ -166,7 +166,7 @@ void take_events(Runtime& runtime) {
       runtime.state.quit_requested = true;
       throw std::runtime_error("loading cancelled");
     }
-    note_window_activation(runtime, event);
+    note_window_activation(runtime.cursors.get(), runtime.state, runtime.sdl.window, event);
     if (!take_render_event(runtime, event)) take_full_screen_event(runtime, event);
   }
 }
@@ -216,8 +216,7 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
   if (done || SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 
-std::span<const u8> loading_palette(const Runtime& runtime) {
-  const LoadingScreen* screen = runtime.loading.get();
+std::span<const u8> loading_palette(const LoadingScreen* screen) {
   return screen && screen->art_read ? std::span<const u8>{screen->text_palette} : std::span<const u8>{};
 }
 

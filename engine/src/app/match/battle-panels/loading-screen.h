@@ -10,6 +10,7 @@
 namespace zq::app {
 
 class Runtime;
+struct LoadingScreen;
 
 enum class LoadingBar : u8 { textures, terrain, units, animation, data_3d, explosions };
 constexpr u32 loading_bar_count = 6;
@@ -32,7 +33,7 @@ class LoadingScreenScope {
 void set_load_progress(Runtime&, LoadingBar bar, u32 percent);
 void draw_loading_screen(Runtime&);
 // In which texts are written on it.
-std::span<const u8> loading_palette(const Runtime&);
+std::span<const u8> loading_palette(const LoadingScreen*);
 
 // Makes it the open screen, with its bars at these percentages; for those who look at it without loading anything.
 void begin_loading_screen(Runtime&, const std::array<u8, loading_bar_count>& progress = {});

@@ -39,7 +39,7 @@ constexpr u16 panel_open = 0x800;  // of `World::hud_flags`
 const UnitDef* subject(Runtime& runtime) {
   auto& match = *runtime.match;
   const World& world = match.world;
-  if (const std::string_view button = hovered_gadget_name(runtime); !button.empty())
+  if (const std::string_view button = hovered_gadget_name(hud_page(runtime)); !button.empty())
     return ui::hud::built_by_button(world, button);
   if (runtime.view->hover_unit == 0 || runtime.view->hover_unit >= world.unit_count ||
       world.viewing_player >= player_count)

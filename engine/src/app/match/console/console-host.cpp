@@ -149,9 +149,9 @@ void fill_map(ConsoleHost& host) {
     on ? enable_meteors(match_meteors(of(user))) : disable_meteors(match_meteors(of(user)));
   };
   host.burn_features = [](void* user) { clear_all_features(match_of(user).world, feature_host(match_of(user))); };
-  host.burn_feature = [](void* user, i32 column, i32 row) { console_burn_feature(of(user), column, row); };
+  host.burn_feature = [](void* user, i32 column, i32 row) { console_burn_feature(*of(user).match, column, row); };
   host.put_feature = [](void* user, std::string_view name, i32 column, i32 row) {
-    console_place_feature(of(user), name, column, row);
+    console_place_feature(*of(user).match, name, column, row);
   };
 }
 
@@ -254,18 +254,18 @@ ConsoleHost console_host(Runtime& runtime) {
   return host;
 }
 
-bool console_place_feature(Runtime& runtime, std::string_view name, i32 column, i32 row) {
-  World& world = runtime.match->world;
+bool console_place_feature(Match& match, std::string_view name, i32 column, i32 row) {
+  World& world = match.world;
   const auto plot = plot_at(world, column, row);
   const i16 feature = sim::map_runtime::find_feature_index({world.feature_defs, world.feature_def_count}, name);
   if (!plot || feature < 0) return false;
-  place_feature(world, feature_host(*runtime.match), *plot, static_cast<u16>(feature), nullptr, nullptr, no_player);
+  place_feature(world, feature_host(match), *plot, static_cast<u16>(feature), nullptr, nullptr, no_player);
   return world.plots[*plot].feature == feature;
 }
 
-bool console_burn_feature(Runtime& runtime, i32 column, i32 row) {
-  const auto plot = plot_at(runtime.match->world, column, row);
-  return plot && clear_plot_feature(runtime.match->world, feature_host(*runtime.match), *plot, true);
+bool console_burn_feature(Match& match, i32 column, i32 row) {
+  const auto plot = plot_at(match.world, column, row);
+  return plot && clear_plot_feature(match.world, feature_host(match), *plot, true);
 }
 
 bool toggle_novelty_voice(Runtime& runtime) {

@@ -84,8 +84,8 @@ ui::console::Console* match_console(Runtime& runtime) {
   return &console;
 }
 
-void release_match_console(Runtime& runtime) {
-  if (MatchConsole* kept = runtime.console.get()) kept->console = {};
+void release_match_console(MatchConsole* kept) {
+  if (kept) kept->console = {};
 }
 
 ConsoleDisplays& console_displays(Runtime& runtime) { return runtime.console.make().displays; }

@@ -31,7 +31,7 @@ struct MatchConsole {
 };
 
 ui::console::Console* match_console(Runtime&);  // null without a match
-void release_match_console(Runtime&);           // with its match
+void release_match_console(MatchConsole*);      // with its match
 ConsoleDisplays& console_displays(Runtime&);
 
 // Runs the line if it is a command; answers who is to hear it.

@@ -25,9 +25,9 @@ void tell(const ExplosionFile& file, const char* what, const char* why) {
   std::fprintf(stderr, "match HUD GAF '%s' %s: %s\n", file.path.c_str(), what, why);
 }
 
-void read_explosions(Runtime& runtime, ExplosionFile& file) {
+void read_explosions(EffectSprites& sprites, AssetStore& assets, ExplosionFile& file) {
   try {
-    const auto bytes = runtime.assets.try_read(file.path);
+    const auto bytes = assets.try_read(file.path);
     if (!bytes) return data::warn_of_data(file.path, {}, "there is no such file; explosions that name it are not seen");
     auto parsed = formats::gaf::parse(bytes->bytes, formats::gaf::PixelData::defer, most_sequences);
     if (!parsed) return tell(file, "parse failed", parsed.error.message);
@@ -37,16 +37,16 @@ void read_explosions(Runtime& runtime, ExplosionFile& file) {
   }
   file.frame_by_frame = formats::gaf::decoded_bytes(file.archive) > most_decoded_bytes;
   if (!file.frame_by_frame) return;
-  auto& slow = runtime.effect_sprites.make().frame_by_frame;
+  auto& slow = sprites.frame_by_frame;
   for (const auto& sequence : file.archive.sequences) slow[&sequence] = &file;
 }
 
-const formats::gaf::Sequence* decode_sequence(Runtime& runtime, ExplosionFile& file, std::size_t place) {
+const formats::gaf::Sequence* decode_sequence(AssetStore& assets, ExplosionFile& file, std::size_t place) {
   if (const auto known = file.decoded.find(place); known != file.decoded.end()) return &known->second;
   if (file.failed.contains(place)) return nullptr;
   std::string why;
   try {
-    auto decoded = formats::gaf::parse_sequence(runtime.assets.read(file.path).bytes, place);
+    auto decoded = formats::gaf::parse_sequence(assets.read(file.path).bytes, place);
     if (decoded) return &file.decoded.emplace(place, std::move(*decoded.value)).first->second;
     why = decoded.error.message ? decoded.error.message : "the sequence did not decode";
   } catch (const std::exception& error) {
@@ -86,24 +86,24 @@ void load_effect_archive(Runtime& runtime) {
   if (effects.sequences.empty()) append_gaf_file(runtime, effects, "anims/FX.GAF");
 }
 
-void load_explosion_gaf(Runtime& runtime, const std::string& name) {
+void load_explosion_gaf(EffectSprites& sprites, AssetStore& assets, const std::string& name) {
   const std::string key = base::lower(name);
   if (names_effects(key)) return;
-  const auto [entry, added] = runtime.effect_sprites.make().explosions.try_emplace(key);
+  const auto [entry, added] = sprites.explosions.try_emplace(key);
   if (!added) return;
   entry->second.path = "anims/" + name + ".GAF";
-  read_explosions(runtime, entry->second);
+  read_explosions(sprites, assets, entry->second);
 }
 
-const formats::gaf::Sequence* explosion_sequence(Runtime& runtime, std::string_view name, std::string_view sequence) {
-  EffectSprites& sprites = runtime.effect_sprites.make();
+const formats::gaf::Sequence* explosion_sequence(EffectSprites& sprites, AssetStore& assets, std::string_view name,
+                                                 std::string_view sequence) {
   const std::string key = base::lower(name);
   if (names_effects(key)) return gaf_sequence(sprites.effects, sequence);
-  load_explosion_gaf(runtime, std::string{name});
+  load_explosion_gaf(sprites, assets, std::string{name});
   ExplosionFile& file = sprites.explosions.find(key)->second;
   const formats::gaf::Sequence* found = gaf_sequence(file.archive, sequence);
   if (!found || file.frame_by_frame) return found;
-  return decode_sequence(runtime, file, static_cast<std::size_t>(found - file.archive.sequences.data()));
+  return decode_sequence(assets, file, static_cast<std::size_t>(found - file.archive.sequences.data()));
 }
 
 const formats::gaf::RenderedFrame* effect_frame(Runtime& runtime, WorldDrawList& list,

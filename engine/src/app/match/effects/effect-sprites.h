@@ -9,6 +9,10 @@
 #include "app/match/effects/gaf-frame-cache.h"
 #include "formats/pictures/gaf.h"
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -32,10 +36,11 @@ struct EffectSprites {
 };
 
 void load_effect_archive(Runtime&);  // once in a run
-void load_explosion_gaf(Runtime&, const std::string& name);
+void load_explosion_gaf(EffectSprites&, AssetStore&, const std::string& name);
 // Of a weapon's file; no name, or "fx", means the effects themselves. Null when there is none.
 // Frames of large files come without pixels: see `EffectSprites::frame_by_frame`.
-const formats::gaf::Sequence* explosion_sequence(Runtime&, std::string_view file, std::string_view sequence);
+const formats::gaf::Sequence* explosion_sequence(EffectSprites&, AssetStore&, std::string_view file,
+                                                 std::string_view sequence);
 
 // A frame as a plain picture. It stays while the list keeps it; null when it can't be decoded.
 const formats::gaf::RenderedFrame* effect_frame(Runtime&, WorldDrawList& list, const formats::gaf::Sequence& sequence,

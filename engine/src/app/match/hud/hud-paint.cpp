@@ -89,7 +89,9 @@ void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudCo
     const i32 width = ui::frontend_renderer::scaled_text_width(line);
     at.x -= edge == TextEdge::right ? width : width / 2;
   }
-  if (!on_canvas(runtime) && record_match_hud_text(runtime, text, *font, at.x, at.y, *line.ink, clip)) return;
+  if (!on_canvas(runtime) &&
+      record_match_hud_text(runtime.hud_presentation.get(), text, *font, at.x, at.y, *line.ink, clip))
+    return;
   Surface& surface = paint_target(runtime);
   if (clip.w <= 0 || clip.h <= 0) return draw_line(runtime, surface, line, at.x, at.y);
   const HudRect shown = hud_canvas_rect(runtime, clip);
@@ -125,7 +127,7 @@ void fill_hud_rect(Runtime& runtime, const HudRect& rect, HudColour colour) {
   if (rect.w < 1 || rect.h < 1) return;
   const HudRect at = hud_canvas_rect(runtime, rect);
   fill_target_rect(runtime, {at.x, at.y, at.x + at.w - 1, at.y + at.h - 1}, colour);
-  if (!on_canvas(runtime)) record_match_hud_fill(runtime, at, hud_rgb(runtime, colour));
+  if (!on_canvas(runtime)) record_match_hud_fill(runtime.hud_presentation.get(), at, hud_rgb(runtime, colour));
 }
 
 void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
@@ -137,7 +139,7 @@ void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
 void draw_sidedata_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {
   if (rect.w < 1 || rect.h < 1) return;
   constexpr Rgb trough{38, 51, 61};  // the game's own bar has it in its art
-  if (!on_canvas(runtime)) record_match_hud_fill(runtime, rect, trough);
+  if (!on_canvas(runtime)) record_match_hud_fill(runtime.hud_presentation.get(), rect, trough);
   const auto columns =
       ui::hud::trough_columns(bar.amount, bar.maximum, bar.marker, bar.marker_limit, rect.x, rect.x + rect.w - 1);
   if (columns.filled) {

@@ -30,6 +30,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -49,7 +50,7 @@ namespace kinds = ui::gui_layout::kinds;
 ButtonCondition match_button_condition(Runtime& runtime, std::size_t gadget, bool shows_status) {
   const HudPage& page = hud_page(runtime);
   if (!shows_status && page.states[gadget].grayedout) return ButtonCondition::greyed;
-  if (!shows_status && mission_button_hidden(runtime, page.resources.layout[gadget].common.name))
+  if (!shows_status && mission_button_hidden(campaign_state(runtime), page.resources.layout[gadget].common.name))
     return ButtonCondition::hidden;
   const bool held = page.pressed == gadget && page.hovered == gadget;
   return held || match_command_lit(runtime, gadget) ? ButtonCondition::pressed : ButtonCondition::normal;
@@ -66,12 +67,12 @@ std::vector<ButtonPresentation> buttons_of(Runtime& runtime) {
       button.condition = ButtonCondition::hidden;
       continue;
     }
-    if (const auto greyed = greyed_picture_frame(runtime, i)) {
+    if (const auto greyed = greyed_picture_frame(hud_page(runtime), i)) {
       button.condition = ButtonCondition::greyed;
       button.frame = greyed;
       continue;
     }
-    const auto status = match_status_frame(runtime, i);
+    const auto status = match_status_frame(hud_page(runtime), i);
     button.condition = match_button_condition(runtime, i, status.has_value());
     button.frame = status;
     if (status) button.stage = status;
@@ -105,15 +106,15 @@ void draw_match_hud(Runtime& runtime) {
   if (!runtime.match || page.side.empty()) return;
   if (ui::frontend_dialogs::dialog_count()) page.hovered.reset();  // the pointer is theirs
   follow_shared_cameras(runtime);
-  extend_match_bars(runtime);
+  extend_match_bars(page, runtime.layout);
   const bool menu_in_its_place = match_menu_shown(runtime) && runtime.menus.get()->column;
-  blank_match_page(runtime,
+  blank_match_page(page,
                    menu_in_its_place || (page.kind == SidePage::column && pointer_state(runtime).primary_unit == 0));
   MatchPictures& pictures = match_pictures(runtime);
   std::vector<ButtonPresentation> buttons = buttons_of(runtime);
   begin_match_hud_presentation(runtime);
   ui::frontend_renderer::render_screen_into(pictures.hud, page.resources, buttons, {});
-  pictures.side_page = match_side_page_scale(runtime);
+  pictures.side_page = match_side_page_scale(page, runtime.layout);
 
   paint_on(runtime, PaintLayer::source);
   blit_match_minimap(runtime);

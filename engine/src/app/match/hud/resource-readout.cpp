@@ -45,7 +45,8 @@ void draw_rate(Runtime& runtime, const HudRect& at, const RateText& rate) {
 void draw_signed_rate(Runtime& runtime, const HudRect& at, const char* sign, const RateText& rate) {
   constexpr i32 sign_width = 8;
   if (const auto* font = match_label_font(runtime))
-    record_match_hud_text(runtime, sign, *font, at.x - sign_width, at.y, hud_rgb(runtime, rate.colour));
+    record_match_hud_text(runtime.hud_presentation.get(), sign, *font, at.x - sign_width, at.y,
+                          hud_rgb(runtime, rate.colour));
   draw_rate(runtime, at, rate);
 }
 
@@ -56,7 +57,7 @@ void draw_resource_readout(Runtime& runtime) {
   if (world.viewing_player >= player_count) return;
   const Player& player = world.players[world.viewing_player];
   ui::hud::ResourceReadout& now = hud_look(runtime).readout;
-  for (u32 steps = take_readout_eases(runtime); steps > 0; --steps)
+  for (u32 steps = take_readout_eases(frame_clock(runtime)); steps > 0; --steps)
     update_resource_readout(now, player, world.game_tick);
   const ui::hud::SideLayout& at = hud_look(runtime).layout;
 

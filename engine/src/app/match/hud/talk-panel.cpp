@@ -127,7 +127,8 @@ void draw_panel_art(Runtime& runtime, const TalkPanel& talk) {
     if (!picture) continue;
     const HudRect at = place_of(talk, gadget);
     ui::frontend_renderer::blit(paint_target(runtime), *picture.value, at.x, at.y, hud_look(runtime).palette);
-    if (gadget.common.name == "CONSOLE") record_match_talk_console(runtime, {at.x, at.y, frame->width, frame->height});
+    if (gadget.common.name == "CONSOLE")
+      record_match_talk_console(runtime.hud_presentation.get(), {at.x, at.y, frame->width, frame->height});
   }
 }
 
@@ -141,7 +142,8 @@ void draw_chat_entry(Runtime& runtime) {
   const ScaledText line = line_of(runtime, text, 1);
   const i32 x = field->x + margin, y = field->y + (field->h - line_height(runtime)) / 2;
   const HudRect box{field->x, field->y - margin, field->w, field->h + 2 * margin};
-  if (!record_match_hud_text(runtime, text, line.font, x, y, *line.ink, box)) draw_target_text(runtime, line, x, y);
+  if (!record_match_hud_text(runtime.hud_presentation.get(), text, line.font, x, y, *line.ink, box))
+    draw_target_text(runtime, line, x, y);
 }
 
 i32 risen_chat_line_height(Runtime& runtime) {

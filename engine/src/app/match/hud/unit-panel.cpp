@@ -141,7 +141,7 @@ void draw_logo(Runtime& runtime, const Unit& unit) {
   const HudRect& at = hud_look(runtime).layout.logo;
   ui::frontend_renderer::blit_stretched(match_pictures(runtime).hud, *picture, at.x, at.y, at.w, at.h,
                                         hud_look(runtime).palette);
-  record_match_hud_picture(runtime, at);
+  record_match_hud_picture(runtime.hud_presentation.get(), at);
 }
 
 // --- What the program knows of a unit ---
@@ -242,7 +242,7 @@ std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view but
 // What the pointer means comes first, then what is selected.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
-  if (const auto button = build_button_lines(runtime, hovered_gadget_name(runtime)))
+  if (const auto button = build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))))
     return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (runtime.view->hover_unit)

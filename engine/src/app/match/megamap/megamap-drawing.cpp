@@ -54,7 +54,8 @@ void paint_features(Runtime& runtime, MegamapState& state) {
 void build_terrain(Runtime& runtime, MegamapState& state, const MegamapLayout& layout) {
   state.layout = layout;
   state.terrain = ui::hud::downscale_terrain(
-      {[&runtime](i32 x, i32 y) { return map_terrain_pixel(runtime, x, y); }, layout.map_width, layout.map_height},
+      {[&runtime](i32 x, i32 y) { return map_terrain_pixel(selected_map(runtime), x, y); }, layout.map_width,
+       layout.map_height},
       layout.width, layout.height, hud_look(runtime).palette, ui_rules(runtime).megamap.dither, draw_pool(runtime));
   paint_features(runtime, state);
 }
@@ -176,8 +177,8 @@ struct UnitPainter {
 
 }  // namespace
 
-u8 map_terrain_pixel(Runtime& runtime, i32 x, i32 y) {
-  const auto& map = *selected_map(runtime).terrain;
+u8 map_terrain_pixel(SelectedMap& chosen, i32 x, i32 y) {
+  const auto& map = *chosen.terrain;
   const auto cell =
       static_cast<std::size_t>(y / tile_side) * map.tiles_across + static_cast<std::size_t>(x / tile_side);
   u32 tile = cell < map.tile_map.size() ? map.tile_map[cell] : 0;

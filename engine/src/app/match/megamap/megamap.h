@@ -12,6 +12,7 @@ struct SDL_KeyboardEvent;
 namespace zq::app {
 
 class Runtime;
+struct SelectedMap;
 
 struct MegamapState {
   bool open = false;
@@ -41,6 +42,6 @@ bool megamap_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
 std::optional<FixedVec3> megamap_world_point(Runtime&, f32 x, f32 y);  // the ground there; none beside the map
 
 void draw_megamap(Runtime&);
-u8 map_terrain_pixel(Runtime&, i32 x, i32 y);  // palette index of a pixel of the map
+u8 map_terrain_pixel(SelectedMap&, i32 x, i32 y);  // palette index of a pixel of the map
 
 }  // namespace zq::app

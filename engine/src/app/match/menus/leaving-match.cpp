@@ -46,8 +46,8 @@ bool ingame_enter_exit_confirm(Runtime& runtime, Leaving where) {
   set_dialog_text(*question, "CHOICE2", "No");
   const auto wording = exit_wording(runtime);
   set_dialog_text(*question, "TITLE",
-                  loses_victory(runtime)        ? "Surrender without saving your last victory?"
-                  : where == Leaving::to_system ? exit_to_system_question(wording)
+                  loses_victory(campaign_state(runtime), runtime.assets) ? "Surrender without saving your last victory?"
+                  : where == Leaving::to_system                          ? exit_to_system_question(wording)
                                                 : exit_to_menu_question(wording, dialogs::dialog_translate));
   question->focus = dialog_find(*question, "CHOICE2");
   return true;
@@ -93,7 +93,7 @@ void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
   const MatchMenus& menus = runtime.menus.make();
   if (button == "CHOICE1") return leave(runtime, menus.leaving);
   if (button != "CHOICE2") return;
-  const bool saves_first = loses_victory(runtime);
+  const bool saves_first = loses_victory(campaign_state(runtime), runtime.assets);
   if (menus.opened_by_close && !menus.menu_shown_before_close && !saves_first) return resume_match_pause(runtime);
   show_match_pause_menu(runtime);
   Dialog* menu = dialogs::dialog_top();
@@ -107,7 +107,7 @@ bool return_to_match_for_close(Runtime& runtime) {
   const MatchMenus& menus = runtime.menus.make();
   if (menus.shown && dialogs::dialog_count() > menus.end) {
     stop_text_input(runtime);
-    close_menu_panels_from(runtime, menus.end);
+    close_menu_panels_from(runtime.menus.make(), menus.end);
   }
   return true;
 }
@@ -117,7 +117,7 @@ bool request_match_close(Runtime& runtime) {
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
   const bool shown = menus.shown;
-  if (team_panel_open(runtime)) close_menu_panels_from(runtime, menus.first);
+  if (team_panel_open(runtime)) close_menu_panels_from(menus, menus.first);
   menus.team = {};
   if (!ingame_enter_exit_confirm(runtime, Leaving::to_system)) {
     std::fprintf(stderr, "YESORNO.GUI unavailable; closing without confirmation\n");

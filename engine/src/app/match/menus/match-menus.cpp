@@ -67,7 +67,7 @@ MatchMenus& hold_match_for_menu(Runtime& runtime) {
 
 void let_match_go(Runtime& runtime) {
   MatchMenus& menus = runtime.menus.make();
-  if (menus.shown) close_menu_panels_from(runtime, menus.first);
+  if (menus.shown) close_menu_panels_from(menus, menus.first);
   menus = {};
   if (runtime.match) drop_match_presses(runtime);
 }
@@ -95,9 +95,8 @@ Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::strin
   return dialogs::dialog_top();
 }
 
-void close_menu_panels_from(Runtime& runtime, std::size_t place) {
+void close_menu_panels_from(MatchMenus& menus, std::size_t place) {
   while (dialogs::dialog_count() > place) dialogs::dialog_pop();
-  MatchMenus& menus = runtime.menus.make();
   menus.end = std::min(menus.end, dialogs::dialog_count());
   menus.first = std::min(menus.first, menus.end);
   if (menus.column >= menus.end) menus.column.reset();

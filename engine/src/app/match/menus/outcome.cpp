@@ -10,6 +10,7 @@
 #include "app/match/menus/match-menus.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/match-dialogs.h"
@@ -138,9 +139,9 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   if (!(current_extension_state(runtime) & watching_only) && !lost_connection(runtime.match->world)) {
     const bool won = runtime.endgame.make().outcome == victory;
     draw_title(runtime, {pixels, width, height},
-               won                    ? victory_title
-               : match_drawn(runtime) ? drawn_title
-                                      : defeat_title);
+               won                                                          ? victory_title
+               : match_drawn(runtime.match->world, campaign_state(runtime)) ? drawn_title
+                                                                            : defeat_title);
     if (won) announce_victory(runtime);
   }
 }

@@ -82,12 +82,13 @@ void add_settings_stop(Dialog& menu) {
 }
 
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
-  if (match_has_kill_board(runtime)) {
+  if (match_has_kill_board(runtime.match.get())) {
     add_button(menu, "SCORES", "Everybody's scores, not in campaigns");
     set_dialog_text(menu, "SCORES", "Scores");
   }
   // It gets its caption from `sync_match_closeup_control`.
-  if (metal_begun(runtime)) add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
+  if (metal_begun(runtime.director.get(), runtime.native_view.get()))
+    add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
   stack_column(menu);
   if (engine_settings_fonts(runtime)) add_settings_stop(menu);
   if (runtime.match) set_into_column(runtime, menu);
@@ -112,7 +113,7 @@ void ingame_on_options_click(Runtime& runtime, std::string_view button) {
   if (button == "HELP") {
     open_help(runtime);
   } else if (button == "SCORES") {
-    toggle_kill_board_pin(runtime);
+    toggle_kill_board_pin(runtime.view.get());
     resume_match_pause(runtime);
   } else if (button == "CLOSEUP") {
     toggle_metal_cinematic(runtime);
@@ -148,9 +149,9 @@ void show_match_pause_menu(Runtime& runtime) {
   if (outcome_title_shown(runtime)) return;
   close_unit_info(runtime);  // it would stay before the menu, and take its Escape
   MatchMenus& menus = hold_match_for_menu(runtime);
-  if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime, menus.first);
+  if (menus.opened_by_close && !menus.column) close_menu_panels_from(runtime.menus.make(), menus.first);
   const i32 left_from = menus.column ? dialogs::open_dialogs()[*menus.column].focus : -1;
-  close_menu_panels_from(runtime, menus.column.value_or(menus.end));
+  close_menu_panels_from(runtime.menus.make(), menus.column.value_or(menus.end));
   menus.level = MatchMenuLevel::pause;
   menus.opened_by_close = false;
   menus.team = {};

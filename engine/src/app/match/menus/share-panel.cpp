@@ -75,7 +75,7 @@ i16 knob_for(const ScrollBarPart& bar, i32 amount, i32 most) {
 
 // Without making the dialog anew, which would let go of the knob.
 void show_amount(Runtime& runtime, GadgetPanel& panel, const char* label, i32 amount) {
-  dialogs::Dialog& dialog = team_dialog(runtime);
+  dialogs::Dialog& dialog = team_dialog(runtime.menus.make());
   const i32 place = dialog_find(dialog, label);
   if (place < 0) return;
   auto& fields = dialog.resources.layout[static_cast<std::size_t>(place)].fields;
@@ -145,7 +145,7 @@ void fill_panel(Runtime& runtime, GadgetPanel& panel) {
   show_amount(runtime, panel, "METAL#", session.choice.metal);
   show_amount(runtime, panel, "ENERGY#", session.choice.energy);
   if (has_extras(runtime)) prepare_share_dialog_extras(runtime, panel);
-  present_team_panel(runtime);
+  present_team_panel(runtime.menus.make());
 }
 
 // --- Presses ---

@@ -19,12 +19,12 @@ using ui::gui_input::GadgetRecord;
 
 Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 layout::Gadget& gadget_at(void* user, i32 place) {
-  return team_dialog(owner(user)).resources.layout[static_cast<std::size_t>(place)];
+  return team_dialog(owner(user).menus.make()).resources.layout[static_cast<std::size_t>(place)];
 }
 i32& value_at(void* user, i32 place) { return team_session(owner(user)).values[static_cast<std::size_t>(place)]; }
 
 i32 find_gadget(Runtime& runtime, std::string_view name) {
-  const auto& gadgets = team_dialog(runtime).resources.layout;
+  const auto& gadgets = team_dialog(runtime.menus.make()).resources.layout;
   for (std::size_t i = 1; i < gadgets.size(); ++i) {
     if (base::same_letters(gadgets[i].common.name, name)) return static_cast<i32>(i);
   }
@@ -92,12 +92,12 @@ Dialog* load_team_panel(Runtime& runtime, TeamPanelKind kind, const char* file, 
   prepare_signs(*dialog);
   place_from_edges(runtime, *dialog);
   dialog->on_open = [&runtime, dialog](ui::gui_input::GadgetPanel&) {
-    if (dialog == &team_dialog(runtime)) present_team_panel(runtime);
+    if (dialog == &team_dialog(runtime.menus.make())) present_team_panel(runtime.menus.make());
   };
   return dialog;
 }
 
-Dialog& team_dialog(Runtime& runtime) { return dialogs::open_dialogs()[runtime.menus.make().end - 1]; }
+Dialog& team_dialog(const MatchMenus& menus) { return dialogs::open_dialogs()[menus.end - 1]; }
 TeamPanelSession& team_session(Runtime& runtime) { return runtime.menus.make().team; }
 
 ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
@@ -107,7 +107,7 @@ ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   controls.get_value = [](void* user, i32 place) { return value_at(user, place); };
   controls.set_value = [](void* user, i32 place, i32 value) { value_at(user, place) = std::max(value, 0); };
   controls.set_text = [](void* user, i32 place, const char* text) {
-    set_dialog_text(team_dialog(owner(user)), gadget_at(user, place).common.name, text);
+    set_dialog_text(team_dialog(owner(user).menus.make()), gadget_at(user, place).common.name, text);
   };
   controls.set_active = [](void* user, i32 place, i32 active) { gadget_at(user, place).common.active = active != 0; };
   controls.set_disabled = [](void* user, i32 place, bool grey) {
@@ -139,9 +139,9 @@ void tick_team_box(Runtime& runtime, std::string_view box, bool ticked) {
   if (const i32 place = find_gadget(runtime, box); place >= 0) value_at(&runtime, place) = ticked;
 }
 
-void present_team_panel(Runtime& runtime) {
-  Dialog& dialog = team_dialog(runtime);
-  const std::vector<i32>& values = team_session(runtime).values;
+void present_team_panel(const MatchMenus& menus) {
+  Dialog& dialog = team_dialog(menus);
+  const std::vector<i32>& values = menus.team.values;
   if (!dialog.live || !dialog.live->drawn) return;
   ui::gui_input::GadgetPanel& panel = dialog.live->panel;
   for (std::size_t i = 1; i < values.size(); ++i) {

@@ -61,7 +61,7 @@ void click_removal_question(Runtime& runtime, std::string_view button) {
   const auto result = removal_question_click(button, team_session(runtime).removal_player, team_host(runtime));
   if (result.action != Action::close || !team_panel_open(runtime)) return;
   const MatchMenus& menus = runtime.menus.make();
-  close_menu_panels_from(runtime, std::max(menus.end, menus.first + 2) - 2);
+  close_menu_panels_from(runtime.menus.make(), std::max(menus.end, menus.first + 2) - 2);
   team_session(runtime) = {};
   open_control_team_panel(runtime);
   if (!team_panel_open(runtime)) resume_match_pause(runtime);
@@ -114,7 +114,7 @@ void click_team_panel(Runtime& runtime, std::string_view gadget) {
     case TeamPanelKind::none:
       break;
   }
-  if (team_panel_open(runtime)) present_team_panel(runtime);
+  if (team_panel_open(runtime)) present_team_panel(runtime.menus.make());
 }
 
 void escape_team_panel(Runtime& runtime) {
@@ -133,7 +133,7 @@ void follow_alliances(Runtime& runtime) {
   if (!runtime.match || !team_panel_open(runtime) || team_session(runtime).kind != TeamPanelKind::allies) return;
   const std::vector<i32> before = team_session(runtime).values;
   update_ally_indicators(runtime.match->world, team_panel_controls(runtime));
-  if (team_session(runtime).values != before) present_team_panel(runtime);
+  if (team_session(runtime).values != before) present_team_panel(runtime.menus.make());
 }
 
 void open_control_team_panel(Runtime& runtime) {

@@ -83,14 +83,15 @@ std::optional<BuildFacing> opponent_facing(const World& world, i32 x, i32 z) {
   return facing_toward((nearest->x >> 16) - x, (nearest->z >> 16) - z);
 }
 
-FacingMask pending_build_facings(Runtime& runtime) {
-  const u16 type = command_state(runtime).build_type;
-  return runtime.match && type != 0 ? build_facings(*runtime.match, type) : FacingMask{1};
+FacingMask pending_build_facings(const sim::match_runtime::Match* match, const CommandState& command) {
+  const u16 type = command.build_type;
+  return match && type != 0 ? build_facings(*match, type) : FacingMask{1};
 }
 
 BuildFacing pending_build_facing(Runtime& runtime) {
   const BuildFacing chosen = command_state(runtime).tool.facing;
-  const bool holds = ui_rules(runtime).build_preview.on && facing_allowed(pending_build_facings(runtime), chosen);
+  const bool holds = ui_rules(runtime).build_preview.on &&
+                     facing_allowed(pending_build_facings(runtime.match.get(), command_state(runtime)), chosen);
   return holds ? chosen : BuildFacing::south;
 }
 
@@ -98,7 +99,7 @@ bool rotate_pending_build(Runtime& runtime, i32 direction) {
   CommandState& command = command_state(runtime);
   if (!ui_rules(runtime).build_preview.on || !runtime.match || !placing_building(runtime)) return false;
   const BuildFacing now = pending_build_facing(runtime);
-  const BuildFacing next = next_build_facing(pending_build_facings(runtime), now, direction);
+  const BuildFacing next = next_build_facing(pending_build_facings(runtime.match.get(), command), now, direction);
   if (next == now) return false;
   command.tool.facing = next;
   play_interface_sound(runtime, "MORE");

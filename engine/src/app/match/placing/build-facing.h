@@ -7,6 +7,9 @@
 
 #include "base/numbers.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
 namespace zq {
 struct World;
 }
@@ -14,6 +17,7 @@ struct World;
 namespace zq::app {
 
 class Runtime;
+struct CommandState;
 
 enum class BuildFacing : u8 { south, east, north, west };
 using FacingMask = u8;  // a bit for each; south is allowed whatever the mask says
@@ -30,7 +34,7 @@ std::string rotate_hint(std::string_view rotate_key, std::string_view override_k
 std::optional<BuildFacing> opponent_facing(const World& world, i32 x, i32 z);
 
 // Of the building that is to be placed.
-FacingMask pending_build_facings(Runtime&);
+FacingMask pending_build_facings(const sim::match_runtime::Match*, const CommandState&);
 BuildFacing pending_build_facing(Runtime&);
 bool rotate_pending_build(Runtime&, i32 direction);  // false when it cannot be turned
 

@@ -39,14 +39,13 @@ using ui::frontend_renderer::scaled_text_width;
 constexpr u8 refused = 4;  // a colour of the interface, as those of `hud_colour`
 
 // Metal a second, for what digs for it.
-std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) {
-  const auto& match = *runtime.match;
-  sim::visibility_state::SpeedUnit drill{
-      .extracts_metal = match.world.unit_defs[command_state(runtime).build_type].extracts_metal,
-      .column = static_cast<i16>(site.cell_x),
-      .row = static_cast<i16>(site.cell_z),
-      .width = static_cast<i16>(site.width),
-      .depth = static_cast<i16>(site.depth)};
+std::optional<f32> metal_income(const sim::match_runtime::Match& match, const CommandState& command,
+                                const PendingBuildSite& site) {
+  sim::visibility_state::SpeedUnit drill{.extracts_metal = match.world.unit_defs[command.build_type].extracts_metal,
+                                         .column = static_cast<i16>(site.cell_x),
+                                         .row = static_cast<i16>(site.cell_z),
+                                         .width = static_cast<i16>(site.width),
+                                         .depth = static_cast<i16>(site.depth)};
   if (drill.extracts_metal <= 0) return {};
   initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.land->plot_metal}, nullptr);
   return drill.metal_extraction;
@@ -55,7 +54,8 @@ std::optional<f32> metal_income(Runtime& runtime, const PendingBuildSite& site) 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
   if (site.planned == PlannedThere::the_same) return hud_colour::middling;
-  const bool doubtful = (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(runtime, site);
+  const bool doubtful =
+      (site.kickout && ui_rules(runtime).build_tools.on) || earns_nothing(*runtime.match, command_state(runtime), site);
   return doubtful ? hud_colour::middling : hud_colour::good;
 }
 
@@ -111,9 +111,9 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
   if (site.planned == PlannedThere::the_same)
     return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
                  hud_colour::middling);
-  const auto income = metal_income(runtime, site);
+  const auto income = metal_income(*runtime.match, command_state(runtime), site);
   if (!income) return;
-  const bool nothing = earns_nothing(runtime, site);
+  const bool nothing = earns_nothing(*runtime.match, command_state(runtime), site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
   write(nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
@@ -124,7 +124,9 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
   constexpr FacingMask south_only = 1;
   constexpr i32 next_line = 12;
-  if (!ui_rules(runtime).build_preview.on || pending_build_facings(runtime) == south_only) return;
+  if (!ui_rules(runtime).build_preview.on ||
+      pending_build_facings(runtime.match.get(), command_state(runtime)) == south_only)
+    return;
   const auto at = project_match_point(runtime, view, site.position);
   const char letter = facing_letter(pending_build_facing(runtime));
   draw_battlefield_label(runtime, at.x, at.y, {&letter, 1}, hud_colour::plain);
@@ -137,9 +139,9 @@ void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const Pendin
 
 }  // namespace
 
-bool earns_nothing(Runtime& runtime, const PendingBuildSite& site) {
+bool earns_nothing(const sim::match_runtime::Match& match, const CommandState& command, const PendingBuildSite& site) {
   constexpr f32 least_shown = 0.05f;  // to one place behind the point
-  return metal_income(runtime, site).value_or(least_shown) < least_shown;
+  return metal_income(match, command, site).value_or(least_shown) < least_shown;
 }
 
 i32 build_site_outline_width(f32 zoom) { return zoom < 1 ? 1 : static_cast<i32>(std::lround(std::min(zoom, 4.0f))); }

@@ -120,7 +120,9 @@ bool only_builders_stand(Runtime& runtime, const PendingBuildSite& site) {
     for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
       const u16 unit =
           map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant.index;
-      if (unit != 0 && (!std::ranges::count(selected, unit) || !builds_pending(runtime, unit))) return false;
+      if (unit != 0 &&
+          (!std::ranges::count(selected, unit) || !builds_pending(runtime.match->world, command_state(runtime), unit)))
+        return false;
     }
   }
   return true;
@@ -140,9 +142,7 @@ bool placing_building(Runtime& runtime) {
          command.build_type < match_content(runtime).types.size();
 }
 
-bool builds_pending(Runtime& runtime, u16 unit) {
-  const CommandState& command = command_state(runtime);
-  const World& world = runtime.match->world;
+bool builds_pending(const World& world, const CommandState& command, u16 unit) {
   const UnitDef* type = definition_of(world, world.units[unit]);
   if (!type || !(type->unit_flags & unit_flag_builder)) return false;
   // What a page offers may be missing in the list.
@@ -244,7 +244,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   const auto site = pending_build_site(runtime, point);
   if (!site || pointer_state(runtime).primary_unit == 0 || net_input_suspended(runtime)) return;
   const std::vector<u16> selected = selected_local_ids(runtime);
-  const bool somebody_builds = std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
+  const bool somebody_builds = std::ranges::any_of(
+      selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
   if (!site->buildable || !somebody_builds) {
     constexpr u8 notice = 16;
     if (!site->buildable) post_match_message(runtime, told_obstacle(runtime, *site), notice, 0, no_player);
@@ -257,7 +258,7 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   const bool same_plot = site->width == 1 || site->depth == 1;
   for (const u16 builder : selected) {
     const Unit& unit = match.world.units[builder];
-    if (!builds_pending(runtime, builder)) continue;
+    if (!builds_pending(runtime.match->world, command_state(runtime), builder)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
     if (queued && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;

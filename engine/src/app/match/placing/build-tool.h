@@ -42,8 +42,8 @@ struct BuildToolState {
   BuildFacing facing = {};          // as the player chose it
 };
 
-bool placing_building(Runtime&);          // a building is to be placed by the next click
-bool builds_pending(Runtime&, u16 unit);  // it can build that
+bool placing_building(Runtime&);                                   // a building is to be placed by the next click
+bool builds_pending(const World&, const CommandState&, u16 unit);  // it can build that
 
 std::optional<FixedVec3> build_cursor_point(Runtime&, f32 x, f32 y);  // canvas pixels
 std::optional<PendingBuildSite> pending_build_site(Runtime&, const FixedVec3& point);

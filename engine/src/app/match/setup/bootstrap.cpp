@@ -29,6 +29,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/view-settings.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -98,8 +99,8 @@ void load_effect_art(Runtime& runtime) {
   const auto& weapons = match_content(runtime).weapons;
   for (u32 id = 0; id < data::defs::weapon_slot_count; ++id) {
     const auto& assets = weapons.definition(static_cast<u8>(id)).assets;
-    load_explosion_gaf(runtime, assets[sim::combat_state::explosion_sheet]);
-    load_explosion_gaf(runtime, assets[sim::combat_state::water_explosion_sheet]);
+    load_explosion_gaf(runtime.effect_sprites.make(), runtime.assets, assets[sim::combat_state::explosion_sheet]);
+    load_explosion_gaf(runtime.effect_sprites.make(), runtime.assets, assets[sim::combat_state::water_explosion_sheet]);
   }
 }
 
@@ -117,7 +118,7 @@ front::initialization::Rules session_rules(Runtime& runtime, const MatchBootstra
   if (request.shared) return shared_rules(*request.shared);
   if (!request.mission) return frontend_session(runtime).preferences.skirmish_rules;
   i32 rules[4];
-  campaign_session_rules(runtime, rules);
+  campaign_session_rules(campaign_state(runtime), rules);
   return {rules[0], rules[1], rules[2], rules[3]};
 }
 
@@ -167,10 +168,10 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
     return runtime.match ? static_cast<u32>(runtime.match->world.game_tick) * ms_in_tick : 0;
   };
   inputs.sequence_lookup = [&runtime](std::string_view file, std::string_view sequence) {
-    return explosion_sequence(runtime, file, sequence);
+    return explosion_sequence(runtime.effect_sprites.make(), runtime.assets, file, sequence);
   };
   inputs.feature_frame = [&runtime](u32 sequence, u32 frame, sim::feature_runtime::FeatureSequenceFrame& out) {
-    return feature_sequence_frame(runtime, sequence, frame, out);
+    return feature_sequence_frame(match_content(runtime), sequence, frame, out);
   };
 
   inputs.display_rules = match_display_rules(ui_rules(runtime));
@@ -223,14 +224,17 @@ sim::match_runtime::HeardArea heard_area(void* user) {
 void bind_hooks(Runtime& runtime) {
   Match& match = *runtime.match;
   match.listeners->sound_hook = {
-      &runtime, [](void* user, const char*) { return sounds_are_placed(*static_cast<Runtime*>(user)); },
+      &runtime,
+      [](void* user, const char*) { return sounds_are_placed(frontend_session(*static_cast<Runtime*>(user))); },
       [](void* user, const char* name, const sim::match_runtime::PointSound& sound, Match&) {
         play_point_sound(*static_cast<Runtime*>(user), name, sound);
       },
       heard_area};
   match.listeners->scenario_hooks = {
       &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
-      [](void* user, const char* event, const FixedVec3&) { return sound_file(*static_cast<Runtime*>(user), event); }};
+      [](void* user, const char* event, const FixedVec3&) {
+        return sound_file(sounds(*static_cast<Runtime*>(user)), event);
+      }};
   match.listeners->announcement_hook = {
       &runtime, [](void* user, sim::unit_spawn::Slot& unit, u32 event, const char* caption) {
         Runtime& owner = *static_cast<Runtime*>(user);
@@ -248,7 +252,8 @@ void bind_hooks(Runtime& runtime) {
                                   step_meteors(*static_cast<Runtime*>(user));
                                   step_view_shake(*static_cast<Runtime*>(user));
                                   step_timed_map_units(*static_cast<Runtime*>(user));
-                                  advance_presentation_shatter(*static_cast<Runtime*>(user));
+                                  advance_presentation_shatter(*(static_cast<Runtime*>(user))->match,
+                                                               (static_cast<Runtime*>(user))->match_models.get());
                                 }};
   match.listeners->selection_hook = sim::selection::selection_listener(*runtime.view);
   bind_message_log(runtime);
@@ -310,8 +315,9 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   match_content(runtime).lobby_options = runtime.options.switches.lobby_lock;
   call_hook_or_raise(runtime.extension, &Extension::match_game, world);
   bind_player_records(runtime);
-  if (request.skirmish_roster || request.mission) seat_roster(runtime, request.mission);
-  if (request.shared) seat_shared_players(runtime, *request.shared);
+  if (request.skirmish_roster || request.mission)
+    seat_roster(world, frontend_session(runtime).skirmish, request.mission);
+  if (request.shared) seat_shared_players(world, *request.shared);
   bind_hooks(runtime);
   reset_meteors(runtime);
   bind_effects(runtime);
@@ -336,7 +342,8 @@ void start_clock(Runtime& runtime, bool network) {
 
 u32 seat_players(Runtime& runtime, const MatchBootstrap& request, bool spectator) {
   const SharedStart* const shared = request.shared;
-  shared ? bind_shared_alliances(runtime, *shared, request.demo_playback) : bind_alliances(runtime, request, spectator);
+  shared ? bind_shared_alliances(*runtime.match, *shared, request.demo_playback)
+         : bind_alliances(runtime, request, spectator);
   start_clock(runtime, request.network || shared);
   if (shared && shared->bind) shared->bind();
   configure_computer_players(runtime);

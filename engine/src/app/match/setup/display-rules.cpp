@@ -23,9 +23,9 @@ OfflineInputs::DisplayRules match_display_rules(const data::mod_profile::UiRules
   return result;
 }
 
-void refresh_match_display_rules(Runtime& runtime, const data::mod_profile::UiRules& rules) {
-  if (!runtime.match) return;
-  auto& match = *runtime.match;
+void refresh_match_display_rules(sim::match_runtime::Match* state, const data::mod_profile::UiRules& rules) {
+  if (!state) return;
+  auto& match = *state;
   match.inputs.display_rules = match_display_rules(rules);
   match.scenery->effects->explosion_smoke = match.inputs.display_rules.explosion_smoke_puff != 0;
 }

@@ -6,9 +6,8 @@
 
 namespace zq::app {
 
-class Runtime;
-
 sim::match_runtime::OfflineInputs::DisplayRules match_display_rules(const data::mod_profile::UiRules& rules);
-void refresh_match_display_rules(Runtime&, const data::mod_profile::UiRules& rules);  // of a match that is running
+void refresh_match_display_rules(sim::match_runtime::Match*,
+                                 const data::mod_profile::UiRules& rules);  // of a match that is running
 
 }  // namespace zq::app

@@ -90,7 +90,7 @@ i32 find_weapon(void* user, const char* name) {
 
 sim::map_runtime::SequenceInfo sequence_info(void* user, u32 sequence, u32 frame) {
   sim::feature_runtime::FeatureSequenceFrame found;
-  feature_sequence_frame(*static_cast<Runtime*>(user), sequence, frame, found);
+  feature_sequence_frame(match_content(*static_cast<Runtime*>(user)), sequence, frame, found);
   return {found.frame_count, found.loops, found.duration};
 }
 
@@ -134,18 +134,18 @@ Loaded<sim::map_runtime::FeatureDocuments> load_feature_tdf_set(const AssetStore
   return sim::map_runtime::load_feature_documents(reader);
 }
 
-const SpriteFile& feature_gaf_file(Runtime& runtime, const std::string& name) {
-  FeatureAssets& art = match_content(runtime).feature_art;
+const SpriteFile& feature_gaf_file(MatchContent& content, AssetStore& assets, const std::string& name) {
+  FeatureAssets& art = content.feature_art;
   const std::string key = base::lower(name);
   const auto loaded = std::ranges::find(art.names, key);
   if (loaded != art.names.end()) return art.files[static_cast<std::size_t>(loaded - art.names.begin())];
   const auto drawn = art.drawn_files.find(key);
   if (drawn != art.drawn_files.end()) return drawn->second;
-  return art.drawn_files.emplace(key, read_sprite_file(runtime.assets, name)).first->second;
+  return art.drawn_files.emplace(key, read_sprite_file(assets, name)).first->second;
 }
 
-std::optional<gaf::Sequence> decode_feature_sequence(Runtime& runtime, u32 sequence) {
-  const FeatureAssets& art = match_content(runtime).feature_art;
+std::optional<gaf::Sequence> decode_feature_sequence(const MatchContent& content, u32 sequence) {
+  const FeatureAssets& art = content.feature_art;
   if (sequence - 1 >= art.sequences.size()) return {};
   const auto [file, index] = art.places[sequence - 1];
   auto decoded = gaf::parse_sequence(art.files[file].bytes, index);
@@ -154,10 +154,10 @@ std::optional<gaf::Sequence> decode_feature_sequence(Runtime& runtime, u32 seque
   return std::move(*decoded.value);
 }
 
-bool feature_sequence_frame(Runtime& runtime, u32 sequence, u32 frame,
+bool feature_sequence_frame(const MatchContent& content, u32 sequence, u32 frame,
                             sim::feature_runtime::FeatureSequenceFrame& out) {
   out = {};
-  const FeatureAssets& art = match_content(runtime).feature_art;
+  const FeatureAssets& art = content.feature_art;
   if (sequence - 1 >= art.sequences.size()) return false;
   const gaf::Sequence& found = *art.sequences[sequence - 1];
   out.frame_count = static_cast<u16>(found.frames.size());

@@ -24,6 +24,7 @@ struct FeatureSequenceFrame;
 namespace zq::app {
 
 class Runtime;
+struct MatchContent;
 
 struct SpriteFile {
   std::vector<u8> bytes;
@@ -53,11 +54,12 @@ sim::map_runtime::FeatureDefHost feature_def_host(Runtime&);
 sim::map_runtime::Loaded<sim::map_runtime::FeatureDocuments> load_feature_tdf_set(const AssetStore& store);
 
 // Throws when the game has no such file. Look at `error` before using the archive.
-const SpriteFile& feature_gaf_file(Runtime&, const std::string& name);
+const SpriteFile& feature_gaf_file(MatchContent&, AssetStore&, const std::string& name);
 
 // One sequence with its pixels; nothing for an unknown handle or a damaged sequence.
-std::optional<formats::gaf::Sequence> decode_feature_sequence(Runtime&, u32 sequence);
-bool feature_sequence_frame(Runtime&, u32 sequence, u32 frame, sim::feature_runtime::FeatureSequenceFrame& out);
+std::optional<formats::gaf::Sequence> decode_feature_sequence(const MatchContent&, u32 sequence);
+bool feature_sequence_frame(const MatchContent&, u32 sequence, u32 frame,
+                            sim::feature_runtime::FeatureSequenceFrame& out);
 
 // What units leave behind. The first failure is kept; the unit then leaves nothing.
 struct CorpseFeatures {

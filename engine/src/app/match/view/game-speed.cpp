@@ -112,14 +112,15 @@ void lock_game_speed(Runtime& runtime, i32 low, i32 high) {
   if (speed < range.min || speed > range.max) take_game_speed(runtime, speed);
 }
 
-void unlock_game_speed(Runtime& runtime) { match_clock(runtime).speed_lock.on = false; }
+void unlock_game_speed(MatchClock& clock) { clock.speed_lock.on = false; }
 
 void read_speed_lock_line(Runtime& runtime, const char* line) {
   if (!runtime.match || (current_extension_state(runtime) & network_session) != 0) return;
   const auto& rule = runtime.match->rules_view()->console_game_speed_range;
   const sim::speed::LockLine asked = sim::speed::read_lock_line(line);
   if (!rule.on || !rule.syncon || asked.mode == sim::speed::Lock::none) return;
-  asked.mode == sim::speed::Lock::on ? lock_game_speed(runtime, asked.low, asked.high) : unlock_game_speed(runtime);
+  asked.mode == sim::speed::Lock::on ? lock_game_speed(runtime, asked.low, asked.high)
+                                     : unlock_game_speed(match_clock(runtime));
 }
 
 }  // namespace zq::app

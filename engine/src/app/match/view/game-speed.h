@@ -11,6 +11,7 @@ struct Range;
 namespace zq::app {
 
 class Runtime;
+struct MatchClock;
 
 i32 game_speed_key_step(const SDL_KeyboardEvent& key);  // -1, 0 or 1
 bool game_speed_locked(Runtime&);                       // others play, and the player only watches
@@ -22,7 +23,7 @@ void tell_unusual_speed(Runtime&);            // to whom a match begins: the spe
 sim::speed::Range game_speed_range(Runtime&);
 
 void lock_game_speed(Runtime&, i32 low, i32 high);  // steps from the normal speed; a speed outside is brought in
-void unlock_game_speed(Runtime&);
+void unlock_game_speed(MatchClock&);
 
 // A line of chat may hold the speed within bounds, or let it go, where the mod has that.
 void read_speed_lock_line(Runtime&, const char* line);

@@ -71,7 +71,8 @@ void enter_match_view(Runtime& runtime) {
   // Nobody needs to be told of attacks that they see. A ring hides them.
   match_services(runtime).offline.view_test = {&runtime, [](void* user, u16 unit) {
                                                  Runtime& program = *static_cast<Runtime*>(user);
-                                                 return unit_on_screen(program, unit) && !ring_shown(program);
+                                                 return unit_on_screen(program, unit) &&
+                                                        !ring_shown(program.touch.get());
                                                }};
   select_local_commander(runtime);
   adopt_selected_units(runtime);
@@ -90,7 +91,7 @@ void leave_match(Runtime& runtime) {
 void teardown_match(Runtime& runtime) {
   leave_director_mode(runtime);
   close_engine_settings_in_match(runtime);
-  forget_local_control_match(runtime);
+  forget_local_control_match(runtime.match.get(), runtime.local_control.get());
   tell_extensions(runtime, MatchEvent::torn_down);
   end_render_tier_match(runtime);
   release_match_output(runtime);
@@ -105,7 +106,7 @@ void teardown_match(Runtime& runtime) {
   runtime.whiteboard.reset();
   runtime.chat.reset();
   if (match_menu_shown(runtime)) close_match_menu_panels(runtime);
-  release_match_console(runtime);
+  release_match_console(runtime.console.get());
   runtime.megamap.reset();
   runtime.unit_info.reset();
   runtime.shared_cameras.reset();
@@ -121,7 +122,7 @@ void teardown_match(Runtime& runtime) {
   release_services(runtime);
   runtime.match.reset();
   runtime.view.reset();
-  play_latest_profile(runtime);
+  play_latest_profile(runtime.settings.get(), runtime.options);
 }
 
 }  // namespace zq::app

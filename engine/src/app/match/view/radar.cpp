@@ -70,8 +70,8 @@ renderer::RadarPictureSource picture_source(const formats::tnt::Map& map, const 
 std::vector<u8> finer_picture(Runtime& runtime, const formats::tnt::Map& map) {
   const World& world = runtime.match->world;
   const i32 width = runtime.view->radar.width, height = runtime.view->radar.height;
-  ui::hud::TerrainSource source{[&runtime](i32 x, i32 y) { return map_terrain_pixel(runtime, x, y); }, world.map_width,
-                                world.map_height};
+  ui::hud::TerrainSource source{[&runtime](i32 x, i32 y) { return map_terrain_pixel(selected_map(runtime), x, y); },
+                                world.map_width, world.map_height};
   if (map.minimap && map.minimap->width >= 2u * static_cast<u32>(width) &&
       map.minimap->pixels.size() >= std::size_t{map.minimap->width} * 2 * static_cast<u32>(height)) {
     source = {[&map](i32 x, i32 y) {

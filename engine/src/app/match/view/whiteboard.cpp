@@ -141,8 +141,7 @@ void center_on_newest(Runtime& runtime) {
 
 }  // namespace
 
-void drop_whiteboard_press(Runtime& runtime) {
-  WhiteboardState* state = runtime.whiteboard.get();
+void drop_whiteboard_press(WhiteboardState* state) {
   if (!state) return;
   state->drawing = state->erasing = false;
   state->dragged = -1;

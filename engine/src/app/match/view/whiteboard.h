@@ -42,7 +42,7 @@ ui::hud::WhiteboardPoint battlefield_map_point(Runtime&, f32 x, f32 y);
 bool whiteboard_pointer(Runtime&, const SDL_Event& event, f32 x, f32 y);
 bool whiteboard_key(Runtime&, const SDL_KeyboardEvent& key);
 bool whiteboard_text(Runtime&, const SDL_Event& event);
-void drop_whiteboard_press(Runtime&);  // the button that draws comes up elsewhere
+void drop_whiteboard_press(WhiteboardState*);  // the button that draws comes up elsewhere
 
 void draw_whiteboard(Runtime&, const present::world_renderer::BattlefieldViewport& view);
 

@@ -59,7 +59,7 @@ Node missions_of(Runtime& runtime, const std::string& name) {
   campaign_file_init(campaign);
   Node missions = array();
   if (!campaign_load_file(campaign, campaign_env(runtime), name)) return missions;
-  const char* language = game_language(runtime);
+  const char* language = game_language(runtime.language.get());
   for (i32 index = 0, count = campaign_count_missions(campaign); index < count; ++index) {
     const auto file = campaign_mission_file(campaign, index);
     const auto title = campaign_mission_title(campaign, index, language ? language : "");

@@ -104,11 +104,10 @@ void sync_local_control_match(Runtime& runtime) {
   control->server.set_context(control->epoch, local_control_tick(runtime));
 }
 
-void forget_local_control_match(Runtime& runtime) {
-  LocalControlState* control = runtime.local_control.get();
+void forget_local_control_match(const sim::match_runtime::Match* match, LocalControlState* control) {
   if (!control) return;
   control->adapter.detach();
-  if (std::exchange(control->attached_match, nullptr) || runtime.match) ++control->epoch;
+  if (std::exchange(control->attached_match, nullptr) || match) ++control->epoch;
 }
 
 sim::match_runtime::EventHooks* local_control_downstream_hooks(Runtime& runtime) {
@@ -131,7 +130,7 @@ void poll_local_control(Runtime& runtime) {
   answer_local_control(runtime);
   run_lifecycle_commands(runtime, *control);
   reject_stranded_commands(runtime, *control);
-  if (quit_seen && may_leave(*control)) quit_application(runtime, {});
+  if (quit_seen && may_leave(*control)) quit_application(runtime.state, runtime.sdl.window, {});
 }
 
 void apply_local_control_orders(Runtime& runtime, u64 tick) {

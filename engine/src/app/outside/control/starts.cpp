@@ -18,6 +18,7 @@
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/sound/sounds.h"
 #include "base/ascii.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -63,7 +64,7 @@ u16 read_unit_limit(const Runtime& runtime, const Request& request) {
 void make_way(Runtime& runtime) {
   if (refuse_incomplete_mod_start(runtime, false)) throw std::runtime_error("the installed game cannot start a match");
   close_match_menu_panels(runtime);
-  if (runtime.state.screen == Screen::briefing) stop_briefing_audio(runtime);
+  if (runtime.state.screen == Screen::briefing) stop_briefing_audio(sounds(runtime));
   if (runtime.match) leave_match(runtime);
 }
 
@@ -128,7 +129,7 @@ Result start_mission(Runtime& runtime, const Request& request, i32 difficulty) {
   make_way(runtime);
   session.preferences.difficulty = difficulty;
   session.preferences.side = side;
-  keep_player_skirmish_settings(runtime);
+  keep_player_skirmish_settings(session);
   CampaignState& state = campaign_state(runtime);
   state.campaign_names.clear();
   for (const CampaignChoice& one : choices) state.campaign_names.push_back(one.name);

@@ -56,8 +56,8 @@ void copy_frame(const Surface& drawn, u32 left, u32 top, const DirectorPresentat
 
 bool director_mode(const Runtime& runtime) { return static_cast<bool>(runtime.director); }
 
-bool director_hides_interface(const Runtime& runtime) {
-  return runtime.director && !runtime.director.get()->presentation.show_interface;
+bool director_hides_interface(const DirectorState* director) {
+  return director && !director->presentation.show_interface;
 }
 
 void enter_director_mode(Runtime& runtime, const DirectorPresentation& frame, const DirectorSoundHooks& hooks) {
@@ -87,7 +87,7 @@ void leave_director_mode(Runtime& runtime) noexcept {
   runtime.layout = director->saved_layout;
   match_camera(runtime) = director->saved_camera;
   forget_terrain(runtime);
-  give_back_match_sounds(runtime, director->sounds);
+  give_back_match_sounds(runtime.match.get(), match_services(runtime), director->sounds);
   runtime.director.reset();
   bind_match_view(runtime);
 }

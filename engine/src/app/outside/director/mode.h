@@ -32,7 +32,7 @@ struct DirectorState {
 };
 
 bool director_mode(const Runtime&);
-bool director_hides_interface(const Runtime&);
+bool director_hides_interface(const DirectorState*);
 
 // Misuse throws std::logic_error and changes nothing.
 void enter_director_mode(Runtime&, const DirectorPresentation&, const DirectorSoundHooks& = {});

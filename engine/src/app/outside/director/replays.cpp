@@ -60,7 +60,7 @@ ReplayStep step_replay(Runtime& runtime, const ReplayHooks& hooks) {
     if (!call_hook_or_report(hooks, &ReplayHooks::step, hook_error_report(runtime))) return ReplayStep::replay_ended;
     if (!runtime.match) return ReplayStep::match_ended;
     if (match_tick(runtime) == before) continue;
-    observe_unit_playout(runtime);
+    observe_unit_playout(runtime.match.get(), unit_playout(runtime));
     return ReplayStep::moved;
   }
   throw std::runtime_error("the replay stopped moving on tick " + std::to_string(before));

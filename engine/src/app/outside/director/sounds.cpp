@@ -113,13 +113,13 @@ void take_match_sounds(Runtime& runtime, DirectorSounds& sounds, const DirectorS
   if (announcements) services.observer = {&runtime, queue_announcement};
 }
 
-void give_back_match_sounds(Runtime& runtime, const DirectorSounds& sounds) {
-  NativeOfflineServices& services = match_services(runtime).offline;
+void give_back_match_sounds(Match* match, MatchServices& state, const DirectorSounds& sounds) {
+  NativeOfflineServices& services = state.offline;
   services.view_test = sounds.saved_view_test;
   services.observer = sounds.saved_observer;
-  if (!runtime.match) return;
-  runtime.match->listeners->sound_hook = sounds.saved_point_sounds;
-  runtime.match->listeners->scenario_hooks = sounds.saved_named_sounds;
+  if (!match) return;
+  match->listeners->sound_hook = sounds.saved_point_sounds;
+  match->listeners->scenario_hooks = sounds.saved_named_sounds;
 }
 
 void present_director_announcements(Runtime& runtime) {

@@ -48,7 +48,7 @@ struct DirectorSounds {
 
 // For entering and leaving the mode.
 void take_match_sounds(Runtime&, DirectorSounds& sounds, const DirectorSoundHooks& hooks, bool announcements);
-void give_back_match_sounds(Runtime&, const DirectorSounds& sounds);
+void give_back_match_sounds(sim::match_runtime::Match*, MatchServices&, const DirectorSounds& sounds);
 
 void present_director_announcements(Runtime&);  // after each tick: at most one for each player
 

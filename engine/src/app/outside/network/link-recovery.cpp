@@ -29,7 +29,7 @@ void run_catch_up_tick(NetworkPlay& play) {
   Runtime& runtime = play.runtime;
   run_shared_tick(play);
   follow_mirror_ticks(runtime, play.shared->net);
-  observe_unit_playout(runtime);
+  observe_unit_playout(runtime.match.get(), unit_playout(runtime));
   if (!runtime.match->fault.set) return;
   report_match_tick_error(runtime, runtime.match->fault.text);
   runtime.match->fault.clear();

@@ -40,7 +40,7 @@ void take_pause(Runtime& runtime, u8 player, bool paused) {
 }
 
 void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& session) {
-  session.speed_lock ? lock_game_speed(runtime, session.lower, session.upper) : unlock_game_speed(runtime);
+  session.speed_lock ? lock_game_speed(runtime, session.lower, session.upper) : unlock_game_speed(match_clock(runtime));
   post_match_message(runtime, speed_lock_announcement(session), notice_kind, 0, no_player);
 }
 

@@ -113,7 +113,8 @@ void narrate(Runtime& runtime) {
 std::string narration_file(Runtime& runtime, const std::string& file) {
   const auto& mission = campaign_state(runtime).campaign;
   if (!base::same_letters(mission.campaign_name, "dominion_reclamation")) return file;
-  if (mod_brings(runtime, file) || !ui::campaign::presentation_briefing_asset(mission)) return file;
+  if (mod_brings(runtime.options, runtime.assets, file) || !ui::campaign::presentation_briefing_asset(mission))
+    return file;
   const std::string folder = "camps/briefs/dominion", number = std::to_string(mission.mission_index + 1),
                     rest = (number.size() < 2 ? "0" : "") + number + ".WAV";
   return base::same_letters(file, folder + "_" + rest) ? folder + "-" + rest : file;
@@ -139,7 +140,7 @@ void switch_narration(Runtime& runtime) {
   bool& on = briefing_of(runtime).narration_on;
   play_interface_sound(runtime, "Options");
   on = !on;
-  on ? narrate(runtime) : stop_briefing_audio(runtime);
+  on ? narrate(runtime) : stop_briefing_audio(sounds(runtime));
   play_interface_sound(runtime, "SmallButton");
 }
 
@@ -159,7 +160,7 @@ void show_mission_briefing(Runtime& runtime) {
 }
 
 void show_in_game_briefing(Runtime& runtime) {
-  close_menu_panels_from(runtime, 0);
+  close_menu_panels_from(runtime.menus.make(), 0);
   briefing_of(runtime).in_match = true;
   std::string problem = "mission briefing has no return button";
   try {
@@ -177,7 +178,7 @@ void leave_in_game_briefing(Runtime& runtime) {
   if (!briefing.in_match) return;
   briefing.in_match = briefing.narration_on = false;
   briefing.pager = {};
-  stop_briefing_audio(runtime);
+  stop_briefing_audio(sounds(runtime));
   runtime.presentations.make().briefing.reset();
   runtime.state.screen = Screen::match;
   switch_output_mode(runtime);
@@ -242,11 +243,11 @@ void click_briefing_gadget(Runtime& runtime, const std::string& gadget) {
   }
   if (gadget == "Start") {
     play_interface_sound(runtime, "BigButton");
-    stop_briefing_audio(runtime);
+    stop_briefing_audio(sounds(runtime));
     return start_campaign_mission(runtime);
   }
   if (gadget == "PrevMenu") {
-    stop_briefing_audio(runtime);
+    stop_briefing_audio(sounds(runtime));
     play_interface_sound(runtime, "Previous");
     const std::size_t campaign = campaign_state(runtime).selected_campaign,
                       mission = campaign_state(runtime).selected_mission;
@@ -278,6 +279,6 @@ void play_briefing_narration(Runtime& runtime, const std::string& file, u32 dela
   sounds(runtime).problems.tell("briefing narration", error);
 }
 
-void stop_briefing_audio(Runtime& runtime) { sounds(runtime).player.stop_stream(); }
+void stop_briefing_audio(Sounds& sounds) { sounds.player.stop_stream(); }
 
 }  // namespace zq::app

@@ -12,6 +12,7 @@ namespace zq::app {
 
 class Runtime;
 struct ScreenContext;
+struct Sounds;
 
 struct BriefingState {
   Screen return_screen = Screen::new_campaign;
@@ -43,6 +44,6 @@ void enter_briefing(const ScreenContext& context, void* user);
 
 // `delay`: silence before it, in frames of a thirtieth of a second.
 void play_briefing_narration(Runtime&, const std::string& file, u32 delay);
-void stop_briefing_audio(Runtime&);
+void stop_briefing_audio(Sounds&);
 
 }  // namespace zq::app

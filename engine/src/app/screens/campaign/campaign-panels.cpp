@@ -159,7 +159,8 @@ void check_single_player_code(Runtime& runtime) {
 
 void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   i32& side = frontend_session(runtime).preferences.side;
-  const bool arm = side_has_campaign(runtime, 0), core = side_has_campaign(runtime, 1);
+  const bool arm = side_has_campaign(campaign_state(runtime), runtime.assets, 0),
+             core = side_has_campaign(campaign_state(runtime), runtime.assets, 1);
   if (!(side ? core : arm) && (side ? arm : core)) side = !side;
 
   const FrontendHost host = new_campaign_host(runtime);

@@ -29,15 +29,14 @@ constexpr const char* side_words[] = {"ARM", "CORE"};
 std::string last_message;
 
 // Anew for each use: the game's files may be others since.
-const CampaignFiles& install_files(Runtime& runtime) {
-  CampaignState& state = campaign_state(runtime);
-  state.files = data::campaign::campaign_asset_files(runtime.assets);
+const CampaignFiles& install_files(CampaignState& state, AssetStore& assets) {
+  state.files = data::campaign::campaign_asset_files(assets);
   state.files.message = [](void*, const char* text) { last_message = text; };
   return state.files;
 }
 
-std::vector<std::string> names_of_side(Runtime& runtime, i32 side) {
-  return data::campaign::campaign_load_names(install_files(runtime), side_words[side != 0]);
+std::vector<std::string> names_of_side(CampaignState& campaign, AssetStore& assets, i32 side) {
+  return data::campaign::campaign_load_names(install_files(campaign, assets), side_words[side != 0]);
 }
 
 std::size_t first_campaign(const std::vector<std::string>& names, i32 side) {
@@ -66,22 +65,24 @@ CampaignState& campaign_state(Runtime& runtime) { return runtime.campaign.make()
 
 CampaignEnv campaign_env(Runtime& runtime) {
   CampaignEnv env;
-  env.files = &install_files(runtime);
+  env.files = &install_files(campaign_state(runtime), runtime.assets);
   env.difficulty = frontend_session(runtime).preferences.difficulty;
   env.difficulty_names = frontend_hosts(runtime).difficulty_names();
   return env;
 }
 
-bool side_has_campaign(Runtime& runtime, i32 side) { return !names_of_side(runtime, side).empty(); }
-bool side_has_campaign(Runtime& runtime, i32 side, std::string_view name) {
-  return std::ranges::any_of(names_of_side(runtime, side),
+bool side_has_campaign(CampaignState& campaign, AssetStore& assets, i32 side) {
+  return !names_of_side(campaign, assets, side).empty();
+}
+bool side_has_campaign(CampaignState& state, AssetStore& assets, i32 side, std::string_view name) {
+  return std::ranges::any_of(names_of_side(state, assets, side),
                              [&](const std::string& campaign) { return base::same_letters(campaign, name); });
 }
 
 void discover_campaigns(Runtime& runtime) {
   CampaignState& state = campaign_state(runtime);
   const i32 side = frontend_session(runtime).preferences.side == 1;
-  state.campaign_names = names_of_side(runtime, side);
+  state.campaign_names = names_of_side(state, runtime.assets, side);
   state.selected_campaign = first_campaign(state.campaign_names, side);
   load_campaign_missions(runtime, state.selected_campaign);
   fill_campaign_lists(runtime);

@@ -33,8 +33,8 @@ struct CampaignState {
 CampaignState& campaign_state(Runtime&);
 data::campaign::CampaignEnv campaign_env(Runtime&);  // at the difficulty of the preferences
 
-bool side_has_campaign(Runtime&, i32 side);
-bool side_has_campaign(Runtime&, i32 side, std::string_view name);
+bool side_has_campaign(CampaignState&, AssetStore&, i32 side);
+bool side_has_campaign(CampaignState&, AssetStore&, i32 side, std::string_view name);
 void discover_campaigns(Runtime&);  // those of the chosen side, and the missions of the one to begin with
 void load_campaign_missions(Runtime&, std::size_t campaign);
 void fill_campaign_lists(Runtime&);                                            // on a screen that shows them

@@ -74,7 +74,7 @@ void list_missions(Runtime& runtime) {
 
 // False when there is nothing to lose, or no way to ask.
 bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
-  if (!loses_victory(runtime)) return false;
+  if (!loses_victory(campaign_state(runtime), runtime.assets)) return false;
   const auto answer = [leave](bool yes) {
     if (yes) leave();
   };
@@ -83,8 +83,8 @@ bool ask_to_lose_victory(Runtime& runtime, const std::function<void()>& leave) {
 
 }  // namespace
 
-void hide_end_panel(Runtime& runtime) {
-  auto& layout = frontend_view(runtime).resources.layout;
+void hide_end_panel(FrontendView& view) {
+  auto& layout = view.resources.layout;
   for (std::size_t i = 1; i < layout.size(); ++i) layout[i].common.active = 0;
 }
 
@@ -122,12 +122,12 @@ void click_end_panel(Runtime& runtime, const std::string& gadget) {
   if (runtime.state.screen == Screen::campaign_end) runtime.endgame.make().reopen_panel = false;
 }
 
-bool loses_victory(Runtime& runtime) {
-  return campaign_state(runtime).unsaved_victory && offers_saved_games(runtime.assets);
+bool loses_victory(const CampaignState& campaign, AssetStore& assets) {
+  return campaign.unsaved_victory && offers_saved_games(assets);
 }
 
 bool request_campaign_close(Runtime& runtime) {
-  if (runtime.match || !loses_victory(runtime)) return false;
+  if (runtime.match || !loses_victory(campaign_state(runtime), runtime.assets)) return false;
   const dialogs::Dialog* open = dialogs::dialog_top();
   const bool asked = open && open->kind == dialogs::DialogKind::question;
   return asked || ask_to_lose_victory(runtime, [&runtime] { runtime.state.quit_requested = true; });

@@ -3,17 +3,23 @@
 
 #include <string>
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct CampaignState;
+struct FrontendView;
 
-void hide_end_panel(Runtime&);
+void hide_end_panel(FrontendView&);
 void open_end_panel(Runtime&);
 void activate_end_panel_default(Runtime&);  // what Enter does: on with the campaign, else back to the main menu
 void click_end_panel(Runtime&, const std::string& gadget);
 void leave_end_panel(Runtime&);  // for the main menu, when the player is sure
 
-bool loses_victory(Runtime&);  // who leaves the campaign now
+bool loses_victory(const CampaignState&, AssetStore&);  // who leaves the campaign now
 // Asks whether the program is to end between two missions. False when there is nothing to lose, or no way to ask.
 bool request_campaign_close(Runtime&);
 

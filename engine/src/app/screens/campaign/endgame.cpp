@@ -106,7 +106,7 @@ Image load_glamour(Runtime& runtime) {
 
 void show_scores(Runtime& runtime, EndgameState& endgame) {
   endgame.step = EndgameStep::scores;
-  endgame.shown_since = endgame_now(runtime);
+  endgame.shown_since = endgame_now(runtime.endgame.get());
   endgame.glamour = {};
   open_end_panel(runtime);
 }
@@ -145,7 +145,7 @@ void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
     endgame.step = EndgameStep::choose;
   } else if (now >= endgame.shaded_at + shade_pause) {
     endgame.shaded_at = now;
-    shade_battlefield(runtime, first_shade - endgame.shades_made++);
+    shade_battlefield(runtime.endgame.make(), first_shade - endgame.shades_made++);
   }
 }
 
@@ -169,7 +169,7 @@ void choose(Runtime& runtime, EndgameState& endgame) {
   if (mission_won) endgame.glamour = load_glamour(runtime);
   if (!endgame.glamour.width) return show_scores(runtime, endgame);
   endgame.step = EndgameStep::glamour;
-  endgame.shown_since = endgame_now(runtime);
+  endgame.shown_since = endgame_now(runtime.endgame.get());
 }
 
 void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
@@ -180,7 +180,7 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
     if (sound && !end_presentation_enabled(runtime)) play_briefing_narration(runtime, *sound, sound_delay);
   }
   if (!std::exchange(endgame.clicked, false)) return;
-  stop_briefing_audio(runtime);
+  stop_briefing_audio(sounds(runtime));
   endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
 
@@ -213,7 +213,7 @@ void tick_endgame(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match) return;
-  const u32 now = endgame_now(runtime);
+  const u32 now = endgame_now(endgame);
   switch (endgame->step) {
     case EndgameStep::begin:
       return begin(runtime, *endgame, now);
@@ -268,7 +268,7 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      if (!meant_for_end(*endgame, endgame_now(*context.runtime))) return 1;
+      if (!meant_for_end(*endgame, endgame_now(endgame))) return 1;
       if (endgame->step == EndgameStep::scores &&
           (context.input->kind == ScreenInputKind::button_down ? on_button(*context.runtime, *context.input)
                                                                : moves_focus(*context.input))) {
@@ -347,7 +347,7 @@ void draw_endgame(const ScreenContext& context, void*) {
   Surface& frame = *context.frame;
   const FrontendView& view = frontend_view(runtime);
   if (endgame->step == EndgameStep::glamour) {
-    const u32 shown_for = endgame_now(runtime) - endgame->shown_since;
+    const u32 shown_for = endgame_now(endgame) - endgame->shown_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
     if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources.font, *endgame);
   } else {
@@ -375,15 +375,13 @@ std::string winners_of(const World& world) {
   return names;
 }
 
-bool match_drawn(Runtime& runtime) {
-  const World& world = runtime.match->world;
-  return !campaign_state(runtime).session_active &&
+bool match_drawn(const World& world, const CampaignState& campaign) {
+  return !campaign.session_active &&
          std::ranges::none_of(std::span(world.players, player_count),
                               [&](const Player& player) { return sim::scenario::is_left(world, player); });
 }
 
-u32 endgame_now(Runtime& runtime) {
-  const EndgameState* endgame = runtime.endgame.get();
+u32 endgame_now(const EndgameState* endgame) {
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
 }
 
@@ -410,7 +408,7 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
   match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
-  match.drawn = match_drawn(runtime);
+  match.drawn = match_drawn(world, campaign);
   const bool lost = outcome != victory && !match.undecided && !match.drawn;
   const bool mission = match.kind == SessionKind::campaign;
   if (lost) match.reason = why_lost(*runtime.match, mission);
@@ -457,10 +455,9 @@ void keep_finished_match(Runtime& runtime) {
   load(runtime, Screen::campaign_end);
 }
 
-bool end_screen_hides_cursor(const Runtime& runtime) {
-  const EndgameState* endgame = runtime.endgame.get();
-  return runtime.state.screen == Screen::campaign_end && endgame && endgame->match &&
-         endgame->step < EndgameStep::panel && endgame->step != EndgameStep::message;
+bool end_screen_hides_cursor(const EndgameState* endgame, const RunState& state) {
+  return state.screen == Screen::campaign_end && endgame && endgame->match && endgame->step < EndgameStep::panel &&
+         endgame->step != EndgameStep::message;
 }
 
 void release_endgame(Runtime& runtime) {
@@ -481,7 +478,7 @@ void set_endgame_state(Runtime& runtime, i32 step) {
   if (step < static_cast<i32>(EndgameStep::scores)) {  // the glamour picture is loaded when it is chosen
     endgame->step =
         step <= static_cast<i32>(EndgameStep::message) ? static_cast<EndgameStep>(step) : EndgameStep::choose;
-    if (shown) hide_end_panel(runtime);
+    if (shown) hide_end_panel(frontend_view(runtime));
     return;
   }
   endgame->step = step == static_cast<i32>(EndgameStep::scores) ? EndgameStep::scores : EndgameStep::panel;
@@ -516,8 +513,8 @@ const char* campaign_end_background(const ScreenContext& context, void*) {
 
 void enter_campaign_end(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
-  hide_end_panel(runtime);
-  load_logo_textures(runtime);
+  hide_end_panel(frontend_view(runtime));
+  load_logo_textures(frontend_view(runtime), runtime.assets);
   EndgameState* endgame = runtime.endgame.get();
   if (endgame) endgame->reopen_panel = false;
   if (!endgame || !endgame->match || endgame->step >= EndgameStep::scores) open_end_panel(runtime);

@@ -20,6 +20,8 @@ struct World;
 namespace zq::app {
 
 class Runtime;
+struct CampaignState;
+struct RunState;
 struct ScreenContext;
 struct ScreenRegistry;
 
@@ -71,17 +73,17 @@ struct EndgameState {
   std::optional<u32> pinned_clock;  // instead of the time that passes
 };
 
-bool lost_connection(const World&);    // of the player here, which is no defeat
-std::string winners_of(const World&);  // the names of all who are left, when they are allies
-bool match_drawn(Runtime&);            // nobody is left; the rules call it a defeat
-u32 endgame_now(Runtime&);
+bool lost_connection(const World&);                    // of the player here, which is no defeat
+std::string winners_of(const World&);                  // the names of all who are left, when they are allies
+bool match_drawn(const World&, const CampaignState&);  // nobody is left; the rules call it a defeat
+u32 endgame_now(const EndgameState*);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);
-bool end_screen_hides_cursor(const Runtime&);  // until there is something to click
-void release_endgame(Runtime&);                // when that screen is left for good
-void set_endgame_state(Runtime&, i32 step);    // goes on with that step; nothing without a finished match
-void run_pending_ending(Runtime&);             // once a frame
+bool end_screen_hides_cursor(const EndgameState*, const RunState&);  // until there is something to click
+void release_endgame(Runtime&);                                      // when that screen is left for good
+void set_endgame_state(Runtime&, i32 step);  // goes on with that step; nothing without a finished match
+void run_pending_ending(Runtime&);           // once a frame
 
 void register_campaign_screens(ScreenRegistry& registry);
 

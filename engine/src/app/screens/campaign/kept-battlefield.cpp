@@ -19,9 +19,8 @@ constexpr BattlefieldSize menu_size{640, 480};
 constexpr i32 shade_rows = 32;
 constexpr std::size_t colours = 256;
 
-bool on_end_screen(const Runtime& runtime) {
-  const EndgameState* endgame = runtime.endgame.get();
-  return runtime.state.screen == Screen::campaign_end && endgame && endgame->match;
+bool on_end_screen(const EndgameState* endgame, const RunState& state) {
+  return state.screen == Screen::campaign_end && endgame && endgame->match;
 }
 
 void make_black(present::world_renderer::Surface& frame, BattlefieldSize size) {
@@ -56,8 +55,8 @@ void keep_battlefield_frame(Runtime& runtime) {
   kept.sets_size = true;
 }
 
-void shade_battlefield(Runtime& runtime, i32 level) {
-  KeptBattlefield& kept = runtime.endgame.make().battlefield;
+void shade_battlefield(EndgameState& endgame, i32 level) {
+  KeptBattlefield& kept = endgame.battlefield;
   if (kept.shades.empty()) return;
   const u8* row = &kept.shades[static_cast<std::size_t>(level + shade_rows) * colours];
   for (u8& pixel : kept.pixels) pixel = row[pixel];
@@ -67,14 +66,14 @@ void finish_battlefield_shade(Runtime& runtime) {
   if (std::exchange(runtime.endgame.make().battlefield.sets_size, false)) switch_output_mode(runtime);
 }
 
-std::optional<BattlefieldSize> end_screen_battlefield_size(const Runtime& runtime) {
-  if (!on_end_screen(runtime)) return {};
-  const KeptBattlefield& kept = runtime.endgame.get()->battlefield;
+std::optional<BattlefieldSize> end_screen_battlefield_size(const EndgameState* endgame, const RunState& state) {
+  if (!on_end_screen(endgame, state)) return {};
+  const KeptBattlefield& kept = endgame->battlefield;
   return kept.sets_size ? std::optional{kept.size} : std::nullopt;
 }
 
 bool draw_end_screen_battlefield(Runtime& runtime) {
-  if (!on_end_screen(runtime)) return false;
+  if (!on_end_screen(runtime.endgame.get(), runtime.state)) return false;
   const EndgameState& endgame = *runtime.endgame.get();
   const bool glamour = endgame.step == EndgameStep::glamour;
   if (endgame.step > EndgameStep::glamour || (glamour && end_presentation_enabled(runtime))) return false;

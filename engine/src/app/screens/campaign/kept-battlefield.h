@@ -9,6 +9,8 @@
 namespace zq::app {
 
 class Runtime;
+struct EndgameState;
+struct RunState;
 
 struct BattlefieldSize {
   i32 width = 0, height = 0;
@@ -22,10 +24,10 @@ struct KeptBattlefield {
   bool sets_size = false;  // the end screen is still shown at the size of the match
 };
 
-void keep_battlefield_frame(Runtime&);        // with the title of the outcome; while the match is still on screen
-void shade_battlefield(Runtime&, i32 level);  // -1 to -32, on top of the shades before
-void finish_battlefield_shade(Runtime&);      // back to the size of the menus
-std::optional<BattlefieldSize> end_screen_battlefield_size(const Runtime&);
+void keep_battlefield_frame(Runtime&);             // with the title of the outcome; while the match is still on screen
+void shade_battlefield(EndgameState&, i32 level);  // -1 to -32, on top of the shades before
+void finish_battlefield_shade(Runtime&);           // back to the size of the menus
+std::optional<BattlefieldSize> end_screen_battlefield_size(const EndgameState*, const RunState&);
 // Into the front end's frame. False once the end screen has a background of its own.
 bool draw_end_screen_battlefield(Runtime&);
 

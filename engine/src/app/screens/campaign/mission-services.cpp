@@ -118,8 +118,8 @@ void mark_campaign_units(Runtime& runtime, const CampaignFile& mission, UnitDef*
   std::fprintf(stderr, "use-only file %s unreadable; every unit stays buildable\n", path->c_str());
 }
 
-void campaign_session_rules(Runtime& runtime, i32 (&rules)[4]) {
-  campaign_session_record(campaign_state(runtime).campaign, rules);
+void campaign_session_rules(const CampaignState& campaign, i32 (&rules)[4]) {
+  campaign_session_record(campaign.campaign, rules);
 }
 
 u32 spawn_campaign_units(Runtime& runtime) {

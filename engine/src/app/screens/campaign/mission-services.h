@@ -22,6 +22,7 @@ class Match;
 namespace zq::app {
 
 class Runtime;
+struct CampaignState;
 
 std::string session_schema(Runtime&);  // the name of the section; empty without a map
 
@@ -30,7 +31,7 @@ void load_mission_features(Runtime&, const sim::map_runtime::FeatureDefHost& hos
 
 // Only for missions. The first leaves the units that the mission allows.
 void mark_campaign_units(Runtime&, const data::campaign::CampaignFile& mission, UnitDef* records, u32 count);
-void campaign_session_rules(Runtime&, i32 (&rules)[4]);  // commanders, mapping, line of sight, its kind
+void campaign_session_rules(const CampaignState&, i32 (&rules)[4]);  // commanders, mapping, line of sight, its kind
 u32 spawn_campaign_units(Runtime&);  // with what their players own; answers how many. Throws when it can't.
 void place_campaign_camera(Runtime&);
 

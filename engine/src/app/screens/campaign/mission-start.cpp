@@ -40,7 +40,7 @@ std::vector<sim::unit_spawn::StartMarker> all_starts(const formats::ota::MapMeta
 void configure_campaign_players(Runtime& runtime) {
   FrontendSession& session = frontend_session(runtime);
   const auto& mission = campaign_state(runtime).campaign;
-  keep_player_skirmish_settings(runtime);
+  keep_player_skirmish_settings(session);
   auto& roster = session.skirmish;
   roster.slots = {};
   roster.slot_count = 2;
@@ -56,7 +56,7 @@ void configure_campaign_players(Runtime& runtime) {
 }
 
 void start(Runtime& runtime, const std::string& file, const std::function<void()>& restore) {
-  if (!load_campaign_map(runtime, file)) {
+  if (!load_campaign_map(campaign_state(runtime), selected_map(runtime), runtime.assets, file)) {
     throw std::runtime_error("Campaign mission map '" + file + "' is not available");
   }
   configure_campaign_players(runtime);
@@ -72,10 +72,10 @@ void start(Runtime& runtime, const std::string& file, const std::function<void()
 
 }  // namespace
 
-bool load_campaign_map(Runtime& runtime, const std::string& name) {
+bool load_campaign_map(const CampaignState& campaign, SelectedMap& state, AssetStore& assets, const std::string& name) {
   const std::string stem = name.substr(0, name.rfind('.'));
-  auto terrain = runtime.assets.try_read("maps/" + stem + ".tnt");
-  const auto description = runtime.assets.try_read("maps/" + stem + ".ota");
+  auto terrain = assets.try_read("maps/" + stem + ".tnt");
+  const auto description = assets.try_read("maps/" + stem + ".ota");
   if (stem.empty() || !terrain || !description) return false;
   SelectedMap map;
   map.name = stem;
@@ -88,8 +88,8 @@ bool load_campaign_map(Runtime& runtime, const std::string& name) {
     throw std::runtime_error("cannot parse campaign scenario definitions: " + formats::tdf::describe(error));
   }
   map.start_markers = all_starts(*map.metadata);
-  map.schema_name = campaign_state(runtime).campaign.schema_name;
-  selected_map(runtime) = std::move(map);
+  map.schema_name = campaign.campaign.schema_name;
+  state = std::move(map);
   return true;
 }
 

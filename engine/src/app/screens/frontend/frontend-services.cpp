@@ -153,7 +153,7 @@ void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_w
   } catch (const std::exception& error) {
     std::fprintf(stderr, "message box unavailable: %s\n", error.what());
   }
-  show_unsupported(runtime, text);
+  show_unsupported(runtime.state, runtime.options, runtime.sdl.window, text);
 }
 
 void open_help(Runtime& runtime) {
@@ -177,14 +177,13 @@ void open_help(Runtime& runtime) {
   runtime.state.status_text = "HELP.GUI is unavailable";
 }
 
-void show_unsupported(Runtime& runtime, const std::string& text) {
-  runtime.state.status_text = text;
+void show_unsupported(RunState& state, const Options& options, SDL_Window* window, const std::string& text) {
+  state.status_text = text;
   std::fprintf(stderr, "unsupported operation: %s\n", text.c_str());
-  const Options& options = runtime.options;
-  if (!runtime.sdl.window || options.unattended || options.frames) return;  // nobody is there to close the box
-  release_pointer(runtime.sdl.window);
-  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Zaqmire", text.c_str(), runtime.sdl.window);
-  keep_pointer_on_screen(runtime.sdl.window);
+  if (!window || options.unattended || options.frames) return;  // nobody is there to close the box
+  release_pointer(window);
+  SDL_ShowSimpleMessageBox(SDL_MESSAGEBOX_INFORMATION, "Zaqmire", text.c_str(), window);
+  keep_pointer_on_screen(window);
 }
 
 bool load_named_background(Runtime& runtime, const char* name, ui::frontend::PaletteLoad what) {
@@ -235,7 +234,7 @@ void FrontendHosts::open_new_game_panel(front::State& state, i32 kind) {
 void FrontendHosts::set_app_mode(front::State&, i32 mode) { app::set_app_mode(runtime, mode); }
 void FrontendHosts::set_cursor(front::State&, i32 cursor) { select_game_cursor(runtime, cursor); }
 void FrontendHosts::set_endgame_state(front::State&, i32 value) { app::set_endgame_state(runtime, value); }
-void FrontendHosts::shut_down(front::State&) { quit_application(runtime, ""); }
+void FrontendHosts::shut_down(front::State&) { quit_application(runtime.state, runtime.sdl.window, ""); }
 
 // --- The main menu ---
 

@@ -6,6 +6,8 @@
 #include "ui/frontend/resource-cache.h"
 #include "ui/screens/screen.h"
 
+struct SDL_Window;
+
 namespace zq::ui::frontend_state {
 enum class Step : u32;
 }
@@ -13,6 +15,8 @@ enum class Step : u32;
 namespace zq::app {
 
 class Runtime;
+struct Options;
+struct RunState;
 
 // In the player's language, when there is a translation.
 std::string translate_ui(const std::string& text);
@@ -23,7 +27,7 @@ void show_frontend_message(Runtime&, const std::string& text, i32 wrap_width, bo
                            bool fit_width = true);
 void open_help(Runtime&);  // the pages about keys and mouse
 // Says that something can't be done: on the error stream, in the status text, and in a box of the system.
-void show_unsupported(Runtime&, const std::string& text);
+void show_unsupported(RunState&, const Options&, SDL_Window*, const std::string& text);
 
 // Puts a picture of the folder "bitmaps" behind the open screen; no name takes it away.
 bool load_named_background(Runtime&, const char* name, ui::frontend::PaletteLoad what = {});

@@ -8,8 +8,7 @@ namespace zq::app {
 
 FrontendSession& frontend_session(Runtime& runtime) { return runtime.frontend.make(); }
 
-void keep_player_skirmish_settings(Runtime& runtime) {
-  FrontendSession& session = frontend_session(runtime);
+void keep_player_skirmish_settings(FrontendSession& session) {
   const auto& preferences = session.preferences;
   if (session.kept_skirmish) return;
   session.kept_skirmish = {session.skirmish, preferences.skirmish_rules, preferences.skirmish_location};

@@ -64,7 +64,7 @@ struct FrontendSession {
 FrontendSession& frontend_session(Runtime&);
 
 // Once, before another game's set-up takes the place of the player's own.
-void keep_player_skirmish_settings(Runtime&);
+void keep_player_skirmish_settings(FrontendSession&);
 // Puts what was kept in its place, and what was there aside. Twice to save the one while the other is played.
 void swap_kept_skirmish(FrontendSession& session);
 

@@ -57,7 +57,7 @@ ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
   host.translate = data::languages::installed_translation;
   host.offers_movies = [](void* user) { return offers_movies(runtime_of(user)); };
   // Mods with a version of their own always show it; the game does where it has a version file.
-  host.version_text = mod_version_text(runtime);
+  host.version_text = mod_version_text(runtime.options);
   if (!host.version_text) host.shows_version = has_version_file;
   return host;
 }
@@ -84,8 +84,8 @@ void set_up_panel(Runtime& runtime) {
 
 }  // namespace
 
-const char* mod_version_text(const Runtime& runtime) {
-  const auto* profile = runtime.options.mod_profile.get();
+const char* mod_version_text(const Options& options) {
+  const auto* profile = options.mod_profile.get();
   if (!profile || profile->identity.display_version == data::mod_profile::Identity{}.display_version) return nullptr;
   return profile->identity.display_version.c_str();
 }

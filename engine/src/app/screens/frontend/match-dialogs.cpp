@@ -228,8 +228,8 @@ f64 match_dialog_scale(const Runtime& runtime, const Dialog& dialog) {
 
 f64 match_dialog_scale(const Runtime& runtime) {
   const auto& layout = runtime.layout;
-  if (match_dialogs_cut_up(runtime)) return cut_up_frame_scale(layout);
-  const auto room = room_of_match_dialogs(runtime);
+  if (match_dialogs_cut_up(layout)) return cut_up_frame_scale(layout);
+  const auto room = room_of_match_dialogs(layout);
   f64 scale = layout.placed ? 1.5 * layout.density : std::max(panel_scale(layout), 1.0);
   const auto fit = [&](i32 width, i32 height) {
     if (width * scale <= room.width && height * scale <= room.height) return;
@@ -252,16 +252,15 @@ bool cut_up_on_phones(const Dialog& dialog) {
          });
 }
 
-bool match_dialogs_cut_up(const Runtime& runtime) {
+bool match_dialogs_cut_up(const ui::display_layout::MatchLayout& layout) {
   const Dialog* top = dialogs::dialog_top();
-  return runtime.layout.placed && top && cut_up_on_phones(*top);
+  return layout.placed && top && cut_up_on_phones(*top);
 }
 
 f64 cut_up_frame_scale(const ui::display_layout::MatchLayout& layout) { return std::ceil(1.3 * layout.density); }
 
-Rect room_of_match_dialogs(const Runtime& runtime) {
-  const auto& layout = runtime.layout;
-  if (match_dialogs_cut_up(runtime)) return cut_up_frame(layout);
+Rect room_of_match_dialogs(const ui::display_layout::MatchLayout& layout) {
+  if (match_dialogs_cut_up(layout)) return cut_up_frame(layout);
   const Rect canvas{0, 0, layout.canvas_width, layout.canvas_height};
   if (!layout.placed) return canvas;
   const i32 margin = trunc_i32(8 * layout.density);
@@ -279,7 +278,7 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   const bool menu_over_title = runtime.layout.placed && dialogs::dialog_top();
   const bool paused =
       pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
-  if (match_dialogs_cut_up(runtime)) {
+  if (match_dialogs_cut_up(runtime.layout)) {
     draw_cut_up(runtime, {width, height, pixels});
   } else if (dialogs::dialog_top()) {
     draw_open_dialogs(runtime, {width, height, pixels});

@@ -173,7 +173,7 @@ void finish_quit_request(Runtime& runtime) {
   state.quit_requested = false;
   if (runtime.match) leave_match(runtime);
   const std::string message = std::exchange(state.quit_message, {});
-  quit_application(runtime, message);
+  quit_application(state, runtime.sdl.window, message);
 }
 
 void set_extension_overlays_aside(Runtime& runtime, bool aside) {

@@ -46,7 +46,8 @@ void bind_dialogs(Runtime& runtime) {
     Runtime& runtime = *static_cast<Runtime*>(user);
     const bool in_match = match_shown(user);
     const auto& layout = in_match ? hud_gadgets(runtime) : frontend_view(runtime).resources.layout;
-    if (layout.empty() || end_screen_battlefield_size(runtime)) return false;  // a battlefield fills the frame
+    if (layout.empty() || end_screen_battlefield_size(runtime.endgame.get(), runtime.state))
+      return false;  // a battlefield fills the frame
     const auto& root = layout.front().common;
     if (in_match) {
       const auto column =
@@ -70,7 +71,7 @@ void bind_dialogs(Runtime& runtime) {
     const Runtime& runtime = *static_cast<Runtime*>(user);
     if (!match_shown(user) || !runtime.layout.placed) return false;
     const f64 scale = match_dialog_scale(runtime);
-    const auto on_canvas = room_of_match_dialogs(runtime);
+    const auto on_canvas = room_of_match_dialogs(runtime.layout);
     room.left = trunc_i32(std::ceil(on_canvas.x / scale));
     room.top = trunc_i32(std::ceil(on_canvas.y / scale));
     room.right = trunc_i32((on_canvas.x + on_canvas.width) / scale) - 1;

@@ -201,7 +201,7 @@ struct Installer {
     log("put in place as the run ends");
     go_idle();
     finish_file();
-    request_soft_restart(runtime);
+    request_soft_restart(runtime.state);
   }
 
   void tell_outcome(const ChangeOutcome& outcome) {
@@ -237,7 +237,7 @@ struct Installer {
       case Answer::install_alongside:
         return unpack(state.plan.alongside, Change::install, {});
       case Answer::open_folder:
-        state.shown->prompt.note = open_player_folder(runtime, state.shown_folder).message;
+        state.shown->prompt.note = open_player_folder(runtime.user_folder.make(), state.shown_folder).message;
         return;
       case Answer::play_now:
         state.shown->prompt.note = switch_to_mod(runtime, state.shown_folder);
@@ -309,12 +309,12 @@ void tell_mod_installs(Runtime& runtime) {
   if (const auto lost = take_lost_mod()) return installer.tell_lost_mod(*lost);
   if (const u64 now = SDL_GetTicks(); now >= state.next_handoff_poll) {
     state.next_handoff_poll = now + poll_milliseconds;
-    take_handed_mod_files(runtime);
+    take_handed_mod_files(runtime.sdl.window);
   }
   if (auto file = take_mod_file()) installer.open(std::move(*file));
 }
 
-void take_handed_mod_files(Runtime& runtime) {
+void take_handed_mod_files(SDL_Window* window) {
   const auto folder = handoff_folder();
   if (!folder) return;
   const auto packages = take_handed_files(*folder);
@@ -322,7 +322,7 @@ void take_handed_mod_files(Runtime& runtime) {
     log_line("handed over by another start: " + path_to_utf8(package));
     post_mod_file(package);
   }
-  if (!packages.empty() && runtime.sdl.window) raise_window(runtime.sdl.window);
+  if (!packages.empty() && window) raise_window(window);
 }
 
 RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {

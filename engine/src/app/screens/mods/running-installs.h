@@ -9,6 +9,8 @@
 #include "app/files/mod-packages/install-texts.h"
 #include "app/files/mod-packages/unpacking.h"
 
+struct SDL_Window;
+
 namespace zq::app {
 
 class Runtime;
@@ -42,8 +44,8 @@ struct ModInstallState {
 };
 
 void register_mod_install_overlay(ScreenRegistry& registry);
-void tell_mod_installs(Runtime&);      // once a frame
-void take_handed_mod_files(Runtime&);  // those that another start of the program has left for this one
+void tell_mod_installs(Runtime&);         // once a frame
+void take_handed_mod_files(SDL_Window*);  // those that another start of the program has left for this one
 
 // Brings back the version that a mod's folder keeps.
 enum class RollBack : u8 {

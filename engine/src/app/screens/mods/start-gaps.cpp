@@ -114,7 +114,7 @@ bool refuse_incomplete_mod_start(Runtime& runtime, bool later) {
                path_to_utf8(played_mod_folder(runtime.options)).c_str());
   const Screen screen = runtime.state.screen;
   if (later || screen == Screen::loading || screen == Screen::match || frame_owned_by_package(runtime)) {
-    show_mod_warning_on_main_menu(runtime);
+    show_mod_warning_on_main_menu(runtime.player_notices.make());
   } else {
     show_mod_warning(runtime, gaps);
   }

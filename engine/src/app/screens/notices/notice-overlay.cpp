@@ -67,7 +67,7 @@ template <class Box>
 void draw_box(const ScreenContext& context, const Box& box) {
   const DialogFonts* fonts = engine_settings_fonts(*context.runtime);
   if (!context.frame || !fonts) return;
-  dim_frontend(*context.runtime);
+  dim_frontend(frontend_view(*context.runtime));
   draw({*context.frame, {left(), top(place(box, fonts)), 1, {}}, *fonts}, box, engine_settings_icon(*context.runtime));
 }
 

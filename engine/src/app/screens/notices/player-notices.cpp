@@ -41,7 +41,7 @@ i32 take_input(const ScreenContext& context, void*) {
     play_interface_sound(runtime, "Options");
     state.shown.reset();
   } else if (input.button == 1) {
-    state.shown->note = open_player_folder(runtime, state.folder).message;
+    state.shown->note = open_player_folder(runtime.user_folder.make(), state.folder).message;
   }
   return input.taken;
 }
@@ -74,10 +74,7 @@ void register_player_notices_overlay(ScreenRegistry& registry) {
       {.name = "saves_moved_notice", .order = overlay_order, .input = take_input, .tick = tick, .draw = draw});
 }
 
-bool player_notice_shown(const Runtime& runtime) {
-  const PlayerNotices* state = runtime.player_notices.get();
-  return state && state->shown;
-}
+bool player_notice_shown(const PlayerNotices* state) { return state && state->shown; }
 
 bool main_menu_is_calm(Runtime& runtime, u32& frames_waited) {
   const auto& state = frontend_session(runtime).state;
@@ -87,7 +84,7 @@ bool main_menu_is_calm(Runtime& runtime, u32& frames_waited) {
     return false;
   }
   return ++frames_waited >= 2 && !ui::frontend_dialogs::dialog_top() && !engine_settings_dialog(runtime) &&
-         !player_notice_shown(runtime);
+         !player_notice_shown(runtime.player_notices.get());
 }
 
 void tell_saves_moved(Runtime& runtime) {
@@ -103,7 +100,7 @@ void tell_saves_moved(Runtime& runtime) {
   record_saves_notice_told(preferences.values);
   preferences.changed = true;
   try {
-    write_preference_file(runtime);
+    write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
     std::fprintf(stderr, "zaqmire: the notice of the saved games' move is not recorded: %s\n", error.what());
   }
@@ -141,9 +138,9 @@ void show_mod_warning(Runtime& runtime, const ModStartGaps& gaps) {
   show_frontend_message(runtime, text, 320);
 }
 
-void show_mod_warning_on_main_menu(Runtime& runtime) {
-  notices(runtime).mod_warning_due = true;
-  notices(runtime).mod_wait = 0;
+void show_mod_warning_on_main_menu(PlayerNotices& state) {
+  state.mod_warning_due = true;
+  state.mod_wait = 0;
 }
 
 }  // namespace zq::app

@@ -27,7 +27,7 @@ struct PlayerNotices {
 };
 
 void register_player_notices_overlay(ScreenRegistry& registry);
-bool player_notice_shown(const Runtime&);
+bool player_notice_shown(const PlayerNotices*);
 
 // True from the second frame on in which only the main menu shows.
 bool main_menu_is_calm(Runtime&, u32& frames_waited);
@@ -38,6 +38,6 @@ void tell_found_install(Runtime&);
 void tell_incomplete_mod(Runtime&);
 
 void show_mod_warning(Runtime&, const ModStartGaps& gaps);  // now, whatever is open
-void show_mod_warning_on_main_menu(Runtime&);               // when the player comes back to it
+void show_mod_warning_on_main_menu(PlayerNotices&);         // when the player comes back to it
 
 }  // namespace zq::app

@@ -28,9 +28,8 @@ static_assert(base::rows_in_order(missing_texts));
 
 }  // namespace
 
-void choose_web_links(Runtime& runtime) {
-  WebLinkState& state = runtime.web_links.make();
-  if (unwatched_run(runtime.options)) {
+void choose_web_links(WebLinkState& state, const Options& options) {
+  if (unwatched_run(options)) {
     state.open = [&state](const std::string& url) {
       state.noted.push_back(url);
       return true;
@@ -40,11 +39,10 @@ void choose_web_links(Runtime& runtime) {
   }
 }
 
-void open_web_link(Runtime& runtime, std::string_view url) {
-  const WebLinkState* state = runtime.web_links.get();
+void open_web_link(const WebLinkState* links, RunState& state, std::string_view url) {
   const std::string text{url};
-  if (!state || !state->open || state->open(text)) return;
-  runtime.state.status_text = "cannot open " + text + ": " + SDL_GetError();
+  if (!links || !links->open || links->open(text)) return;
+  state.status_text = "cannot open " + text + ": " + SDL_GetError();
 }
 
 std::string web_link_caption(std::string_view url) {
@@ -62,7 +60,7 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
   const std::string shown{data::languages::interface_text(text)};
   const auto chosen = [&runtime, returns](ui::frontend_dialogs::NoticeChoice choice) {
     if (choice == ui::frontend_dialogs::NoticeChoice::action) {
-      open_web_link(runtime, website);
+      open_web_link(runtime.web_links.get(), runtime.state, website);
     } else if (returns) {
       runtime.web_links.make().return_due = true;
     }
@@ -74,7 +72,7 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
 
 void show_missing_content(Runtime& runtime, MissingContent missing) {
   std::string text{data::languages::interface_text(base::said_of(missing_texts, missing))};
-  const std::string why = missing == MissingContent::further_missions ? "" : unreadable_map(runtime);
+  const std::string why = missing == MissingContent::further_missions ? "" : unreadable_map(runtime.assets);
   if (!why.empty()) text += "\n\n" + why;
   show_linked_notice(runtime, text.c_str(), true);
 }

@@ -11,6 +11,8 @@
 namespace zq::app {
 
 class Runtime;
+struct Options;
+struct RunState;
 
 struct WebLinkState {
   std::function<bool(const std::string& url)> open;  // in runs that nobody watches it only notes down
@@ -18,8 +20,8 @@ struct WebLinkState {
   bool return_due = false;  // a notice was put away: back to the main menu
 };
 
-void choose_web_links(Runtime&);
-void open_web_link(Runtime&, std::string_view url);
+void choose_web_links(WebLinkState&, const Options&);
+void open_web_link(const WebLinkState*, RunState&, std::string_view url);
 std::string web_link_caption(std::string_view url);  // "Go to zaqmire.example"
 
 enum class MissingContent : u8 { skirmish_maps, multiplayer_maps, further_missions };

@@ -16,6 +16,8 @@ struct Bank;
 namespace zq::app {
 
 class Runtime;
+struct CampaignState;
+struct FrontendSession;
 
 // The campaign with the mission that was played, whatever is played now. Throws when the game has none such.
 data::campaign::CampaignFile saved_mission(Runtime&, data::persist::Bank& bank);
@@ -26,6 +28,6 @@ std::string load_saved_campaign(Runtime&, data::persist::Bank& bank, const std::
 
 // Both read the summary, which must be selected.
 u16 saved_unit_limit(const data::persist::Bank& bank);  // 0 when it names none that a match can have
-void adopt_mission_results(Runtime&, const data::persist::Bank& bank);
+void adopt_mission_results(CampaignState&, FrontendSession&, const data::persist::Bank& bank);
 
 }  // namespace zq::app

@@ -88,7 +88,8 @@ void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
     if (!has("maps/" + map + ".tnt") || !has("maps/" + map + ".ota")) {
       refuse("Saved map '" + map + "' is not available");
     }
-  } else if (!side_has_campaign(runtime, persist::bank_get_int(bank, "Side", 0), campaign)) {
+  } else if (!side_has_campaign(campaign_state(runtime), runtime.assets, persist::bank_get_int(bank, "Side", 0),
+                                campaign)) {
     refuse("Invalid savegame file: no campaign '" + campaign + "'");
   }
 }
@@ -150,7 +151,7 @@ LoadSummary savegame_read_load_summary(Runtime& runtime, persist::Bank& bank) {
 
 // The rules of the match take the place of the player's own, which come back with the main menu.
 void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary) {
-  keep_player_skirmish_settings(runtime);
+  keep_player_skirmish_settings(frontend_session(runtime));
   FrontendSession& session = frontend_session(runtime);
   auto& preferences = session.preferences;
   persist::bank_select_account(bank, "Summary");
@@ -159,7 +160,7 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
-  adopt_mission_results(runtime, bank);
+  adopt_mission_results(campaign_state(runtime), session, bank);
   const u32 rows = session.skirmish.slot_count;
   session.skirmish = summary.roster;
   session.skirmish.slot_count = std::max(rows, summary.roster.slot_count);

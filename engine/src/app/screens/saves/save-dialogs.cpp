@@ -171,7 +171,7 @@ Dialog* open(Runtime& runtime, const char* picture, void (*press)(Runtime&, cons
     show_frontend_message(runtime, runtime.state.status_text, message_width);
     return nullptr;
   }
-  if (match_dialogs_cut_up(runtime) || !phone_menu_pieces(runtime).empty()) give_rows_to_fingers(*dialog);
+  if (match_dialogs_cut_up(runtime.layout) || !phone_menu_pieces(runtime).empty()) give_rows_to_fingers(*dialog);
   if (auto* keys = std::get_if<ui::gui_layout::PanelFields>(&dialog->root().fields)) {  // whatever its file says
     keys->crdefault = "LOAD";
     keys->escdefault = "CANCEL";

@@ -136,7 +136,7 @@ void apply_output(Runtime& runtime, const EngineSettings& before, const EngineSe
 
 // What is open was translated when it was loaded, and the sides may have files of their own for a language.
 void show_new_language(Runtime& runtime) {
-  load_side_table(runtime);
+  load_side_table(frontend_session(runtime), runtime.sides.make(), runtime.assets);
   if (!runtime.match) return translate_open_menu(runtime);
   load_hud_fonts(runtime);
   if (ingame_menu_column_parent_shown(runtime)) show_match_pause_menu(runtime);
@@ -153,8 +153,8 @@ void load_engine_settings(Runtime& runtime) {
   load_profile_layers(runtime);
 
   const auto& preferences = frontend_session(runtime).preferences;
-  EngineSettings stored =
-      ui::engine_settings::read_settings(runtime.preferences.make().values, settings_inputs(runtime), false);
+  EngineSettings stored = ui::engine_settings::read_settings(
+      runtime.preferences.make().values, settings_inputs(runtime.settings.get(), runtime.options), false);
   read_game_options(stored, preferences);
   settle_mod_folder(runtime.options, state, stored);
   state.settings.game_options = stored.game_options;  // in effect already
@@ -206,14 +206,12 @@ void take_playing_music(Runtime& runtime, GameOptions& options) {
 
 const EngineSettings& engine_settings(Runtime& runtime) { return engine_settings_state(runtime).settings; }
 
-ui::engine_settings::MenuScaling menu_scaling(const Runtime& runtime) {
-  const EngineSettingsState* state = runtime.settings.get();
+ui::engine_settings::MenuScaling menu_scaling(const EngineSettingsState* state) {
   return state ? state->settings.menu_scaling : ui::engine_settings::MenuScaling::sharp;
 }
 
-present::TextStyle game_text_style(const Runtime& runtime) {
-  const EngineSettingsState* state = runtime.settings.get();
-  const EngineSettings settings = state ? state->settings : default_settings(settings_inputs(runtime));
+present::TextStyle game_text_style(const EngineSettingsState* state, const Options& options) {
+  const EngineSettings settings = state ? state->settings : default_settings(settings_inputs(state, options));
   return {settings.modern_fonts, settings.text_outline, settings.text_shadow, settings.text_background,
           settings.text_size};
 }
@@ -248,6 +246,6 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};
 }
 
-void request_soft_restart(Runtime& runtime) { runtime.state.quit = runtime.state.soft_restart = true; }
+void request_soft_restart(RunState& state) { state.quit = state.soft_restart = true; }
 
 }  // namespace zq::app

@@ -16,6 +16,9 @@ enum class MenuScaling : u8;
 namespace zq::app {
 
 class Runtime;
+struct EngineSettingsState;
+struct Options;
+struct RunState;
 
 void load_engine_settings(Runtime&);  // once
 // Changes only what differs from the settings before.
@@ -25,8 +28,8 @@ void take_live_settings(Runtime&);
 void take_playing_music(Runtime&, ui::engine_settings::GameOptions& options);  // its track and kind
 
 const ui::engine_settings::EngineSettings& engine_settings(Runtime&);
-ui::engine_settings::MenuScaling menu_scaling(const Runtime&);
-present::TextStyle game_text_style(const Runtime&);
+ui::engine_settings::MenuScaling menu_scaling(const EngineSettingsState*);
+present::TextStyle game_text_style(const EngineSettingsState*, const Options&);
 
 struct AccelerationReport {
   bool acceleration_unavailable = false, vertical_sync_unavailable = false;
@@ -35,6 +38,6 @@ struct AccelerationReport {
 AccelerationReport acceleration_report(Runtime&, ui::engine_settings::AccelerationStatus& status);
 
 void apply_vertical_sync(Runtime&);
-void request_soft_restart(Runtime&);
+void request_soft_restart(RunState&);
 
 }  // namespace zq::app

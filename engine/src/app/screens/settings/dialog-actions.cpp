@@ -129,7 +129,7 @@ void open_folder(Runtime& runtime, Dialog& dialog) {
   if (dialog.folder_to_open == PlayerFolder::saves) folder = user_folder(runtime) / "Saves";
   if (dialog.folder_to_open == PlayerFolder::mods) folder = user_folder(runtime) / "Mods";
   if (dialog.folder_to_open == PlayerFolder::screenshots) folder = pictures_folder(runtime);
-  const FolderOpening opening = open_player_folder(runtime, folder);
+  const FolderOpening opening = open_player_folder(runtime.user_folder.make(), folder);
   set_folder_notice(dialog, opening.opened ? "" : opening.message);
 }
 
@@ -178,7 +178,7 @@ bool accept(Runtime& runtime, bool restart) {
   retry_renderer(runtime, dialog);
   settle_renderer_records(runtime, true);
   apply_engine_settings(runtime, dialog.draft);
-  finish_settings_music(runtime, true);
+  finish_settings_music(runtime.music.get(), true);
   const std::optional<std::string> error =
       save_engine_settings(runtime, dialog.initial, dialog.draft, dialog.defaults_restored);
   const bool other_language = dialog.draft.language != dialog.initial.language;
@@ -187,7 +187,7 @@ bool accept(Runtime& runtime, bool restart) {
   if (error) {
     report_failed_save(runtime, *error);
   } else if (restart) {
-    request_soft_restart(runtime);
+    request_soft_restart(runtime.state);
   }
   return true;
 }
@@ -207,7 +207,7 @@ bool roll_back(Runtime& runtime, Dialog& dialog) {
 bool cancel(Runtime& runtime) {
   EngineSettingsState& state = engine_settings_state(runtime);
   settle_renderer_records(runtime, false);
-  finish_settings_music(runtime, false);
+  finish_settings_music(runtime.music.get(), false);
   apply_engine_settings(runtime, state.dialog->initial);
   if (runtime.match && match_camera(runtime).target_zoom != state.zoom_at_open)
     zoom_about_centre(runtime, state.zoom_at_open);
@@ -253,7 +253,7 @@ void open_engine_options(Runtime& runtime) {
 
   ui::engine_settings::AccelerationStatus status;
   const AccelerationReport report = acceleration_report(runtime, status);
-  const EngineSettings defaults = default_settings(settings_inputs(runtime));
+  const EngineSettings defaults = default_settings(settings_inputs(runtime.settings.get(), runtime.options));
   const auto* profile = runtime.options.mod_profile.get();
   const u16 most_units = profile ? profile->limits.units_per_player.max : data::limits::UnitsPerPlayer{}.max;
   const LanguageState* language = runtime.language.get();
@@ -271,7 +271,7 @@ void open_engine_options(Runtime& runtime) {
                        .offered = {touch_controls_active(runtime), pad_used(runtime),
                                    runtime.state.screen == Screen::main_menu &&
                                        game_files_import_offered(game_files_hooks())}});
-  dialog.steam_input = pad_steam_input(runtime);
+  dialog.steam_input = pad_steam_input(runtime.pad.get());
   if (pad_used(runtime)) dialog.focused = page_control(dialog.page);  // where the D-pad begins
   leave_out(dialog, settings_without_effect(runtime, status));
   fill_game_files_rows(runtime.options, dialog);
@@ -377,7 +377,7 @@ bool refresh_engine_settings_dialog(Runtime& runtime) {
   // The first finger or pad may come while the dialog is open.
   const bool engine = dialog->kind == DialogKind::engine;
   const bool touch = engine && set_touch_controls(*dialog, touch_controls_active(runtime));
-  const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime));
+  const bool pad = engine && set_controller_section(*dialog, pad_used(runtime), pad_steam_input(runtime.pad.get()));
   const bool rows = engine && leave_out(*dialog, settings_without_effect(runtime, status));
   const bool track = engine && follow_music(runtime, *dialog);
   return set_acceleration_status(*dialog, status) || touch || pad || rows || track;

@@ -64,8 +64,8 @@ SourceRect button_area(Runtime& runtime) {
   return {left, button.y, button.x + button.width - left, button.height};
 }
 
-bool menu_allows(const Runtime& runtime) {
-  switch (runtime.state.screen) {
+bool menu_allows(const RunState& state) {
+  switch (state.screen) {
     case Screen::main_menu:
     case Screen::single_player:
     case Screen::skirmish:
@@ -74,7 +74,7 @@ bool menu_allows(const Runtime& runtime) {
     case Screen::any_mission:
       return true;
     default:
-      return runtime.state.screen > Screen::briefing;  // those of extensions
+      return state.screen > Screen::briefing;  // those of extensions
   }
 }
 
@@ -212,7 +212,7 @@ void draw_menu_dialog(const ScreenContext& context, void*) {
   const EngineSettingsMenuState& state = host(context);
   const auto* dialog = engine_settings_dialog(runtime);
   if (!state.dialog_open || context.screen != state.opened_on || !context.frame || !dialog) return;
-  dim_frontend(runtime);
+  dim_frontend(frontend_view(runtime));
   const SourceRect rect = dialog_rect(runtime);
   const auto draw = [&](Surface& surface, const Placement& placement) {
     draw_dialog(surface, placement, *dialog, *engine_settings_fonts(runtime), engine_settings_icon(runtime));
@@ -272,12 +272,13 @@ void register_engine_settings_overlays(ScreenRegistry& registry) {
 
 bool menu_opens_engine_settings(Runtime& runtime) {
   const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
-  return menu_allows(runtime) && !menu_covered && !ui::frontend_dialogs::dialog_top() &&
-         !player_notice_shown(runtime) && !engine_settings_dialog(runtime) && engine_settings_fonts(runtime);
+  return menu_allows(runtime.state) && !menu_covered && !ui::frontend_dialogs::dialog_top() &&
+         !player_notice_shown(runtime.player_notices.get()) && !engine_settings_dialog(runtime) &&
+         engine_settings_fonts(runtime);
 }
 
-bool screen_offers_engine_settings(const Runtime& runtime) {
-  return menu_allows(runtime) || runtime.state.screen == Screen::match;
+bool screen_offers_engine_settings(const RunState& state) {
+  return menu_allows(state) || state.screen == Screen::match;
 }
 
 void request_engine_settings(Runtime& runtime) {
@@ -289,10 +290,10 @@ void request_engine_settings(Runtime& runtime) {
 }
 
 bool take_engine_settings_request(Runtime& runtime, const SDL_Event& event) {
-  note_pointer_source(runtime, event);
+  note_pointer_source(engine_settings_state(runtime), event);
   const bool shortcut = event.type == SDL_EVENT_KEY_DOWN && !event.key.repeat &&
                         engine_settings_shortcut(static_cast<i32>(event.key.key), static_cast<u16>(event.key.mod)) &&
-                        screen_offers_engine_settings(runtime);
+                        screen_offers_engine_settings(runtime.state);
   const bool asked = shortcut || is_engine_settings_menu_event(event);
   if (asked) request_engine_settings(runtime);
   return asked;

@@ -16,6 +16,7 @@ struct Dialog;
 namespace zq::app {
 
 class Runtime;
+struct RunState;
 
 inline constexpr i32 menu_dialog_x = 80, menu_dialog_y = 78;  // of its corner, on the frame of a menu
 
@@ -35,7 +36,7 @@ ui::frontend_renderer::SourceRect settings_dialog_for_fingers();
 ui::display_layout::PhoneMenu settings_dialog_parts(const ui::engine_settings::Dialog& dialog,
                                                     const ui::frontend_renderer::SourceRect& whole);
 bool menu_opens_engine_settings(Runtime&);  // by their key, now
-bool screen_offers_engine_settings(const Runtime&);
+bool screen_offers_engine_settings(const RunState&);
 // From a menu or from a match, wherever it may open now.
 void request_engine_settings(Runtime&);
 bool take_engine_settings_request(Runtime&, const SDL_Event&);

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <optional>
 
+#include "app/core/runtime/runtime.h"
 #include "app/screens/settings/menu-host.h"
 
 namespace zq::app {
@@ -33,7 +34,7 @@ void install_engine_settings_menu_item(const ApplicationMenu& menu) {
 }
 
 void sync_engine_settings_menu_item(const Runtime& runtime) {
-  const bool enabled = screen_offers_engine_settings(runtime);
+  const bool enabled = screen_offers_engine_settings(runtime.state);
   if (item.enabled == enabled) return;
   item.enabled = enabled;
   item.menu.enable(enabled);

@@ -103,8 +103,8 @@ ProfileLayers::Profile with_overrides(const Runtime& runtime, const EngineSettin
 }
 
 // Without a mod, changes that come to nothing leave the game as it is.
-ProfileLayers::Profile unless_base(const Runtime& runtime, const ProfileLayers& layers) {
-  const bool base = layers.active && !runtime.options.mod_profile && layers.active->full_digest == layers.base_digest;
+ProfileLayers::Profile unless_base(const Options& options, const ProfileLayers& layers) {
+  const bool base = layers.active && !options.mod_profile && layers.active->full_digest == layers.base_digest;
   return base ? nullptr : layers.active;
 }
 
@@ -117,7 +117,7 @@ const ModProfile* mod_profile(const Runtime& runtime) {
 
 const ModProfile* next_match_profile(const Runtime& runtime) {
   const ProfileLayers* layers = loaded_layers(runtime);
-  return layers ? unless_base(runtime, *layers).get() : runtime.options.mod_profile.get();
+  return layers ? unless_base(runtime.options, *layers).get() : runtime.options.mod_profile.get();
 }
 
 const UiRules& ui_rules(const Runtime& runtime) {
@@ -192,15 +192,14 @@ void apply_hack_overrides(Runtime& runtime) {
   }
   const bool other_view = !(rules_of(next) == rules_of(layers.active));
   layers.active = std::move(next);
-  if (!runtime.match) play_latest_profile(runtime);
+  if (!runtime.match) play_latest_profile(state, runtime.options);
   if (!other_view) return;
-  refresh_match_display_rules(runtime, rules_of(layers.active));
+  refresh_match_display_rules(runtime.match.get(), rules_of(layers.active));
   load_view_settings(runtime);
 }
 
-void play_latest_profile(Runtime& runtime) {
-  EngineSettingsState* state = runtime.settings.get();
-  if (state && state->layers.loaded) state->layers.played = unless_base(runtime, state->layers);
+void play_latest_profile(EngineSettingsState* state, const Options& options) {
+  if (state && state->layers.loaded) state->layers.played = unless_base(options, state->layers);
 }
 
 }  // namespace zq::app

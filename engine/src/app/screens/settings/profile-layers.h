@@ -12,6 +12,8 @@
 namespace zq::app {
 
 class Runtime;
+struct EngineSettingsState;
+struct Options;
 
 struct ProfileLayers {
   using Profile = std::shared_ptr<const data::mod_profile::ModProfile>;
@@ -32,8 +34,8 @@ const data::mod_profile::UiRules& ui_rules(const Runtime&);
 
 // Which mods the dialog offers: those of the game's folder, of the player's, and what was picked elsewhere.
 void list_offered_mods(Runtime&);
-void load_profile_layers(Runtime&);   // once
-void apply_hack_overrides(Runtime&);  // as the settings have them now
-void play_latest_profile(Runtime&);   // when no match runs
+void load_profile_layers(Runtime&);                              // once
+void apply_hack_overrides(Runtime&);                             // as the settings have them now
+void play_latest_profile(EngineSettingsState*, const Options&);  // when no match runs
 
 }  // namespace zq::app

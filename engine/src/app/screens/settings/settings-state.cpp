@@ -21,12 +21,11 @@ namespace zq::app {
 
 EngineSettingsState& engine_settings_state(Runtime& runtime) { return runtime.settings.make(); }
 
-ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
+ui::engine_settings::Inputs settings_inputs(const EngineSettingsState* state, const Options& options) {
   ui::engine_settings::Inputs inputs;
-  inputs.user_preferences = !runtime.options.preferences_file;
-  inputs.native_density_always = runtime.options.native_density_forced;
-  if (runtime.options.mod_profile) inputs.units = runtime.options.mod_profile->limits.units_per_player;
-  const EngineSettingsState* state = runtime.settings.get();
+  inputs.user_preferences = !options.preferences_file;
+  inputs.native_density_always = options.native_density_forced;
+  if (options.mod_profile) inputs.units = options.mod_profile->limits.units_per_player;
   if (!state) return inputs;
   inputs.installation_ini = state->installation_ini;
   inputs.raspberry_pi = state->raspberry_pi;
@@ -38,8 +37,8 @@ ui::engine_settings::Inputs settings_inputs(const Runtime& runtime) {
   return inputs;
 }
 
-void note_pointer_source(Runtime& runtime, const SDL_Event& event) {
-  bool& touch = engine_settings_state(runtime).pointer_is_touch;
+void note_pointer_source(EngineSettingsState& settings, const SDL_Event& event) {
+  bool& touch = settings.pointer_is_touch;
   switch (event.type) {
     case SDL_EVENT_MOUSE_MOTION:
       touch = event.motion.which == SDL_TOUCH_MOUSEID;
@@ -62,7 +61,8 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
   EngineSettingsState& state = engine_settings_state(runtime);
   if (!state.missing_mod_directory.empty()) before.mod_directory = std::exchange(state.missing_mod_directory, {});
   PreferenceStore& store = runtime.preferences.make();
-  write_settings(store.values, before, after, default_settings(settings_inputs(runtime)), defaults_restored,
+  write_settings(store.values, before, after,
+                 default_settings(settings_inputs(runtime.settings.get(), runtime.options)), defaults_restored,
                  state.layers.overrides_id);
   store.changed = true;
   try {
@@ -71,7 +71,7 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
     front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
                                             frontend_hosts(runtime));
     swap_kept_skirmish(session);
-    write_preference_file(runtime);
+    write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
     return error.what();
   }
@@ -85,7 +85,7 @@ void save_frame_stats(Runtime& runtime, bool shown) {
   store.values[std::string{ui::engine_settings::frame_stats_key}] = shown ? "1" : "0";
   store.changed = true;
   try {
-    write_preference_file(runtime);
+    write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
     report_failed_save(runtime, error.what());
   }

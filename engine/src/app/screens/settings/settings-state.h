@@ -53,9 +53,9 @@ struct EngineSettingsState {
 };
 EngineSettingsState& engine_settings_state(Runtime&);
 
-ui::engine_settings::Inputs settings_inputs(const Runtime&);  // views into the state
+ui::engine_settings::Inputs settings_inputs(const EngineSettingsState*, const Options&);  // views into the state
 
-void note_pointer_source(Runtime&, const SDL_Event&);
+void note_pointer_source(EngineSettingsState&, const SDL_Event&);
 
 // Answers what went wrong.
 std::optional<std::string> save_engine_settings(Runtime&, ui::engine_settings::EngineSettings before,

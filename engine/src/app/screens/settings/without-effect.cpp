@@ -46,7 +46,7 @@ Settings settings_without_effect(Runtime& runtime, const ui::engine_settings::Ac
   add(settings, !engine_settings_state(runtime).change_keys, {keyboard_controls});
   add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {
-    const auto pad = pad_access::traits(runtime);
+    const auto pad = pad_access::traits(runtime.pad.get());
     add(settings, pad.touchpads < 2, {pad_scheme, right_trackpad, pointer_acceleration, trackpad_glide, right_stick});
     add(settings, !pad.gyro, {gyro_pointer, gyro_speed});
   }

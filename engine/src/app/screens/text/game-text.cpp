@@ -24,7 +24,8 @@ std::shared_ptr<const present::TextMask> text_mask(void* program, std::string_vi
 std::span<const u8> text_palette(void* program) {
   Runtime& runtime = *static_cast<Runtime*>(program);
   if (runtime.state.screen == Screen::match) return hud_look(runtime).palette;
-  if (const auto loading = loading_palette(runtime); runtime.state.screen == Screen::loading && !loading.empty())
+  if (const auto loading = loading_palette(runtime.loading.get());
+      runtime.state.screen == Screen::loading && !loading.empty())
     return loading;
   const FrontendView* view = runtime.screen_view.get();
   return view ? std::span<const u8>{screen_palette(view->resources)} : std::span<const u8>{};
@@ -90,7 +91,7 @@ bool game_text_utf8(const Runtime& runtime) {
 
 present::GameTextSettings game_text_settings(Runtime& runtime) {
   present::GameTextSettings settings;
-  settings.style = game_text_style(runtime);
+  settings.style = game_text_style(runtime.settings.get(), runtime.options);
   const bool interface = modern_interface_typography(runtime);
   settings.style.modern = (settings.style.modern || interface) && modern_fonts_open();
   settings.modern_interface = interface && settings.style.modern;

@@ -100,7 +100,8 @@ void drag_ended(Runtime& runtime, FramePoint at) {
 
 void cancel_drags(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
-  if (std::exchange(touch.drag, FingerDrag::none) == FingerDrag::box) abandon_match_drag(runtime);
+  if (std::exchange(touch.drag, FingerDrag::none) == FingerDrag::box)
+    abandon_match_drag(runtime.view.get(), pointer_state(runtime));
   touch.auto_scrolling = false;
 }
 
@@ -173,9 +174,9 @@ bool click_gives_orders(Runtime& runtime) {
 
 bool box_gives_orders(Runtime& runtime) { return pointer_state(runtime).left.active && command_armed(runtime); }
 
-void abandon_match_drag(Runtime& runtime) {
-  pointer_state(runtime).left.active = false;
-  if (runtime.match) runtime.view->key_state &= static_cast<u8>(~held_left);
+void abandon_match_drag(WorldView* view, PointerState& pointer) {
+  pointer.left.active = false;
+  if (view) view->key_state &= static_cast<u8>(~held_left);
 }
 
 }  // namespace zq::app::touch_dispatch_access

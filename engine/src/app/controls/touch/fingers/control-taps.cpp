@@ -22,6 +22,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/squads.h"
+#include "app/screens/settings/apply-settings.h"
 #include "base/measures.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
@@ -108,7 +109,7 @@ void build_wedge_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   if (!slot) return;
   switch (const BuildWedgeKind kind = slot->kind) {
     case BuildWedgeKind::self_destruct:
-      return show_tip(runtime, self_destruct_tip, above(control), now_ns);
+      return show_tip(touch_state(runtime), self_destruct_tip, above(control), now_ns);
     case BuildWedgeKind::info:
       return show_unit_info(runtime);
     case BuildWedgeKind::page_previous:
@@ -162,7 +163,8 @@ void release_control(Runtime& runtime, const ControlRect& control, bool counts, 
     if (look.same_as(control)) look = {};
   }
   if (const auto latch = control_latch(control.control)) {
-    counts ? hud.latches.release(*latch, now_ns / ns_in_ms, hold_delay_ms(runtime)) : hud.latches.cancel(*latch);
+    counts ? hud.latches.release(*latch, now_ns / ns_in_ms, hold_delay_ms(engine_settings(runtime)))
+           : hud.latches.cancel(*latch);
   }
   if (control.control == Control::force) hud.force_held = false;
   if (control.self_destructs()) hud.self_destruct_progress = 0;
@@ -209,15 +211,15 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::next:
       return press_match_key(runtime, SDLK_N);
     case Control::more_action:
-      if (control.self_destructs()) return show_tip(runtime, self_destruct_tip, above(control), now_ns);
+      if (control.self_destructs()) return show_tip(touch_state(runtime), self_destruct_tip, above(control), now_ns);
       close_sheet(runtime, true);
       [[fallthrough]];
     case Control::info:
       return show_unit_info(runtime);
     case Control::zoom_out:
     case Control::zoom_in:
-      return handle_match_zoom(runtime, control.control == Control::zoom_in ? 1 : -1, battlefield_centre(runtime).x,
-                               battlefield_centre(runtime).y);
+      return handle_match_zoom(runtime, control.control == Control::zoom_in ? 1 : -1,
+                               battlefield_centre(runtime.layout).x, battlefield_centre(runtime.layout).y);
     case Control::rail_order:
       if (control.item >= hud.rail_count) return;
       if (hud.rail[control.item].more) return toggle_more_sheet(runtime);
@@ -256,13 +258,14 @@ bool control_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     const std::string squad =
         std::string{data::languages::interface_text("Squad")} + ' ' + std::to_string(control.item);
     const std::string is_now{data::languages::interface_text("is now")};
-    show_tip(runtime, squad + ' ' + is_now + ": " + hud_of(runtime).selection_name, above(control), now_ns);
+    show_tip(touch_state(runtime), squad + ' ' + is_now + ": " + hud_of(runtime).selection_name, above(control),
+             now_ns);
     return true;
   }
   const bool latch = control_latch(control.control).has_value();
   if (!latch && !group && !helps_when_held(control)) return false;
   play_haptic(runtime, Haptic::tap);
-  show_tip(runtime, help_on(hud_of(runtime), control), above(control), now_ns);
+  show_tip(touch_state(runtime), help_on(hud_of(runtime), control), above(control), now_ns);
   return !latch;  // it works while it is held
 }
 
@@ -301,7 +304,7 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     activate_match_hud(runtime, gadget, false);
     play_haptic(runtime, Haptic::armed);
     const std::string called = unit ? ui::hud::unit_type_readout(*unit).name + ": " : "";
-    show_tip(runtime, called + (fives ? "five taken back" : "one taken back"), at, now_ns);
+    show_tip(touch_state(runtime), called + (fives ? "five taken back" : "one taken back"), at, now_ns);
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
@@ -313,11 +316,12 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
   const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
   const auto lines = build_button_lines(runtime, button);
   if (!unit || !lines) {  // a page may offer what the match has not even loaded
-    if (!match_gadget_usable(runtime, gadget)) show_tip(runtime, "Not available in this battle", at, now_ns);
+    if (!match_gadget_usable(runtime, gadget))
+      show_tip(touch_state(runtime), "Not available in this battle", at, now_ns);
     return;
   }
   const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
-  show_tip(runtime, called + ": " + lines->description + "." + costs, at, now_ns);
+  show_tip(touch_state(runtime), called + ": " + lines->description + "." + costs, at, now_ns);
 }
 
 // A group's standing orders have no other place than page 0.
@@ -334,14 +338,14 @@ void turn_build_ring_page(Runtime& runtime, bool forward) {
   next > 0 ? open_match_build_page(runtime, next) : show_match_orders_page(runtime);
 }
 
-void show_tip(Runtime& runtime, std::string_view text, Point at, u64 now_ns) {
+void show_tip(TouchState& touch, std::string_view text, Point at, u64 now_ns) {
   constexpr u64 lasts_ms = 2500;
   // The game's buttons in a sheet would hide it.
-  const Frame& frame = touch_state(runtime).frame;
+  const Frame& frame = touch.frame;
   for (const auto cells : {frame.drawer_cells.all(), frame.more_cells.all()}) {
     if (std::ranges::any_of(cells, [at](const Rect& cell) { return contains(cell, at); })) at.y = cells.front().y;
   }
-  if (!text.empty()) hud_of(runtime).tip = {std::string{text}, at, now_ns / ns_in_ms + lasts_ms};
+  if (!text.empty()) touch.hud.tip = {std::string{text}, at, now_ns / ns_in_ms + lasts_ms};
 }
 
 }  // namespace zq::app::touch_dispatch_access

@@ -24,6 +24,6 @@ void turn_build_ring_page(Runtime&, bool forward);
 
 inline constexpr std::string_view self_destruct_tip = "Hold to self-destruct";
 void tell_what_is_built(Runtime&, std::size_t gadget, touch_hud::Point at, u64 now_ns);  // by a build button
-void show_tip(Runtime&, std::string_view text, touch_hud::Point at, u64 now_ns);
+void show_tip(TouchState&, std::string_view text, touch_hud::Point at, u64 now_ns);
 
 }  // namespace zq::app::touch_dispatch_access

@@ -74,7 +74,7 @@ void cancel_hud_press(Runtime& runtime, const ClaimedFinger& finger) {
 
 void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (finger.self_destruct_gadget && !cancelled && !finger.hold_fired && !finger.travelled) {
-    show_tip(runtime, self_destruct_tip, rounded(finger.press_point), now_ns);
+    show_tip(touch_state(runtime), self_destruct_tip, rounded(finger.press_point), now_ns);
   }
   if (!finger.pressed) return;
   const auto at = on_own_gadget(runtime, finger);
@@ -115,7 +115,7 @@ void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
   }
   play_haptic(runtime, Haptic::tap);
   const auto& common = hud_gadgets(runtime)[*finger.gadget].common;
-  show_tip(runtime, common.help.empty() ? gadget_help(common.name) : std::string_view{common.help},
+  show_tip(touch_state(runtime), common.help.empty() ? gadget_help(common.name) : std::string_view{common.help},
            rounded(finger.press_point), now_ns);
 }
 
@@ -187,7 +187,7 @@ void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
   const touch_gestures::FingerId id = finger.id;
   for (const u32 type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN}) {
     send_mouse(runtime, type, finger.press_point);
-    if (!finger_at(runtime, slot, id)) return;
+    if (!finger_at(touch_state(runtime), slot, id)) return;
   }
   finger.pressed = true;
 }
@@ -209,7 +209,7 @@ void finger_moved(Runtime& runtime, std::size_t slot) {
 void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::GestureBatch& batch, u64 now_ns) {
   const touch_gestures::FingerId id = touch_state(runtime).fingers[slot].id;
   for (const Gesture& gesture : batch) {
-    ClaimedFinger* finger = finger_at(runtime, slot, id);
+    ClaimedFinger* finger = finger_at(touch_state(runtime), slot, id);
     if (!finger) return;
     if (finger->claim == FingerClaim::radar) radar_gesture(runtime, *finger, gesture);
     if (gesture.kind != GestureKind::hold || finger->held) continue;

@@ -73,7 +73,8 @@ std::optional<FramePoint> foot_of_picture(Runtime& runtime, FramePoint at) {
   if (frame_painter(runtime) == FramePainter::native_view) return {};
   const MapPoint corner = view_camera(runtime), point = game_screen_point(runtime, at.x, at.y);
   const i32 right = corner.x - 128, down = corner.y - 32;
-  const FeatureDraw* shown = reclaimable_picture_at(runtime, point.x + right, point.y + down);
+  const FeatureDraw* shown =
+      reclaimable_picture_at(runtime.match.get(), runtime.feature_draws.get(), point.x + right, point.y + down);
   if (!shown) return {};
   const FixedVec3& foot = shown->position;
   const MapPoint there = game_screen_canvas(runtime, {(foot.x >> 16) - right, (foot.z >> 16) - (foot.y >> 17) - down});
@@ -207,16 +208,17 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
 }
 
 bool dialog_takes_input(Runtime& runtime) {
-  return ui::frontend_dialogs::dialog_count() != 0 || engine_settings_dialog(runtime) || player_notice_shown(runtime);
+  return ui::frontend_dialogs::dialog_count() != 0 || engine_settings_dialog(runtime) ||
+         player_notice_shown(runtime.player_notices.get());
 }
 
 bool on_open_battlefield(Runtime& runtime, FramePoint point) {
   return battlefield_contains(runtime, point.x, point.y) && !placed_hud_covers(runtime, point.x, point.y);
 }
 
-FramePoint battlefield_centre(Runtime& runtime) {
-  const MapPoint corner = battlefield_corner(runtime.layout);
-  const MapSize size = battlefield_size(runtime.layout);
+FramePoint battlefield_centre(const ui::display_layout::MatchLayout& layout) {
+  const MapPoint corner = battlefield_corner(layout);
+  const MapSize size = battlefield_size(layout);
   return frame_point({corner.x + size.width / 2, corner.y + size.height / 2});
 }
 

@@ -25,6 +25,6 @@ FramePoint fat_finger_point(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it
-FramePoint battlefield_centre(Runtime&);
+FramePoint battlefield_centre(const ui::display_layout::MatchLayout&);
 
 }  // namespace zq::app::touch_dispatch_access

@@ -59,7 +59,7 @@ bool settled_badly(Runtime& runtime, FramePoint from) {
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
   if (!site) return false;
   if (site->planned == PlannedThere::the_same) return !planned_under(runtime, ghost);
-  return ghost != frame_point(rounded(from)) && earns_nothing(runtime, *site);
+  return ghost != frame_point(rounded(from)) && earns_nothing(*runtime.match, command_state(runtime), *site);
 }
 
 void begin_placement(Runtime& runtime, touch_hud::Point at) {
@@ -82,10 +82,10 @@ void refresh_placement(Runtime& runtime) {
     return;
   }
   if (!placement.active || touch.building_placed != command_state(runtime).buildings_chosen)
-    begin_placement(runtime, floored(battlefield_centre(runtime)));
+    begin_placement(runtime, floored(battlefield_centre(runtime.layout)));
   move_pointer(runtime, frame_point(placement.ghost));
   placement.site_ok = site_takes_building(runtime, frame_point(placement.ghost));
-  const UnitDef* definition = order_panel_table(runtime).definition(command_state(runtime).build_type);
+  const UnitDef* definition = order_panel_table(runtime.match.get()).definition(command_state(runtime).build_type);
   placement.building = definition ? data::languages::unit_display_name(*definition) : "";
 }
 
@@ -94,7 +94,8 @@ void hand_placement_to_touch(Runtime& runtime) {
   const bool of_pointer = std::exchange(touch.placement_with_pointer, false);
   if (of_pointer && placing_building(runtime) && !touch.hud.placement.active) {
     const FramePoint pointer{runtime.state.pointer_x, runtime.state.pointer_y};
-    begin_placement(runtime, rounded(on_open_battlefield(runtime, pointer) ? pointer : battlefield_centre(runtime)));
+    begin_placement(runtime,
+                    rounded(on_open_battlefield(runtime, pointer) ? pointer : battlefield_centre(runtime.layout)));
   }
   refresh_placement(runtime);  // the building may have been chosen since the last frame
 }

@@ -120,7 +120,7 @@ TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
   const Viewport& view = touch->viewport;
   if (!(touch_controls_active(runtime) || touch->hud.pad.hud) || view.width <= 0 || view.height <= 0) return nullptr;
 
-  const f64 reported = runtime.sdl.renderer ? match_display_density(runtime) : 1;
+  const f64 reported = runtime.sdl.renderer ? match_display_density(runtime.layout, runtime.sdl) : 1;
   const f64 density = std::isfinite(reported) && reported > 0 ? reported : 1;
   const auto fine = [density](i32 length) { return std::max(1, trunc_i32(std::round(length * density))); };
   const TouchLayer::Subject subject{
@@ -134,8 +134,8 @@ TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
   return layer.painted_box.empty() ? nullptr : &layer;
 }
 
-void touch_draw_access::forget_textures(Runtime& runtime) {
-  if (TouchLayer* layer = runtime.touch ? runtime.touch.get()->layer.get() : nullptr) layer->texture.reset();
+void touch_draw_access::forget_textures(const TouchState* touch) {
+  if (TouchLayer* layer = touch ? touch->layer.get() : nullptr) layer->texture.reset();
 }
 
 void compose_touch_layer(Runtime& runtime, present::world_renderer::Surface& frame, TouchPart part) {

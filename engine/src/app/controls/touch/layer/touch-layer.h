@@ -10,6 +10,7 @@
 namespace zq::app {
 
 class Runtime;
+struct TouchState;
 
 struct TouchLayer {
   // All that the picture depends on.
@@ -51,8 +52,8 @@ void present_touch_layer(Runtime&, TouchPart part);
 
 namespace touch_draw_access {
 
-TouchLayer* refresh_layer(Runtime&);  // null when there is nothing to show
-void forget_textures(Runtime&);       // before their renderer goes
+TouchLayer* refresh_layer(Runtime&);      // null when there is nothing to show
+void forget_textures(const TouchState*);  // before their renderer goes
 
 }  // namespace touch_draw_access
 }  // namespace zq::app

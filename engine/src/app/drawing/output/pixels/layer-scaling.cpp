@@ -29,22 +29,21 @@ bool pixelart_trusted(const RendererHost& host) {
 
 }  // namespace
 
-bool native_density_window(const Runtime& runtime) {
-  return runtime.sdl.window && (SDL_GetWindowFlags(runtime.sdl.window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
+bool native_density_window(SDL_Window* window) {
+  return window && (SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY);
 }
 
-f64 match_display_density(Runtime& runtime) {
-  const SdlObjects& sdl = runtime.sdl;
+f64 match_display_density(const ui::display_layout::MatchLayout& layout, const SdlObjects& sdl) {
   int width = 0, height = 0;
-  const bool dense = sdl.renderer && native_density_window(runtime);
-  const bool known = dense && runtime.layout.canvas_width > 0 && SDL_GetRenderOutputSize(sdl.renderer, &width, &height);
-  return known && width > 0 ? static_cast<f64>(width) / runtime.layout.canvas_width : 1;
+  const bool dense = sdl.renderer && native_density_window(sdl.window);
+  const bool known = dense && layout.canvas_width > 0 && SDL_GetRenderOutputSize(sdl.renderer, &width, &height);
+  return known && width > 0 ? static_cast<f64>(width) / layout.canvas_width : 1;
 }
 
 SDL_ScaleMode one_to_one_scale_mode(Runtime& runtime) {
   if (flat_painter(runtime) == FramePainter::processor) return SDL_SCALEMODE_NEAREST;
-  return direct_scale_mode(
-      render_policy::chrome_filter(runtime.accelerated.get()->ladder, match_display_density(runtime)));
+  return direct_scale_mode(render_policy::chrome_filter(runtime.accelerated.get()->ladder,
+                                                        match_display_density(runtime.layout, runtime.sdl)));
 }
 
 SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
@@ -54,16 +53,16 @@ SDL_ScaleMode standard_frame_scale_mode(Runtime& runtime, i32 frame_width) {
     return SDL_SCALEMODE_NEAREST;
   }
   const f64 scale = static_cast<f64>(area.w) / frame_width;
-  const render_policy::MenuScaling scaling = menu_scaling(runtime);
-  const bool sharp = render_policy::frame_wants_pixelart(scaling, scale) && frame_pixelart_works(runtime);
+  const render_policy::MenuScaling scaling = menu_scaling(runtime.settings.get());
+  const bool sharp = render_policy::frame_wants_pixelart(scaling, scale) &&
+                     frame_pixelart_works(output_layers(runtime), runtime.render_run.get(), runtime.sdl.renderer);
   return direct_scale_mode(render_policy::frame_filter(
       scaling, nullptr, sharp ? render_policy::ScaleFilter::sharp : render_policy::ScaleFilter::nearest, scale));
 }
 
-bool frame_pixelart_works(Runtime& runtime) {
-  const RenderRun* run = runtime.render_run.get();
-  if (!run || !runtime.sdl.renderer) return false;
-  std::optional<bool>& verdict = output_layers(runtime).pixelart_verdict;
+bool frame_pixelart_works(OutputLayers& layers, const RenderRun* run, SDL_Renderer* renderer) {
+  if (!run || !renderer) return false;
+  std::optional<bool>& verdict = layers.pixelart_verdict;
   if (!verdict) verdict = !run->device_lost_wait && pixelart_trusted(*run->host);
   return *verdict;
 }

@@ -39,7 +39,7 @@ void present_cursor(Runtime& runtime, SDL_FPoint pointer, SDL_FPoint pixel) {
   const SDL_FRect place{pointer.x - static_cast<f32>(picture.origin_x) * pixel.x,
                         pointer.y - static_cast<f32>(picture.origin_y) * pixel.y,
                         static_cast<f32>(picture.width) * pixel.x, static_cast<f32>(picture.height) * pixel.y};
-  const bool smooth = native_density_window(runtime) && runtime.state.screen != Screen::match;
+  const bool smooth = native_density_window(runtime.sdl.window) && runtime.state.screen != Screen::match;
   draw_frame(runtime.sdl.renderer, layer, smooth ? SDL_SCALEMODE_LINEAR : one_to_one_scale_mode(runtime), &place);
 }
 

@@ -28,17 +28,15 @@ bool window_shown(const Runtime& runtime) {
 
 }  // namespace
 
-bool render_fault_due(Runtime& runtime, RenderFaultPoint point) {
-  RenderRun* run = runtime.render_run.get();
+bool render_fault_due(RenderRun* run, RenderFaultPoint point) {
   if (!run || !run->fault || run->fault->point != point || run->frames_presented + 1 < run->fault->frame) return false;
   run->fault.reset();
   return true;
 }
 
-void note_presented_screen(Runtime& runtime) {
-  RenderRun* run = runtime.render_run.get();
-  if (!run || run->clocks.screen == runtime.state.screen) return;
-  run->clocks.screen = runtime.state.screen;
+void note_presented_screen(RenderRun* run, RunState& state) {
+  if (!run || run->clocks.screen == state.screen) return;
+  run->clocks.screen = state.screen;
   run->clocks.screen_since = frame_pacing::steady_now_ns();
 }
 
@@ -55,7 +53,7 @@ bool present_frame_steady(Runtime& runtime, u64 now_ns) {
 void note_present_time(Runtime& runtime, u64 took_ns) {
   RenderRun* run = runtime.render_run.get();
   if (!run) return;
-  if (render_fault_due(runtime, RenderFaultPoint::stall)) took_ns = second * 5 / 2;
+  if (render_fault_due(run, RenderFaultPoint::stall)) took_ns = second * 5 / 2;
   ++run->frames_presented;
   ++run->frames_since_rebuild;
   const u64 now = frame_pacing::steady_now_ns(), before = std::exchange(run->clocks.last_present, now);

@@ -6,11 +6,13 @@
 namespace zq::app {
 
 class Runtime;
+struct RenderRun;
+struct RunState;
 enum class RenderFaultPoint : u8;
 
-bool render_fault_due(Runtime&, RenderFaultPoint point);  // true once
+bool render_fault_due(RenderRun*, RenderFaultPoint point);  // true once
 
-void note_presented_screen(Runtime&);
+void note_presented_screen(RenderRun*, RunState&);
 void note_present_time(Runtime&, u64 took_ns);
 // False where a slow frame says nothing about the driver: a window that rests, hides or changes, a match that begins.
 bool present_frame_steady(Runtime&, u64 now_ns);

@@ -91,8 +91,7 @@ RendererHost* renderer_host(const Runtime& runtime) {
   return runtime.render_run ? runtime.render_run.get()->host : nullptr;
 }
 
-bool render_device_lost(Runtime& runtime) {
-  RenderRun* run = runtime.render_run.get();
+bool render_device_lost(RenderRun* run) {
   if (!run) return false;
   if (run->device_lost_wait) return true;
   const DeviceState state = run->host->device_state();
@@ -110,7 +109,7 @@ bool take_render_event(Runtime& runtime, const SDL_Event& event) {
   if (event.type == SDL_EVENT_WINDOW_FOCUS_LOST) {
     const bool exclusive =
         window && (SDL_GetWindowFlags(window) & SDL_WINDOW_FULLSCREEN) && SDL_GetWindowFullscreenMode(window);
-    if (exclusive) render_device_lost(runtime);
+    if (exclusive) render_device_lost(run);
     return false;
   }
   if (event.type < SDL_EVENT_RENDER_TARGETS_RESET || event.type > SDL_EVENT_RENDER_DEVICE_LOST) return false;
@@ -134,16 +133,15 @@ void take_queued_render_events(Runtime& runtime) {
 void note_present_error(Runtime& runtime, std::string_view error, bool rebuild_now) {
   RenderRun* run = runtime.render_run.get();
   if (!run) throw std::runtime_error(std::string{error});
-  if (render_device_lost(runtime)) return;  // that explains it
+  if (render_device_lost(run)) return;  // that explains it
   ask_for_rebuild(*run, error, {StrikeKind::present, {}, failing_call_name(error)});
   if (rebuild_now) rebuild_renderer(runtime);
 }
 
-void note_present_refused(Runtime& runtime, const char* call) {
-  RenderRun* run = runtime.render_run.get();
+void note_present_refused(RenderRun* run, SDL_Renderer* renderer, const char* call) {
   if (!run) throw std::runtime_error(std::string{call} + ": " + SDL_GetError());
   const std::string reason = SDL_GetError();
-  SDL_SetRenderTarget(runtime.sdl.renderer, nullptr);
+  SDL_SetRenderTarget(renderer, nullptr);
   if (!std::exchange(run->refusal_logged, true)) log_graphics("SDL refused to present a frame: " + reason);
 }
 

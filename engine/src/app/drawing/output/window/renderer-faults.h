@@ -15,6 +15,8 @@
 
 union SDL_Event;
 
+struct SDL_Renderer;
+
 namespace zq::app {
 
 class Runtime;
@@ -72,8 +74,8 @@ void take_queued_render_events(Runtime&);  // and leaves all others in the queue
 
 // A failed drawing. Without a renderer host to make another one the error ends the run.
 void note_present_error(Runtime&, std::string_view error, bool rebuild_now);
-void note_present_refused(Runtime&, const char* call);
+void note_present_refused(RenderRun*, SDL_Renderer*, const char* call);
 void rebuild_failed_renderer(Runtime&);  // when one waits to be
-bool render_device_lost(Runtime&);       // asks the device, and waits for it when it is
+bool render_device_lost(RenderRun*);     // asks the device, and waits for it when it is
 
 }  // namespace zq::app

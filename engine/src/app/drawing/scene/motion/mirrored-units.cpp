@@ -58,10 +58,9 @@ bool mirrored(const World& world, const Unit& unit) {
 
 PlayoutState& unit_playout(Runtime& runtime) { return runtime.playout.make(); }
 
-void observe_unit_playout(Runtime& runtime) {
-  if (!runtime.match) return;
-  PlayoutState& state = unit_playout(runtime);
-  state.playout.observe(runtime.match->world, state.player_ticks, {runtime.match.get(), slot_generation, unit_motion});
+void observe_unit_playout(Match* match, PlayoutState& state) {
+  if (!match) return;
+  state.playout.observe(match->world, state.player_ticks, {match, slot_generation, unit_motion});
 }
 
 FrameTime playout_moment(const MatchPresentation& presentation, u32 fraction) {
@@ -94,9 +93,8 @@ std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& 
   return mirrored_pose(models, unit, playout_moment(models.presentation, models.presentation.fraction));
 }
 
-std::optional<PlayoutPose> mirrored_pose(Runtime& runtime, const Unit& unit) {
-  const MatchModels* drawn = runtime.match_models.get();
-  return drawn && drawn->match == runtime.match.get() ? mirrored_pose(*drawn, unit) : std::nullopt;
+std::optional<PlayoutPose> mirrored_pose(const Match* match, const MatchModels* drawn, const Unit& unit) {
+  return drawn && drawn->match == match ? mirrored_pose(*drawn, unit) : std::nullopt;
 }
 
 }  // namespace zq::app

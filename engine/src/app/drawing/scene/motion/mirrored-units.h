@@ -5,6 +5,10 @@
 
 #include "present/unit-playout/playout.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -20,7 +24,7 @@ struct PlayoutState {
 };
 
 PlayoutState& unit_playout(Runtime&);
-void observe_unit_playout(Runtime&);  // after every step of the match
+void observe_unit_playout(sim::match_runtime::Match*, PlayoutState&);  // after every step of the match
 
 // The moment that a frame shows.
 present::unit_playout::FrameTime playout_moment(const MatchPresentation& presentation, u32 fraction);
@@ -28,6 +32,7 @@ present::unit_playout::FrameTime playout_moment(const MatchPresentation& present
 std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& unit,
                                          present::unit_playout::FrameTime moment);
 std::optional<PlayoutPose> mirrored_pose(const MatchModels& models, const Unit& unit);  // now
-std::optional<PlayoutPose> mirrored_pose(Runtime&, const Unit& unit);                   // as last drawn
+std::optional<PlayoutPose> mirrored_pose(const sim::match_runtime::Match*, const MatchModels*,
+                                         const Unit& unit);  // as last drawn
 
 }  // namespace zq::app

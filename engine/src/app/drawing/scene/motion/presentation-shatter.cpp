@@ -95,15 +95,14 @@ void log_capture(PresentationShatter& shatter, PresentationShatter::Capture capt
 }
 
 // None while nobody looks at the match.
-MatchModels* shown_models(Runtime& runtime) {
-  MatchModels* const models = runtime.match_models.get();
-  return models && models->match == runtime.match.get() ? models : nullptr;
+MatchModels* shown_models(const sim::match_runtime::Match* match, MatchModels* models) {
+  return models && models->match == match ? models : nullptr;
 }
 
 }  // namespace
 
 void capture_presentation_shatter(Runtime& runtime, const sim::unit_effects::Event& event, u32 tick, u64 number) {
-  MatchModels* const models = shown_models(runtime);
+  MatchModels* const models = shown_models(runtime.match.get(), runtime.match_models.get());
   const bool shatters =
       event.kind == sim::unit_effects::EventKind::debris && (event.debris_flags & particles::debris_shatter) != 0;
   if (!models || !shatters || !models->match->instance(event.unit.index)) return;
@@ -123,8 +122,8 @@ void capture_presentation_shatter(Runtime& runtime, const sim::unit_effects::Eve
                         {unit.x, unit.y, unit.z}});
 }
 
-void advance_presentation_shatter(Runtime& runtime) {
-  MatchModels* const models = shown_models(runtime);
+void advance_presentation_shatter(const sim::match_runtime::Match& match, MatchModels* state) {
+  MatchModels* const models = shown_models(&match, state);
   if (models && models->shatter) advance(*models->shatter, static_cast<u32>(models->match->world.game_tick));
 }
 

@@ -17,6 +17,7 @@ class Match;
 namespace zq::app {
 
 class Runtime;
+struct MatchModels;
 
 struct PresentationShatter {
   // A piece as it burst.
@@ -44,6 +45,6 @@ struct PresentationShatter {
 
 // `number`: of the event among all of the match.
 void capture_presentation_shatter(Runtime&, const sim::unit_effects::Event& event, u32 tick, u64 number);
-void advance_presentation_shatter(Runtime&);  // to the match's tick
+void advance_presentation_shatter(const sim::match_runtime::Match&, MatchModels*);  // to the match's tick
 
 }  // namespace zq::app

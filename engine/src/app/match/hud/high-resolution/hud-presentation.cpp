@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/game-panels.h"
@@ -46,10 +47,7 @@ bool page_fits(const HudPage& page) {
          renderer::presentation_hud_applicable(page.resources.layout);
 }
 
-HudPresentationState* collecting(const Runtime& runtime) {
-  HudPresentationState* state = runtime.hud_presentation.get();
-  return state && state->collecting ? state : nullptr;
-}
+HudPresentationState* collecting(HudPresentationState* state) { return state && state->collecting ? state : nullptr; }
 
 // Too much for one frame shows as the game would draw it.
 void add(HudPresentationState& state, HudPaint paint) {
@@ -96,7 +94,7 @@ void caption_buttons(Runtime& runtime, std::vector<ButtonPresentation>& buttons)
         layout, [&](const auto& other) { return base::same_letters(other.common.name, button.gadget); });
     const auto* fields = gadget == layout.end() ? nullptr : std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields);
     if (!fields) continue;
-    button.text = match_button_words(runtime, static_cast<std::size_t>(gadget - layout.begin()), button.stage);
+    button.text = match_button_words(page, static_cast<std::size_t>(gadget - layout.begin()), button.stage);
     if (!button.quick_key)
       button.quick_key = static_cast<u8>(kry::controls::moved_letter(static_cast<char>(fields->quickkey)));
     if (!runtime.hud_presentation.make().shows_keys) button.quick_key = 0;
@@ -110,7 +108,9 @@ std::vector<renderer::HudPictureOverride> unit_pictures(Runtime& runtime, HudPre
   state.thumbnails.next_frame();
   for (const auto& gadget : hud_page(runtime).resources.layout) {
     if (!gadget.common.active || !renderer::shows_unit_picture(gadget)) continue;
-    if (mod_brings(runtime, data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX"))) continue;
+    if (mod_brings(runtime.options, runtime.assets,
+                   data_path(data::defs::DataDirectory::unitpics, gadget.common.name + ".PCX")))
+      continue;
     const UnitThumbnail* thumbnail = state.thumbnails.find(runtime.options.visuals_dir, gadget.common.name);
     if (thumbnail) pictures.push_back({gadget.common.name, &thumbnail->view, thumbnail->serial});
   }
@@ -123,8 +123,9 @@ void name_bar(Runtime& runtime, const ui::hud::HudRect& bar, const char* name, R
   const std::string text = translate_ui(name);
   constexpr i32 gap = 4;
   const i32 height = renderer::fnt_font_baseline(font);
-  record_match_hud_text(runtime, text, font, bar.x - gap - renderer::measure_fnt_game_text({font, text, true}),
-                        bar.y + (bar.h - height) / 2, colour);
+  record_match_hud_text(runtime.hud_presentation.get(), text, font,
+                        bar.x - gap - renderer::measure_fnt_game_text({font, text, true}), bar.y + (bar.h - height) / 2,
+                        colour);
 }
 
 renderer::SourceRect as_source(const ui::display_layout::Rect& rect) {
@@ -156,8 +157,7 @@ void enlarge_with_texts(Runtime& runtime, HudPresentationState& state) {
 
 }  // namespace
 
-std::string match_button_words(Runtime& runtime, std::size_t gadget, std::optional<u64> shown_stage) {
-  const HudPage& page = hud_page(runtime);
+std::string match_button_words(const HudPage& page, std::size_t gadget, std::optional<u64> shown_stage) {
   const auto& button = page.resources.layout[gadget];
   const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&button.fields);
   if (!fields) return {};
@@ -189,7 +189,7 @@ renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
   if (!screens || !screens->menu || !shows_presentations(runtime) || !canvas_fits(runtime.layout)) return nullptr;
   HudPresentationState& state = runtime.hud_presentation.make();
   if (!state.hud && !state.unavailable) {
-    const std::string prefix = match_side_name_prefix(runtime);
+    const std::string prefix = match_side_name_prefix(runtime.match.get(), side_table(runtime));
     if ((state.unavailable = mod_brings_panel(runtime, prefix + "GEN") || mod_brings_panel(runtime, prefix + "INT")))
       return nullptr;
     std::string problem;
@@ -200,8 +200,8 @@ renderer::PresentationHud* match_hud_painter(Runtime& runtime) {
   return state.hud.get();
 }
 
-void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb colour) {
-  HudPresentationState* state = collecting(runtime);
+void record_match_hud_fill(HudPresentationState* hud_presentation, const ui::hud::HudRect& rect, Rgb colour) {
+  HudPresentationState* state = collecting(hud_presentation);
   if (!state || rect.w <= 0 || rect.h <= 0) return;
   add(*state, {.kind = HudPaint::Kind::fill,
                .rect = {rect.x, rect.y, rect.w, rect.h},
@@ -209,9 +209,9 @@ void record_match_hud_fill(Runtime& runtime, const ui::hud::HudRect& rect, Rgb c
                .text = {}});
 }
 
-bool record_match_hud_text(Runtime& runtime, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
-                           Rgb colour, const ui::hud::HudRect& clip) {
-  HudPresentationState* state = collecting(runtime);
+bool record_match_hud_text(HudPresentationState* hud_presentation, std::string_view text,
+                           const formats::fnt::Font& font, i32 x, i32 y, Rgb colour, const ui::hud::HudRect& clip) {
+  HudPresentationState* state = collecting(hud_presentation);
   if (!state || text.empty()) return false;
   const present::GameTextSettings settings = present::game_text_settings();
   const i32 size = present::face_pixel_size(face_base_size(renderer::fnt_font_face(font)), 1,
@@ -226,16 +226,16 @@ bool record_match_hud_text(Runtime& runtime, std::string_view text, const format
   return state->collecting;
 }
 
-void record_match_hud_picture(Runtime& runtime, const ui::hud::HudRect& rect) {
-  HudPresentationState* state = collecting(runtime);
+void record_match_hud_picture(HudPresentationState* hud_presentation, const ui::hud::HudRect& rect) {
+  HudPresentationState* state = collecting(hud_presentation);
   if (!state || rect.w <= 0 || rect.h <= 0 || state->pictures.size() >= most_pictures) return;
   state->pictures.push_back({rect.x, rect.y, rect.w, rect.h});
 }
 
-void record_match_talk_console(Runtime& runtime, const ui::hud::HudRect& rect) {
+void record_match_talk_console(HudPresentationState* state, const ui::hud::HudRect& rect) {
   constexpr Rgb face{15, 24, 31}, edge{72, 85, 91};
-  record_match_hud_fill(runtime, rect, face);
-  for (const i32 row : {rect.y, rect.y + rect.h - 1}) record_match_hud_fill(runtime, {rect.x, row, rect.w, 1}, edge);
+  record_match_hud_fill(state, rect, face);
+  for (const i32 row : {rect.y, rect.y + rect.h - 1}) record_match_hud_fill(state, {rect.x, row, rect.w, 1}, edge);
 }
 
 bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRect& rect) {
@@ -251,21 +251,23 @@ bool record_match_sender_mark(Runtime& runtime, u32 player, const ui::hud::HudRe
 }
 
 void keep_match_hud_presentation_pictures(Runtime& runtime) {
-  if (HudPresentationState* state = collecting(runtime)) state->kept = match_pictures(runtime).hud;
+  if (HudPresentationState* state = collecting(runtime.hud_presentation.get()))
+    state->kept = match_pictures(runtime).hud;
 }
 
 void draw_match_hud_presentation(Runtime& runtime, std::vector<ButtonPresentation> buttons) {
   if (HudPresentationState* state = runtime.hud_presentation.get(); state && state->captures_text) {
     return enlarge_with_texts(runtime, *state);
   }
-  if (!collecting(runtime)) return;
+  if (!collecting(runtime.hud_presentation.get())) return;
   const HudPage& page = hud_page(runtime);
   const auto& look = hud_look(runtime).layout;
-  if (const RadarState* radar = runtime.radar.get()) record_match_hud_picture(runtime, radar->place);
+  if (const RadarState* radar = runtime.radar.get())
+    record_match_hud_picture(runtime.hud_presentation.get(), radar->place);
   name_bar(runtime, look.metal_bar, "Metal", {184, 202, 210});
   name_bar(runtime, look.energy_bar, "Energy", {217, 183, 111});
   caption_buttons(runtime, buttons);
-  HudPresentationState* state = collecting(runtime);
+  HudPresentationState* state = collecting(runtime.hud_presentation.get());
   if (!state) return;
   std::vector<renderer::HudPart> parts;
   for (const HudStrip& strip : match_hud_strips(runtime)) {

@@ -10,6 +10,7 @@
 namespace zq::app {
 
 class Runtime;
+struct HudPage;
 
 struct HudPresentationState {
   std::unique_ptr<ui::frontend_renderer::PresentationHud> hud;
@@ -32,12 +33,12 @@ ui::frontend_renderer::PresentationHud* match_hud_painter(Runtime&);  // null wh
 
 // In this order, once a frame. The notes do nothing while none are wanted.
 void begin_match_hud_presentation(Runtime&);
-void record_match_hud_fill(Runtime&, const ui::hud::HudRect& rect, Rgb colour);
+void record_match_hud_fill(HudPresentationState*, const ui::hud::HudRect& rect, Rgb colour);
 // True when it need not be written on the game's own picture, too.
-bool record_match_hud_text(Runtime&, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y, Rgb colour,
-                           const ui::hud::HudRect& clip = {});
-void record_match_hud_picture(Runtime&, const ui::hud::HudRect& rect);
-void record_match_talk_console(Runtime&, const ui::hud::HudRect& rect);  // a plain box stands for its art
+bool record_match_hud_text(HudPresentationState*, std::string_view text, const formats::fnt::Font& font, i32 x, i32 y,
+                           Rgb colour, const ui::hud::HudRect& clip = {});
+void record_match_hud_picture(HudPresentationState*, const ui::hud::HudRect& rect);
+void record_match_talk_console(HudPresentationState*, const ui::hud::HudRect& rect);  // a plain box stands for its art
 // In place of a player's logo beside a message, on the paint target. False while the game's own look is shown.
 bool record_match_sender_mark(Runtime&, u32 player, const ui::hud::HudRect& rect);
 void keep_match_hud_presentation_pictures(Runtime&);
@@ -46,6 +47,6 @@ void draw_match_hud_presentation(Runtime&, std::vector<ui::frontend_renderer::Bu
 std::span<const ui::frontend_renderer::HudRegion> match_hud_regions(const Runtime&);
 
 // Of a button in the column, in the player's language, as UTF-8. `shown_stage`: of its picture, else that of its state.
-std::string match_button_words(Runtime&, std::size_t gadget, std::optional<u64> shown_stage = {});
+std::string match_button_words(const HudPage&, std::size_t gadget, std::optional<u64> shown_stage = {});
 
 }  // namespace zq::app

@@ -9,6 +9,7 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -40,9 +41,9 @@ struct PanelUnit {
   explicit operator bool() const { return unit && definition; }
 };
 
-PanelUnit shown_unit(Runtime& runtime) {
-  const ui::hud::UnitTable table = order_panel_table(runtime);
-  Unit* unit = table.unit(pointer_state(runtime).primary_unit);
+PanelUnit shown_unit(const sim::match_runtime::Match* match, const PointerState& pointer) {
+  const ui::hud::UnitTable table = order_panel_table(match);
+  Unit* unit = table.unit(pointer.primary_unit);
   return {unit, unit ? table.definition(unit->type_index) : nullptr};
 }
 
@@ -54,7 +55,7 @@ bool builds_on_the_map(const UnitDef* type) {
 // other group has only its orders.
 PanelUnit panel_unit(Runtime& runtime) {
   if (!runtime.match) return {};
-  const PanelUnit shown = shown_unit(runtime);
+  const PanelUnit shown = shown_unit(runtime.match.get(), pointer_state(runtime));
   const std::vector<u16> selected = selected_local_ids(runtime);
   if (!shown || selected.size() < 2) return shown;
   const World& world = runtime.match->world;
@@ -91,12 +92,12 @@ void turn_many_pages(Runtime& runtime, const PanelUnit& shown, bool forward, boo
 void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
   command.build_type = type;
-  command.builder_type = shown_unit(runtime).unit->type_index;
+  command.builder_type = shown_unit(runtime.match.get(), pointer_state(runtime)).unit->type_index;
   command.queues = false;
   ++command.buildings_chosen;
   arm_command(runtime, OrderCommand::build_site);
   stop_match_tracking(runtime);  // the player looks for a place
-  const UnitDef* definition = order_panel_table(runtime).definition(type);
+  const UnitDef* definition = order_panel_table(runtime.match.get()).definition(type);
   runtime.state.status_text =
       "Place " + std::string{data::languages::unit_display_name(*definition)} + ": click the map";
 }
@@ -107,7 +108,8 @@ bool is_state_order(std::string_view action) {
 
 // What has this key on the side's page of orders, or is on none; empty for nothing.
 std::string order_with_key(Runtime& runtime, char key) {
-  const std::string page = ui::hud::format_general_page_name(match_side_name_prefix(runtime));
+  const std::string page =
+      ui::hud::format_general_page_name(match_side_name_prefix(runtime.match.get(), side_table(runtime)));
   const auto file = runtime.assets.try_read(gui_panel_path(page));
   if (!file) return {};
   const auto layout = ui::gui_layout::parse(file->bytes);
@@ -121,7 +123,7 @@ std::string order_with_key(Runtime& runtime, char key) {
 
 // Build pages may lack the buttons of orders, whose keys work all the same.
 bool give_order_by_key(Runtime& runtime, char key) {
-  if (!shown_unit(runtime) || net_input_suspended(runtime)) return false;
+  if (!shown_unit(runtime.match.get(), pointer_state(runtime)) || net_input_suspended(runtime)) return false;
   const std::string order = order_with_key(runtime, key);
   if (!is_state_order(order)) return arm_match_command(runtime, order, true);
   toggle_order_button(runtime, order);
@@ -163,7 +165,7 @@ u32 match_panel_page(Runtime& runtime) {
 }
 
 void open_match_build_page(Runtime& runtime, i32 page) {
-  const PanelUnit shown = runtime.match ? shown_unit(runtime) : PanelUnit{};
+  const PanelUnit shown = runtime.match ? shown_unit(runtime.match.get(), pointer_state(runtime)) : PanelUnit{};
   if (!shown) {
     runtime.state.status_text = "Select a builder to open the build menu";
     return;
@@ -171,25 +173,27 @@ void open_match_build_page(Runtime& runtime, i32 page) {
   if (shown.unit->build_remaining != 0) return show_match_orders_page(runtime);
   const u32 number = static_cast<u32>(std::max(page, 1));
   const std::string name = ui::hud::format_build_page_name(*shown.definition, number);
-  auto state = order_panel_load(runtime);
-  summarize_order_panel(runtime, state);
+  auto state = order_panel_load(*runtime.view, hud_page(runtime));
+  summarize_order_panel(*runtime.match, state);
   state.unit = 0;
   HudPage& open = hud_page(runtime);
   const i32 page_before = std::exchange(open.build_page, static_cast<i32>(number));
   const u16 unit_before = std::exchange(open.build_page_unit, shown.unit->index);
-  ui::hud::load_build_page(state, *shown.unit, *shown.definition, name.c_str(), number, match_side_name_prefix(runtime),
+  ui::hud::load_build_page(state, *shown.unit, *shown.definition, name.c_str(), number,
+                           match_side_name_prefix(runtime.match.get(), side_table(runtime)),
                            order_panel_controls(runtime), order_panel_loader(runtime));
   if (state.unit != shown.unit->index) {
     open.build_page = page_before;
     open.build_page_unit = unit_before;
-    return show_unsupported(runtime, "Build GUI " + name + " is not available.");
+    return show_unsupported(runtime.state, runtime.options, runtime.sdl.window,
+                            "Build GUI " + name + " is not available.");
   }
-  order_panel_store(runtime, state);
+  order_panel_store(*runtime.view, open, state);
   runtime.state.status_text = "Build page " + std::to_string(number);
 }
 
 void show_match_build_page(Runtime& runtime, i32 page) {
-  const PanelUnit shown = shown_unit(runtime);
+  const PanelUnit shown = shown_unit(runtime.match.get(), pointer_state(runtime));
   const HudPage& open = hud_page(runtime);
   const i32 current = shown && shown.unit->index == open.build_page_unit ? open.build_page : 0;
   const u8 pages = shown ? std::max<u8>(shown.definition->gui_page_count, 2) : u8{2};
@@ -261,9 +265,9 @@ void activate_match_hud(Runtime& runtime, std::size_t gadget, bool left) {
   if (gadget >= gadgets.size() || !runtime.match || !gadget_command_available(runtime, gadget)) return;
   const std::string name = gadgets[gadget].common.name;
   if (match_hud_action(name) == "MISSION") return open_briefing(runtime);
-  if (!shown_unit(runtime) || net_input_suspended(runtime)) return;
-  auto state = order_panel_load(runtime);
-  const auto press = ui::hud::on_build_panel_click(state, order_panel_table(runtime), name.c_str(), left,
+  if (!shown_unit(runtime.match.get(), pointer_state(runtime)) || net_input_suspended(runtime)) return;
+  auto state = order_panel_load(*runtime.view, hud_page(runtime));
+  const auto press = ui::hud::on_build_panel_click(state, order_panel_table(runtime.match.get()), name.c_str(), left,
                                                    build_panel_host(runtime), order_panel_events(runtime));
   switch (press.click) {
     case BuildPanelClick::previous:
@@ -301,13 +305,13 @@ bool is_build_page_nav(std::string_view gadget) {
   return action == "PREVIOUS" || action == "PREV" || action == "NEXT";
 }
 
-bool build_page_nav_shown(Runtime& runtime) {
-  const PanelUnit shown = shown_unit(runtime);
+bool build_page_nav_shown(const sim::match_runtime::Match* match, const PointerState& pointer) {
+  const PanelUnit shown = shown_unit(match, pointer);
   return shown && shown.definition->gui_page_count > 2;
 }
 
-bool mission_button_hidden(Runtime& runtime, std::string_view gadget) {
-  return match_hud_action(gadget) == "MISSION" && !campaign_state(runtime).session_active;
+bool mission_button_hidden(const CampaignState& campaign, std::string_view gadget) {
+  return match_hud_action(gadget) == "MISSION" && !campaign.session_active;
 }
 
 bool gadget_command_available(Runtime& runtime, std::size_t gadget) {
@@ -316,17 +320,17 @@ bool gadget_command_available(Runtime& runtime, std::size_t gadget) {
 }
 
 bool match_gadget_usable(Runtime& runtime, std::size_t gadget) {
-  if (match_gadget_state(runtime, gadget)) return true;
+  if (match_gadget_state(hud_page(runtime), gadget)) return true;
   const std::string& name = hud_gadgets(runtime)[gadget].common.name;
-  if (is_build_page_nav(name) && !build_page_nav_shown(runtime)) return false;
-  return !mission_button_hidden(runtime, name) && gadget_command_available(runtime, gadget);
+  if (is_build_page_nav(name) && !build_page_nav_shown(runtime.match.get(), pointer_state(runtime))) return false;
+  return !mission_button_hidden(campaign_state(runtime), name) && gadget_command_available(runtime, gadget);
 }
 
 void refresh_build_page(Runtime& runtime, bool validate) {
   constexpr u8 builds = ui::hud::builds_unit | ui::hud::builds_weapon;
   HudPage& page = hud_page(runtime);
   page.captions.assign(page.states.size(), {});
-  const PanelUnit shown = shown_unit(runtime);
+  const PanelUnit shown = shown_unit(runtime.match.get(), pointer_state(runtime));
   if (!shown || page.build_page == 0) return;
   const auto& gadgets = page.resources.layout;
   std::vector<ui::hud::BuildPageRecord> records(gadgets.size());
@@ -342,7 +346,7 @@ void refresh_build_page(Runtime& runtime, bool validate) {
   format_build_counts(records, *shown.unit, counts);
   if (validate) update_build_button_validity(records, counts);
   for (std::size_t i = 1; i < records.size(); ++i) {
-    if (validate && records[i].attribs) grey_match_gadget(runtime, i, records[i].invalid);
+    if (validate && records[i].attribs) grey_match_gadget(page, i, records[i].invalid);
     page.captions[i] = std::move(records[i].text);
   }
 }

@@ -6,6 +6,9 @@
 
 #include "base/numbers.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
 namespace zq {
 struct Unit;
 }
@@ -16,6 +19,8 @@ enum class BuildPanelClick : u8;
 namespace zq::app {
 
 class Runtime;
+struct CampaignState;
+struct PointerState;
 
 void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary unit
 
@@ -35,8 +40,8 @@ bool press_match_quick_key(Runtime&, char key);
 bool run_match_order_button(Runtime&, std::size_t gadget);
 
 bool is_build_page_nav(std::string_view gadget);
-bool build_page_nav_shown(Runtime&);                            // there is another page to turn to
-bool mission_button_hidden(Runtime&, std::string_view gadget);  // it leads to a briefing, and there is none
+bool build_page_nav_shown(const sim::match_runtime::Match*, const PointerState&);  // there is another page to turn to
+bool mission_button_hidden(const CampaignState&, std::string_view gadget);  // it leads to a briefing, and there is none
 bool gadget_command_available(Runtime&, std::size_t gadget);
 bool match_gadget_usable(Runtime&, std::size_t gadget);  // the pointer finds it
 

@@ -9,6 +9,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/hud/side-column/stand-in-pictures.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
@@ -155,7 +156,8 @@ MatchGadgetState state_of(const Gadget& gadget) {
 
 // What all pages of a side share. The match goes on without any piece that is missing.
 void load_side_art(Runtime& runtime, HudPage& page) {
-  const std::string side = match_side_prefix(runtime), tile = "bitmaps/" + side + "guisidetile.pcx";
+  const std::string side = match_side_prefix(runtime.match.get(), side_table(runtime)),
+                    tile = "bitmaps/" + side + "guisidetile.pcx";
   if (page.side == side) return;
   page.resources = ui::frontend_renderer::load_screen_art(
       runtime.assets,
@@ -203,8 +205,7 @@ AuthoredPlace place_of(const Gadget& gadget) {
   return {gadget.common.xpos, gadget.common.ypos, gadget.common.height, gadget.common.active};
 }
 
-std::string_view hovered_gadget_name(Runtime& runtime) {
-  const HudPage& page = hud_page(runtime);
+std::string_view hovered_gadget_name(const HudPage& page) {
   if (!page.hovered || *page.hovered >= page.resources.layout.size()) return {};
   return page.resources.layout[*page.hovered].common.name;
 }
@@ -243,7 +244,7 @@ bool load_match_hud_layout(Runtime& runtime, const std::string& file, SidePage k
   bind_gadget_gaf_art(runtime);
   page.authored.clear();
   for (const Gadget& gadget : page.resources.layout) page.authored.push_back(place_of(gadget));
-  fit_match_build_page(runtime);
+  fit_match_build_page(page);
   return true;
 }
 
@@ -258,8 +259,7 @@ void bind_gadget_gaf_art(Runtime& runtime) {
   ui::frontend_renderer::fit_buttons_to_frames(page.resources, 0);
 }
 
-void fit_match_build_page(Runtime& runtime) {
-  HudPage& page = hud_page(runtime);
+void fit_match_build_page(HudPage& page) {
   page.bottom = page.kind == SidePage::column ? ui::hud::page_bottom_row(page.resources.layout, false) : 0;
   compose_page(page);
 }
@@ -270,10 +270,8 @@ i32 match_column_rows(const ui::display_layout::MatchLayout& layout) {
   return std::max(picture_rows, static_cast<i32>(std::floor(layout.canvas_height / scale)));
 }
 
-void extend_match_bars(Runtime& runtime) {
-  HudPage& page = hud_page(runtime);
-  const auto& layout = runtime.layout;
-  const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(runtime.layout);
+void extend_match_bars(HudPage& page, const ui::display_layout::MatchLayout& layout) {
+  const i32 room = layout.canvas_width - layout.side_width, rows = match_column_rows(layout);
   const i32 bars = layout.scale > 0 && room > 0 ? static_cast<i32>(std::ceil(room / layout.scale - 1e-9)) : 0;
   const bool wide_enough = static_cast<i32>(page.backdrop.width) >= column_width + bars;
   if (page.side.empty() || (wide_enough && page.column_rows == rows)) return;
@@ -282,31 +280,25 @@ void extend_match_bars(Runtime& runtime) {
   compose_page(page);
 }
 
-SidePageScale match_side_page_scale(Runtime& runtime) {
-  const HudPage& page = hud_page(runtime);
-  if (page.kind != SidePage::column || page.bottom <= 0 || runtime.layout.placed || page.resources.layout.empty())
-    return {};
+SidePageScale match_side_page_scale(const HudPage& page, const ui::display_layout::MatchLayout& layout) {
+  if (page.kind != SidePage::column || page.bottom <= 0 || layout.placed || page.resources.layout.empty()) return {};
   const auto& panel = page.resources.layout.front().common;
   const i32 content = std::max(0, page.bottom - panel.ypos);
-  return {panel.xpos, panel.ypos, content,
-          std::min(std::max(1, match_column_rows(runtime.layout) - panel.ypos), content)};
+  return {panel.xpos, panel.ypos, content, std::min(std::max(1, match_column_rows(layout) - panel.ypos), content)};
 }
 
-void blank_match_page(Runtime& runtime, bool blank) {
-  HudPage& page = hud_page(runtime);
+void blank_match_page(HudPage& page, bool blank) {
   if (std::exchange(page.blank, blank) != blank && !page.file.empty()) compose_page(page);
 }
 
-const MatchGadgetState* match_gadget_state(Runtime& runtime, std::size_t gadget) {
-  const HudPage& page = hud_page(runtime);
+const MatchGadgetState* match_gadget_state(const HudPage& page, std::size_t gadget) {
   if (gadget >= page.states.size()) return nullptr;
   const auto& common = page.resources.layout[gadget].common;
   return common.id == kinds::button && (common.attribs & shows_status) ? &page.states[gadget] : nullptr;
 }
 
-std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
-  const HudPage& page = hud_page(runtime);
-  if (!match_gadget_state(runtime, gadget)) return {};
+std::optional<u64> match_status_frame(const HudPage& page, std::size_t gadget) {
+  if (!match_gadget_state(page, gadget)) return {};
   const Sequence* sequence = find_sequence(page.resources, page.resources.layout[gadget].common.name);
   if (!sequence || sequence->frames.empty()) return {};
   const i32 last = static_cast<i32>(sequence->frames.size()) - 1;
@@ -314,8 +306,7 @@ std::optional<u64> match_status_frame(Runtime& runtime, std::size_t gadget) {
   return static_cast<u64>(state.grayedout ? last : std::clamp<i32>(state.status, 0, last));
 }
 
-std::optional<u64> greyed_picture_frame(Runtime& runtime, std::size_t gadget) {
-  const HudPage& page = hud_page(runtime);
+std::optional<u64> greyed_picture_frame(const HudPage& page, std::size_t gadget) {
   const Gadget& button = page.resources.layout[gadget];
   const auto* fields = std::get_if<ButtonFields>(&button.fields);
   if (!fields || !page.states[gadget].grayedout || fields->stages != 0) return {};
@@ -327,8 +318,7 @@ std::optional<u64> greyed_picture_frame(Runtime& runtime, std::size_t gadget) {
   return static_cast<u64>(std::min(last, std::max<i32>(0, fields->status) + 2));
 }
 
-void grey_match_gadget(Runtime& runtime, std::size_t gadget, bool grey) {
-  HudPage& page = hud_page(runtime);
+void grey_match_gadget(HudPage& page, std::size_t gadget, bool grey) {
   if (gadget >= page.states.size()) return;
   page.states[gadget].grayedout = grey;
   if (auto* button = std::get_if<ButtonFields>(&page.resources.layout[gadget].fields)) button->grayedout = grey;

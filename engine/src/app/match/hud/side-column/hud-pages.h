@@ -67,7 +67,7 @@ struct HudPage {
 HudPage& hud_page(Runtime&);
 const ui::gui_layout::Layout& hud_gadgets(Runtime&);
 
-std::string_view hovered_gadget_name(Runtime&);  // empty when the pointer is on none
+std::string_view hovered_gadget_name(const HudPage&);  // empty when the pointer is on none
 
 void load_match_chrome(Runtime&);  // column and bars, still without a page
 // False when the page can't be read; then the one before stays, and the error stream says why.
@@ -76,16 +76,17 @@ std::string gui_panel_path(std::string_view page);  // of a page's name, with or
 
 // For gadgets that have changed their names since the page was loaded.
 void bind_gadget_gaf_art(Runtime&);
-void fit_match_build_page(Runtime&);
+void fit_match_build_page(HudPage&);
 
-void extend_match_bars(Runtime&);  // to the size of the window
+void extend_match_bars(HudPage&, const ui::display_layout::MatchLayout&);  // to the size of the window
 i32 match_column_rows(const ui::display_layout::MatchLayout&);
-SidePageScale match_side_page_scale(Runtime&);
-void blank_match_page(Runtime&, bool blank);
+SidePageScale match_side_page_scale(const HudPage&, const ui::display_layout::MatchLayout&);
+void blank_match_page(HudPage&, bool blank);
 
-const MatchGadgetState* match_gadget_state(Runtime&, std::size_t gadget);  // null unless its picture shows a status
-std::optional<u64> match_status_frame(Runtime&, std::size_t gadget);
-std::optional<u64> greyed_picture_frame(Runtime&, std::size_t gadget);  // of a greyed button without stages
-void grey_match_gadget(Runtime&, std::size_t gadget, bool grey);
+const MatchGadgetState* match_gadget_state(const HudPage&,
+                                           std::size_t gadget);  // null unless its picture shows a status
+std::optional<u64> match_status_frame(const HudPage&, std::size_t gadget);
+std::optional<u64> greyed_picture_frame(const HudPage&, std::size_t gadget);  // of a greyed button without stages
+void grey_match_gadget(HudPage&, std::size_t gadget, bool grey);
 
 }  // namespace zq::app

@@ -12,6 +12,7 @@
 #include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/setup/seats/side-table.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -75,7 +76,7 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
-  grey_match_gadget(runtime, place(gadget), false);
+  grey_match_gadget(hud_page(runtime), place(gadget), false);
 }
 
 // --- The match ---
@@ -135,9 +136,9 @@ bool can_begin(const sim::match_runtime::Match& match, u16 unit, u8 kind, i32 va
 
 }  // namespace
 
-ui::hud::UnitTable order_panel_table(Runtime& runtime) {
-  if (!runtime.match) return {};
-  const World& world = runtime.match->world;
+ui::hud::UnitTable order_panel_table(const sim::match_runtime::Match* match) {
+  if (!match) return {};
+  const World& world = match->world;
   return {{world.units, world.unit_count}, {world.unit_defs, world.unit_def_count}};
 }
 
@@ -146,7 +147,7 @@ ui::hud::PanelControls order_panel_controls(Runtime& runtime) {
   controls.user_data = &runtime;
   controls.find = find_gadget;
   controls.set_state = controls.set_value = set_status;
-  controls.disable = [](void* user, i32 gadget) { grey_match_gadget(owner(user), place(gadget), true); };
+  controls.disable = [](void* user, i32 gadget) { grey_match_gadget(hud_page(owner(user)), place(gadget), true); };
   controls.set_active = set_active;
   return controls;
 }
@@ -175,7 +176,7 @@ ui::hud::PanelLoader order_panel_loader(Runtime& runtime) {
   loader.link_download = link_download;
   loader.after_links = [](void* user) {
     bind_gadget_gaf_art(owner(user));
-    fit_match_build_page(owner(user));
+    fit_match_build_page(hud_page(owner(user)));
   };
   loader.page_exists = [](void* user, const char* name) {
     return owner(user).assets.file_size(gui_panel_path(name)) != 0;
@@ -200,22 +201,22 @@ ui::hud::BuildPanelHost build_panel_host(Runtime& runtime) {
   return host;
 }
 
-OrderPanelState order_panel_load(Runtime& runtime) {
-  OrderPanelState state = hud_page(runtime).panel;
-  state.flags = runtime.view->hud_flags;
-  state.unit = runtime.view->panel_unit;
+OrderPanelState order_panel_load(const WorldView& view, const HudPage& page) {
+  OrderPanelState state = page.panel;
+  state.flags = view.hud_flags;
+  state.unit = view.panel_unit;
   if (state.unit == 0) state.unit_type = 0;
   return state;
 }
 
-void order_panel_store(Runtime& runtime, const OrderPanelState& state) {
-  hud_page(runtime).panel = state;
-  runtime.view->panel_unit = state.unit;
-  runtime.view->hud_flags = state.flags;
+void order_panel_store(WorldView& view, HudPage& page, const OrderPanelState& state) {
+  page.panel = state;
+  view.panel_unit = state.unit;
+  view.hud_flags = state.flags;
 }
 
-ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelState& state) {
-  const World& world = runtime.match->world;
+ui::hud::SelectionSummary summarize_order_panel(const sim::match_runtime::Match& match, OrderPanelState& state) {
+  const World& world = match.world;
   u32 first = 1, last = 0;
   if (world.local_player < player_count) {
     const Player& player = world.players[world.local_player];
@@ -224,7 +225,7 @@ ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelStat
       last = player.last_unit;
     }
   }
-  const auto summary = ui::hud::summarize_selection(state, order_panel_table(runtime), first, last);
+  const auto summary = ui::hud::summarize_selection(state, order_panel_table(&match), first, last);
   state.flags = summary.flags;
   state.orders = summary.orders;
   state.extra = summary.extra;
@@ -233,34 +234,34 @@ ui::hud::SelectionSummary summarize_order_panel(Runtime& runtime, OrderPanelStat
 
 void show_match_orders_page(Runtime& runtime) {
   if (!runtime.match) return;
-  OrderPanelState state = order_panel_load(runtime);
-  const auto summary = summarize_order_panel(runtime, state);
-  const ui::hud::UnitTable table = order_panel_table(runtime);
+  OrderPanelState state = order_panel_load(*runtime.view, hud_page(runtime));
+  const auto summary = summarize_order_panel(*runtime.match, state);
+  const ui::hud::UnitTable table = order_panel_table(runtime.match.get());
   const Unit* const unit = summary.count != 0 ? match_panel_unit(runtime) : nullptr;
   const UnitDef* definition = unit ? table.definition(unit->type_index) : nullptr;
   HudPage& page = hud_page(runtime);
   const std::string before = std::exchange(page.file, {});
-  load_general_page(state, unit, definition, match_side_name_prefix(runtime), order_panel_controls(runtime),
-                    order_panel_loader(runtime));
+  load_general_page(state, unit, definition, match_side_name_prefix(runtime.match.get(), side_table(runtime)),
+                    order_panel_controls(runtime), order_panel_loader(runtime));
   if (page.file.empty()) {
     page.file = before;
     return;
   }
   if (const i32 gadget = find_gadget(&runtime, "SELFD"); gadget != -1 && summary.count == 0) {
-    grey_match_gadget(runtime, place(gadget), true);
+    grey_match_gadget(page, place(gadget), true);
   }
-  order_panel_store(runtime, state);
+  order_panel_store(*runtime.view, page, state);
   page.build_page = 0;
   runtime.state.status_text = "Orders";
 }
 
 void toggle_order_button(Runtime& runtime, const std::string& name) {
   if (!runtime.match) return;
-  OrderPanelState state = order_panel_load(runtime);
+  OrderPanelState state = order_panel_load(*runtime.view, hud_page(runtime));
   const i32 gadget = find_gadget(&runtime, std::string{match_hud_action(name)}.c_str());
-  order_panel_toggle(state, order_panel_table(runtime), order_panel_controls(runtime), gadget, name.c_str(),
+  order_panel_toggle(state, order_panel_table(runtime.match.get()), order_panel_controls(runtime), gadget, name.c_str(),
                      order_panel_events(runtime));
-  order_panel_store(runtime, state);
+  order_panel_store(*runtime.view, hud_page(runtime), state);
 }
 
 std::string_view match_hud_action(std::string_view gadget) {
@@ -270,8 +271,8 @@ std::string_view match_hud_action(std::string_view gadget) {
 
 bool order_command_available(Runtime& runtime, std::string_view command) {
   if (!runtime.match) return true;
-  OrderPanelState state = order_panel_load(runtime);
-  if (summarize_order_panel(runtime, state).count == 0) return true;
+  OrderPanelState state = order_panel_load(*runtime.view, hud_page(runtime));
+  if (summarize_order_panel(*runtime.match, state).count == 0) return true;
   command = match_hud_action(command);
   if (command == "GUARD") command = "DEFEND";
   if (command == "DGUN") command = "BLAST";
@@ -283,7 +284,7 @@ bool order_command_available(Runtime& runtime, std::string_view command) {
 bool give_state_order(Runtime& runtime, u16 unit, const char* order, i32 value) {
   if (net_input_suspended(runtime)) return false;
   const u8 kind = data::mission_types::index_for_name(order);
-  const ui::hud::UnitTable table = order_panel_table(runtime);
+  const ui::hud::UnitTable table = order_panel_table(runtime.match.get());
   const Unit* found = table.unit(unit);
   const UnitDef* definition = found ? table.definition(found->type_index) : nullptr;
   if (kind == 0 || !definition || !ui::hud::group_order_reaches(order, *definition)) return false;

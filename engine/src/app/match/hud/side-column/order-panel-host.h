@@ -5,21 +5,29 @@
 
 #include "ui/hud/orders/order-panel.h"
 
+namespace zq {
+struct WorldView;
+}
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct HudPage;
 
 // Each is good for the call that it is handed to.
-ui::hud::UnitTable order_panel_table(Runtime&);
+ui::hud::UnitTable order_panel_table(const sim::match_runtime::Match*);
 ui::hud::PanelControls order_panel_controls(Runtime&);
 ui::hud::HudEvents order_panel_events(Runtime&);
 ui::hud::PanelLoader order_panel_loader(Runtime&);
 ui::hud::BuildPanelHost build_panel_host(Runtime&);
 
 // The state lies partly in the match, where the rules of selection change it.
-ui::hud::OrderPanelState order_panel_load(Runtime&);
-void order_panel_store(Runtime&, const ui::hud::OrderPanelState& state);
-ui::hud::SelectionSummary summarize_order_panel(Runtime&, ui::hud::OrderPanelState& state);
+ui::hud::OrderPanelState order_panel_load(const WorldView&, const HudPage&);
+void order_panel_store(WorldView&, HudPage&, const ui::hud::OrderPanelState& state);
+ui::hud::SelectionSummary summarize_order_panel(const sim::match_runtime::Match&, ui::hud::OrderPanelState& state);
 
 void show_match_orders_page(Runtime&);
 void toggle_order_button(Runtime&, const std::string& name);  // of a standing order or a switch, shown or not

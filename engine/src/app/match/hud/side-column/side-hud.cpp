@@ -62,7 +62,7 @@ HudLook& hud_look(Runtime& runtime) { return runtime.hud_look.make(); }
 void load_side_hud(Runtime& runtime) {
   runtime.hud_look.reset();
   HudLook& look = hud_look(runtime);
-  look.side = match_view_side(runtime);
+  look.side = match_view_side(runtime.match.get());
   static_cast<GameColours&>(look) = load_game_colours(runtime.assets);
   load_or_tell(runtime, look, "sidedata HUD", load_layout);
   load_hud_fonts(runtime);
@@ -94,21 +94,20 @@ std::optional<formats::gaf::RenderedFrame> player_logo_frame(Runtime& runtime, u
   return picture ? std::optional{std::move(*picture.value)} : std::nullopt;
 }
 
-u32 match_view_side(Runtime& runtime) {
-  if (!runtime.match) return 0;
-  const World& world = runtime.match->world;
+u32 match_view_side(const sim::match_runtime::Match* match) {
+  if (!match) return 0;
+  const World& world = match->world;
   if (world.viewing_player >= player_count) return 0;
   const u32 setup = world.players[world.viewing_player].setup_index;
   return setup >= 1 && setup <= std::size(world.setups) ? world.setups[setup - 1].side : 0u;
 }
 
-std::string match_side_prefix(Runtime& runtime) {
-  return base::same_letters(match_side_name_prefix(runtime), "COR") ? "cor" : "arm";
+std::string match_side_prefix(const sim::match_runtime::Match* match, const data::defs::SideTable& sides) {
+  return base::same_letters(match_side_name_prefix(match, sides), "COR") ? "cor" : "arm";
 }
 
-std::string match_side_name_prefix(Runtime& runtime) {
-  const data::defs::SideTable& sides = side_table(runtime);
-  const u32 side = match_view_side(runtime);
+std::string match_side_name_prefix(const sim::match_runtime::Match* match, const data::defs::SideTable& sides) {
+  const u32 side = match_view_side(match);
   if (side >= sides.count) return "ARM";
   const auto& prefix = sides.sides[side].name_prefix;
   return {prefix, std::find(std::begin(prefix), std::end(prefix), '\0')};
@@ -117,9 +116,9 @@ std::string match_side_name_prefix(Runtime& runtime) {
 std::string match_side_file(Runtime& runtime, data::defs::SideFile kind) {
   const SideTable& sides = runtime.sides.make();
   char path[256];
-  const bool named =
-      data::defs::side_file_path(data::defs::asset_files(runtime.assets), sides.table, match_view_side(runtime), kind,
-                                 sides.language_word.c_str(), path, sizeof path);
+  const bool named = data::defs::side_file_path(data::defs::asset_files(runtime.assets), sides.table,
+                                                match_view_side(runtime.match.get()), kind, sides.language_word.c_str(),
+                                                path, sizeof path);
   return named && runtime.assets.file_size(path) ? path : "";
 }
 

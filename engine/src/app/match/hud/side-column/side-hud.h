@@ -13,6 +13,10 @@
 #include "ui/hud/resource-readout.h"
 #include "ui/hud/side-layout.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -42,9 +46,11 @@ void load_hud_fonts(Runtime&);  // anew when the language changes, as the game m
 const formats::fnt::Font& message_font(Runtime&);  // without letters when the game has none
 std::optional<formats::gaf::RenderedFrame> player_logo_frame(Runtime&, u32 player);  // in the player's colour
 
-u32 match_view_side(Runtime&);
-std::string match_side_prefix(Runtime&);                           // "arm" or "cor", of pictures
-std::string match_side_name_prefix(Runtime&);                      // of panels and their gadgets
+u32 match_view_side(const sim::match_runtime::Match*);
+std::string match_side_prefix(const sim::match_runtime::Match*,
+                              const data::defs::SideTable&);  // "arm" or "cor", of pictures
+std::string match_side_name_prefix(const sim::match_runtime::Match*,
+                                   const data::defs::SideTable&);  // of panels and their gadgets
 std::string match_side_file(Runtime&, data::defs::SideFile kind);  // empty when the side has none
 
 }  // namespace zq::app

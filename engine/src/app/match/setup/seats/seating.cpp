@@ -97,9 +97,8 @@ void bind_player_records(Runtime& runtime) {
   world.setups[match_content(runtime).local_slot].options |= local_seat;
 }
 
-void seat_roster(Runtime& runtime, bool mission) {
-  const SkirmishSettings& roster = roster_of(runtime);
-  ui::hud::init_player_slots_from_roster(runtime.match->world, std::span{roster.slots}.first(roster.slot_count),
+void seat_roster(World& world, const SkirmishSettings& roster, bool mission) {
+  ui::hud::init_player_slots_from_roster(world, std::span{roster.slots}.first(roster.slot_count),
                                          mission ? ui::hud::SessionKind::campaign : ui::hud::SessionKind::skirmish,
                                          offered_memory);
 }

@@ -20,7 +20,7 @@ u8 choose_local_slot(const ui::frontend_state::game_entry::SkirmishSettings& ros
 
 // The records of the match's players, from the roster.
 void bind_player_records(Runtime&);
-void seat_roster(Runtime&, bool mission);
+void seat_roster(World&, const ui::frontend_state::game_entry::SkirmishSettings&, bool mission);
 
 // Who is allied and who can win. Throws for a slot that is neither empty, human nor computer.
 void bind_alliances(Runtime&, const MatchBootstrap& request, bool spectator);

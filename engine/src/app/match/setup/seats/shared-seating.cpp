@@ -53,8 +53,7 @@ ui::frontend_state::initialization::Rules shared_rules(const SharedStart& start)
           (options & setup_option::altitude_sight) != 0};
 }
 
-void seat_shared_players(Runtime& runtime, const SharedStart& start) {
-  World& world = runtime.match->world;
+void seat_shared_players(World& world, const SharedStart& start) {
   for (u8 i = 0; i < player_count; ++i) {
     const Player& seat = start.seats[i];
     Player& player = world.players[i];
@@ -72,8 +71,7 @@ void seat_shared_players(Runtime& runtime, const SharedStart& start) {
   world.local_player = world.viewing_player = start.local_seat;
 }
 
-void bind_shared_alliances(Runtime& runtime, const SharedStart& start, bool replay) {
-  Match& match = *runtime.match;
+void bind_shared_alliances(Match& match, const SharedStart& start, bool replay) {
   configure_outcomes(match, start.local_seat, allies_of(start, start.local_seat), !replay, false, !replay);
   if (replay) disable_scenario(match);
   for (u8 i = 0; i < player_count; ++i) {

@@ -4,6 +4,10 @@
 #include "app/match/setup/seats/shared-seats.h"
 #include "ui/frontend-state/preferences.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -14,8 +18,8 @@ bool local_seat_watches(const SharedStart&);
 ui::frontend_state::initialization::Rules shared_rules(const SharedStart&);
 
 // In this order. Each machine starts the commanders of its own players only; the last answers how many play.
-void seat_shared_players(Runtime&, const SharedStart&);
-void bind_shared_alliances(Runtime&, const SharedStart&, bool replay);
+void seat_shared_players(World&, const SharedStart&);
+void bind_shared_alliances(sim::match_runtime::Match&, const SharedStart&, bool replay);
 u32 start_shared_commanders(Runtime&, const SharedStart&);
 
 }  // namespace zq::app

@@ -51,12 +51,10 @@ std::vector<std::string> saved_game_side_names(Runtime& runtime) {
   return names;
 }
 
-void load_side_table(Runtime& runtime) {
-  SideTable& sides = runtime.sides.make();
+void load_side_table(FrontendSession& session, SideTable& sides, AssetStore& assets) {
   sides.language_word = data::languages::installed_word();
-  if (const std::string problem = load_sides(runtime.assets, sides); !problem.empty())
-    throw std::runtime_error(problem);
-  frontend_session(runtime).skirmish_ui.side_count = static_cast<i32>(sides.table.count);
+  if (const std::string problem = load_sides(assets, sides); !problem.empty()) throw std::runtime_error(problem);
+  session.skirmish_ui.side_count = static_cast<i32>(sides.table.count);
 }
 
 std::string side_data_problem(const std::vector<std::filesystem::path>& folders, const std::string& language_word) {

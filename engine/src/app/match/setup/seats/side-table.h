@@ -7,9 +7,14 @@
 
 #include "data/definitions/sides.h"
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct FrontendSession;
 
 struct SideTable {
   data::defs::SideTable table;
@@ -19,8 +24,8 @@ struct SideTable {
 const data::defs::SideTable& side_table(Runtime&);
 std::vector<std::string> saved_game_side_names(Runtime&);  // as a player reads them
 
-void load_side_table(Runtime&);     // throws when the game has no sides
-void require_side_files(Runtime&);  // throws when a side lacks its art or font; mods may
+void load_side_table(FrontendSession&, SideTable&, AssetStore&);  // throws when the game has no sides
+void require_side_files(Runtime&);                                // throws when a side lacks its art or font; mods may
 
 // What speaks against the sides of a game that isn't played now, with its mod; empty when nothing does.
 std::string side_data_problem(const std::vector<std::filesystem::path>& folders, const std::string& language_word);

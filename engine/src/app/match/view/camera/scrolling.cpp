@@ -43,7 +43,8 @@ EdgeRules edge_rules(SDL_Window* window) {
 
 bool pointer_may_scroll(Runtime& runtime) {
   // A pad's pointer is in the window wherever the mouse lies.
-  const SDL_WindowFlags focused = SDL_WINDOW_INPUT_FOCUS | (pad_moved_pointer(runtime) ? 0 : SDL_WINDOW_MOUSE_FOCUS);
+  const SDL_WindowFlags focused =
+      SDL_WINDOW_INPUT_FOCUS | (pad_moved_pointer(runtime.pad.get(), runtime.state) ? 0 : SDL_WINDOW_MOUSE_FOCUS);
   SDL_Window* window = runtime.sdl.window;
   const HudPage* page = runtime.hud_page.get();
   const ui::hud::ResourcePanel* resources = runtime.resource_panel.get();

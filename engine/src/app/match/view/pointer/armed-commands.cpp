@@ -65,7 +65,8 @@ bool armed_for_somebody(Runtime& runtime) {
   const std::vector<u16> selected = selected_local_ids(runtime);
   const OrderCommand armed = armed_command(runtime);
   if (armed == OrderCommand::build_site) {
-    return std::ranges::any_of(selected, [&](u16 unit) { return builds_pending(runtime, unit); });
+    return std::ranges::any_of(
+        selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
   }
   return !selected.empty() && order_command_available(runtime, ui::hud::order_button_of(armed)->name);
 }

@@ -75,7 +75,7 @@ const Frame* frame_after(const Sequence* sequence, u32 ticks) {
 }
 
 const Frame* shown_frame(Runtime& runtime, GameCursors& cursors) {
-  const bool over_panel = pointer_over_top_panel(runtime);
+  const bool over_panel = pointer_over_top_panel(frontend_view(runtime), runtime.state);
   if (cursors.over_panel && !over_panel) cursors.started = frontend_tick(runtime);
   cursors.over_panel = over_panel;
   if (over_panel) return formats::gaf::frame_at(cursor_sequence(runtime, normal_cursor), 0);
@@ -137,17 +137,16 @@ const Frame* shown_cursor_frame(Runtime& runtime) {
   return cursors.shown && pointer_shows_cursor(runtime) ? frame : nullptr;
 }
 
-bool pointer_over_top_panel(Runtime& runtime) {
-  const FrontendView& view = frontend_view(runtime);
-  if (runtime.state.screen == Screen::match || view.resources.layout.empty()) return false;
+bool pointer_over_top_panel(const FrontendView& view, const RunState& state) {
+  if (state.screen == Screen::match || view.resources.layout.empty()) return false;
   const auto& panel = view.resources.layout.front().common;
-  const i32 x = trunc_i32(runtime.state.pointer_x), y = trunc_i32(runtime.state.pointer_y);
+  const i32 x = trunc_i32(state.pointer_x), y = trunc_i32(state.pointer_y);
   return x >= panel.xpos && x < panel.xpos + panel.width && y >= panel.ypos && y < panel.ypos + panel.height;
 }
 
 void tick_and_draw_cursor(Runtime& runtime) {
   GameCursors& cursors = game_cursors(runtime);
-  if (!cursors.available || end_screen_hides_cursor(runtime)) return;
+  if (!cursors.available || end_screen_hides_cursor(runtime.endgame.get(), runtime.state)) return;
   auto& frame = frontend_view(runtime).frame;
   const Frame* shown = shown_frame(runtime, cursors);
   if (!cursors.shown || !shown || frame.pixels.empty() || !pointer_shows_cursor(runtime)) return;

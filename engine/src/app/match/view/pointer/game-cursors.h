@@ -9,6 +9,8 @@
 namespace zq::app {
 
 class Runtime;
+struct FrontendView;
+struct RunState;
 
 // Numbers of pointers go on after those of orders: 20 is the hourglass.
 inline constexpr i32 normal_cursor = static_cast<i32>(sim::gameplay_input::OrderCursor::normal);
@@ -34,7 +36,7 @@ void select_game_cursor(Runtime&, i32 number);
 const formats::gaf::Sequence* cursor_sequence(Runtime&, i32 number);  // null when there is none
 // The picture that shows now; null when there is none or the system's own pointer shows.
 const formats::gaf::Frame* shown_cursor_frame(Runtime&);
-bool pointer_over_top_panel(Runtime&);
+bool pointer_over_top_panel(const FrontendView&, const RunState&);
 void tick_and_draw_cursor(Runtime&);
 
 }  // namespace zq::app

@@ -82,7 +82,7 @@ bool pointer_hits_unit(void* user, World&, const Unit& unit, i32 x, i32 y) {
   const auto* model = instance->model.model.get();
   if (!model) return false;
   sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
-  if (const auto pose = mirrored_pose(owner(user), unit)) {
+  if (const auto pose = mirrored_pose(owner(user).match.get(), owner(user).match_models.get(), unit)) {
     const auto& [place, heading, pitch, roll] = *pose;
     pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
   }

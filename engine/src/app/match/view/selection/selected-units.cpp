@@ -64,7 +64,7 @@ void show_selected(Runtime& runtime, const Unit& unit, u32 count) {
 
 // Units of players at other machines are drawn where the playout has them, not where the match does.
 MapPoint canvas_point_above(Runtime& runtime, const Unit& unit, i32 height) {
-  const auto pose = mirrored_pose(runtime, unit);
+  const auto pose = mirrored_pose(runtime.match.get(), runtime.match_models.get(), unit);
   const FixedVec3 at = pose ? pose->position : FixedVec3{unit.x, unit.y, unit.z};
   return canvas_point(runtime, at.x / 65536.0, (at.y + height) / 65536.0, at.z / 65536.0);
 }
@@ -211,7 +211,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
           accepted = issue_attack_command(match, builder, target, queued);
           break;
         case AreaOrder::repair:
-          issue_resume_or_repair_from(runtime, builder, target, queued);
+          issue_resume_or_repair_from(runtime.match.get(), runtime.state, builder, target, queued);
           break;
         case AreaOrder::reclaim:
           issue_reclaim(match, builder, target, queued);

@@ -82,16 +82,16 @@ void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::op
   if (!text.empty()) runtime.state.status_text = std::move(text);
 }
 
-void issue_resume_or_repair_from(Runtime& runtime, u16 builder, u16 unit, bool queued) {
-  if (builder == unit || builder == 0 || unit == 0 || !runtime.match) return;
-  Match& match = *runtime.match;
+void issue_resume_or_repair_from(Match* running, RunState& state, u16 builder, u16 unit, bool queued) {
+  if (builder == unit || builder == 0 || unit == 0 || !running) return;
+  Match& match = *running;
   const bool unfinished = match.world.units[unit].type_index != 0 && match.world.units[unit].build_remaining != 0;
   if (unfinished) {
     issue_help_build(match, builder, unit, queued);
   } else {
     issue_repair(match, builder, unit, queued);
   }
-  runtime.state.status_text = unfinished ? "Resume construction" : "Repair";
+  state.status_text = unfinished ? "Resume construction" : "Repair";
 }
 
 }  // namespace zq::app

@@ -7,9 +7,14 @@
 #include "sim/orders/selection/gameplay-input.h"
 #include "view/pointer.h"
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct RunState;
 
 using sim::gameplay_input::OrderCommand;
 
@@ -18,6 +23,6 @@ std::string issue_selection_orders(Runtime&, OrderCommand command, u16 target, c
                                    bool queued);
 // The same by a click: says so to the player, and the command is no longer armed.
 void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
-void issue_resume_or_repair_from(Runtime&, u16 builder, u16 unit, bool queued);
+void issue_resume_or_repair_from(sim::match_runtime::Match*, RunState&, u16 builder, u16 unit, bool queued);
 
 }  // namespace zq::app

@@ -16,6 +16,7 @@
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/frontend/maps/selected-map.h"
 #include "base/text-paths.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
@@ -45,7 +46,7 @@ constexpr const char* ignore_hint = "; --demo-unit-table ignore plays it all the
 
 void select_recorded_map(Runtime& runtime, const std::string& name, u32 hash, bool strict) {
   if (!select_map_named(runtime, name)) throw std::runtime_error("its map " + name + " is not on this machine");
-  if (strict && hash != 0 && hash != selected_map_hash(runtime))
+  if (strict && hash != 0 && hash != selected_map_hash(selected_map(runtime), runtime.assets))
     throw std::runtime_error("its map " + name + " differs from the one that was played on" + ignore_hint);
 }
 

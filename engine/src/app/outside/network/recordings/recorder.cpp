@@ -119,14 +119,14 @@ u32 rules_digest(const Runtime& runtime) {
   return profile ? base::load<u32>(profile->simulation_digest.data()) : 0;
 }
 
-u32 selected_map_hash(Runtime& runtime) {
+u32 selected_map_hash(const SelectedMap& chosen, AssetStore& assets) {
   namespace campaign = data::campaign;
-  const campaign::CampaignFiles files = campaign::campaign_asset_files(runtime.assets);
+  const campaign::CampaignFiles files = campaign::campaign_asset_files(assets);
   campaign::CampaignEnv env;
   env.files = &files;
   campaign::CampaignFile map;
   campaign_file_construct(map, campaign::SessionKind::multiplayer, env);
-  if (!campaign_select_mission(map, env, selected_map(runtime).name)) return 0;
+  if (!campaign_select_mission(map, env, chosen.name)) return 0;
   zq::netgame::sync::MapHashCache none;
   return zq::netgame::sync::map_compute_content_hash(map, files, none);
 }

@@ -18,6 +18,7 @@ class AssetStore;
 namespace zq::app {
 
 class Runtime;
+struct SelectedMap;
 
 // None when neither the command line, the player nor the mod asks for one, or when the file cannot be made: the match
 // is played all the same.
@@ -26,7 +27,7 @@ std::unique_ptr<session::demo::RecordingWriter> begin_recording(Runtime&, const 
 void finish_recording(session::demo::RecordingWriter& writer, u32 tick);
 
 u32 rules_digest(const Runtime&);
-u32 selected_map_hash(Runtime&);  // as the battle room compares it; 0 when it can't be told
+u32 selected_map_hash(const SelectedMap&, AssetStore&);  // as the battle room compares it; 0 when it can't be told
 // Of the files of the units that `sync` allows; of all without one.
 u32 unit_table_digest(const AssetStore&, const ui::frontend_multiplayer::UnitSync* sync);
 

@@ -73,9 +73,9 @@ void discover_first_map(Runtime& runtime) {
   if (!session.skirmish_maps.empty()) selected_map(runtime).name = session.skirmish_maps.front();
 }
 
-std::string unreadable_map(const Runtime& runtime) {
+std::string unreadable_map(AssetStore& assets) {
   try {
-    for (const std::string& file : runtime.assets.list_effective("maps", ".ota")) runtime.assets.file_size(file);
+    for (const std::string& file : assets.list_effective("maps", ".ota")) assets.file_size(file);
   } catch (const std::exception& error) {
     return error.what();
   }

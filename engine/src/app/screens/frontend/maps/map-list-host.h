@@ -6,6 +6,10 @@
 
 #include "base/numbers.h"
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -14,7 +18,7 @@ class Runtime;
 void discover_first_map(Runtime&);
 
 // Why the first map that the lists leave out for its file's sake cannot be read; empty when all can.
-std::string unreadable_map(const Runtime&);
+std::string unreadable_map(AssetStore&);
 
 std::size_t map_first_visible(Runtime&);
 void preview_map_index(Runtime&, i64 row);  // rows that aren't there are ignored

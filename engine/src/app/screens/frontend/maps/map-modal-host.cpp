@@ -60,7 +60,7 @@ void FrontendHosts::bind_map_names(std::span<const std::string> names) {
   for (const std::string& name : names) titles.push_back(translate_ui(name));
   fill_frontend_list(runtime, "MAPNAMES", names.size());
   if (runtime.options.unattended) return;  // nobody would put the message away
-  if (const std::string why = unreadable_map(runtime); !why.empty()) show_frontend_message(why, 480, 1, 1);
+  if (const std::string why = unreadable_map(runtime.assets); !why.empty()) show_frontend_message(why, 480, 1, 1);
 }
 void FrontendHosts::install_map_selection_callback() {}
 void FrontendHosts::set_selected_map_index(i16 index) {

@@ -10,8 +10,7 @@ namespace zq::app {
 
 FrontendView& frontend_view(Runtime& runtime) { return runtime.screen_view.make(); }
 
-void dim_frontend(Runtime& runtime) {
-  FrontendView& view = frontend_view(runtime);
+void dim_frontend(FrontendView& view) {
   ui::frontend_renderer::dim_behind_dialog(view.frame);
   view.dimmed = true;
 }

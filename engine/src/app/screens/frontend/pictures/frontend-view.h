@@ -78,7 +78,7 @@ struct FrontendView {
 
 FrontendView& frontend_view(Runtime&);
 
-void dim_frontend(Runtime&);  // all that the frame shows so far
+void dim_frontend(FrontendView&);  // all that the frame shows so far
 
 // Thirty to the second.
 u32 frontend_tick(const Runtime&);

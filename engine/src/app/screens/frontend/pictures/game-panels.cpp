@@ -19,11 +19,11 @@ bool lies_in(const fs::path& file, const fs::path& folder) {
 
 }  // namespace
 
-bool mod_brings(Runtime& runtime, const std::string& file) {
-  const auto& roots = runtime.options.content_roots;  // the game's own last
+bool mod_brings(const Options& options, AssetStore& assets, const std::string& file) {
+  const auto& roots = options.content_roots;  // the game's own last
   if (roots.size() < 2) return false;
-  const auto loose = runtime.assets.loose_path(file);
-  const auto source = loose ? loose : runtime.assets.providing_archive(file);
+  const auto loose = assets.loose_path(file);
+  const auto source = loose ? loose : assets.providing_archive(file);
   return source &&
          std::any_of(roots.begin(), roots.end() - 1, [&](const fs::path& root) { return lies_in(*source, root); });
 }
@@ -32,8 +32,10 @@ bool mod_brings_panel(Runtime& runtime, const std::string& name) {
   const Options& options = runtime.options;
   const bool mixed = options.mod_profile && options.mod_file.empty() && options.content_roots.size() < 2;
   if (mixed || options.archives.size() > 1) return true;  // what is the game's there, nobody knows
-  return mod_brings(runtime, data::defs::gui_path(name + ".gui")) || mod_brings(runtime, "anims/" + name + ".gaf") ||
-         mod_brings(runtime, "bitmaps/" + name + ".pcx") || mod_brings(runtime, "anims/commongui.gaf");
+  return mod_brings(options, runtime.assets, data::defs::gui_path(name + ".gui")) ||
+         mod_brings(options, runtime.assets, "anims/" + name + ".gaf") ||
+         mod_brings(options, runtime.assets, "bitmaps/" + name + ".pcx") ||
+         mod_brings(options, runtime.assets, "anims/commongui.gaf");
 }
 
 }  // namespace zq::app

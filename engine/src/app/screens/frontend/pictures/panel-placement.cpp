@@ -34,9 +34,9 @@ PanelOrigin panel_origin(Runtime& runtime) {
   return {};
 }
 
-bool panel_over_screen(Runtime& runtime) {
-  const Image& picture = frontend_view(runtime).resources.background;
-  const Screen screen = runtime.state.screen;
+bool panel_over_screen(const FrontendView& view, const RunState& state) {
+  const Image& picture = view.resources.background;
+  const Screen screen = state.screen;
   return screen == Screen::map_selection || screen == Screen::load_game || picture.width != canvas_width ||
          picture.height != canvas_height;
 }

@@ -7,6 +7,8 @@
 namespace zq::app {
 
 class Runtime;
+struct FrontendView;
+struct RunState;
 
 // Where the open screen's own picture begins on the frame. Its gadgets are placed from there.
 struct PanelOrigin {
@@ -14,7 +16,7 @@ struct PanelOrigin {
 };
 PanelOrigin panel_origin(Runtime&);
 
-bool panel_over_screen(Runtime&);
+bool panel_over_screen(const FrontendView&, const RunState&);
 // Keeps the frame for the panel that opens now.
 void keep_picture_below_panel(Runtime&);
 // Makes a whole frame of the panel's picture.

@@ -293,7 +293,7 @@ const PhoneMenu won_mission{{{248, 112, 144, 144}, {155, 280, 330, 54}, {155, 41
 // What covers a menu is shown alone.
 std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return menu_of_dialog(*dialog);
-  if (player_notice_shown(runtime)) {
+  if (player_notice_shown(runtime.player_notices.get())) {
     constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
@@ -320,7 +320,8 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
   int width = 0, height = 0;
   if (screen == Screen::match || screen == Screen::loading || !runtime.sdl.window || !runtime.sdl.renderer ||
-      end_screen_battlefield_size(runtime) || !SDL_GetWindowSize(runtime.sdl.window, &width, &height) ||
+      end_screen_battlefield_size(runtime.endgame.get(), runtime.state) ||
+      !SDL_GetWindowSize(runtime.sdl.window, &width, &height) ||
       ui::touch_hud::classify_device(width, height) != ui::touch_hud::DeviceClass::phone) {
     return {};
   }
@@ -360,7 +361,7 @@ std::vector<MenuPiece> match_dialog_pieces(Runtime& runtime) {
   const auto& layout = runtime.layout;
   if (runtime.state.screen != Screen::match || !layout.placed) return {};
   std::optional<PhoneMenu> menu = settings_over_match_on_phone(runtime);
-  if (!menu && match_dialogs_cut_up(runtime)) menu = menu_of_dialog(*ui::frontend_dialogs::dialog_top());
+  if (!menu && match_dialogs_cut_up(layout)) menu = menu_of_dialog(*ui::frontend_dialogs::dialog_top());
   if (!menu) return {};
   const Rect room = safe_area(layout);
   const auto scaled = [](i32 length, f64 scale) { return static_cast<i32>(std::lround(length * scale)); };

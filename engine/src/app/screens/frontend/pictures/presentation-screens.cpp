@@ -100,7 +100,7 @@ void start_presentation_pack(Runtime& runtime) {
     screens.menu = renderer::PresentationMenu::open(options.visuals_dir, problem);
   }
   if (!screens.menu) tell_presentation_skipped("pack", problem);
-  if (const char* version = mod_version_text(runtime); version && screens.menu) screens.menu->version = version;
+  if (const char* version = mod_version_text(options); version && screens.menu) screens.menu->version = version;
   problem.clear();
   {
     const LoadingPhase phase{"presentation.loading.open"};
@@ -148,7 +148,7 @@ renderer::PresentationFrame* shown_presentation(Runtime& runtime) {
 bool native_frontend_shown(Runtime& runtime) { return shown_presentation(runtime) != nullptr; }
 
 void present_native_frontends_cursor(Runtime& runtime) {
-  if (!end_screen_hides_cursor(runtime)) present_stretched_frames_cursor(runtime);
+  if (!end_screen_hides_cursor(runtime.endgame.get(), runtime.state)) present_stretched_frames_cursor(runtime);
 }
 
 renderer::OutputSize presentation_output_size(Runtime& runtime) {

@@ -128,7 +128,7 @@ void compose_screen(Runtime& runtime) {
     return;
   }
   using ui::frontend_renderer::PanelPicture;
-  const bool over_screen = panel_over_screen(runtime);
+  const bool over_screen = panel_over_screen(view, runtime.state);
   std::optional<present::PlainTextScope> letters;
   if (over_screen) letters.emplace();
   render_screen_into(view.frame, view.resources, buttons, lists,

@@ -25,8 +25,8 @@ constexpr char earlier_file[] = "zaqmire.ini";
 constexpr std::size_t most_earlier_bytes = 1'048'576;
 
 // Each mod that names a place of its own has its own values.
-std::string key_prefix(const Runtime& runtime) {
-  const auto* profile = runtime.options.mod_profile.get();
+std::string key_prefix(const Options& options) {
+  const auto* profile = options.mod_profile.get();
   return profile ? registry_key_prefix(*profile) : "";
 }
 
@@ -71,7 +71,7 @@ bool add_seeds(const Runtime& runtime, Map& values) {
   if (!runtime.options.mod_profile) return false;
   const std::size_t before = values.size();
   for (const auto& seed : runtime.options.mod_profile->registry_seeds) {
-    const std::string key = preference_key(runtime, general_preferences, seed.name);
+    const std::string key = preference_key(runtime.options, general_preferences, seed.name);
     if (find(runtime, values, key) == values.end()) values[key] = seed.value;
   }
   return values.size() > before;
@@ -114,7 +114,7 @@ void save(PreferenceStore& store) {
 
 void write(Runtime& runtime, std::string_view section, std::string_view name, std::string text) {
   PreferenceStore& store = runtime.preferences.make();
-  const auto [entry, added] = store.values.try_emplace(preference_key(runtime, section, name));
+  const auto [entry, added] = store.values.try_emplace(preference_key(runtime.options, section, name));
   if (!added && entry->second == text) return;
   entry->second = std::move(text);
   store.changed = true;
@@ -135,10 +135,9 @@ void load_preference_file(Runtime& runtime) {
   if (add_seeds(runtime, store.values)) store.changed = true;
 }
 
-void remember_chosen_game(Runtime& runtime) {
-  const fs::path& folder = runtime.options.remember_game_dir;
+void remember_chosen_game(PreferenceStore& store, const Options& options) {
+  const fs::path& folder = options.remember_game_dir;
   if (folder.empty()) return;
-  PreferenceStore& store = *runtime.preferences.get();
   try {
     remember_game_directory(store.values, folder);
     save(store);
@@ -147,12 +146,11 @@ void remember_chosen_game(Runtime& runtime) {
   }
 }
 
-std::string preference_key(const Runtime& runtime, std::string_view section, std::string_view name) {
-  return key_prefix(runtime).append(section).append("|").append(name);
+std::string preference_key(const Options& options, std::string_view section, std::string_view name) {
+  return key_prefix(options).append(section).append("|").append(name);
 }
 
-void write_preference_file(Runtime& runtime) {
-  PreferenceStore* store = runtime.preferences.get();
+void write_preference_file(PreferenceStore* store) {
   if (!store || !store->changed) return;
   save(*store);
   store->changed = store->failure_told = false;
@@ -160,7 +158,7 @@ void write_preference_file(Runtime& runtime) {
 
 void flush_preferences(Runtime& runtime) {
   try {
-    write_preference_file(runtime);
+    write_preference_file(runtime.preferences.get());
   } catch (const std::exception& error) {
     if (!std::exchange(runtime.preferences.make().failure_told, true)) report_failed_save(runtime, error.what());
   }
@@ -170,7 +168,7 @@ std::optional<std::string> read_preference_text(const Runtime& runtime, std::str
                                                 std::string_view name) {
   const PreferenceStore* store = runtime.preferences.get();
   if (!store) return std::nullopt;
-  const auto found = find(runtime, store->values, preference_key(runtime, section, name));
+  const auto found = find(runtime, store->values, preference_key(runtime.options, section, name));
   if (found == store->values.end()) return std::nullopt;
   return found->second;
 }

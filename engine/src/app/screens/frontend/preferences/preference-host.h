@@ -12,6 +12,7 @@
 namespace zq::app {
 
 class Runtime;
+struct Options;
 
 constexpr std::string_view general_preferences = "Brunmark";  // the section of nearly all values
 
@@ -24,11 +25,11 @@ struct PreferenceStore {
 
 // Once, before anything reads a value. Takes over the settings of an earlier release when there is no file yet.
 void load_preference_file(Runtime&);
-void remember_chosen_game(Runtime&);   // its folder, for later starts
-void write_preference_file(Runtime&);  // if something has changed; throws when it cannot
-void flush_preferences(Runtime&);      // the same, but a failure is told, once, and the game goes on
+void remember_chosen_game(PreferenceStore&, const Options&);  // its folder, for later starts
+void write_preference_file(PreferenceStore*);                 // if something has changed; throws when it cannot
+void flush_preferences(Runtime&);  // the same, but a failure is told, once, and the game goes on
 
-std::string preference_key(const Runtime&, std::string_view section, std::string_view name);  // as the file has it
+std::string preference_key(const Options&, std::string_view section, std::string_view name);  // as the file has it
 
 // Nothing when there is no such value, or none of that kind.
 std::optional<u32> read_preference_number(const Runtime&, std::string_view section, std::string_view name);

@@ -14,12 +14,12 @@ void start_menu_music(Runtime& runtime) {
 }
 
 void start_outcome_music(Runtime& runtime, bool won) {
-  if (music_outcome(runtime, won)) sounds(runtime).player.stop_loop();
+  if (music_outcome(runtime.music.get(), won)) sounds(runtime).player.stop_loop();
 }
 
 void resume_menu_loop(Runtime& runtime) {
   const Sounds* all = runtime.sounds.get();
-  if (!all || !all->menu_loop || all->player.loop_playing() || music_track_plays(runtime)) return;
+  if (!all || !all->menu_loop || all->player.loop_playing() || music_track_plays(runtime.music.get())) return;
   const bool on =
       frontend_session(runtime).preferences.sound_flags & ui::frontend_state::initialization::sound::mode_mask;
   if (on) play_alternate_sound(runtime, "BGM");

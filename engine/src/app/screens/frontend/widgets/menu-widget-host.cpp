@@ -89,10 +89,9 @@ void refresh_help_text(Runtime& runtime) {
               explained && *explained < layout.size() ? help_words(runtime, layout[*explained].common.help) : "");
 }
 
-void load_logo_textures(Runtime& runtime) {
-  FrontendView& view = frontend_view(runtime);
+void load_logo_textures(FrontendView& view, AssetStore& assets) {
   view.logos = {};
-  const auto file = runtime.assets.try_read("textures/logos.gaf");
+  const auto file = assets.try_read("textures/logos.gaf");
   if (!file) return;
   auto parsed = formats::gaf::parse(file->bytes, formats::gaf::PixelData::decode, 65535);
   if (parsed) view.logos = std::move(*parsed.value);

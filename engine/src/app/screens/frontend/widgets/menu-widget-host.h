@@ -6,9 +6,14 @@
 
 #include "formats/gui-layout.h"
 
+namespace zq {
+class AssetStore;
+}
+
 namespace zq::app {
 
 class Runtime;
+struct FrontendView;
 
 ui::gui_layout::Gadget* widget(Runtime&, std::string_view name);  // case and all; null when there is none
 void set_widget_text(Runtime&, std::string_view name, const std::string& text);  // of a button or a label
@@ -17,6 +22,6 @@ void set_button_status(Runtime&, std::string_view name, i16 status);
 void set_button_stage(Runtime&, const std::string& name, i32 stage);
 void refresh_help_text(Runtime&);  // what the hovered gadget is for
 
-void load_logo_textures(Runtime&);
+void load_logo_textures(FrontendView&, AssetStore&);
 
 }  // namespace zq::app
