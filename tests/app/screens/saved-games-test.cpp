@@ -207,6 +207,22 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   EXPECT_EQ(text("GAMETYPE"), "");
 }
 
+TEST_F(SavedGames, AreNotDeletedUnseen) {
+  start(0);
+  const auto saves = save_roots(*runtime).saves;
+  for (int i = 0; i < 20; ++i) ASSERT_TRUE(save_match_game(*runtime, saves / (std::to_string(i) + ".SAV"), "one", 1));
+  open_save_dialog(*runtime);
+  draw();
+  auto* games =
+      ui::gui_layout::find_gadget_record(ui::frontend_dialogs::dialog_top()->live->panel.owner->records, "GAMES");
+  ASSERT_GT(games->list.last_top, 0);
+  games->list.top_line = games->list.last_top;
+  press("DELETE");
+  EXPECT_EQ(saved(), 20u) << "it asks first";
+  press("CHOICE1");
+  EXPECT_EQ(saved(), 19u);
+}
+
 TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   start(0);
   const auto saves = save_roots(*runtime).saves;

@@ -264,7 +264,9 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   const auto answer = [&runtime, path = game->file.path, row](bool yes) {
     if (yes) delete_game(runtime, path, row);
   };
-  const bool may_slip = plays_without_keys(runtime);  // off the button beside it
+  // A finger may slip off the button beside it, and the list may have been scrolled away from the chosen game.
+  const bool may_slip = plays_without_keys(runtime) ||
+                        !list_selection_visible(panel, ui::gui_layout::find_gadget(panel.owner->records, list));
   const bool asked =
       may_slip && open_question(screen_context(runtime), named("Delete {name}?", game->title), answer, false);
   if (!asked) answer(true);
