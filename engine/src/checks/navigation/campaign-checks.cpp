@@ -117,7 +117,7 @@ ui::frontend::SavedGame check_save_dialog(const NavigationWalk& walk, const std:
   walk.keep_picture("native-save-" + name + ".ppm");
   press_dialog_key(runtime, SDLK_RETURN);
   if (ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::question) {
-    press_dialog_key(runtime, SDLK_RETURN);  // yes, replace that of an earlier run
+    ui::frontend_dialogs::dialog_click(screen_context(runtime), "CHOICE1");  // yes, replace that of an earlier run
   }
   walk.require(walk.on(below) && !save_dialog_open(runtime),
                "the save did not return to the screen it was opened over: " + runtime.state.status_text);
