@@ -1,15 +1,18 @@
 #include "checks/match-dialogs/panel-probes.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "app/core/painting/sprite-files.h"
+#include "app/core/text/modern-fonts.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/text/game-text.h"
+#include "app/screens/text/interface-texts.h"
 #include "base/scoped-value.h"
 #include "checks/frames/pixels.h"
 #include "checks/front-end/keyboard-check.h"
@@ -65,6 +68,8 @@ bool painted_by_pack(Runtime& runtime) {
          (top().in_column || match_question_open(runtime));
 }
 
+i32 nearest(f64 value) { return static_cast<i32>(std::lround(value)); }
+
 Area on_frame(const Area& own, f64 scale) {
   const i32 x = first_canvas_pixel(own.x, scale), y = first_canvas_pixel(own.y, scale);
   return {x, y, first_canvas_pixel(own.x + own.width, scale) - x, first_canvas_pixel(own.y + own.height, scale) - y};
@@ -79,6 +84,49 @@ Area underline_of(const Gadget& gadget, std::string_view caption, std::size_t le
   const i32 line = ui::gadget_render::text_height(panel);
   return {own.x + (own.width - width_of(caption) - 1) / 2 + 1 + width_of(caption.substr(0, letter)),
           own.y + line + (own.height - line - 1) / 2 - 1, width_of(caption.substr(letter, 1)), 1};
+}
+
+// Where the letters stand that have all of their colour.
+template <class Solid>
+Area solid_area(const Area& within, Solid solid) {
+  i32 left = within.x + within.width, top = within.y + within.height, right = -1, bottom = -1;
+  for (i32 y = within.y; y < within.y + within.height; ++y) {
+    for (i32 x = within.x; x < within.x + within.width; ++x) {
+      if (!solid(x, y)) continue;
+      left = std::min(left, x), right = std::max(right, x);
+      top = std::min(top, y), bottom = std::max(bottom, y);
+    }
+  }
+  return {left, top, right - left + 1, bottom - top + 1};
+}
+
+// On an enlarged panel outline fonts write the caption anew. Its letters are looked for in the picture, and the line
+// goes from where the key's own begins to where the next one does.
+Area underline_of_drawn(DialogDriver& driver, const std::string& whose, const Gadget& gadget, const Area& own,
+                        std::size_t letter, const Surface& picture) {
+  const f64 scale = shown_scale(driver.runtime);
+  const auto& paints = driver.runtime.interface_texts.make().paints;
+  const auto caption =
+      std::ranges::find_if(paints, [&](const InterfaceTextPaint& paint) { return paint.box.contains(own.x, own.y); });
+  driver.require(caption != paints.end(), whose + " has no caption in outline fonts");
+  const i32 size = present::face_pixel_size(face_base_size(caption->face), caption->scale, caption->size_percent);
+  const auto mask = modern_text_mask(caption->text, caption->face, nearest(size * scale), true);
+  driver.require(mask && letter < mask->character_ends.size(), whose + " has a caption that can't be written");
+
+  const Rgb ink = caption->colour;
+  const Area drawn = solid_area(on_frame(area_on_frame(gadget), scale), [&](i32 x, i32 y) {
+    const u8* pixel = pixel_at(picture, x, y);
+    return pixel[0] == ink.red && pixel[1] == ink.green && pixel[2] == ink.blue;
+  });
+  const Area letters = solid_area({0, 0, mask->width, mask->height}, [&](i32 x, i32 y) {
+    return mask->coverage[static_cast<std::size_t>(y * mask->width + x)] == 255;
+  });
+  driver.require(drawn.width == letters.width && drawn.height == letters.height,
+                 joined(whose, " has letters of ", drawn.width, "x", drawn.height, " pixels, not ", letters.width, "x",
+                        letters.height));
+  const i32 pen = drawn.x - letters.x + mask->origin_x;
+  const i32 left = letter ? mask->character_ends[letter - 1] : 0;
+  return {pen + left, nearest(own.y * scale), mask->character_ends[letter] - left, std::max(nearest(scale), 1)};
 }
 
 void verify_quick_key(DialogDriver& driver, const std::string& label, const QuickKey& key) {
@@ -109,21 +157,18 @@ void verify_quick_key(DialogDriver& driver, const std::string& label, const Quic
     return;
   }
 
-  const Area line = on_frame(underline_of(gadget, button->text, letter), shown_scale(runtime));
-  // Large letters are written anew, and the line goes with the one that shows, which may stand beside its place here.
-  const i32 beside = shown_scale(runtime) != 1 ? line.width / 2 : 0, below = beside != 0;
-  const Area around{line.x - beside, line.y - below, line.width + 2 * beside, line.height + 2 * below};
-  const u64 outside = changed_outside(with, without, {around}), inside = changed_within(with, without, around);
+  const f64 scale = shown_scale(runtime);
+  const bool written_anew = scale != 1 && present::game_text_settings().modern_interface;
+  const Area own = underline_of(gadget, button->text, letter);
+  const Area line =
+      written_anew ? underline_of_drawn(driver, whose, gadget, own, letter, without) : on_frame(own, scale);
+  const u64 outside = changed_outside(with, without, {line});
   driver.require(!outside, joined(whose, " quick key changes ", outside, " pixels outside its underline"));
   const u8* colour = &top().palette[remap_palette(top().resources.palette, top().palette)[2] * std::size_t{4}];
-  u64 drawn = 0;
-  for (i32 y = around.y; y < around.y + around.height; ++y) {
-    for (i32 x = around.x; x < around.x + around.width; ++x) {
-      const u8* pixel = pixel_at(with, x, y);
-      drawn += std::equal(colour, colour + 3, pixel) && !std::equal(pixel, pixel + 3, pixel_at(without, x, y));
-    }
+  bool exact = changed_within(with, without, line) > 0;
+  for (i32 y = line.y; y < line.y + line.height; ++y) {
+    for (i32 x = line.x; x < line.x + line.width; ++x) exact &= std::equal(colour, colour + 3, pixel_at(with, x, y));
   }
-  const bool exact = drawn == inside && drawn >= static_cast<u64>((line.width - beside) * line.height);
   driver.require(exact, whose + " does not draw its exact underline " + key.letter);
 }
 
