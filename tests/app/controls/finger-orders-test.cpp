@@ -2,8 +2,10 @@
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/hud/overlay-area.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
@@ -114,6 +116,31 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   const FramePoint at = run.unit_point(walker);
   EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
   EXPECT_EQ(ordered(), before);
+}
+
+// Of long messages as large texts have them, the battle keeps three quarters of the view.
+TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
+  const auto area = overlay_area(runtime);
+  auto& settings = runtime.settings.make().settings;
+  settings.modern_fonts = true;
+  i32 smaller_row = 0;
+  for (const i32 size : {100, 150, 280}) {
+    settings.text_size = size;
+    sim::messages::clear_messages(*runtime.view);
+    for (i32 i = 0; i < 12; ++i) {
+      const std::string text = std::to_string(i) + " enemies come from north and west, and bring all that they have";
+      post_match_message(runtime, text, 8, 0, 10);
+    }
+    i32 rows = 0;
+    for (i32 y = area.y; y < area.y + area.height; ++y) {
+      rows += message_at(runtime, static_cast<f32>(area.x) + 20, static_cast<f32>(y), 0) != nullptr;
+    }
+    const i32 row = message_log_rect(runtime, 1).height;
+    EXPECT_GE(rows, row) << size;
+    EXPECT_LE(rows, area.height / 4 + 1) << size;
+    EXPECT_GT(row, smaller_row) << size;
+    if (size == 100) smaller_row = row;
+  }
 }
 
 // A unit walks on while the player looks for the right wedge.

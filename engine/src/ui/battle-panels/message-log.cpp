@@ -63,6 +63,14 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
   return lines;
 }
 
+i32 highest_message_row(i32 width, i32 height) {
+  constexpr i32 longest_message = 36, most_rows = 6;  // as wide as so many rows are high
+  i32 highest = 0;
+  for (i32 rows = 1; rows <= most_rows; ++rows)
+    highest = std::max(highest, std::min(width * rows / longest_message, height / rows));
+  return highest;
+}
+
 HudRect chat_backdrop_rect(bool indented, i32 y, i32 text_width, i32 row_height) {
   constexpr i32 beside = 4, above = 1;
   return {log_left - beside, y - above, text_width + 2 * beside + (indented ? row_height : 0), row_height + 2 * above};

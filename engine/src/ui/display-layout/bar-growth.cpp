@@ -9,7 +9,9 @@ namespace {
 constexpr i32 picture_width = 640, column_width = 128, bar_height = 32;
 
 i32 scaled(f64 scale, i32 source) { return static_cast<i32>(std::lround(scale * source)); }
-bool grown(const MatchLayout& layout) { return scaled(layout.scale, picture_width) > layout.frame_width; }
+bool grown(const MatchLayout& layout) {
+  return !layout.placed && scaled(layout.scale, picture_width) > layout.frame_width;
+}
 
 }  // namespace
 
@@ -26,6 +28,7 @@ i32 bars_end(const MatchLayout& layout) {
 }
 
 f64 panel_scale(const MatchLayout& layout) {
+  if (layout.placed) return layout.density;
   return grown(layout) ? f64{1.0 * layout.frame_width} / picture_width : layout.scale;
 }
 
