@@ -8,11 +8,13 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/match-console.h"
+#include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-hosts.h"
@@ -232,6 +234,26 @@ TEST_F(LoadedMatches, ShowThePlaceThatWasSeen) {
     });
     ASSERT_TRUE(load());
     EXPECT_EQ(match_camera(*runtime).zoom, 1) << foreign;
+  }
+}
+
+TEST_F(LoadedMatches, HaveSelectedWhatWasSelected) {
+  start_mission(7);
+  std::vector<u16> own;
+  for (const Unit& unit : match().state.units) {
+    if (unit.type_index && unit.player_id == 0) own.push_back(unit.index);
+  }
+  ASSERT_GE(own.size(), 3u);
+  for (const std::vector<u16>& selected : {std::vector<u16>{}, {own.back()}, {own[1], own[2]}, own}) {
+    SCOPED_TRACE(testing::PrintToString(selected));
+    clear_local_selection(*runtime);
+    for (const u16 unit : selected) match().world.units[unit].state_flags |= unit_state::selected;
+    adopt_selected_units(*runtime);
+    const std::string page = hud_page(*runtime).file;
+    save();
+    ASSERT_TRUE(load());
+    EXPECT_EQ(selected_local_ids(*runtime), selected);
+    EXPECT_EQ(hud_page(*runtime).file, page);
   }
 }
 

@@ -74,7 +74,7 @@ void enter_match_view(Runtime& runtime) {
                                                  return unit_on_screen(program, unit) &&
                                                         !ring_shown(program.touch.get());
                                                }};
-  select_local_commander(runtime);
+  if (!runtime.match->inputs.resuming) select_local_commander(runtime);  // a saved match has its selection
   adopt_selected_units(runtime);
   tell_unusual_speed(runtime);
   rebuild_surface(runtime);
