@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "app/core/text/modern-fonts.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-raster.h"
@@ -33,6 +34,7 @@
 #include "sim/orders/selection/gameplay-input.h"
 #include "ui/console/console.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/hud/unit-panel.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
@@ -111,10 +113,21 @@ void draw_name(Runtime& runtime, std::string_view whole) {
   draw_hud_label(runtime, at.unit_name.x, at.unit_name.y, name, hud_colour::label, TextEdge::centre, clip);
 }
 
-// Tall letters reach up to the health bar where the description is long enough to run under it.
-i32 description_row(const ui::hud::SideLayout& at) {
+// How far the tall letters of outline fonts reach above the row that a text is written at.
+i32 letters_above_row(const formats::fnt::Font* font) {
+  const auto style = present::game_text_settings().style;
+  if (!font || !style.modern) return 0;
+  const i32 size = present::face_pixel_size(face_base_size(ui::frontend_renderer::fnt_font_face(*font)), 1,
+                                            std::min(style.size_percent, 100));
+  return std::max((3 * size + 3) / 4 - ui::frontend_renderer::fnt_font_baseline(*font), 0);
+}
+
+// A description that is long enough to run under the health bar stays clear of it.
+i32 description_row(Runtime& runtime) {
+  const ui::hud::SideLayout& at = hud_look(runtime).layout;
   const bool below_bar = at.description.y >= at.damage_bar.y;
-  return below_bar ? std::max(at.description.y, at.damage_bar.y + at.damage_bar.h + 1) : at.description.y;
+  const i32 highest = at.damage_bar.y + at.damage_bar.h + 1 + letters_above_row(match_label_font(runtime));
+  return below_bar ? std::max(at.description.y, highest) : at.description.y;
 }
 
 // Below the health bar, and where the description stands there, too, in its line and behind it.
@@ -125,7 +138,7 @@ void draw_kills(Runtime& runtime, std::string_view kills, std::string_view descr
   if (!font) return;
   i32 x = at.damage_bar.x;
   i32 y = at.damage_bar.y + at.damage_bar.h + 1;
-  const i32 row = description_row(at);
+  const i32 row = description_row(runtime);
   const bool one_line = std::abs(row - y) < formats::fnt::line_height(*font);
   if (one_line && at.description.x <= x) {
     y = std::max(y, row);
@@ -213,7 +226,7 @@ void draw_one(Runtime& runtime, const ui::hud::UnitPanelSnapshot& shown) {
   draw_name(runtime, shown.is_player_name ? shown.name : present::interface_caption(shown.name));
   if (shown.unidentified) return;
   const auto description = unit_display_description(*definition_of(runtime.match->world, unit));
-  draw_hud_label(runtime, at.description.x, description_row(at), description, hud_colour::label);
+  draw_hud_label(runtime, at.description.x, description_row(runtime), description, hud_colour::label);
   draw_logo(runtime, unit);
   if (shown.shows_damage) draw_health(runtime, at.damage_bar, unit);
   if (!shown.details) return;
