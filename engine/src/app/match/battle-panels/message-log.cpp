@@ -110,11 +110,8 @@ CanvasPoint log_corner(Runtime& runtime) {
   return overlay_point(runtime, ui::hud::log_left, std::max(ui::hud::log_top, clock_line_end(runtime)));
 }
 
-// What the log has of the view's height: a quarter, and more for a player who has asked for more than the usual lines.
-i32 message_log_height(Runtime& runtime) {
-  constexpr i32 usual_lines = 10;
-  return overlay_area(runtime).height * std::max(runtime.view->line_capacity, usual_lines) / (4 * usual_lines);
-}
+// What large texts may take of the view's height.
+i32 large_log_height(Runtime& runtime) { return overlay_area(runtime).height / 4; }
 
 // In percent. Messages lie over the battlefield: they grow with the bars and no further, or a few would hide a base.
 // On a phone, whose bars keep their size, they grow as long as the log has room for a long one.
@@ -123,7 +120,7 @@ i32 message_text_size(Runtime& runtime) {
   const auto& layout = runtime.layout;
   i32 most = static_cast<i32>(std::lround(100 * std::max(layout.scale / panel_scale(layout), least)));
   if (layout.placed) {
-    const i32 row = ui::hud::highest_message_row(overlay_area(runtime).width, message_log_height(runtime));
+    const i32 row = ui::hud::highest_message_row(overlay_area(runtime).width, large_log_height(runtime));
     most = std::max(100 * row / (message_font(runtime).height * battlefield_text_scale(layout)), 100);
   }
   return std::min(present::game_text_size(), most);
@@ -142,13 +139,16 @@ std::optional<i32> panel_beside_log(Runtime& runtime) {
   return *left - gap * scale;
 }
 
-// Those that end above the console's clock, too.
+// Those that end above the console's clock. At the usual text size the log has all the lines that the player has asked
+// for; larger texts give way.
 i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
   const auto area = overlay_area_on_picture(runtime);
   const auto clock = console_clock_pen_row(runtime);
-  const i32 end =
-      std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + message_log_height(runtime));
-  return std::max(1, (end - paint.corner.y) / std::max(1, paint.row_height * paint.scale));
+  const i32 row = std::max(1, paint.row_height * paint.scale);
+  const bool large = runtime.layout.placed || message_text_size(runtime) > 100;
+  const i32 height = large ? large_log_height(runtime) : runtime.view->line_capacity * row;
+  const i32 end = std::min(clock ? *clock - paint.scale : area.y + area.height, paint.corner.y + height);
+  return std::max(1, (end - paint.corner.y) / row);
 }
 
 struct ShownLog {
