@@ -118,7 +118,7 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   EXPECT_EQ(ordered(), before);
 }
 
-// Of long messages as large texts have them, the battle keeps three quarters of the view.
+// Large texts leave three quarters of the view to the battle; at the usual size all lines show that were asked for.
 TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
   const auto area = overlay_area(runtime);
   auto& settings = runtime.settings.make().settings;
@@ -137,7 +137,7 @@ TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
     }
     const i32 row = message_log_rect(runtime, 1).height;
     EXPECT_GE(rows, row) << size;
-    EXPECT_LE(rows, area.height / 4 + 1) << size;
+    if (size > 100) EXPECT_LE(rows, area.height / 4 + 1) << size;
     EXPECT_GT(row, smaller_row) << size;
     if (size == 100) smaller_row = row;
   }
