@@ -405,7 +405,7 @@ TEST(Definitions, PathsFollowTheLayoutAndTheLanguage) {
   EXPECT_STREQ(buffer, "a.b\\name.GA");
 
   DataLayout layout;
-  layout.directories[4] = "panels";
+  layout.directories[static_cast<std::size_t>(DataDirectory::guis)].said = "panels";
   use_data_layout(layout);
   EXPECT_EQ(gui_path("YESORNO.GUI"), "panels/YESORNO.GUI");
   use_data_layout({});

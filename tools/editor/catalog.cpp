@@ -49,7 +49,7 @@ std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<
   // A mod may call its folder of units otherwise.
   const auto folders = mod.empty() ? std::vector{folder} : std::vector{mod, folder};
   const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
-  const std::string& units = layout.directories[static_cast<std::size_t>(zq::data::defs::DataDirectory::units)];
+  const std::string& units = zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::units);
   for (const std::string& file : store.list_effective_recursive(units, "." + layout.unit_extension)) {
     check_cancel(cancel);
     catalog->units.insert(key_of(file));

@@ -53,15 +53,32 @@ void await_game() {
 
 SDL_GameController* pad = nullptr;
 
-constexpr const char* buttons[] = {"a",  "b",  "x",  "y",  "view", "guide", "menu", "ls",
-                                   "rs", "lb", "rb", "up", "down", "left",  "right"};
-constexpr const char* axes[] = {"lx", "ly", "rx", "ry", "lt", "rt"};
+constexpr std::pair<std::string_view, SDL_GameControllerButton> buttons[] = {
+    {"a", SDL_CONTROLLER_BUTTON_A},
+    {"b", SDL_CONTROLLER_BUTTON_B},
+    {"x", SDL_CONTROLLER_BUTTON_X},
+    {"y", SDL_CONTROLLER_BUTTON_Y},
+    {"view", SDL_CONTROLLER_BUTTON_BACK},
+    {"guide", SDL_CONTROLLER_BUTTON_GUIDE},
+    {"menu", SDL_CONTROLLER_BUTTON_START},
+    {"ls", SDL_CONTROLLER_BUTTON_LEFTSTICK},
+    {"rs", SDL_CONTROLLER_BUTTON_RIGHTSTICK},
+    {"lb", SDL_CONTROLLER_BUTTON_LEFTSHOULDER},
+    {"rb", SDL_CONTROLLER_BUTTON_RIGHTSHOULDER},
+    {"up", SDL_CONTROLLER_BUTTON_DPAD_UP},
+    {"down", SDL_CONTROLLER_BUTTON_DPAD_DOWN},
+    {"left", SDL_CONTROLLER_BUTTON_DPAD_LEFT},
+    {"right", SDL_CONTROLLER_BUTTON_DPAD_RIGHT}};
+constexpr std::pair<std::string_view, SDL_GameControllerAxis> axes[] = {
+    {"lx", SDL_CONTROLLER_AXIS_LEFTX},       {"ly", SDL_CONTROLLER_AXIS_LEFTY},
+    {"rx", SDL_CONTROLLER_AXIS_RIGHTX},      {"ry", SDL_CONTROLLER_AXIS_RIGHTY},
+    {"lt", SDL_CONTROLLER_AXIS_TRIGGERLEFT}, {"rt", SDL_CONTROLLER_AXIS_TRIGGERRIGHT}};
 
-template <std::size_t size>
-int number_of(const std::string& name, const char* const (&names)[size]) {
-  const auto at = std::find(std::begin(names), std::end(names), name);
-  if (at == std::end(names)) throw runtime_error("a pad has no " + name);
-  return int(at - std::begin(names));
+template <class Value, std::size_t size>
+Value named(const std::string& name, const std::pair<std::string_view, Value> (&all)[size]) {
+  for (const auto& [known, value] : all)
+    if (known == name) return value;
+  throw runtime_error("a pad has no " + name);
 }
 
 SDL_GameController* plugged() {
@@ -182,11 +199,11 @@ void carry_out(std::istringstream line) {
   } else if (what == "unplug") {
     unplug();
   } else if (what == "button") {
-    const int button = number_of(next<std::string>(line), buttons);
-    press_button(SDL_GameControllerButton(button), next<std::string>(line) == "down");
+    const auto button = named(next<std::string>(line), buttons);
+    press_button(button, next<std::string>(line) == "down");
   } else if (what == "axis") {
-    const int axis = number_of(next<std::string>(line), axes);
-    move_axis(SDL_GameControllerAxis(axis), next<double>(line));
+    const auto axis = named(next<std::string>(line), axes);
+    move_axis(axis, next<double>(line));
   } else if (what == "finger") {
     const int finger = next<int>(line);
     const auto act = next<std::string>(line);

@@ -32,8 +32,7 @@ struct UnitFiles {
 
 UnitFiles unit_files_of(const std::vector<std::filesystem::path>& folders) {
   const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
-  return {layout.directories[static_cast<std::size_t>(zq::data::defs::DataDirectory::units)],
-          "." + layout.unit_extension};
+  return {zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::units), "." + layout.unit_extension};
 }
 
 struct Definition {

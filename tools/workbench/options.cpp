@@ -5,6 +5,7 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 
 namespace kry::workbench {
 namespace {
@@ -15,7 +16,9 @@ constexpr std::pair<std::string_view, std::filesystem::path WindowsOptions::*> p
     {"--compare", &WindowsOptions::compare},     {"--snapshot", &WindowsOptions::snapshot},
     {"--self-test", &WindowsOptions::self_test},
 };
-constexpr std::string_view smoke_names[] = {"puffs", "wisps", "side-by-side"};
+constexpr zq::base::EnumRow<SmokeView, std::string_view> smoke_names[] = {
+    {SmokeView::puffs, "puffs"}, {SmokeView::wisps, "wisps"}, {SmokeView::side_by_side, "side-by-side"}};
+static_assert(zq::base::rows_in_order(smoke_names));
 
 void require(bool holds, const char* text) {
   if (!holds) throw std::invalid_argument(text);
@@ -56,9 +59,9 @@ void take(WindowsOptions& options, std::string_view name, const std::string& val
     options.team = static_cast<std::size_t>(found - team_names);
   } else {
     require(name == "--smoke", "Unknown Workbench option.");
-    const auto found = std::ranges::find(smoke_names, value);
-    require(found != std::end(smoke_names), "Smoke must be puffs, wisps or side-by-side.");
-    options.smoke = static_cast<SmokeView>(found - smoke_names);
+    const auto smoke = zq::base::value_of(smoke_names, value);
+    require(smoke.has_value(), "Smoke must be puffs, wisps or side-by-side.");
+    options.smoke = *smoke;
   }
 }
 

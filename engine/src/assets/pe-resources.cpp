@@ -1,11 +1,11 @@
 #include "assets/pe-resources.h"
 
 #include <algorithm>
-#include <array>
 #include <optional>
 #include <vector>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "base/little-endian.h"
 
 namespace zq::formats::pe {
@@ -197,31 +197,30 @@ class ResourceWalk {
 }  // namespace
 
 std::string_view describe(Error error) {
-  static constexpr std::array<std::string_view, 21> texts = {
-      "",
-      "the file is shorter than a DOS header",
-      "the file does not start with the DOS signature",
-      "the PE header lies past the end of the file",
-      "the PE signature is missing",
-      "the file declares too many sections",
-      "the optional header lies past the end of the file",
-      "the optional header is of an unknown kind",
-      "the section table lies past the end of the file",
-      "the file holds no resources",
-      "the resources lie outside the file's sections",
-      "a resource directory lies past the end of the resources",
-      "a resource name lies past the end of the resources",
-      "a resource directory leads back to itself",
-      "the resource type is missing",
-      "the resource id is missing",
-      "the resource language is missing",
-      "resource data stands where a directory belongs",
-      "a resource directory stands where data belongs",
-      "a resource data entry lies past the end of the resources",
-      "the resource data lies outside the file's sections",
-  };
-  const auto index = static_cast<u64>(error);
-  return index < texts.size() ? texts[index] : "an unknown error";
+  static constexpr base::EnumRow<Error, std::string_view> texts[] = {
+      {Error::none, ""},
+      {Error::no_dos_header, "the file is shorter than a DOS header"},
+      {Error::no_dos_signature, "the file does not start with the DOS signature"},
+      {Error::pe_header_outside, "the PE header lies past the end of the file"},
+      {Error::no_pe_signature, "the PE signature is missing"},
+      {Error::too_many_sections, "the file declares too many sections"},
+      {Error::optional_header_outside, "the optional header lies past the end of the file"},
+      {Error::unknown_optional_header, "the optional header is of an unknown kind"},
+      {Error::section_table_outside, "the section table lies past the end of the file"},
+      {Error::no_resources, "the file holds no resources"},
+      {Error::resources_outside, "the resources lie outside the file's sections"},
+      {Error::directory_outside, "a resource directory lies past the end of the resources"},
+      {Error::name_outside, "a resource name lies past the end of the resources"},
+      {Error::cycle, "a resource directory leads back to itself"},
+      {Error::type_missing, "the resource type is missing"},
+      {Error::id_missing, "the resource id is missing"},
+      {Error::language_missing, "the resource language is missing"},
+      {Error::data_for_directory, "resource data stands where a directory belongs"},
+      {Error::directory_for_data, "a resource directory stands where data belongs"},
+      {Error::data_entry_outside, "a resource data entry lies past the end of the resources"},
+      {Error::data_outside, "the resource data lies outside the file's sections"}};
+  static_assert(base::rows_in_order(texts));
+  return base::said_or(texts, error, "an unknown error");
 }
 
 Resource find_resource(std::span<const u8> file, const ResourceKey& key) {

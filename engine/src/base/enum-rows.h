@@ -2,6 +2,8 @@
 #pragma once
 
 #include <cstddef>
+#include <optional>
+#include <type_traits>
 
 namespace zq::base {
 
@@ -29,6 +31,22 @@ consteval bool rows_in_order(const EnumRow<Value, Said> (&rows)[count]) {
 template <class Value, class Said, std::size_t count>
 constexpr const Said& said_of(const EnumRow<Value, Said> (&rows)[count], Value value) {
   return rows[static_cast<std::size_t>(value)].said;
+}
+
+// For a value that the table may not have.
+template <class Value, class Said, std::size_t count>
+constexpr Said said_or(const EnumRow<Value, Said> (&rows)[count], Value value, std::type_identity_t<Said> otherwise) {
+  return static_cast<std::size_t>(value) < count ? said_of(rows, value) : otherwise;
+}
+
+// The first value of which `said` is said.
+template <class Value, class Said, std::size_t count>
+constexpr std::optional<Value> value_of(const EnumRow<Value, Said> (&rows)[count],
+                                        const std::type_identity_t<Said>& said) {
+  static_assert(!std::is_pointer_v<Said>, "texts are compared as views");
+  for (const auto& row : rows)
+    if (row.said == said) return row.value;
+  return {};
 }
 
 }  // namespace zq::base

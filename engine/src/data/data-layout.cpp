@@ -13,9 +13,7 @@ DataLayout& current() {
 void use_data_layout(const DataLayout& layout) { current() = layout; }
 const DataLayout& data_layout() { return current(); }
 
-const std::string& directory_name(DataDirectory directory) {
-  return current().directories[static_cast<std::size_t>(directory) % data_directory_count];
-}
+const std::string& directory_name(DataDirectory directory) { return base::said_of(current().directories, directory); }
 
 std::string data_path(DataDirectory directory, std::string_view name) {
   std::string path = directory_name(directory) + "/";

@@ -4,6 +4,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/enum-rows.h"
 #include "base/numbers.h"
 
 namespace zq::data::defs {
@@ -12,8 +13,11 @@ enum class DataDirectory : u8 { units, weapons, gamedata, ai, guis, unitpics, do
 constexpr std::size_t data_directory_count = 7;
 
 struct DataLayout {
-  std::string directories[data_directory_count] = {"units", "Weapons",  "gamedata", "ai",
-                                                   "guis",  "unitpics", "download"};
+  base::EnumRow<DataDirectory, std::string> directories[data_directory_count] = {
+      {DataDirectory::units, "units"},       {DataDirectory::weapons, "Weapons"},
+      {DataDirectory::gamedata, "gamedata"}, {DataDirectory::ai, "ai"},
+      {DataDirectory::guis, "guis"},         {DataDirectory::unitpics, "unitpics"},
+      {DataDirectory::download, "download"}};
   std::string unit_extension = "FBI";
   std::string map_units_section = "units";
   u8 network_version[2] = {3, 1};

@@ -154,8 +154,8 @@ TEST(SettingsDialog, HintsFollowWhatIsChosen) {
   EXPECT_EQ(hint(Setting::anti_aliasing, 1), "the most this window allows, scaled down.");
   dialog.steam_deck_rate = 90;
   EXPECT_EQ(hint(Setting::max_frame_rate, 1), "Steam Deck: starts at the screen's 90 fps.");
-  dialog.acceleration.status = 30;
-  EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "");
+  dialog.acceleration.state = AccelerationState::full;
+  EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "Full in use: the graphics card draws the view.");
   dialog.draft.menu_scaling = MenuScaling::whole_steps;
   EXPECT_EQ(hint(Setting::menu_scaling, 1), "smaller menus, every pixel square.");
 }

@@ -10,8 +10,18 @@ using forms::Kind;
 
 constexpr int conditions_height = 300, cell_width = 420;
 constexpr std::size_t max_text_length = 16u << 20, max_field_length = 16384;
-constexpr const char* tool_bar[] = {"New",      "Open", "Import TNT", "Save",     "Save as",     "Export",
-                                    "Playtest", "Undo", "Redo",       "Validate", "Apply edits", "Cancel work"};
+constexpr std::pair<int, const char*> tool_bar[] = {{id::new_map, "New"},
+                                                    {id::open, "Open"},
+                                                    {id::import_tnt, "Import TNT"},
+                                                    {id::save, "Save"},
+                                                    {id::save_as, "Save as"},
+                                                    {id::export_package, "Export"},
+                                                    {id::playtest, "Playtest"},
+                                                    {id::undo, "Undo"},
+                                                    {id::redo, "Redo"},
+                                                    {id::validate, "Validate"},
+                                                    {id::apply_edits, "Apply edits"},
+                                                    {id::cancel_work, "Cancel work"}};
 
 // Fills one page of the side panel, from the top.
 struct Page {
@@ -95,8 +105,10 @@ void App::create_controls() {
   window.select(id::side_tabs, 0);
   window.add(id::source_edit, Kind::text, {}, {}, forms::fixed_font).limit = max_text_length;
   window.add(id::briefing_edit, Kind::text, {}).limit = max_text_length;
-  for (int i = 0; i < std::ssize(tool_bar); ++i) {
-    window.add(id::new_map + i, Kind::button, {6 + 83 * i, 6, 80, 28}, tool_bar[i]);
+  int x = 6;
+  for (const auto& [control, text] : tool_bar) {
+    window.add(control, Kind::button, {x, 6, 80, 28}, text);
+    x += 83;
   }
   window.add(id::schema_list, Kind::choice, {});
   fill_brush_page({*this, pages[0]});

@@ -56,7 +56,7 @@ ReviewEffects::~ReviewEffects() = default;
 void ReviewEffects::clear() {
   state_ = std::make_unique<State>();
   for (u32 fx = 0; sprites_ && fx < particles::fx_count; ++fx) {
-    state_->world.fx[fx] = sequence_named(*sprites_, particles::fx_name(fx));
+    state_->world.fx[fx] = sequence_named(*sprites_, particles::fx_name(static_cast<particles::Fx>(fx)));
   }
   gaf::Sequence* const flashes[] = {&state_->flashes[0], &state_->flashes[1], &state_->flashes[2]};
   particles::init_explosion_tables(state_->world, flashes, state_->host);

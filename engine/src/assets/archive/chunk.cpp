@@ -3,9 +3,9 @@
 #include <zlib.h>
 
 #include <algorithm>
-#include <array>
 
 #include "assets/archive/lz77.h"
+#include "base/enum-rows.h"
 #include "base/little-endian.h"
 
 namespace zq {
@@ -13,15 +13,15 @@ namespace {
 
 using formats::hpi::SquashStatus;
 
-constexpr std::array kSquashNames = {
-    "SQUASHERR_OK",
-    "SQUASHERR_BADHEADER",
-    "SQUASHERR_BADCHECKSUM",
-    "SQUASHERR_BADUNPACKSIZE",
-    "SQUASHERR_BADUNPACKTYPE",
-    "SQUASHERR_BADPACKTYPE",
-    "SQUASHERR_BADPARAMS",
-};
+constexpr base::EnumRow<SquashStatus, const char*> kSquashNames[] = {
+    {SquashStatus::ok, "SQUASHERR_OK"},
+    {SquashStatus::bad_header, "SQUASHERR_BADHEADER"},
+    {SquashStatus::bad_checksum, "SQUASHERR_BADCHECKSUM"},
+    {SquashStatus::bad_unpack_size, "SQUASHERR_BADUNPACKSIZE"},
+    {SquashStatus::bad_unpack_type, "SQUASHERR_BADUNPACKTYPE"},
+    {SquashStatus::bad_pack_type, "SQUASHERR_BADPACKTYPE"},
+    {SquashStatus::bad_params, "SQUASHERR_BADPARAMS"}};
+static_assert(base::rows_in_order(kSquashNames));
 
 // How many bytes the payload decoded to, or nothing when it is damaged.
 std::optional<u64> decode_payload(u8 method, std::span<const u8> payload, std::span<u8> output, u32 decoded_length) {
@@ -77,10 +77,7 @@ std::vector<u8> write_chunk(std::vector<u8> payload, u8 method, bool scrambled, 
 
 }  // namespace formats::sqsh
 
-const char* squash_status_name(SquashStatus status) {
-  const auto index = static_cast<u64>(status);
-  return index < kSquashNames.size() ? kSquashNames[index] : nullptr;
-}
+const char* squash_status_name(SquashStatus status) { return base::said_or(kSquashNames, status, nullptr); }
 
 SquashStatus unsquash_archive_block(std::span<u8> output, std::span<u8> chunk) {
   using formats::sqsh::ChunkHeader;

@@ -5,6 +5,7 @@
 #include "app/files/game-files/picture-file.h"
 #include "app/files/game-files/sheet-painter.h"
 #include "app/files/game-files/sheet-pointer.h"
+#include "base/enum-rows.h"
 #include "ui/game-files/screen-input.h"
 
 namespace zq::app::game_files_check {
@@ -16,24 +17,46 @@ using ui::game_files::Sheet;
 
 constexpr auto step_time_limit = std::chrono::seconds{180};
 
-constexpr const char* step_slugs[] = {"first-run", "looking",  "nested-offer",  "already-there", "ready-to-copy",
-                                      "copying",   "checking", "ready-to-play", "problem",       "manage"};
-constexpr const char* problem_slugs[] = {
-    "not-a-game",         "cannot-play",     "not-demo-installer", "short-space",    "disk-full",
-    "source-unreadable",  "download-failed", "access-withdrawn",   "source-changed", "too-large",
-    "no-game-folder-yet", "found-misnamed",  "found-loose",        "picker-failed",  "staging-unwritable"};
-constexpr const char* sheet_slugs[] = {"",
-                                       "stop",
-                                       "replace-confirm",
-                                       "left-out-list",
-                                       "mod-errors",
-                                       "remove-old-confirm",
-                                       "remove-part-confirm",
-                                       "remove-all-confirm",
-                                       "add-files",
-                                       "scheduled-note"};
+constexpr base::EnumRow<Step, const char*> step_slugs[] = {{Step::first_run, "first-run"},
+                                                           {Step::looking, "looking"},
+                                                           {Step::nested_offer, "nested-offer"},
+                                                           {Step::already_there, "already-there"},
+                                                           {Step::ready_to_copy, "ready-to-copy"},
+                                                           {Step::copying, "copying"},
+                                                           {Step::checking, "checking"},
+                                                           {Step::ready_to_play, "ready-to-play"},
+                                                           {Step::problem, "problem"},
+                                                           {Step::manage, "manage"}};
+static_assert(base::rows_in_order(step_slugs));
+constexpr base::EnumRow<Problem, const char*> problem_slugs[] = {{Problem::not_a_game, "not-a-game"},
+                                                                 {Problem::cannot_play, "cannot-play"},
+                                                                 {Problem::not_demo_installer, "not-demo-installer"},
+                                                                 {Problem::short_space, "short-space"},
+                                                                 {Problem::disk_full, "disk-full"},
+                                                                 {Problem::source_unreadable, "source-unreadable"},
+                                                                 {Problem::download_failed, "download-failed"},
+                                                                 {Problem::access_withdrawn, "access-withdrawn"},
+                                                                 {Problem::source_changed, "source-changed"},
+                                                                 {Problem::too_large, "too-large"},
+                                                                 {Problem::no_game_folder_yet, "no-game-folder-yet"},
+                                                                 {Problem::found_misnamed, "found-misnamed"},
+                                                                 {Problem::found_loose, "found-loose"},
+                                                                 {Problem::picker_failed, "picker-failed"},
+                                                                 {Problem::staging_unwritable, "staging-unwritable"}};
+static_assert(base::rows_in_order(problem_slugs));
+constexpr base::EnumRow<Sheet, const char*> sheet_slugs[] = {{Sheet::none, ""},
+                                                             {Sheet::stop_copying, "stop"},
+                                                             {Sheet::replace_files, "replace-confirm"},
+                                                             {Sheet::left_out, "left-out-list"},
+                                                             {Sheet::refused_mod, "mod-errors"},
+                                                             {Sheet::remove_old_folder, "remove-old-confirm"},
+                                                             {Sheet::remove_part, "remove-part-confirm"},
+                                                             {Sheet::remove_all, "remove-all-confirm"},
+                                                             {Sheet::add_files, "add-files"},
+                                                             {Sheet::from_next_start, "scheduled-note"}};
+static_assert(base::rows_in_order(sheet_slugs));
 
-std::string problem_slug(Problem problem) { return problem_slugs[static_cast<u8>(problem)]; }
+std::string problem_slug(Problem problem) { return base::said_of(problem_slugs, problem); }
 
 std::string shown_slug(const Model& model, const char* between) {
   return step_slug(model.step) + (model.step == Step::problem ? between + problem_slug(model.problem) : "");
@@ -119,7 +142,7 @@ void route_pass(GameFilesScreen& screen) {
   if (!run.failure.empty()) screen.request_quit();
 }
 
-std::string step_slug(Step step) { return step_slugs[static_cast<u8>(step)]; }
+std::string step_slug(Step step) { return base::said_of(step_slugs, step); }
 
 bool quiet(const GameFilesScreen& screen, Step step) {
   return screen.model().step == step && screen.model().sheet == Sheet::none && !screen.language_open();
@@ -161,7 +184,7 @@ void snap(const GameFilesScreen& screen, const std::string& label) {
   ++run.pictures;
   std::string name = "game-files-" + run.route_name + (run.pictures < 10 ? "-0" : "-") + std::to_string(run.pictures) +
                      "-" + shown_slug(model, "-") + "-";
-  if (model.sheet != Sheet::none) name.append(sheet_slugs[static_cast<u8>(model.sheet)]).append("-");
+  if (model.sheet != Sheet::none) name.append(base::said_of(sheet_slugs, model.sheet)).append("-");
   if (!label.empty()) name += label + "-";
   write_picture(name + "window.png", screen.canvas());
   if (screen.language_open()) return;

@@ -7,14 +7,18 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/scene/match-models.h"
+#include "base/enum-rows.h"
 #include "checks/frames/presented-frames.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::ground_view {
 namespace {
 
-constexpr const char* kind_names[] = {"projectile_pose", "submitted_explosion_sprite", "submitted_debris",
-                                      "submitted_fragment"};
+constexpr base::EnumRow<EvidenceKind, const char*> kind_names[] = {{projectile_pose, "projectile_pose"},
+                                                                   {explosion_sprite, "submitted_explosion_sprite"},
+                                                                   {debris, "submitted_debris"},
+                                                                   {fragment, "submitted_fragment"}};
+static_assert(base::rows_in_order(kind_names));
 
 // The widest range of any channel in the 9 by 9 pixels around the point.
 u32 patch_contrast(const FramePicture& picture, MapPoint at) {
@@ -48,8 +52,8 @@ CentralEffects find_effects(Runtime& runtime, const CapturedFrame& frame, const 
     found.contrast_presentation += presentation && central && contrast;
     const auto [x, y, z] = scene_point(point);
     table.row(film.view, film.frames, frame.tick, frame.fraction,
-              presentation ? "submitted_presentation_fragment" : kind_names[kind], index, x, y, z, at.x, at.y, in_frame,
-              central, contrast);
+              presentation ? "submitted_presentation_fragment" : base::said_of(kind_names, kind), index, x, y, z, at.x,
+              at.y, in_frame, central, contrast);
   };
 
   const MatchModels& models = match_models(runtime);

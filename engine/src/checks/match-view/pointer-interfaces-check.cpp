@@ -4,6 +4,7 @@
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "base/enum-rows.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -14,7 +15,9 @@ namespace {
 
 enum class Aim { ground, friendly, enemy, radar };
 enum class Effect { move, attack, guard, select, let_go, scroll };
-constexpr const char* aim_names[] = {"the ground", "a friend", "an enemy", "the radar"};
+constexpr base::EnumRow<Aim, const char*> aim_names[] = {
+    {Aim::ground, "the ground"}, {Aim::friendly, "a friend"}, {Aim::enemy, "an enemy"}, {Aim::radar, "the radar"}};
+static_assert(base::rows_in_order(aim_names));
 
 constexpr i32 left_orders = 0, right_orders = 1;
 constexpr struct Case {
@@ -69,7 +72,7 @@ struct InterfacesCheck : ViewCheck {
   void try_click(const Case& tried, u8 button, Effect effect) {
     const std::string what =
         joined("in interface ", tried.interface, " a ", button == SDL_BUTTON_LEFT ? "left" : "right", " click on ",
-               aim_names[static_cast<i32>(tried.aim)]);
+               base::said_of(aim_names, tried.aim));
     stop_orders(match(), walker);
     select_alone(walker);
     click(find(tried.aim), button);

@@ -1,5 +1,6 @@
 #include "checks/motion/match-listener.h"
 
+#include "base/enum-rows.h"
 #include "formats/cob.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/orders/units/legacy-views.h"
@@ -12,8 +13,12 @@ using namespace sim::match_runtime;
 using motion_document::signed_words, motion_document::unsigned_words, motion_document::words;
 using sim::script_vm::Vm;
 
-constexpr std::array<std::string_view, 4> trace_kinds = {"script-start", "script-stop", "script-return",
-                                                         "query-result"};
+constexpr base::EnumRow<Vm::TraceKind, std::string_view> trace_kinds[] = {
+    {Vm::TraceKind::started, "script-start"},
+    {Vm::TraceKind::stopped, "script-stop"},
+    {Vm::TraceKind::returned, "script-return"},
+    {Vm::TraceKind::query_finished, "query-result"}};
+static_assert(base::rows_in_order(trace_kinds));
 
 Node word(i32 value) { return integer(static_cast<u32>(value)); }
 
@@ -90,7 +95,7 @@ void MatchListener::vm_event(void* user, Vm& vm, const Vm::TraceEvent& event) {
   if (event.script >= entries.size()) throw std::runtime_error("motion script index outside original program");
   Node locals = array();
   for (const i32 local : event.stack) append(locals, word(local));
-  of(user).record(trace_kinds.at(static_cast<std::size_t>(event.kind)), script.slot,
+  of(user).record(base::said_of(trace_kinds, event.kind), script.slot,
                   {{"script", string(entries[event.script].name)},
                    {"script_index", integer(event.script)},
                    {"entry_word", integer(entries[event.script].entry)},

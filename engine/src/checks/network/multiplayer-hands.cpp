@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "base/enum-rows.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/screens/screen-registry.h"
@@ -33,11 +34,24 @@ MapPoint on_screen(i32 x, i32 y) {
 }  // namespace
 
 std::string_view multiplayer_screen_name() {
-  constexpr std::string_view screens[] = {"", "providers", "game_list", "new_game", "battle_room"};
-  constexpr std::string_view panels[] = {"",        "address",  "rejection",  "exit",
-                                         "timeout", "map_view", "map_choice", "restrictions"};
+  constexpr base::EnumRow<MultiplayerScreen, std::string_view> screens[] = {
+      {MultiplayerScreen::none, ""},
+      {MultiplayerScreen::providers, "providers"},
+      {MultiplayerScreen::game_list, "game_list"},
+      {MultiplayerScreen::new_game, "new_game"},
+      {MultiplayerScreen::battle_room, "battle_room"}};
+  static_assert(base::rows_in_order(screens));
+  constexpr base::EnumRow<SidePanel, std::string_view> panels[] = {{SidePanel::none, ""},
+                                                                   {SidePanel::address, "address"},
+                                                                   {SidePanel::rejection, "rejection"},
+                                                                   {SidePanel::exit, "exit"},
+                                                                   {SidePanel::timeout, "timeout"},
+                                                                   {SidePanel::map_view, "map_view"},
+                                                                   {SidePanel::map_choice, "map_choice"},
+                                                                   {SidePanel::restrictions, "restrictions"}};
+  static_assert(base::rows_in_order(panels));
   const ScreenHost& host = multiplayer_host();
-  return host.side == SidePanel::none ? screens[static_cast<u8>(host.screen)] : panels[static_cast<u8>(host.side)];
+  return host.side == SidePanel::none ? base::said_of(screens, host.screen) : base::said_of(panels, host.side);
 }
 
 void click_multiplayer_control(Runtime& runtime, std::string_view name, bool right_button) {

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "app/screens/settings/apply-settings.h"
+#include "base/enum-rows.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app::controls_check {
@@ -106,10 +107,13 @@ void PadRun::lift(Side side, Vec2 at) {
 
 void PadRun::point_at(FramePoint target, const std::string& what) {
   constexpr f32 reach = 1.5f, longest_step = 0.2f, border = 0.08f;
-  constexpr f32 acceleration[] = {1, 2.5f, 4};
+  using ui::engine_settings::PointerAcceleration;
+  constexpr base::EnumRow<PointerAcceleration, f32> acceleration[] = {
+      {PointerAcceleration::off, 1}, {PointerAcceleration::low, 2.5f}, {PointerAcceleration::high, 4}};
+  static_assert(base::rows_in_order(acceleration));
   const pad_controls::PadSettings settings = pad_settings(runtime);
   const f32 gain = static_cast<f32>(settings.pointer_speed * runtime.layout.canvas_width) / 200 *
-                   acceleration[static_cast<std::size_t>(settings.acceleration)];
+                   base::said_of(acceleration, settings.acceleration);
   Vec2 thumb = trackpad_centre;
   touch(Side::right, thumb);
   step();

@@ -4,14 +4,40 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/enum-rows.h"
+
 namespace zq::app::pad_check {
 namespace {
 
 using namespace ui::pad_controls;
 
-// SDL's buttons in the order of `PadButton`; the triggers are axes.
-constexpr int sdl_buttons[button_count] = {-1, 0,  1,  2,  3,  4,  6,  9,  10, -1, -1, 7, 8,
-                                           17, 19, 16, 18, 11, 14, 12, 13, 20, 21, 22, 23};
+constexpr base::EnumRow<PadButton, SDL_GamepadButton> sdl_buttons[] = {  // the triggers are axes
+    {PadButton::none, SDL_GAMEPAD_BUTTON_INVALID},
+    {PadButton::south, SDL_GAMEPAD_BUTTON_SOUTH},
+    {PadButton::east, SDL_GAMEPAD_BUTTON_EAST},
+    {PadButton::west, SDL_GAMEPAD_BUTTON_WEST},
+    {PadButton::north, SDL_GAMEPAD_BUTTON_NORTH},
+    {PadButton::back, SDL_GAMEPAD_BUTTON_BACK},
+    {PadButton::start, SDL_GAMEPAD_BUTTON_START},
+    {PadButton::l1, SDL_GAMEPAD_BUTTON_LEFT_SHOULDER},
+    {PadButton::r1, SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER},
+    {PadButton::l2, SDL_GAMEPAD_BUTTON_INVALID},
+    {PadButton::r2, SDL_GAMEPAD_BUTTON_INVALID},
+    {PadButton::l3, SDL_GAMEPAD_BUTTON_LEFT_STICK},
+    {PadButton::r3, SDL_GAMEPAD_BUTTON_RIGHT_STICK},
+    {PadButton::l4, SDL_GAMEPAD_BUTTON_LEFT_PADDLE1},
+    {PadButton::l5, SDL_GAMEPAD_BUTTON_LEFT_PADDLE2},
+    {PadButton::r4, SDL_GAMEPAD_BUTTON_RIGHT_PADDLE1},
+    {PadButton::r5, SDL_GAMEPAD_BUTTON_RIGHT_PADDLE2},
+    {PadButton::dpad_up, SDL_GAMEPAD_BUTTON_DPAD_UP},
+    {PadButton::dpad_right, SDL_GAMEPAD_BUTTON_DPAD_RIGHT},
+    {PadButton::dpad_down, SDL_GAMEPAD_BUTTON_DPAD_DOWN},
+    {PadButton::dpad_left, SDL_GAMEPAD_BUTTON_DPAD_LEFT},
+    {PadButton::left_trackpad, SDL_GAMEPAD_BUTTON_TOUCHPAD},
+    {PadButton::right_trackpad, SDL_GAMEPAD_BUTTON_MISC2},
+    {PadButton::left_stick_touch, SDL_GAMEPAD_BUTTON_MISC3},
+    {PadButton::right_stick_touch, SDL_GAMEPAD_BUTTON_MISC4}};
+static_assert(std::size(sdl_buttons) == button_count && base::rows_in_order(sdl_buttons));
 constexpr u16 deck_buttons = 24, xbox_buttons = 15;
 
 FeedbackLog& log_of(void* user) { return *static_cast<FeedbackLog*>(user); }
@@ -82,7 +108,7 @@ void StandIn::set(PadButton button, bool down) {
   if (button == PadButton::l2) return set_sdl_axis(SDL_GAMEPAD_AXIS_LEFT_TRIGGER, down);
   if (button == PadButton::r2) return set_sdl_axis(SDL_GAMEPAD_AXIS_RIGHT_TRIGGER, down);
   if (button == PadButton::none) throw std::runtime_error("a pad button the stand-ins cannot press");
-  const int wanted = sdl_buttons[static_cast<std::size_t>(button)];
+  const SDL_GamepadButton wanted = base::said_of(sdl_buttons, button);
   for (const SDL_GamepadBinding& binding : bindings_) {
     if (binding.output_type != SDL_GAMEPAD_BINDTYPE_BUTTON || binding.output.button != wanted) continue;
     if (binding.input_type != SDL_GAMEPAD_BINDTYPE_BUTTON) continue;
@@ -127,8 +153,8 @@ void StandIn::turn(f32 pitch_rate, f32 yaw_rate) {
 
 void StandIn::let_go() {
   if (!joystick_) return;
-  for (u8 button = 1; button < button_count; ++button) {
-    if (deck_ || sdl_buttons[button] < xbox_buttons) set(PadButton{button}, false);
+  for (const auto& [button, number] : sdl_buttons) {
+    if (button != PadButton::none && (deck_ || number < xbox_buttons)) set(button, false);
   }
   for (const Side side : {Side::left, Side::right}) {
     set_stick(side, {});

@@ -73,9 +73,9 @@ void read_state(const AdapterState&, const Node& params, Command& command) {
   static_assert(base::rows_in_order(names));
   const auto name = string_value(find(params, "state"));
   require_params(name.has_value(), "A named state is required.");
-  const auto found = std::ranges::find(names, *name, &base::EnumRow<UnitSwitch, std::string_view>::said);
-  require(found != std::end(names), "unsupported_command", "The named state is not an ordinary supported state.");
-  command.state = found->value;
+  const auto state = base::value_of(names, *name);
+  require(state.has_value(), "unsupported_command", "The named state is not an ordinary supported state.");
+  command.state = *state;
   if (command.state == UnitSwitch::fire || command.state == UnitSwitch::move) {
     const auto value = integer_within(params, "value", 0, 2);
     require_params(value.has_value(), "Standing orders require value 0..2.");

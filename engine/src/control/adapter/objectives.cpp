@@ -1,4 +1,5 @@
 // Objectives: what wins and what loses the match. How far each has come would tell of units in the fog.
+#include "base/enum-rows.h"
 #include "control/adapter/queries.h"
 #include "sim/match-runtime/contest.h"
 
@@ -30,16 +31,25 @@ void append_group(const AdapterState& adapter, std::span<const std::optional<Con
 
 }  // namespace
 
+std::string_view outcome_name(i32 outcome) {
+  using sim::scenario::Outcome;
+  constexpr base::EnumRow<Outcome, std::string_view> names[] = {{Outcome::none, "ongoing"},
+                                                                {Outcome::victory, "victory"},
+                                                                {Outcome::defeat, "defeat"},
+                                                                {Outcome::respawn, "respawn"},
+                                                                {Outcome::watch, "watch"}};
+  static_assert(base::rows_in_order(names));
+  return base::said_of(names, static_cast<Outcome>(outcome));
+}
+
 Node list_objectives(AdapterState& adapter, const Node&) {
-  constexpr std::string_view outcomes[] = {"ongoing", "victory", "defeat", "respawn", "watch"};
   const Match& match = *adapter.match;
   Node conditions = array();
   append_group(adapter, match.contest->scenario.victory, "victory", conditions);
   append_group(adapter, match.contest->scenario.defeat, "defeat", conditions);
-  const std::size_t outcome = std::min<std::size_t>(static_cast<u32>(match.contest->outcome), std::size(outcomes) - 1);
   return object({{"conditions", std::move(conditions)},
                  {"objective_rules", integer(match.contest->scenario.rules_version)},
-                 {"outcome", string(outcomes[outcome])}});
+                 {"outcome", string(outcome_name(match.contest->outcome))}});
 }
 
 }  // namespace zq::app::local_control

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <concepts>
 
+#include "base/enum-rows.h"
 #include "data/mods/mod-resolver.h"
 #include "data/mods/mod-sections.h"
 #include "data/text-keys.h"
@@ -312,19 +313,18 @@ void fill_texts(const Filler& fill, Strings& strings, MediaMovies& movies) {
 }
 
 match_rules::ScriptExtensionKind extension_kind(std::string_view name) {
-  constexpr std::string_view names[] = {
-      "",
-      "unit.kills-x100",
-      "unit.min-id",
-      "unit.max-id",
-      "unit.my-id",
-      "unit.owner-of",
-      "unit.build-percent-left-of",
-      "unit.allied-with",
-      "unit.is-local",
-  };
-  const auto* found = std::find(std::begin(names), std::end(names), name);
-  return static_cast<match_rules::ScriptExtensionKind>(found == std::end(names) ? 0 : found - names);
+  constexpr base::EnumRow<match_rules::ScriptExtensionKind, std::string_view> names[] = {
+      {match_rules::ScriptExtensionKind::none, ""},
+      {match_rules::ScriptExtensionKind::kills_x100, "unit.kills-x100"},
+      {match_rules::ScriptExtensionKind::min_id, "unit.min-id"},
+      {match_rules::ScriptExtensionKind::max_id, "unit.max-id"},
+      {match_rules::ScriptExtensionKind::my_id, "unit.my-id"},
+      {match_rules::ScriptExtensionKind::owner_of, "unit.owner-of"},
+      {match_rules::ScriptExtensionKind::build_percent_left_of, "unit.build-percent-left-of"},
+      {match_rules::ScriptExtensionKind::allied_with, "unit.allied-with"},
+      {match_rules::ScriptExtensionKind::is_local, "unit.is-local"}};
+  static_assert(base::rows_in_order(names));
+  return base::value_of(names, name).value_or(match_rules::ScriptExtensionKind::none);
 }
 
 u8 fill_extensions(const Value* extensions, match_rules::ScriptExtension (&out)[match_rules::script_extension_limit]) {

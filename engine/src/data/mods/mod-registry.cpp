@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/enum-rows.h"
 #include "data/mods/mod-registry-rows.h"
 
 namespace zq::data::mod_profile::registry {
@@ -118,11 +119,15 @@ class Builder {
   }
 
   void append_constraints(const EntryRow& row, Entry& entry) {
-    constexpr const char* signs[] = {" <= ", " < ", " >= ", " > "};
+    constexpr base::EnumRow<Comparison, const char*> signs[] = {{Comparison::at_most, " <= "},
+                                                                {Comparison::less, " < "},
+                                                                {Comparison::at_least, " >= "},
+                                                                {Comparison::more, " > "}};
+    static_assert(base::rows_in_order(signs));
     entry.constraints = {static_cast<u32>(table_.constraints.size()), static_cast<u32>(row.constraints.size())};
     for (const ConstraintRow& constraint : row.constraints) {
       const std::string_view text = table_.texts.emplace_back(
-          std::string(constraint.left) + signs[static_cast<u8>(constraint.comparison)] + constraint.right);
+          std::string(constraint.left) + base::said_of(signs, constraint.comparison) + constraint.right);
       table_.constraints.push_back(
           {parameter_of(row, constraint.left), constraint.comparison, parameter_of(row, constraint.right), text});
     }

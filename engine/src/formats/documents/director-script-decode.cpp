@@ -1,6 +1,7 @@
 // From a document to the script of a film.
 #include <array>
 
+#include "base/enum-rows.h"
 #include "formats/documents/director-script.h"
 
 namespace zq::formats::zqscript {
@@ -383,7 +384,12 @@ class Decoder {
 
   void decode_transition(const Node& node, const Path& parent, Shot& shot) {
     if (!expect(node, NodeKind::mapping, parent)) return;
-    constexpr std::string_view names[] = {"fade", "wipe", "dissolve", "checkerboard"};
+    constexpr base::EnumRow<TransitionKind, std::string_view> names[] = {
+        {TransitionKind::fade, "fade"},
+        {TransitionKind::wipe, "wipe"},
+        {TransitionKind::dissolve, "dissolve"},
+        {TransitionKind::checkerboard, "checkerboard"}};
+    static_assert(base::rows_in_order(names));
     const std::size_t errors = report_.errors.size();
     Transition transition;
     bool duration = false;
@@ -394,13 +400,9 @@ class Decoder {
       } else if (value.key != "type") {
         return false;
       } else if (expect(value, NodeKind::string, path)) {
-        std::size_t kind = 0;
-        while (kind < std::size(names) && names[kind] != value.text) ++kind;
-        if (kind == std::size(names)) {
-          error(path, value.position, "must be fade, wipe, dissolve or checkerboard");
-        } else {
-          transition.kind = static_cast<TransitionKind>(kind);
-        }
+        const auto kind = base::value_of(names, value.text);
+        if (!kind) error(path, value.position, "must be fade, wipe, dissolve or checkerboard");
+        transition.kind = kind.value_or(transition.kind);
       }
       return true;
     });

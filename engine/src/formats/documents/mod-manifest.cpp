@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/enum-rows.h"
 #include "formats/documents/yaml-reader.h"
 
 namespace zq::formats::zqmod {
@@ -10,37 +11,37 @@ namespace {
 using zqscript::ReadStatus;
 namespace detail = zqscript::detail;
 
-constexpr const char* messages[] = {
-    "no error",
-    "the text is longer than 256 KiB",
-    "the text starts with a byte order mark",
-    "a byte sequence is not UTF-8",
-    "a control character is not allowed",
-    "the text ends inside a value",
-    "a character is not allowed here",
-    "mappings and sequences are nested more than 16 levels deep",
-    "the document holds too many values",
-    "a key or string is too long",
-    "a backslash escape is not defined",
-    "a quoted string must end on the line it starts on",
-    "an integer is beyond 2^53",
-    "a decimal number has more than 15 significant digits",
-    "a decimal number is beyond 10^300",
-    "a key is written twice in one mapping",
-    "mapping keys must be strings or integers",
-    "merge keys (<<) are not allowed",
-    "there is text after the document",
-    "the document is not a mapping",
-    "a tab is used for indentation",
-    "the indentation nests nothing or breaks a level",
-    "anchors (&) are not allowed",
-    "aliases (*) are not allowed",
-    "tags (!) are not allowed",
-    "block scalars (| and >) are not allowed",
-    "directives (%) are not allowed",
-    "complex keys (?) and collections as keys are not allowed",
-    "the text must hold exactly one document",
-};
+constexpr base::EnumRow<Rule, const char*> messages[] = {
+    {Rule::none, "no error"},
+    {Rule::text_too_long, "the text is longer than 256 KiB"},
+    {Rule::byte_order_mark, "the text starts with a byte order mark"},
+    {Rule::not_utf8, "a byte sequence is not UTF-8"},
+    {Rule::control_character, "a control character is not allowed"},
+    {Rule::ends_inside, "the text ends inside a value"},
+    {Rule::character, "a character is not allowed here"},
+    {Rule::too_deep, "mappings and sequences are nested more than 16 levels deep"},
+    {Rule::too_many_values, "the document holds too many values"},
+    {Rule::string_too_long, "a key or string is too long"},
+    {Rule::bad_escape, "a backslash escape is not defined"},
+    {Rule::unclosed_quote, "a quoted string must end on the line it starts on"},
+    {Rule::integer_too_large, "an integer is beyond 2^53"},
+    {Rule::too_many_digits, "a decimal number has more than 15 significant digits"},
+    {Rule::number_out_of_range, "a decimal number is beyond 10^300"},
+    {Rule::repeated_key, "a key is written twice in one mapping"},
+    {Rule::key_kind, "mapping keys must be strings or integers"},
+    {Rule::merge_key, "merge keys (<<) are not allowed"},
+    {Rule::text_after, "there is text after the document"},
+    {Rule::not_a_mapping, "the document is not a mapping"},
+    {Rule::tab_indentation, "a tab is used for indentation"},
+    {Rule::indentation, "the indentation nests nothing or breaks a level"},
+    {Rule::anchor, "anchors (&) are not allowed"},
+    {Rule::alias, "aliases (*) are not allowed"},
+    {Rule::tag, "tags (!) are not allowed"},
+    {Rule::block_scalar, "block scalars (| and >) are not allowed"},
+    {Rule::directive, "directives (%) are not allowed"},
+    {Rule::complex_key, "complex keys (?) and collections as keys are not allowed"},
+    {Rule::one_document, "the text must hold exactly one document"}};
+static_assert(base::rows_in_order(messages));
 
 Rule rule_of(NumberProblem problem) {
   switch (problem) {
@@ -179,10 +180,7 @@ bool read_text(std::span<const u8> bytes, Node& node, ReadError& error, bool any
 
 }  // namespace
 
-const char* rule_message(Rule rule) {
-  const auto i = static_cast<std::size_t>(rule);
-  return i < std::size(messages) ? messages[i] : "an unknown rule";
-}
+const char* rule_message(Rule rule) { return base::said_or(messages, rule, "an unknown rule"); }
 
 bool read_document(std::span<const u8> text, Node& document, ReadError& error) {
   return read_text(text, document, error, false);

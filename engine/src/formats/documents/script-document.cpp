@@ -2,37 +2,38 @@
 
 #include <algorithm>
 
+#include "base/enum-rows.h"
 #include "formats/documents/script-detail.h"
 
 namespace zq::formats::zqscript {
 namespace {
 
-constexpr const char* messages[] = {
-    "no error",
-    "the text is longer than the largest script read",
-    "a byte sequence is not UTF-8",
-    "the text ends inside a value",
-    "a character is not allowed here",
-    "mappings and sequences are nested too deeply",
-    "the document holds too many values",
-    "a key or string is too long",
-    "a backslash escape is not defined",
-    "a number is not written as the form allows",
-    "a number has too many digits or decimal places",
-    "a key is written twice in one mapping",
-    "there is text after the document",
-    "the document is not a mapping",
-    "a tab is used for indentation",
-    "the indentation nests nothing or breaks a level",
-    "a YAML anchor (&) is not supported",
-    "a YAML alias (*) is not supported",
-    "a YAML tag (!) is not supported",
-    "a YAML block scalar (| or >) is not supported",
-    "a YAML directive (%) is not supported",
-    "a YAML complex key (?) is not supported",
-    "the text holds more than one YAML document",
-    "hexadecimal and octal numbers, .inf and .nan are not supported",
-};
+constexpr base::EnumRow<ReadStatus, const char*> messages[] = {
+    {ReadStatus::ok, "no error"},
+    {ReadStatus::text_too_long, "the text is longer than the largest script read"},
+    {ReadStatus::not_utf8, "a byte sequence is not UTF-8"},
+    {ReadStatus::ends_inside, "the text ends inside a value"},
+    {ReadStatus::character, "a character is not allowed here"},
+    {ReadStatus::too_deep, "mappings and sequences are nested too deeply"},
+    {ReadStatus::too_many_values, "the document holds too many values"},
+    {ReadStatus::string_too_long, "a key or string is too long"},
+    {ReadStatus::bad_escape, "a backslash escape is not defined"},
+    {ReadStatus::bad_number, "a number is not written as the form allows"},
+    {ReadStatus::too_many_digits, "a number has too many digits or decimal places"},
+    {ReadStatus::repeated_key, "a key is written twice in one mapping"},
+    {ReadStatus::text_after, "there is text after the document"},
+    {ReadStatus::not_a_mapping, "the document is not a mapping"},
+    {ReadStatus::tab_indentation, "a tab is used for indentation"},
+    {ReadStatus::indentation, "the indentation nests nothing or breaks a level"},
+    {ReadStatus::anchor, "a YAML anchor (&) is not supported"},
+    {ReadStatus::alias, "a YAML alias (*) is not supported"},
+    {ReadStatus::tag, "a YAML tag (!) is not supported"},
+    {ReadStatus::block_scalar, "a YAML block scalar (| or >) is not supported"},
+    {ReadStatus::directive, "a YAML directive (%) is not supported"},
+    {ReadStatus::complex_key, "a YAML complex key (?) is not supported"},
+    {ReadStatus::second_document, "the text holds more than one YAML document"},
+    {ReadStatus::number_form, "hexadecimal and octal numbers, .inf and .nan are not supported"}};
+static_assert(base::rows_in_order(messages));
 
 std::string_view view_of(std::span<const u8> text) { return {reinterpret_cast<const char*>(text.data()), text.size()}; }
 
@@ -65,10 +66,7 @@ bool read_document_bounded(std::span<const u8> bytes, Node& document, ReadError&
 
 }  // namespace
 
-const char* read_status_message(ReadStatus status) {
-  const auto i = static_cast<std::size_t>(status);
-  return i < std::size(messages) ? messages[i] : "an unknown status";
-}
+const char* read_status_message(ReadStatus status) { return base::said_or(messages, status, "an unknown status"); }
 
 const Node* find_entry(const Node& node, std::string_view key) {
   if (node.kind != NodeKind::mapping) return nullptr;

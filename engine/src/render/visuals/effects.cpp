@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "render/visuals/recent-cache.h"
 #include "render/visuals/shape-random.h"
 #include "sim/rules/effects/particles.h"
@@ -262,9 +263,13 @@ EffectKind cinematic_effect_kind(std::string_view name, VfxRole role) {
   if (name.empty()) return EffectKind::none;
   for (const auto& [known, kind] : known_sequences)
     if (same_letters(name, known)) return kind;
-  constexpr EffectKind by_role[] = {EffectKind::none,  EffectKind::smoke, EffectKind::fire, EffectKind::explosion,
-                                    EffectKind::water, EffectKind::fire,  EffectKind::spark};
-  return role <= VfxRole::spark ? by_role[static_cast<std::size_t>(role)] : EffectKind::none;
+  constexpr zq::base::EnumRow<VfxRole, EffectKind> by_role[] = {
+      {VfxRole::none, EffectKind::none},   {VfxRole::smoke, EffectKind::smoke},
+      {VfxRole::fire, EffectKind::fire},   {VfxRole::explosion, EffectKind::explosion},
+      {VfxRole::water, EffectKind::water}, {VfxRole::energy, EffectKind::fire},
+      {VfxRole::spark, EffectKind::spark}};
+  static_assert(zq::base::rows_in_order(by_role));
+  return zq::base::said_or(by_role, role, EffectKind::none);
 }
 
 VfxRole effect_role(zq::sim::effect_particles::DrawRole role, bool explosion) {

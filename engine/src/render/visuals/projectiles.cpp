@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "render/packs/manifest-text.h"
 #include "render/scene/mesh-measures.h"
 #include "render/visuals/posing.h"
@@ -110,12 +111,15 @@ bool projectile_model_supported(std::string_view model, std::uint8_t render_type
 }
 
 std::string_view projectile_append_diagnostic(ProjectileAppend result) {
-  constexpr std::string_view texts[] = {
-      "replacement projectile appended",    "unregistered projectile model or render type",
-      "unregistered projectile child role", "invalid projectile dimensions or rigid pose",
-      "projectile child flight time ended", "projectile geometry allocation failed"};
-  const auto index = static_cast<std::size_t>(result);
-  return index < std::size(texts) ? texts[index] : "invalid projectile append result";
+  constexpr zq::base::EnumRow<ProjectileAppend, std::string_view> texts[] = {
+      {ProjectileAppend::appended, "replacement projectile appended"},
+      {ProjectileAppend::unregistered_model, "unregistered projectile model or render type"},
+      {ProjectileAppend::unregistered_part, "unregistered projectile child role"},
+      {ProjectileAppend::invalid_pose, "invalid projectile dimensions or rigid pose"},
+      {ProjectileAppend::flight_ended, "projectile child flight time ended"},
+      {ProjectileAppend::allocation_failed, "projectile geometry allocation failed"}};
+  static_assert(zq::base::rows_in_order(texts));
+  return zq::base::said_or(texts, result, "invalid projectile append result");
 }
 
 Mat4 projectile_piece_frame(Vec3 position, zq::sim::model_runtime::RotationWords angles,

@@ -1,9 +1,8 @@
 // "scenery.tdf".
 #include "render/visuals/scenery-registry.h"
 
-#include <algorithm>
-
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "render/packs/manifest-text.h"
 #include "render/packs/pack-files.h"
 
@@ -15,10 +14,30 @@ using zq::base::lower;
 constexpr std::size_t max_registry_bytes = 1 << 20, max_features = 4096, max_description_bytes = 255;
 constexpr double max_height = 2048;
 
-constexpr std::string_view family_words[] = {
-    "rock", "ore",         "plant", "burnt",    "shrub",   "tree",  "palm", "frond",   "ruin",      "crater", "spire",
-    "vent", "metal_tower", "pipe",  "wreckage", "barrier", "coral", "kelp", "crystal", "ice_chunk", "node",   "glyph"};
-static_assert(std::size(family_words) == static_cast<std::size_t>(SceneryFamily::glyph) + 1);
+constexpr zq::base::EnumRow<SceneryFamily, std::string_view> family_words[] = {
+    {SceneryFamily::rock, "rock"},
+    {SceneryFamily::ore, "ore"},
+    {SceneryFamily::plant, "plant"},
+    {SceneryFamily::burnt, "burnt"},
+    {SceneryFamily::shrub, "shrub"},
+    {SceneryFamily::tree, "tree"},
+    {SceneryFamily::palm, "palm"},
+    {SceneryFamily::frond, "frond"},
+    {SceneryFamily::ruin, "ruin"},
+    {SceneryFamily::crater, "crater"},
+    {SceneryFamily::spire, "spire"},
+    {SceneryFamily::vent, "vent"},
+    {SceneryFamily::metal_tower, "metal_tower"},
+    {SceneryFamily::pipe, "pipe"},
+    {SceneryFamily::wreckage, "wreckage"},
+    {SceneryFamily::barrier, "barrier"},
+    {SceneryFamily::coral, "coral"},
+    {SceneryFamily::kelp, "kelp"},
+    {SceneryFamily::crystal, "crystal"},
+    {SceneryFamily::ice_chunk, "ice_chunk"},
+    {SceneryFamily::node, "node"},
+    {SceneryFamily::glyph, "glyph"}};
+static_assert(zq::base::rows_in_order(family_words));
 
 // Empty unless it is a name of the allowed length.
 std::string_view name_after(std::string_view prefix, std::string_view text) {
@@ -34,17 +53,16 @@ void register_feature(SceneryRegistry& registry, const tdf::Block& block) {
                 "scenery descriptor contains an unsupported property");
   const double height = or_refuse(decimal_number(trim(value_of(block, "height")), 0, max_height),
                                   "scenery source height is outside its rendered bound");
-  const auto family = std::ranges::find(family_words, value_of(block, "family"));
+  const auto family = zq::base::value_of(family_words, value_of(block, "family"));
   const std::uint32_t variant = whole_number<std::uint16_t>(value_of(block, "variant")).value_or(0);
   const char* description = tdf::find_value(&block, "description");
   const std::string material = lower(value_of(block, "material"));
   const std::string_view texture = name_after(texture_prefix, material);
-  refuse_unless(family != std::end(family_words) && variant > 0 && description &&
-                    std::string_view{description}.size() <= max_description_bytes && !texture.empty() &&
-                    !has_any(texture, "/") && !has_any(texture, manifest_syntax) && !registry.contains(name),
+  refuse_unless(family && variant > 0 && description && std::string_view{description}.size() <= max_description_bytes &&
+                    !texture.empty() && !has_any(texture, "/") && !has_any(texture, manifest_syntax) &&
+                    !registry.contains(name),
                 "scenery feature family, material or variant is invalid");
-  registry[name] = {
-      {static_cast<SceneryFamily>(family - family_words), variant}, description, material, static_cast<float>(height)};
+  registry[name] = {{*family, variant}, description, material, static_cast<float>(height)};
 }
 
 }  // namespace

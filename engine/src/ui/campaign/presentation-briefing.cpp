@@ -35,7 +35,11 @@ constexpr LayoutSlot slots[] = {{"TextRegion", nullptr, text, {28, 145, 344, 224
                                 {"PANORAMA", nullptr, text, {}, false},
                                 {"PLANET", nullptr, text, {}, false},
                                 {"SOLARSYSTEM", nullptr, text, {}, false}};
-enum SlotIndex : std::size_t { text_region, more_bar, back, narration, start, art };
+consteval std::size_t slot_of(std::string_view gadget) {
+  return static_cast<std::size_t>(std::ranges::find(slots, gadget, &LayoutSlot::name) - slots);
+}
+constexpr std::size_t text_region = slot_of("TextRegion"), more_bar = slot_of("MOREBAR"), back = slot_of("PrevMenu"),
+                      start = slot_of("Start"), art = slot_of("PANORAMA");
 
 struct Places {
   i32 text, panel, environment;

@@ -1,20 +1,21 @@
 #include "ui/engine-settings/locks.h"
 
-#include <array>
+#include "base/enum-rows.h"
 
 namespace zq::ui::engine_settings {
 
 std::string_view lock_text(Lock lock) {
-  static constexpr std::array<std::string_view, 8> texts{"",
-                                                         "Locked during a game",
-                                                         "Set by the host",
-                                                         "Set on the command line",
-                                                         "Not available here",
-                                                         "Set by the mod",
-                                                         "Needs modern fonts",
-                                                         "Always on here"};
-  const auto index = static_cast<std::size_t>(lock);
-  return index < texts.size() ? texts[index] : "";
+  static constexpr base::EnumRow<Lock, std::string_view> texts[] = {
+      {Lock::none, ""},
+      {Lock::during_a_game, "Locked during a game"},
+      {Lock::set_by_host, "Set by the host"},
+      {Lock::set_on_command_line, "Set on the command line"},
+      {Lock::not_available_here, "Not available here"},
+      {Lock::set_by_mod, "Set by the mod"},
+      {Lock::needs_modern_fonts, "Needs modern fonts"},
+      {Lock::always_on_here, "Always on here"}};
+  static_assert(base::rows_in_order(texts));
+  return base::said_of(texts, lock);
 }
 
 Locks settings_locks(const GameState& state) {

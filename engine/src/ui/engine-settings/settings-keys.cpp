@@ -3,53 +3,67 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "data/languages.h"
 #include "ui/engine-settings/plain-values.h"
 
 namespace zq::ui::engine_settings {
 namespace {
 
-// --- The words of choices, by value ---
+// --- The words of choices ---
 
 template <class Choice>
-constexpr std::array<std::string_view, 0> words_of{};
+constexpr std::nullptr_t words_of{};
 template <>
-constexpr std::array<std::string_view, 3> words_of<HardwareAcceleration>{"off", "basic", "full"};
+constexpr base::EnumRow<HardwareAcceleration, std::string_view> words_of<HardwareAcceleration>[] = {
+    {HardwareAcceleration::off, "off"}, {HardwareAcceleration::basic, "basic"}, {HardwareAcceleration::full, "full"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<MenuScaling>{"sharp", "whole-steps", "unfiltered"};
+constexpr base::EnumRow<MenuScaling, std::string_view> words_of<MenuScaling>[] = {
+    {MenuScaling::sharp, "sharp"}, {MenuScaling::whole_steps, "whole-steps"}, {MenuScaling::unfiltered, "unfiltered"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<TouchDrag>{"automatic", "box", "scroll"};
+constexpr base::EnumRow<TouchDrag, std::string_view> words_of<TouchDrag>[] = {
+    {TouchDrag::automatic, "automatic"}, {TouchDrag::box, "box"}, {TouchDrag::scroll, "scroll"}};
 template <>
-constexpr std::array<std::string_view, 2> words_of<TouchLatches>{"stay-on", "one-action"};
+constexpr base::EnumRow<TouchLatches, std::string_view> words_of<TouchLatches>[] = {
+    {TouchLatches::stay_on, "stay-on"}, {TouchLatches::one_action, "one-action"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<ControlSize>{"standard", "large", "larger"};
+constexpr base::EnumRow<ControlSize, std::string_view> words_of<ControlSize>[] = {
+    {ControlSize::standard, "standard"}, {ControlSize::large, "large"}, {ControlSize::larger, "larger"}};
 template <>
-constexpr std::array<std::string_view, 2> words_of<PadScheme>{"trackpads", "sticks"};
+constexpr base::EnumRow<PadScheme, std::string_view> words_of<PadScheme>[] = {{PadScheme::trackpads, "trackpads"},
+                                                                              {PadScheme::sticks, "sticks"}};
 template <>
-constexpr std::array<std::string_view, 2> words_of<RightTrackpad>{"relative", "absolute"};
+constexpr base::EnumRow<RightTrackpad, std::string_view> words_of<RightTrackpad>[] = {
+    {RightTrackpad::relative, "relative"}, {RightTrackpad::absolute, "absolute"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<PointerAcceleration>{"off", "low", "high"};
+constexpr base::EnumRow<PointerAcceleration, std::string_view> words_of<PointerAcceleration>[] = {
+    {PointerAcceleration::off, "off"}, {PointerAcceleration::low, "low"}, {PointerAcceleration::high, "high"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<RightStick>{"zoom", "pointer", "nothing"};
+constexpr base::EnumRow<RightStick, std::string_view> words_of<RightStick>[] = {
+    {RightStick::zoom, "zoom"}, {RightStick::pointer, "pointer"}, {RightStick::nothing, "nothing"}};
 template <>
-constexpr std::array<std::string_view, 4> words_of<GyroPointer>{"off", "right-pad", "right-stick", "always"};
+constexpr base::EnumRow<GyroPointer, std::string_view> words_of<GyroPointer>[] = {
+    {GyroPointer::off, "off"},
+    {GyroPointer::right_pad, "right-pad"},
+    {GyroPointer::right_stick, "right-stick"},
+    {GyroPointer::always, "always"}};
 template <>
-constexpr std::array<std::string_view, 3> words_of<PadHaptics>{"off", "light", "strong"};
+constexpr base::EnumRow<PadHaptics, std::string_view> words_of<PadHaptics>[] = {
+    {PadHaptics::off, "off"}, {PadHaptics::light, "light"}, {PadHaptics::strong, "strong"}};
 template <>
-constexpr std::array<std::string_view, 6> words_of<ButtonPrompts>{"automatic",   "steam-deck", "xbox",
-                                                                  "playstation", "nintendo",   "off"};
+constexpr base::EnumRow<ButtonPrompts, std::string_view> words_of<ButtonPrompts>[] = {
+    {ButtonPrompts::automatic, "automatic"}, {ButtonPrompts::steam_deck, "steam-deck"},
+    {ButtonPrompts::xbox, "xbox"},           {ButtonPrompts::playstation, "playstation"},
+    {ButtonPrompts::nintendo, "nintendo"},   {ButtonPrompts::off, "off"}};
 
 template <class Choice>
 std::string_view word_of(Choice value) {
-  const auto index = static_cast<std::size_t>(value);
-  return index < words_of<Choice>.size() ? words_of<Choice>[index] : "";
+  static_assert(base::rows_in_order(words_of<Choice>));
+  return base::said_of(words_of<Choice>, value);
 }
 template <class Choice>
 std::optional<Choice> choice_of(std::string_view word) {
-  const auto& words = words_of<Choice>;
-  const auto found = std::find(words.begin(), words.end(), word);
-  if (found == words.end()) return {};
-  return static_cast<Choice>(found - words.begin());
+  return base::value_of(words_of<Choice>, word);
 }
 
 std::optional<i32> stored_number(std::string_view text) {

@@ -78,16 +78,26 @@ constexpr Layer chord_layers[] = {
     Layer::base, Layer::groups, Layer::game, Layer::force, Layer::order_ring, Layer::build_ring, Layer::sheet,
     Layer::menus};
 
-// From `south` to `r5`, in each style.
-constexpr std::string_view styled_names[][4] = {
-    {"A", "A", "Cross", "B"}, {"B", "B", "Circle", "A"}, {"X", "X", "Square", "Y"}, {"Y", "Y", "Triangle", "X"},
-    {"View", "View", "Create", "Minus"}, {"Menu", "Menu", "Options", "Plus"},
-    {"L1", "LB", "L1", "L"}, {"R1", "RB", "R1", "R"}, {"L2", "LT", "L2", "ZL"}, {"R2", "RT", "R2", "ZR"},
-    {"L3", "LS", "L3", "LS"}, {"R3", "RS", "R3", "RS"},
-    {"L4", "P3", "L4", "L4"}, {"L5", "P4", "L5", "L5"}, {"R4", "P1", "R4", "R4"}, {"R5", "P2", "R5", "R5"}};
-constexpr std::string_view plain_names[] = {
-    "D-pad up", "D-pad right", "D-pad down", "D-pad left", "left trackpad", "right trackpad", "left stick touch",
-    "right stick touch"};
+struct ButtonNames { std::string_view steam_deck, xbox, playstation, nintendo; };
+constexpr ButtonNames in_all_styles(std::string_view name) { return {name, name, name, name}; }
+constexpr base::EnumRow<PadButton, ButtonNames> button_names[] = {
+    {none, {}},
+    {south, {"A", "A", "Cross", "B"}}, {east, {"B", "B", "Circle", "A"}}, {west, {"X", "X", "Square", "Y"}},
+    {north, {"Y", "Y", "Triangle", "X"}}, {back, {"View", "View", "Create", "Minus"}},
+    {start, {"Menu", "Menu", "Options", "Plus"}},
+    {l1, {"L1", "LB", "L1", "L"}}, {r1, {"R1", "RB", "R1", "R"}}, {l2, {"L2", "LT", "L2", "ZL"}},
+    {r2, {"R2", "RT", "R2", "ZR"}}, {l3, {"L3", "LS", "L3", "LS"}}, {r3, {"R3", "RS", "R3", "RS"}},
+    {l4, {"L4", "P3", "L4", "L4"}}, {l5, {"L5", "P4", "L5", "L5"}}, {r4, {"R4", "P1", "R4", "R4"}},
+    {r5, {"R5", "P2", "R5", "R5"}},
+    {dpad_up, in_all_styles("D-pad up")}, {dpad_right, in_all_styles("D-pad right")},
+    {dpad_down, in_all_styles("D-pad down")}, {dpad_left, in_all_styles("D-pad left")},
+    {left_trackpad, in_all_styles("left trackpad")}, {right_trackpad, in_all_styles("right trackpad")},
+    {left_stick_touch, in_all_styles("left stick touch")}, {right_stick_touch, in_all_styles("right stick touch")}};
+static_assert(std::size(button_names) == button_count && base::rows_in_order(button_names));
+constexpr base::EnumRow<GlyphStyle, std::string_view ButtonNames::*> styles[] = {
+    {GlyphStyle::steam_deck, &ButtonNames::steam_deck}, {GlyphStyle::xbox, &ButtonNames::xbox},
+    {GlyphStyle::playstation, &ButtonNames::playstation}, {GlyphStyle::nintendo, &ButtonNames::nintendo}};
+static_assert(base::rows_in_order(styles));
 // clang-format on
 
 std::optional<Binding> find(std::span<const Row> rows, PadButton button) {
@@ -98,9 +108,6 @@ std::optional<Binding> find(std::span<const Row> rows, PadButton button) {
 }
 
 PadButton handed(const MapContext& map, PadButton button) { return map.left_handed ? mirrored(button) : button; }
-u8 steps_from(PadButton first, PadButton button) {
-  return static_cast<u8>(static_cast<u8>(button) - static_cast<u8>(first));
-}
 
 PadButton modifier_of(const MapContext& map, Layer layer) {
   if (layer == Layer::groups) return map.no_grips ? back : l5;
@@ -202,22 +209,27 @@ GlyphStyle glyph_style_for(Prompts prompts, PadType type) {
 }
 
 std::string_view button_name(PadButton button, GlyphStyle style) {
-  if (button == none || button > right_stick_touch) return {};
-  if (button >= dpad_up) return plain_names[steps_from(dpad_up, button)];
-  return styled_names[steps_from(south, button)][static_cast<std::size_t>(style)];
+  return base::said_of(button_names, button).*base::said_of(styles, style);
 }
 
 GlyphSpec glyph_spec(PadButton button, GlyphStyle style) {
-  constexpr GlyphKind shapes[] = {GlyphKind::cross, GlyphKind::circle, GlyphKind::square, GlyphKind::triangle};
+  constexpr base::EnumRow<PadButton, GlyphKind> shapes[] = {{none, GlyphKind::letter},
+                                                            {south, GlyphKind::cross},
+                                                            {east, GlyphKind::circle},
+                                                            {west, GlyphKind::square},
+                                                            {north, GlyphKind::triangle}};
+  static_assert(base::rows_in_order(shapes));
   const bool signs = style == GlyphStyle::nintendo;
   if (button >= south && button <= north) {
-    if (style == GlyphStyle::playstation) return {shapes[steps_from(south, button)]};
+    if (style == GlyphStyle::playstation) return {base::said_of(shapes, button)};
     return {GlyphKind::letter, button_name(button, style)};
   }
   if (button == back) return {GlyphKind::view, signs ? "-" : ""};
   if (button == start) return {GlyphKind::menu, signs ? "+" : ""};
   if (button == l3 || button == r3) return {GlyphKind::stick, {}, 0, button == r3, true};
-  if (button >= dpad_up && button <= dpad_left) return {GlyphKind::dpad, {}, steps_from(dpad_up, button)};
+  if (button >= dpad_up && button <= dpad_left) {
+    return {GlyphKind::dpad, {}, static_cast<u8>(static_cast<u8>(button) - static_cast<u8>(dpad_up))};
+  }
   if (button == left_trackpad || button == right_trackpad) {
     return {GlyphKind::trackpad, {}, 0, button == right_trackpad, true};
   }

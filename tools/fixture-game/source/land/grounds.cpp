@@ -2,6 +2,7 @@
 
 #include <future>
 
+#include "base/enum-rows.h"
 #include "paint/noise.h"
 
 namespace fixture {
@@ -151,10 +152,13 @@ Ground paint_ground(Spot (*spot)(int, int)) {
 
 const std::array<Ground, ground_kinds>& grounds() {
   static const std::array<Ground, ground_kinds> all = [] {
-    constexpr std::array<Spot (*)(int, int), ground_kinds> painters = {grass, meadow, earth, rock, sand,
-                                                                       ash,   red,    dust,  plate};
+    constexpr zq::base::EnumRow<GroundKind, Spot (*)(int, int)> painters[] = {
+        {ground_grass, grass}, {ground_meadow, meadow}, {ground_earth, earth},
+        {ground_rock, rock},   {ground_sand, sand},     {ground_ash, ash},
+        {ground_red, red},     {ground_dust, dust},     {ground_plate, plate}};
+    static_assert(std::size(painters) == ground_kinds && zq::base::rows_in_order(painters));
     std::array<std::future<Ground>, ground_kinds> work;
-    for (std::size_t i = 0; i < ground_kinds; ++i) work[i] = std::async(std::launch::async, paint_ground, painters[i]);
+    for (const auto& [kind, painter] : painters) work[kind] = std::async(std::launch::async, paint_ground, painter);
     std::array<Ground, ground_kinds> out;
     for (std::size_t i = 0; i < ground_kinds; ++i) out[i] = work[i].get();
     return out;

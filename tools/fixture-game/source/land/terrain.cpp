@@ -53,12 +53,19 @@ Corner corner_at(const Land& land, float x, float row) {
   const float cliff = smooth(0.45f, 1.1f, steep);
   if (land.sea_level > 0 && !land.lava) g.sand += 1.6f * land.beaches * (1 - smooth(2.0f, 11.0f, above));
   Corner out;
-  const std::array<float, ground_kinds> amounts = {
-      g.grass, g.meadow, g.earth, g.rock + 3 * cliff, g.sand * (1 - cliff), g.ash, g.red, g.dust, g.plate};
+  const std::pair<GroundKind, float> amounts[] = {{ground_grass, g.grass},
+                                                  {ground_meadow, g.meadow},
+                                                  {ground_earth, g.earth},
+                                                  {ground_rock, g.rock + 3 * cliff},
+                                                  {ground_sand, g.sand * (1 - cliff)},
+                                                  {ground_ash, g.ash},
+                                                  {ground_red, g.red},
+                                                  {ground_dust, g.dust},
+                                                  {ground_plate, g.plate}};
   float sum = 0;
-  for (const float a : amounts) sum += a;
-  for (std::size_t i = 0; i < ground_kinds; ++i)
-    out.grounds[i] = static_cast<std::int8_t>(std::lround(ground_steps * amounts[i] / std::max(sum, 0.001f)));
+  for (const auto& [kind, amount] : amounts) sum += amount;
+  for (const auto& [kind, amount] : amounts)
+    out.grounds[kind] = static_cast<std::int8_t>(std::lround(ground_steps * amount / std::max(sum, 0.001f)));
   // The sun stands in the north-west.
   constexpr float reach = 20;
   const float rise = land.height_at(x + reach, z) - land.height_at(x - reach, z) + land.height_at(x, z + reach) -

@@ -138,10 +138,9 @@ bool follow_radar_press(Runtime& runtime, const SDL_Event& event, const PointerE
   return true;
 }
 
-// Without a command a band selects; these are given against all in it.
-bool takes_band(OrderCommand armed) {
-  switch (armed) {
-    case OrderCommand::click:
+// Against all in a band. Without a command it selects.
+bool given_by_band(OrderCommand command) {
+  switch (command) {
     case OrderCommand::attack:
     case OrderCommand::blast:
     case OrderCommand::repair:
@@ -170,24 +169,19 @@ void press(Runtime& runtime, const PointerEvent& pointer) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
       handle_match_right_press(runtime, x, y, {}, {});
     }
-  } else if (takes_band(armed_command(runtime)) && !radar_contains(runtime, x, y) &&
-             battlefield_contains(runtime, x, y)) {
+    return;
+  }
+  const OrderCommand armed = armed_command(runtime);
+  if ((armed == OrderCommand::click || given_by_band(armed)) && !radar_contains(runtime, x, y) &&
+      battlefield_contains(runtime, x, y)) {
     begin_match_drag(runtime, x, y);
   }
 }
 
 void order_band(Runtime& runtime, const DragCorners& corners) {
-  switch (armed_command(runtime)) {
-    case OrderCommand::attack:
-    case OrderCommand::blast:
-      return area_order_units(runtime, corners.first, corners.last, AreaOrder::attack);
-    case OrderCommand::repair:
-      return area_order_units(runtime, corners.first, corners.last, AreaOrder::repair);
-    case OrderCommand::reclaim:
-      return area_order_units(runtime, corners.first, corners.last, AreaOrder::reclaim);
-    default:
-      return box_select_units(runtime, corners.first, corners.last, shift_held(runtime, ModifierUse::selection));
-  }
+  const OrderCommand command = armed_command(runtime);
+  if (given_by_band(command)) return area_order_units(runtime, corners.first, corners.last, command);
+  box_select_units(runtime, corners.first, corners.last, shift_held(runtime, ModifierUse::selection));
 }
 
 // A panel of the touch controls, between its buttons.

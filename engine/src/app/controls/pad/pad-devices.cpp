@@ -26,36 +26,37 @@ namespace {
 
 using namespace pad_access;
 
-// In the order of SDL's buttons. The last three mean this on a Steam Deck only.
+// The last three mean this on a Steam Deck only.
 PadButton button_of(u8 button, PadType type) {
   using enum PadButton;
-  constexpr PadButton buttons[] = {south,
-                                   east,
-                                   west,
-                                   north,
-                                   back,
-                                   none,
-                                   start,
-                                   l3,
-                                   r3,
-                                   l1,
-                                   r1,
-                                   dpad_up,
-                                   dpad_down,
-                                   dpad_left,
-                                   dpad_right,
-                                   none,
-                                   r4,
-                                   l4,
-                                   r5,
-                                   l5,
-                                   left_trackpad,
-                                   right_trackpad,
-                                   left_stick_touch,
-                                   right_stick_touch};
+  constexpr base::EnumRow<SDL_GamepadButton, PadButton> buttons[] = {{SDL_GAMEPAD_BUTTON_SOUTH, south},
+                                                                     {SDL_GAMEPAD_BUTTON_EAST, east},
+                                                                     {SDL_GAMEPAD_BUTTON_WEST, west},
+                                                                     {SDL_GAMEPAD_BUTTON_NORTH, north},
+                                                                     {SDL_GAMEPAD_BUTTON_BACK, back},
+                                                                     {SDL_GAMEPAD_BUTTON_GUIDE, none},
+                                                                     {SDL_GAMEPAD_BUTTON_START, start},
+                                                                     {SDL_GAMEPAD_BUTTON_LEFT_STICK, l3},
+                                                                     {SDL_GAMEPAD_BUTTON_RIGHT_STICK, r3},
+                                                                     {SDL_GAMEPAD_BUTTON_LEFT_SHOULDER, l1},
+                                                                     {SDL_GAMEPAD_BUTTON_RIGHT_SHOULDER, r1},
+                                                                     {SDL_GAMEPAD_BUTTON_DPAD_UP, dpad_up},
+                                                                     {SDL_GAMEPAD_BUTTON_DPAD_DOWN, dpad_down},
+                                                                     {SDL_GAMEPAD_BUTTON_DPAD_LEFT, dpad_left},
+                                                                     {SDL_GAMEPAD_BUTTON_DPAD_RIGHT, dpad_right},
+                                                                     {SDL_GAMEPAD_BUTTON_MISC1, none},
+                                                                     {SDL_GAMEPAD_BUTTON_RIGHT_PADDLE1, r4},
+                                                                     {SDL_GAMEPAD_BUTTON_LEFT_PADDLE1, l4},
+                                                                     {SDL_GAMEPAD_BUTTON_RIGHT_PADDLE2, r5},
+                                                                     {SDL_GAMEPAD_BUTTON_LEFT_PADDLE2, l5},
+                                                                     {SDL_GAMEPAD_BUTTON_TOUCHPAD, left_trackpad},
+                                                                     {SDL_GAMEPAD_BUTTON_MISC2, right_trackpad},
+                                                                     {SDL_GAMEPAD_BUTTON_MISC3, left_stick_touch},
+                                                                     {SDL_GAMEPAD_BUTTON_MISC4, right_stick_touch}};
+  static_assert(base::rows_in_order(buttons));
   const std::size_t known =
       type == PadType::steam_deck ? std::size(buttons) : SDL_GAMEPAD_BUTTON_MISC2 + std::size_t{0};
-  return button < known ? buttons[button] : none;
+  return button < known ? buttons[button].said : none;
 }
 
 f32 axis_of(const OpenPad& pad, SDL_GamepadAxis axis) {
@@ -77,8 +78,10 @@ void note_input(Runtime& runtime, const OpenPad& pad) {
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
 bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running) {
-  constexpr PadButton grips[] = {PadButton::r4, PadButton::r5, PadButton::l4, PadButton::l5};
-  const OpenPad* pad = key.key >= SDLK_F13 && key.key <= SDLK_F16 ? active_pad(runtime.pad.get()) : nullptr;
+  constexpr std::pair<SDL_Keycode, PadButton> grips[] = {
+      {SDLK_F13, PadButton::r4}, {SDLK_F14, PadButton::r5}, {SDLK_F15, PadButton::l4}, {SDLK_F16, PadButton::l5}};
+  const auto* grip = std::ranges::find(grips, key.key, &std::pair<SDL_Keycode, PadButton>::first);
+  const OpenPad* pad = grip != std::end(grips) ? active_pad(runtime.pad.get()) : nullptr;
   if (!pad) {
     if (runtime.pad || touch_phone_class(runtime) || touch_awaits_first_use(runtime))
       pad_state(runtime).keys_seen = true;
@@ -89,7 +92,7 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
   const ScopedValue flag{pad_state(runtime).running, &running};
   const bool down = key.type == SDL_EVENT_KEY_DOWN;
   if (down) note_input(runtime, *pad);
-  take_button(runtime, grips[key.key - SDLK_F13], down);
+  take_button(runtime, grip->second, down);
   return true;
 }
 

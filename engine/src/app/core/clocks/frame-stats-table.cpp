@@ -10,8 +10,6 @@
 namespace zq::app::frame_pacing {
 namespace {
 
-constexpr std::array<const char*, frame_measures> measure_labels{"frame", "work", "tick", "draw", "present"};
-
 using Number = unsigned long long;
 
 template <class... Values>
@@ -40,7 +38,7 @@ FrameStatsTable labelled_table() {
   put(table.rows[2].label, "FPS");
   for (std::size_t i = 0; i < frame_measures; ++i) {
     table.rows[3 + i].kind = measure;
-    put(table.rows[3 + i].label, measure_labels[i]);
+    put(table.rows[3 + i].label, measure_names[i].said);
   }
   table.rows[8].kind = units;
   put(table.rows[8].label, "units");

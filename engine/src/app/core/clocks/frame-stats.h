@@ -5,12 +5,19 @@
 #include <string_view>
 #include <utility>
 
+#include "base/enum-rows.h"
 #include "base/numbers.h"
 
 namespace zq::app::frame_pacing {
 
 enum class FrameMeasure : u8 { frame, work, tick, draw, present };
 inline constexpr std::size_t frame_measures = 5;
+inline constexpr base::EnumRow<FrameMeasure, std::string_view> measure_names[] = {{FrameMeasure::frame, "frame"},
+                                                                                  {FrameMeasure::work, "work"},
+                                                                                  {FrameMeasure::tick, "tick"},
+                                                                                  {FrameMeasure::draw, "draw"},
+                                                                                  {FrameMeasure::present, "present"}};
+static_assert(std::size(measure_names) == frame_measures && base::rows_in_order(measure_names));
 
 enum class TimeSeverity : u8 { none, on_time, late, over_tick };
 TimeSeverity time_severity(u64 ns, u64 allowance_ns);

@@ -1,6 +1,5 @@
 #include "app/core/options/value-parsers.h"
 
-#include <array>
 #include <charconv>
 #include <cstdlib>
 #include <optional>
@@ -9,6 +8,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/text/text-paths.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 namespace {
@@ -23,15 +23,6 @@ std::optional<Number> decimal(std::string_view text) {
   const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
   if (error != std::errc{} || end != text.data() + text.size()) return {};
   return value;
-}
-
-// The place of `text` among `names`, as the enumeration that they name.
-template <class Value, std::size_t Count>
-std::optional<Value> one_of(std::string_view text, const std::array<std::string_view, Count>& names, int first = 0) {
-  for (std::size_t i = 0; i < Count; ++i) {
-    if (text == names[i]) return static_cast<Value>(static_cast<int>(i) + first);
-  }
-  return {};
 }
 
 }  // namespace
@@ -99,12 +90,21 @@ std::vector<u64> parse_stills(std::string_view text) {
 }
 
 RenderFault parse_render_fault(std::string_view text) {
-  static constexpr std::array<std::string_view, 9> names{"create", "present", "reset", "lost",       "stall",
-                                                         "float",  "memory",  "card",  "full-memory"};
+  static constexpr base::EnumRow<RenderFaultPoint, std::string_view> names[] = {
+      {RenderFaultPoint::create, "create"},
+      {RenderFaultPoint::present, "present"},
+      {RenderFaultPoint::reset, "reset"},
+      {RenderFaultPoint::lost, "lost"},
+      {RenderFaultPoint::stall, "stall"},
+      {RenderFaultPoint::floating, "float"},
+      {RenderFaultPoint::memory, "memory"},
+      {RenderFaultPoint::card, "card"},
+      {RenderFaultPoint::full_memory, "full-memory"}};
+  static_assert(base::rows_in_order(names));
   static constexpr const char* refusal =
       "--render-fault takes create, present, reset, lost, stall, float, memory, card or full-memory, optionally @FRAME";
   const std::size_t at = text.find('@');
-  const auto point = one_of<RenderFaultPoint>(text.substr(0, at), names);
+  const auto point = base::value_of(names, text.substr(0, at));
   if (!point) refuse(refusal);
   if (at == std::string_view::npos) return {*point, {}};
   if (*point == RenderFaultPoint::create) refuse("--render-fault create acts at start-up and takes no frame");
@@ -114,16 +114,24 @@ RenderFault parse_render_fault(std::string_view text) {
 }
 
 GameFilesRoute parse_game_files_route(std::string_view text) {
-  static constexpr std::array<std::string_view, 4> names{"folder", "demo", "copy-yourself", "manage"};
-  const auto route = one_of<GameFilesRoute>(text, names);
+  static constexpr base::EnumRow<GameFilesRoute, std::string_view> names[] = {
+      {GameFilesRoute::folder, "folder"},
+      {GameFilesRoute::demo, "demo"},
+      {GameFilesRoute::copy_yourself, "copy-yourself"},
+      {GameFilesRoute::manage, "manage"}};
+  static_assert(base::rows_in_order(names));
+  const auto route = base::value_of(names, text);
   if (!route) refuse("--game-files-route takes folder, demo, copy-yourself or manage");
   return *route;
 }
 
 GameFilesExpectation parse_game_files_expect(std::string_view text) {
-  static constexpr std::array<std::string_view, 6> names{"main-menu",  "stopped-kept", "resumed",
-                                                         "not-a-game", "short-space",  "next-start"};
-  const auto expected = one_of<GameFilesExpectation>(text, names);
+  static constexpr base::EnumRow<GameFilesExpectation, std::string_view> names[] = {
+      {GameFilesExpectation::main_menu, "main-menu"},     {GameFilesExpectation::stopped_kept, "stopped-kept"},
+      {GameFilesExpectation::resumed, "resumed"},         {GameFilesExpectation::not_a_game, "not-a-game"},
+      {GameFilesExpectation::short_space, "short-space"}, {GameFilesExpectation::next_start, "next-start"}};
+  static_assert(base::rows_in_order(names));
+  const auto expected = base::value_of(names, text);
   if (!expected) {
     refuse("--game-files-expect takes main-menu, stopped-kept, resumed, not-a-game, short-space or next-start");
   }
@@ -131,9 +139,14 @@ GameFilesExpectation parse_game_files_expect(std::string_view text) {
 }
 
 Showcase parse_showcase(std::string_view text) {
-  static constexpr std::array<std::string_view, 2> names{"arm-first-mission", "skirmish-battle"};
-  const auto showcase = one_of<Showcase>(text, names, 1);
-  if (!showcase) refuse("--showcase knows two showcases: arm-first-mission and skirmish-battle");
+  static constexpr base::EnumRow<Showcase, std::string_view> names[] = {
+      {Showcase::none, ""},
+      {Showcase::arm_first_mission, "arm-first-mission"},
+      {Showcase::skirmish_battle, "skirmish-battle"}};
+  static_assert(base::rows_in_order(names));
+  const auto showcase = base::value_of(names, text);
+  if (!showcase || *showcase == Showcase::none)
+    refuse("--showcase knows two showcases: arm-first-mission and skirmish-battle");
   return *showcase;
 }
 

@@ -10,6 +10,7 @@
 #include "app/drawing/native/combat/combat-cameras.h"
 #include "app/drawing/native/state.h"
 #include "app/drawing/native/wreckage/wreckage.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 namespace {
@@ -39,7 +40,10 @@ void report_models(const MetalState& state, const Fragments& fragments) {
 }
 
 void report_projectiles(const MetalState& state) {
-  constexpr const char* parts[] = {"body", "exhaust", "propeller"};
+  using render::ProjectilePart;
+  constexpr base::EnumRow<ProjectilePart, const char*> parts[] = {
+      {ProjectilePart::body, "body"}, {ProjectilePart::exhaust, "exhaust"}, {ProjectilePart::propeller, "propeller"}};
+  static_assert(base::rows_in_order(parts));
   const CaptureCounters& c = state.counters;
   const auto meshes = state.projectiles.statistics();
   cout << "projectile source routing: " << c.projectile_accepted << " authored submissions of "
@@ -48,8 +52,9 @@ void report_projectiles(const MetalState& state) {
        << '\n';
   for (const auto& [route, count] : c.projectile_routes) {
     const auto& [name, render_type, part, diagnostic] = route;
-    cout << "projectile route: " << quoted(name) << " render " << render_type << ' ' << parts[part] << ", "
-         << diagnostic << ", " << count << " submissions\n";
+    cout << "projectile route: " << quoted(name) << " render " << render_type << ' '
+         << base::said_of(parts, static_cast<ProjectilePart>(part)) << ", " << diagnostic << ", " << count
+         << " submissions\n";
   }
 }
 

@@ -6,6 +6,7 @@
 
 #include "app/drawing/renderer/tiers/tier-ladder.h"
 #include "app/drawing/renderer/tiers/tier-policy.h"
+#include "ui/engine-settings/hardware-acceleration.h"
 
 namespace zq::platform::render_probe {
 struct AdapterFacts;
@@ -13,36 +14,9 @@ struct AdapterFacts;
 
 namespace zq::app {
 
-// Numbers that the settings dialog knows.
-enum class AccelerationState : u8 {
-  off_after_failures,
-  little_memory_after_failures,
-  little_memory,
-  off_by_setting,
-  off_by_option,
-  environment_decides,
-  memory_failed,
-  match_runs,
-  error_stopped,
-  driver_failed,
-  stopped_in_use,
-  no_usable_card,
-  lacks_feature,
-  cannot_save,
-  from_next_start,
-  full_trial_unwritable,
-  full_needs_memory,
-  full_stopped,
-  full_failed_before,
-  full_lacks_feature,
-  full_waits_for_match,
-  basic_after_failures,
-  basic_unsmoothed,
-  full,
-  basic
-};
+using ui::engine_settings::AccelerationReach;
+using ui::engine_settings::AccelerationState;
 
-enum class AccelerationReach : u8 { interface, magnified, magnified_and_smoothed, smoothed, none };
 AccelerationReach acceleration_reach(const render_policy::LadderState& rung);
 
 struct AccelerationStatus {

@@ -21,7 +21,7 @@ constexpr u64 longest_archive_name = 13;  // with its separator
 std::vector<std::string> required_files(const data::mod_profile::ModProfile* profile) {
   const data::defs::DataLayout layout = data_layout_of(profile);
   const auto in = [&](data::defs::DataDirectory directory, const char* name) {
-    return layout.directories[static_cast<std::size_t>(directory)] + "/" + name;
+    return base::said_of(layout.directories, directory) + "/" + name;
   };
   using data::defs::DataDirectory;
   return {in(DataDirectory::guis, "mainmenu.gui"), "palettes/palette.pal", in(DataDirectory::gamedata, "sidedata.tdf"),

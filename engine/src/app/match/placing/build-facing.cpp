@@ -9,6 +9,7 @@
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "base/enum-rows.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -62,7 +63,12 @@ BuildFacing facing_toward(i32 dx, i32 dz) {
   return dz < 1 ? BuildFacing::north : BuildFacing::south;
 }
 
-char facing_letter(BuildFacing facing) { return "SENW"[static_cast<u8>(facing) & 3]; }
+char facing_letter(BuildFacing facing) {
+  using enum BuildFacing;
+  constexpr base::EnumRow<BuildFacing, char> letters[] = {{south, 'S'}, {east, 'E'}, {north, 'N'}, {west, 'W'}};
+  static_assert(base::rows_in_order(letters));
+  return base::said_of(letters, facing);
+}
 
 std::string rotate_hint(std::string_view rotate_key, std::string_view override_key) {
   return "Press " + std::string{rotate_key} + ", or " + std::string{override_key} + "+wheel, to rotate";

@@ -15,7 +15,6 @@ namespace {
 using namespace local_control;
 
 constexpr std::string_view methods[] = {"camera.get", "camera.set", "perf.sample", "selection.get", "selection.set"};
-constexpr std::string_view measure_names[frame_pacing::frame_measures] = {"frame", "work", "tick", "draw", "present"};
 
 Node milliseconds(double nanoseconds) { return millionths(nanoseconds / 1e6); }
 
@@ -34,8 +33,8 @@ Node performance_sample(Runtime& runtime) {
   const frame_pacing::FrameStatsWindow& window = frame_clock(runtime).stats;
   const frame_pacing::FrameStatsNotes notes = frame_stats_notes(runtime);
   Node measures = object();
-  for (std::size_t i = 0; i < frame_pacing::frame_measures; ++i) {
-    put(measures, measure_names[i], measure_record(window.last[i]));
+  for (const auto& [measure, name] : frame_pacing::measure_names) {
+    put(measures, name, measure_record(window.last[static_cast<std::size_t>(measure)]));
   }
   return object({{"second_ms", milliseconds(static_cast<double>(window.last_elapsed_ns))},
                  {"measures", std::move(measures)},

@@ -7,7 +7,9 @@
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/placing/build-facing.h"
 #include "app/match/setup/match-content.h"
+#include "base/enum-rows.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -51,19 +53,23 @@ void choose_group(const StageCall& call, const std::string&) {
 }
 
 void place(const StageCall& call, const std::string&) {
-  constexpr const char* facings[] = {"south", "east", "north", "west"};
+  constexpr base::EnumRow<BuildFacing, std::string_view> facings[] = {{BuildFacing::south, "south"},
+                                                                      {BuildFacing::east, "east"},
+                                                                      {BuildFacing::north, "north"},
+                                                                      {BuildFacing::west, "west"}};
+  static_assert(base::rows_in_order(facings));
   i32 player = 0, x = 0, z = 0;
-  std::string type, facing = facings[0];
+  std::string type, facing{facings[0].said};
   call.read(": place takes PLAYER TYPE X Z [FACING]", player, type, x, z);
   if (std::string word; call.arguments >> word) facing = word;
-  const auto* turned = std::ranges::find(facings, facing);
-  if (turned == std::end(facings)) call.fail(": a place line faces south, east, north or west, not " + facing);
+  const auto turned = base::value_of(facings, facing);
+  if (!turned) call.fail(": a place line faces south, east, north or west, not " + facing);
   const u16 kind = stage_type(call, type);
   check_stage_player(call, player);
   const World& world = call.runtime.match->world;
   if (x < 0 || z < 0 || x >= world.map_width || z >= world.map_height)
     call.fail(": " + std::to_string(x) + "," + std::to_string(z) + " is off the map");
-  spawn_stage_unit(call, {static_cast<u8>(player), kind, {x, z}, static_cast<u8>(turned - facings)}, type);
+  spawn_stage_unit(call, {static_cast<u8>(player), kind, {x, z}, static_cast<u8>(*turned)}, type);
 }
 
 // The group keeps its shape: its middle goes to the point.

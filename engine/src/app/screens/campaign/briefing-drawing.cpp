@@ -8,6 +8,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "base/enum-rows.h"
 #include "ui/campaign/lettering.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
@@ -19,8 +20,13 @@ using ui::campaign::BriefingLine;
 using ui::campaign::SpanColour;
 using ui::frontend_renderer::PaletteBytes;
 
-// By side: body, green (also what invites to read on), yellow, other.
-constexpr u8 text_colours[2][4] = {{53, 51, 64, 208}, {117, 86, 82, 212}};
+// Of the two sides.
+constexpr base::EnumRow<SpanColour, u8[2]> text_colours[] = {{SpanColour::body, {53, 117}},
+                                                             {SpanColour::green, {51, 86}},
+                                                             {SpanColour::yellow, {64, 82}},
+                                                             {SpanColour::other, {208, 212}}};
+static_assert(base::rows_in_order(text_colours));
+u8 text_colour(SpanColour colour, bool side) { return base::said_of(text_colours, colour)[side]; }
 constexpr u8 blink_colour = 94;
 struct Pen {
   present::world_renderer::Surface& frame;
@@ -41,16 +47,15 @@ Rect32 area_of(const ui::gui_layout::Gadget& gadget) {
 }
 
 // Coloured words lie over the same words of the body.
-void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Rect32& clip, const u8 (&colours)[4],
-                bool blinks) {
+void write_line(const Pen& pen, const BriefingLine& line, i32 x, i32 y, const Rect32& clip, bool side, bool blinks) {
   const std::string text =
       present::game_text_settings().modern_interface ? ui::campaign::briefing_display_row(line.text) : line.text;
-  pen.write(text, x, y, clip, colours[0]);
+  pen.write(text, x, y, clip, text_colour(SpanColour::body, side));
   for (const auto& span : line.spans) {
     const auto place = ui::frontend_renderer::fnt_game_text_character_span({pen.font, text}, span.start);
     if (!place) continue;
     pen.write(std::string_view{text}.substr(span.start, span.length), x + place->first, y, clip,
-              blinks ? blink_colour : colours[static_cast<std::size_t>(span.colour)]);
+              blinks ? blink_colour : text_colour(span.colour, side));
   }
 }
 
@@ -75,7 +80,7 @@ void draw_briefing_text(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const BriefingState& briefing = campaign_state(runtime).briefing;
   const auto& palette = screen_palette(view.resources);
-  const auto& colours = text_colours[frontend_session(runtime).preferences.side != 0];
+  const bool side = frontend_session(runtime).preferences.side != 0;
   const bool blinks = briefing_words_blink(briefing);
   if (const auto* region = widget(runtime, "TextRegion")) {
     const Pen pen{view.frame, briefing.text_font ? *briefing.text_font : view.resources.font, palette,
@@ -84,7 +89,7 @@ void draw_briefing_text(Runtime& runtime) {
     const i32 line = formats::fnt::line_height(pen.font), x = region->common.xpos + 5;
     i32 y = region->common.ypos + line / 2;
     for (const BriefingLine& shown : briefing.pager.shown()) {
-      write_line(pen, shown, x, y, frame, colours, blinks);
+      write_line(pen, shown, x, y, frame, side, blinks);
       y += line;
     }
   }
@@ -92,7 +97,8 @@ void draw_briefing_text(Runtime& runtime) {
     const Pen pen{view.frame, briefing.more_font ? *briefing.more_font : view.resources.font, palette,
                   !briefing.more_font};
     const std::string text = translate_ui(more_label_text(briefing.pager.more()));
-    write_more_label(pen, *bar, present::interface_caption(text), colours[1], small_font(view.resources));
+    write_more_label(pen, *bar, present::interface_caption(text), text_colour(SpanColour::green, side),
+                     small_font(view.resources));
   }
 }
 

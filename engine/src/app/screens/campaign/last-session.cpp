@@ -3,14 +3,9 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/endgame.h"
 #include "base/enum-rows.h"
-#include "control/documents.h"
+#include "control/adapter/queries.h"
 
 namespace zq::app {
-
-const char* local_control_outcome_name(int outcome) {
-  constexpr const char* names[] = {"ongoing", "victory", "defeat", "respawn", "watch"};
-  return outcome >= 0 && outcome < std::ssize(names) ? names[outcome] : "unavailable";
-}
 
 formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
   using namespace local_control;
@@ -26,7 +21,7 @@ formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
   return object({{"kind", string(base::said_of(kinds, match.kind))},
                  {"status", string("finished")},
-                 {"outcome", string(local_control_outcome_name(match.outcome))},
+                 {"outcome", string(outcome_name(match.outcome))},
                  {"tick", integer(match.tick)},
                  {"local_player", integer(match.local_player)},
                  {"mission_index", mission ? integer(match.mission) : null()}});

@@ -9,7 +9,6 @@ namespace zq::app {
 
 class Runtime;
 
-const char* local_control_outcome_name(int outcome);
 formats::zqscript::Node local_control_last_session(const Runtime&);  // null once its end has been left
 
 }  // namespace zq::app

@@ -76,9 +76,9 @@ std::string_view why_won(const sim::match_runtime::Match& match, bool campaign) 
   if (!match.contest->won_since) return {};
   if (!campaign) {
     const bool several = opponents(match.world) > 1;
-    if (match.world.commander_rule != 0)
-      return several ? "All enemy commanders have fallen" : "The enemy commander has fallen";
-    return several ? "Your enemies have no units left" : "The enemy has no units left";
+    const bool by_commander = match.world.commander_rule != 0;
+    if (several) return by_commander ? "All enemy commanders have fallen" : "Your enemies have no units left";
+    return goal_reached(by_commander ? Kind::kill_enemy_commander : Kind::destroy_all_units);
   }
   const auto& scenario = match.contest->scenario;
   return scenario.victory_count == 1 ? goal_reached(scenario.victory[0]->kind)

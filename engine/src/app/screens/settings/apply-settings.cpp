@@ -235,12 +235,12 @@ void apply_vertical_sync(Runtime& runtime) {
 AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::AccelerationStatus& status) {
   if (!renderer_host(runtime)) return {true, true};
   const AccelerationStatus report = acceleration_status(runtime);
-  status.status = static_cast<u8>(report.state);
-  status.scaling = static_cast<u8>(report.reach);
+  status.state = report.state;
+  status.reach = report.reach;
   status.full_reach = static_cast<u8>(full_supersample(runtime));
   status.full_samples = std::max<u8>(status.full_reach, 1);
   status.in_replay = report.in_replay;
-  status.awaited = static_cast<u8>(report.asked);
+  status.asked = report.asked;
   status.in_3d = report.in_3d;
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};

@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <iterator>
 
+#include "base/enum-rows.h"
 #include "base/look-up.h"
 #include "sim/match-runtime/players.h"
 
@@ -18,45 +19,47 @@ constexpr u32 tick_record_kind = 1, section_record_kind = 16;
 enum class Print : u8 { number, signed_number, bits };
 
 struct FieldRow {
+  UnitField field;
   const char* name;
   Print print;
 };
 
-constexpr FieldRow field_rows[unit_field_count] = {
-    {"type", Print::number},
-    {"owner", Print::number},
-    {"flags", Print::bits},
-    {"state", Print::bits},
-    {"health", Print::signed_number},
-    {"build", Print::bits},
-    {"x", Print::bits},
-    {"y", Print::bits},
-    {"z", Print::bits},
-    {"heading", Print::number},
-    {"pitch", Print::signed_number},
-    {"bank", Print::signed_number},
-    {"parent", Print::number},
-    {"piece", Print::signed_number},
-    {"movement", Print::number},
-    {"speed", Print::bits},
-    {"order", Print::number},
-    {"order_kind", Print::number},
-    {"w0_target_a", Print::signed_number},
-    {"w0_target_b", Print::signed_number},
-    {"w0_reload", Print::number},
-    {"w0_flags", Print::bits},
-    {"w0_stockpile", Print::number},
-    {"w1_target_a", Print::signed_number},
-    {"w1_target_b", Print::signed_number},
-    {"w1_reload", Print::number},
-    {"w1_flags", Print::bits},
-    {"w1_stockpile", Print::number},
-    {"w2_target_a", Print::signed_number},
-    {"w2_target_b", Print::signed_number},
-    {"w2_reload", Print::number},
-    {"w2_flags", Print::bits},
-    {"w2_stockpile", Print::number},
+constexpr FieldRow field_rows[] = {
+    {UnitField::type, "type", Print::number},
+    {UnitField::owner, "owner", Print::number},
+    {UnitField::flags, "flags", Print::bits},
+    {UnitField::state, "state", Print::bits},
+    {UnitField::health, "health", Print::signed_number},
+    {UnitField::build, "build", Print::bits},
+    {UnitField::x, "x", Print::bits},
+    {UnitField::y, "y", Print::bits},
+    {UnitField::z, "z", Print::bits},
+    {UnitField::heading, "heading", Print::number},
+    {UnitField::pitch, "pitch", Print::signed_number},
+    {UnitField::bank, "bank", Print::signed_number},
+    {UnitField::parent, "parent", Print::number},
+    {UnitField::piece, "piece", Print::signed_number},
+    {UnitField::movement, "movement", Print::number},
+    {UnitField::speed, "speed", Print::bits},
+    {UnitField::order, "order", Print::number},
+    {UnitField::order_kind, "order_kind", Print::number},
+    {UnitField::w0_target_a, "w0_target_a", Print::signed_number},
+    {UnitField::w0_target_b, "w0_target_b", Print::signed_number},
+    {UnitField::w0_reload, "w0_reload", Print::number},
+    {UnitField::w0_flags, "w0_flags", Print::bits},
+    {UnitField::w0_stockpile, "w0_stockpile", Print::number},
+    {UnitField::w1_target_a, "w1_target_a", Print::signed_number},
+    {UnitField::w1_target_b, "w1_target_b", Print::signed_number},
+    {UnitField::w1_reload, "w1_reload", Print::number},
+    {UnitField::w1_flags, "w1_flags", Print::bits},
+    {UnitField::w1_stockpile, "w1_stockpile", Print::number},
+    {UnitField::w2_target_a, "w2_target_a", Print::signed_number},
+    {UnitField::w2_target_b, "w2_target_b", Print::signed_number},
+    {UnitField::w2_reload, "w2_reload", Print::number},
+    {UnitField::w2_flags, "w2_flags", Print::bits},
+    {UnitField::w2_stockpile, "w2_stockpile", Print::number},
 };
+static_assert(std::size(field_rows) == unit_field_count && base::rows_in_order(field_rows, &FieldRow::field));
 
 u32 bits(f32 value) { return std::bit_cast<u32>(value); }
 u32 extended(i16 value) { return static_cast<u32>(i32{value}); }
@@ -97,14 +100,19 @@ u64 fold_bytes(u64 hash, u64 value, u32 bytes) {
 // --- Names ---
 
 const char* section_name(Section section) {
-  constexpr const char* names[] = {"total", "units", "weapons", "orders", "projectiles", "players", "random"};
-  return base::at_or(names, static_cast<u32>(section), "unknown");
+  constexpr base::EnumRow<Section, const char*> names[] = {{Section::total, "total"},
+                                                           {Section::units, "units"},
+                                                           {Section::weapons, "weapons"},
+                                                           {Section::orders, "orders"},
+                                                           {Section::projectiles, "projectiles"},
+                                                           {Section::players, "players"},
+                                                           {Section::random, "random"}};
+  static_assert(base::rows_in_order(names));
+  return base::said_of(names, section);
 }
 
 // Not called by the engine.
-const char* unit_field_name(UnitField field) {
-  return base::at_or(field_rows, static_cast<u32>(field), {"unknown", Print::number}).name;
-}
+const char* unit_field_name(UnitField field) { return field_rows[static_cast<u32>(field)].name; }
 
 Section unit_field_section(UnitField field) {
   if (field == UnitField::order || field == UnitField::order_kind) return Section::orders;
@@ -287,9 +295,9 @@ u32 format_unit(const World& world, u32 slot, std::span<const UnitSide> sides, u
   const auto room = [&] { return capacity - std::min(length, capacity); };
   const auto add = [&](int written) { length += static_cast<u32>(std::max(written, 0)); };
   add(std::snprintf(place(), room(), "tick=%u slot=%u", tick, slot));
-  for (u32 i = 0; slot < world.unit_count && i < unit_field_count; ++i) {
-    const u32 value = unit_field_value(world, world.units[slot], side_of(sides, slot), static_cast<UnitField>(i));
-    const auto [name, print] = field_rows[i];
+  const std::span<const FieldRow> shown{field_rows, slot < world.unit_count ? unit_field_count : 0};
+  for (const auto& [field, name, print] : shown) {
+    const u32 value = unit_field_value(world, world.units[slot], side_of(sides, slot), field);
     if (print == Print::number) add(std::snprintf(place(), room(), " %s=%u", name, value));
     if (print == Print::signed_number) add(std::snprintf(place(), room(), " %s=%d", name, static_cast<i32>(value)));
     if (print == Print::bits) add(std::snprintf(place(), room(), " %s=0x%08x", name, value));

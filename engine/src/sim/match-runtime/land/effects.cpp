@@ -99,7 +99,8 @@ void resolve_effect_sequences(Match& match) {
   if (match.scenery->effect_art_found || !match.inputs.sequence_lookup) return;
   for (u32 fx = 0; fx < effect_particles::fx_count; ++fx) {
     if (!match.scenery->effects->fx[fx])
-      match.scenery->effects->fx[fx] = match.inputs.sequence_lookup({}, effect_particles::fx_name(fx));
+      match.scenery->effects->fx[fx] =
+          match.inputs.sequence_lookup({}, effect_particles::fx_name(static_cast<effect_particles::Fx>(fx)));
     match.scenery->effect_art_found |= match.scenery->effects->fx[fx] != nullptr;
   }
 }

@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/enum-rows.h"
 #include "formats/cob.h"
 
 namespace zq::sim::unit_script {
@@ -59,6 +60,7 @@ constexpr EngineCall engine_calls[function_count] = {
     {F::query_transport, "QueryTransport", query, 1, only},
     {F::query_landing_pad, "QueryLandingPad", query, 4, only},
 };
+static_assert(base::rows_in_order(engine_calls, &EngineCall::function));
 
 ScriptFunction following(ScriptFunction first, u32 place, u32 count) {
   return static_cast<ScriptFunction>(static_cast<u32>(first) + (place < count ? place : 0));

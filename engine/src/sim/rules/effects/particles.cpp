@@ -5,7 +5,7 @@
 #include <iterator>
 #include <new>
 
-#include "base/look-up.h"
+#include "base/enum-rows.h"
 #include "formats/pictures/gaf.h"
 #include "sim/rules/effects/emitters.h"
 
@@ -127,12 +127,19 @@ EmitterBlock& EmitterBlock::operator=(const EmitterBlock& other) {
   return *this;
 }
 
-std::string_view fx_name(u32 fx) {
-  constexpr std::string_view names[fx_count] = {"smoke 1",     "smoke 2",  "fire1",    "alfboom1",   "radlogo",
-                                                "radlogohigh", "nuclogo",  "h2oboom2", "lavasplash", "flamestream",
-                                                "explosion",   "explode2", "explode3", "explode4",   "explode5",
-                                                "nuke1",       "shadow"};
-  return base::at_or(names, fx, {});
+std::string_view fx_name(Fx fx) {
+  constexpr base::EnumRow<Fx, std::string_view> names[] = {
+      {Fx::smoke_1, "smoke 1"},        {Fx::smoke_2, "smoke 2"},
+      {Fx::fire_1, "fire1"},           {Fx::alf_boom_1, "alfboom1"},
+      {Fx::rad_logo, "radlogo"},       {Fx::rad_logo_high, "radlogohigh"},
+      {Fx::nuc_logo, "nuclogo"},       {Fx::h2o_boom_2, "h2oboom2"},
+      {Fx::lava_splash, "lavasplash"}, {Fx::flame_stream, "flamestream"},
+      {Fx::explosion, "explosion"},    {Fx::explode_2, "explode2"},
+      {Fx::explode_3, "explode3"},     {Fx::explode_4, "explode4"},
+      {Fx::explode_5, "explode5"},     {Fx::nuke_1, "nuke1"},
+      {Fx::shadow, "shadow"}};
+  static_assert(std::size(names) == fx_count && base::rows_in_order(names));
+  return base::said_of(names, fx);
 }
 
 bool size_effect_world(EffectWorld& effects, const data::limits::Effects& limits) {

@@ -44,7 +44,7 @@ enum class Fx : u8 {
   shadow,
 };
 constexpr u32 fx_count = 17;
-std::string_view fx_name(u32 fx);
+std::string_view fx_name(Fx fx);
 
 struct EffectHost {
   void* user = nullptr;

@@ -35,6 +35,7 @@ constexpr Descriptor descriptors[kind_count] = {
     {Kind::any_unit_passes_x, true, "AnyUnitPassesX"},
     {Kind::any_unit_passes_z, true, "AnyUnitPassesZ"},
 };
+static_assert(base::rows_in_order(descriptors, &Descriptor::kind));
 
 // --- The language of the values ---
 

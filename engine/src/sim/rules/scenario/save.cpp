@@ -1,6 +1,5 @@
 // Scenario save: conditions in a saved game. What the map says of them is not saved: it comes from the map again.
-#include <array>
-
+#include "base/enum-rows.h"
 #include "base/look-up.h"
 #include "data/persist/bank.h"
 #include "sim/rules/scenario/scenario.h"
@@ -12,31 +11,33 @@ using data::persist::Bank;
 
 // A condition has one account, named by its kind, and some have a count that goes down.
 struct Record {
+  Kind kind;
   const char* account;
   const char* count_name = nullptr;
   i32 Condition::*count = nullptr;
 };
 
-constexpr std::array<Record, kind_count> records{{
-    {"VictoryCondition_KillEnemyCommander"},
-    {"VictoryCondition_DestroyAllUnits"},
-    {"VictoryCondition_KillAllMobileUnits", "NumUnits", &Condition::num_units},
-    {"VictoryCondition_BuildUnitType"},
-    {"VictoryCondition_CaptureUnitType"},
-    {"VictoryCondition_KillAllOfType"},
-    {"VictoryCondition_KillUnitType", "NumLeftToKill", &Condition::num_left_to_kill},
-    {"VictoryCondition_MoveUnitToRadius"},
-    {"VictoryCondition_UnitTypePassesX"},
-    {"VictoryCondition_UnitTypePassesZ"},
-    {"VictoryCondition_VictoryTimerRunsOut"},
-    {"DefeatCondition_CommanderKilled"},
-    {"DefeatCondition_AllUnitsKilled"},
-    {"DefeatCondition_AllUnitsKilledOfType"},
-    {"DefeatCondition_UnitTypeKilled", "NumLeftToKill", &Condition::num_left_to_kill},
-    {"DefeatCondition_DeathTimerRunsOut"},
-    {"DefeatCondition_AnyUnitPassesX"},
-    {"DefeatCondition_AnyUnitPassesZ"},
-}};
+constexpr Record records[] = {
+    {Kind::kill_enemy_commander, "VictoryCondition_KillEnemyCommander"},
+    {Kind::destroy_all_units, "VictoryCondition_DestroyAllUnits"},
+    {Kind::kill_all_mobile_units, "VictoryCondition_KillAllMobileUnits", "NumUnits", &Condition::num_units},
+    {Kind::build_unit_type, "VictoryCondition_BuildUnitType"},
+    {Kind::capture_unit_type, "VictoryCondition_CaptureUnitType"},
+    {Kind::kill_all_of_type, "VictoryCondition_KillAllOfType"},
+    {Kind::kill_unit_type, "VictoryCondition_KillUnitType", "NumLeftToKill", &Condition::num_left_to_kill},
+    {Kind::move_unit_to_radius, "VictoryCondition_MoveUnitToRadius"},
+    {Kind::unit_type_passes_x, "VictoryCondition_UnitTypePassesX"},
+    {Kind::unit_type_passes_z, "VictoryCondition_UnitTypePassesZ"},
+    {Kind::victory_timer_runs_out, "VictoryCondition_VictoryTimerRunsOut"},
+    {Kind::commander_killed, "DefeatCondition_CommanderKilled"},
+    {Kind::all_units_killed, "DefeatCondition_AllUnitsKilled"},
+    {Kind::all_units_killed_of_type, "DefeatCondition_AllUnitsKilledOfType"},
+    {Kind::unit_type_killed, "DefeatCondition_UnitTypeKilled", "NumLeftToKill", &Condition::num_left_to_kill},
+    {Kind::death_timer_runs_out, "DefeatCondition_DeathTimerRunsOut"},
+    {Kind::any_unit_passes_x, "DefeatCondition_AnyUnitPassesX"},
+    {Kind::any_unit_passes_z, "DefeatCondition_AnyUnitPassesZ"},
+};
+static_assert(std::size(records) == kind_count && base::rows_in_order(records, &Record::kind));
 
 constexpr struct {
   const char* name;

@@ -171,40 +171,68 @@ i32 scale_value(const EngineSettings& settings, Setting setting) {
 
 // --- Strips ---
 
-constexpr Level anti_aliasing_levels[] = {{"Off"}, {"2x"}, {"4x"}, {"8x"}, {"16x"}};
-constexpr Level acceleration_levels[] = {{"Off"}, {"Basic"}, {"Full"}};
+constexpr Level anti_aliasing_levels[] = {{AntiAliasing::off, "Off"},
+                                          {AntiAliasing::x2, "2x"},
+                                          {AntiAliasing::x4, "4x"},
+                                          {AntiAliasing::x8, "8x"},
+                                          {AntiAliasing::x16, "16x"}};
+constexpr Level acceleration_levels[] = {
+    {HardwareAcceleration::off, "Off"}, {HardwareAcceleration::basic, "Basic"}, {HardwareAcceleration::full, "Full"}};
 constexpr Level touch_drag_levels[] = {
-    {"Automatic", {"Automatic: a selection box on a tablet,", "scrolling on a phone."}},
-    {"Box", {"A drag draws a selection box;", "two fingers scroll the map."}},
-    {"Scroll", {"A drag scrolls the map;", "hold, then drag, for a selection box."}}};
+    {TouchDrag::automatic, "Automatic", {"Automatic: a selection box on a tablet,", "scrolling on a phone."}},
+    {TouchDrag::box, "Box", {"A drag draws a selection box;", "two fingers scroll the map."}},
+    {TouchDrag::scroll, "Scroll", {"A drag scrolls the map;", "hold, then drag, for a selection box."}}};
 constexpr Level latch_levels[] = {
-    {"Stay on", {"A tapped QUEUE, ADD or x5 stays on", "until it is tapped again."}},
-    {"One action", {"A tapped QUEUE, ADD or x5 turns off", "after the next order or selection."}}};
-constexpr Level control_size_levels[] = {{"Standard"}, {"Large"}, {"Larger"}};
+    {TouchLatches::stay_on, "Stay on", {"A tapped QUEUE, ADD or x5 stays on", "until it is tapped again."}},
+    {TouchLatches::one_action,
+     "One action",
+     {"A tapped QUEUE, ADD or x5 turns off", "after the next order or selection."}}};
+constexpr Level control_size_levels[] = {
+    {ControlSize::standard, "Standard"}, {ControlSize::large, "Large"}, {ControlSize::larger, "Larger"}};
 constexpr Level scheme_levels[] = {
-    {"Trackpads",
+    {PadScheme::trackpads,
+     "Trackpads",
      {"The right trackpad points and the left one moves", "the map; a pad without trackpads plays Sticks."}},
-    {"Sticks", {"The right stick moves the pointer and the left", "stick the map."}}};
-constexpr Level trackpad_levels[] = {{"Relative", {"The pointer moves as the thumb slides."}},
-                                     {"Absolute", {"Each point of the pad is a point of the view."}}};
-constexpr Level pointer_acceleration_levels[] = {{"Off"}, {"Low"}, {"High"}};
+    {PadScheme::sticks, "Sticks", {"The right stick moves the pointer and the left", "stick the map."}}};
+constexpr Level trackpad_levels[] = {
+    {RightTrackpad::relative, "Relative", {"The pointer moves as the thumb slides."}},
+    {RightTrackpad::absolute, "Absolute", {"Each point of the pad is a point of the view."}}};
+constexpr Level pointer_acceleration_levels[] = {
+    {PointerAcceleration::off, "Off"}, {PointerAcceleration::low, "Low"}, {PointerAcceleration::high, "High"}};
 constexpr Level right_stick_levels[] = {
-    {"Zoom", {"Up and down zoom about the pointer; a flick left", "or right turns the build page while building."}},
-    {"Pointer", {"The right stick moves the pointer, as in the", "Sticks scheme."}},
-    {"Nothing", {"The right stick does nothing."}}};
-constexpr Level haptics_levels[] = {{"Off"}, {"Light"}, {"Strong"}};
+    {RightStick::zoom,
+     "Zoom",
+     {"Up and down zoom about the pointer; a flick left", "or right turns the build page while building."}},
+    {RightStick::pointer, "Pointer", {"The right stick moves the pointer, as in the", "Sticks scheme."}},
+    {RightStick::nothing, "Nothing", {"The right stick does nothing."}}};
+constexpr Level haptics_levels[] = {
+    {PadHaptics::off, "Off"}, {PadHaptics::light, "Light"}, {PadHaptics::strong, "Strong"}};
 constexpr Level menu_scaling_levels[] = {
-    {"Sharp", {"The menus fill the window, every pixel", "as wide as the next."}},
-    {"Whole steps", {"The largest whole-number scale that fits:", "smaller menus, every pixel square."}},
-    {"Unfiltered", {"The menus fill the window, unfiltered,", "as the game always drew them."}}};
+    {MenuScaling::sharp, "Sharp", {"The menus fill the window, every pixel", "as wide as the next."}},
+    {MenuScaling::whole_steps,
+     "Whole steps",
+     {"The largest whole-number scale that fits:", "smaller menus, every pixel square."}},
+    {MenuScaling::unfiltered,
+     "Unfiltered",
+     {"The menus fill the window, unfiltered,", "as the game always drew them."}}};
+
+std::size_t level_of(std::span<const Level> levels, i32 value) {
+  const auto found = std::ranges::find(levels, value, &Level::value);
+  return found == levels.end() ? 0 : static_cast<std::size_t>(found - levels.begin());
+}
 
 // --- Choices ---
 
-constexpr std::string_view gyro_choices[] = {"Off", "While the right pad is touched",
-                                             "While the right stick is touched", "Always"};
-constexpr std::string_view prompt_choices[] = {"Automatic", "Steam Deck", "Xbox", "PlayStation", "Nintendo", "Off"};
+constexpr Level gyro_choices[] = {{GyroPointer::off, "Off"},
+                                  {GyroPointer::right_pad, "While the right pad is touched"},
+                                  {GyroPointer::right_stick, "While the right stick is touched"},
+                                  {GyroPointer::always, "Always"}};
+constexpr Level prompt_choices[] = {
+    {ButtonPrompts::automatic, "Automatic"}, {ButtonPrompts::steam_deck, "Steam Deck"},
+    {ButtonPrompts::xbox, "Xbox"},           {ButtonPrompts::playstation, "PlayStation"},
+    {ButtonPrompts::nintendo, "Nintendo"},   {ButtonPrompts::off, "Off"}};
 
-std::span<const std::string_view> choices_of(Setting setting) {
+std::span<const Level> choices_of(Setting setting) {
   if (setting == Setting::gyro_pointer) return gyro_choices;
   if (setting == Setting::button_prompts) return prompt_choices;
   return {};
@@ -297,19 +325,12 @@ Strip strip_of(Setting setting) {
 }
 
 std::size_t strip_level(const EngineSettings& settings, Setting setting) {
-  const std::size_t levels = strip_of(setting).levels.size();
-  const auto value = static_cast<std::size_t>(number_in(read_only(settings, setting)));
-  if (setting != Setting::anti_aliasing) return value < levels ? value : 0;
-  for (std::size_t level = 0; level < levels; ++level)
-    if (value == std::size_t{1} << level) return level;
-  return 0;
+  return level_of(strip_of(setting).levels, number_in(read_only(settings, setting)));
 }
 
 void set_strip_level(EngineSettings& settings, Setting setting, std::size_t level) {
-  const std::size_t levels = strip_of(setting).levels.size();
-  if (!levels) return;
-  level = std::min(level, levels - 1);
-  put_number(member_of(settings, setting), setting == Setting::anti_aliasing ? 1 << level : static_cast<i32>(level));
+  const std::span<const Level> levels = strip_of(setting).levels;
+  if (!levels.empty()) put_number(member_of(settings, setting), levels[std::min(level, levels.size() - 1)].value);
 }
 
 std::span<const Language* const> offered_languages() {
@@ -334,8 +355,7 @@ i32 choice_index(const EngineSettings& settings, Setting setting) {
                                     [&](const Language* language) { return language->tag == settings.language; });
     return found == languages.end() ? 0 : static_cast<i32>(found - languages.begin()) + 1;
   }
-  const i32 value = number_in(read_only(settings, setting));
-  return value < choice_count(setting) ? value : 0;
+  return static_cast<i32>(level_of(choices_of(setting), number_in(read_only(settings, setting))));
 }
 
 void set_choice(EngineSettings& settings, Setting setting, i32 index) {
@@ -345,13 +365,13 @@ void set_choice(EngineSettings& settings, Setting setting, i32 index) {
   if (setting == Setting::language) {
     settings.language = index ? offered_languages()[static_cast<std::size_t>(index) - 1]->tag : system_language;
   } else {
-    put_number(member_of(settings, setting), index);
+    put_number(member_of(settings, setting), choices_of(setting)[static_cast<std::size_t>(index)].value);
   }
 }
 
 std::string choice_text(Setting setting, i32 index, const Language* system) {
   if (index < 0 || index >= choice_count(setting)) return {};
-  if (setting != Setting::language) return translated(choices_of(setting)[static_cast<std::size_t>(index)]);
+  if (setting != Setting::language) return translated(choices_of(setting)[static_cast<std::size_t>(index)].caption);
   if (index) return std::string{offered_languages()[static_cast<std::size_t>(index) - 1]->native_name};
   return translated("System default") + " (" +
          std::string{(system ? *system : data::languages::english()).native_name} + ")";

@@ -1,6 +1,7 @@
 // Controls: what sliders, strips, choices and switches show of the settings, and what they make of them.
 #pragma once
 
+#include <array>
 #include <span>
 #include <string>
 #include <string_view>
@@ -25,8 +26,13 @@ std::string value_text(const EngineSettings& settings, Setting setting);  // in 
 // --- Strips: one of a few labelled levels ---
 
 struct Level {
+  template <class Value>
+  constexpr Level(Value of_setting, std::string_view label, std::array<std::string_view, 2> lines = {})
+      : value(static_cast<i32>(of_setting)), caption(label), hints(lines) {}
+
+  i32 value;  // of the setting's enumeration
   std::string_view caption;
-  std::string_view hints[2] = {};  // of the row while this is chosen; empty: the row's own
+  std::array<std::string_view, 2> hints;  // of the row while this is chosen; empty: the row's own
 };
 struct Strip {
   std::span<const Level> levels;

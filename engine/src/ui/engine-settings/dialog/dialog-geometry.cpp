@@ -1,8 +1,8 @@
 #include "ui/engine-settings/dialog/dialog-geometry.h"
 
 #include <algorithm>
-#include <array>
 
+#include "base/enum-rows.h"
 #include "data/languages.h"
 
 namespace zq::ui::engine_settings {
@@ -10,11 +10,14 @@ namespace {
 
 constexpr i32 knob_width = 7;
 
-struct FolderButton {
+constexpr struct FolderButton {
+  PlayerFolder folder;
   std::string_view text;
   i32 x, width;
-};
-constexpr std::array<FolderButton, 3> folder_buttons{{{"SAVES", 0, 46}, {"SCREENSHOTS", 50, 82}, {"MODS", 136, 44}}};
+} folder_buttons[] = {{PlayerFolder::saves, "SAVES", 0, 46},
+                      {PlayerFolder::screenshots, "SCREENSHOTS", 50, 82},
+                      {PlayerFolder::mods, "MODS", 136, 44}};
+static_assert(base::rows_in_order(folder_buttons, &FolderButton::folder));
 
 i32 thumb_length(const ScrollArea& area, i32 content) {
   const i32 track = area.bar.height - 2;
@@ -75,7 +78,7 @@ SwitchHalves switch_halves(const SourceRect& rect) {
 }
 
 SourceRect folder_button(const SourceRect& rect, PlayerFolder folder) {
-  const FolderButton& button = folder_buttons[std::min<std::size_t>(static_cast<u8>(folder), 2)];
+  const FolderButton& button = folder_buttons[static_cast<u8>(folder)];
   return {rect.x + button.x, rect.y, button.width, rect.height};
 }
 
@@ -85,9 +88,7 @@ PlayerFolder folder_button_at(const SourceRect& rect, i32 x, i32 y) {
   return PlayerFolder::none;
 }
 
-std::string_view folder_button_text(PlayerFolder folder) {
-  return folder == PlayerFolder::none ? "" : folder_buttons[static_cast<u8>(folder)].text;
-}
+std::string_view folder_button_text(PlayerFolder folder) { return folder_buttons[static_cast<u8>(folder)].text; }
 
 i32 shown_choices(i32 count) { return std::min(count, 8); }
 

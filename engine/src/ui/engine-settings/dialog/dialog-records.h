@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "ui/engine-settings/hardware-acceleration.h"
 
 namespace zq::ui::engine_settings {
 
@@ -30,13 +31,13 @@ enum class DialogAction : u8 {
 
 // Who draws, as the renderer's side reports it.
 struct AccelerationStatus {
-  u8 status = 3;           // which of the status texts
-  u8 scaling = 0;          // which sentence on scaling completes it
+  AccelerationState state = AccelerationState::off_by_setting;
+  AccelerationReach reach = AccelerationReach::interface;
   bool in_replay = false;  // what is waited for is the end of a replay, not of a shared game
-  u8 awaited = 0;          // 2: the full tier
-  u8 full_samples = 1;     // a pixel, in the full tier
-  u8 full_reach = 0;       // the most that it reaches in this window; 0 when it doesn't draw
-  bool in_3d = false;      // and no tier counts
+  HardwareAcceleration asked = HardwareAcceleration::off;
+  u8 full_samples = 1;  // a pixel, in the full tier
+  u8 full_reach = 0;    // the most that it reaches in this window; 0 when it doesn't draw
+  bool in_3d = false;   // and no tier counts
 
   bool operator==(const AccelerationStatus&) const = default;
 };

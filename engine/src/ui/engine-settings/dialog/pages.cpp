@@ -2,6 +2,8 @@
 
 #include <array>
 
+#include "base/enum-rows.h"
+
 namespace zq::ui::engine_settings {
 namespace {
 
@@ -50,30 +52,26 @@ struct PageText {
   std::string_view name, heading;
   std::span<const Setting> settings;
 };
-constexpr std::array<PageText, page_count> pages{{
-    {"Mods", "MODS", mods_rows},
-    {"Controls", "CONTROLS", controls_rows},
-    {"Common tweaks", "COMMON TWEAKS", common_tweaks_rows},
-    {"Language", "LANGUAGE", language_rows},
-    {"Graphics", "GRAPHICS", graphics_rows},
-    {"Audio", "AUDIO", audio_rows},
-    {"Gameplay", "GAMEPLAY", gameplay_rows},
-    {"Touch", "TOUCH", touch_rows},
-    {"Controller", "CONTROLLER", std::span{steam_input_controller_rows}.subspan(1)},
-    {"Developer", "DEVELOPER", developer_rows},
-    {"Game files", "GAME FILES", game_files_rows},
-    {"Keys", "MOD KEYS", mod_keys_rows},
-    {"Patrolling", "PATROLLING BUILDERS", patrolling_rows},
-    {"Guarding", "GUARDING BUILDERS", guarding_rows},
-    {"Build tools", "BUILD TOOLS", build_tools_rows},
-    {"Snap & chat", "SNAP & CHAT", snap_and_chat_rows},
-}};
+constexpr base::EnumRow<Page, PageText> pages[] = {
+    {Page::mods, {"Mods", "MODS", mods_rows}},
+    {Page::controls, {"Controls", "CONTROLS", controls_rows}},
+    {Page::common_tweaks, {"Common tweaks", "COMMON TWEAKS", common_tweaks_rows}},
+    {Page::language, {"Language", "LANGUAGE", language_rows}},
+    {Page::graphics, {"Graphics", "GRAPHICS", graphics_rows}},
+    {Page::audio, {"Audio", "AUDIO", audio_rows}},
+    {Page::gameplay, {"Gameplay", "GAMEPLAY", gameplay_rows}},
+    {Page::touch, {"Touch", "TOUCH", touch_rows}},
+    {Page::controller, {"Controller", "CONTROLLER", std::span{steam_input_controller_rows}.subspan(1)}},
+    {Page::developer, {"Developer", "DEVELOPER", developer_rows}},
+    {Page::game_files, {"Game files", "GAME FILES", game_files_rows}},
+    {Page::mod_keys, {"Keys", "MOD KEYS", mod_keys_rows}},
+    {Page::patrolling, {"Patrolling", "PATROLLING BUILDERS", patrolling_rows}},
+    {Page::guarding, {"Guarding", "GUARDING BUILDERS", guarding_rows}},
+    {Page::build_tools, {"Build tools", "BUILD TOOLS", build_tools_rows}},
+    {Page::snap_and_chat, {"Snap & chat", "SNAP & CHAT", snap_and_chat_rows}}};
+static_assert(std::size(pages) == page_count && base::rows_in_order(pages));
 
-const PageText& text_of(Page page) {
-  static constexpr PageText none{};
-  const auto index = static_cast<std::size_t>(page);
-  return index < pages.size() ? pages[index] : none;
-}
+const PageText& text_of(Page page) { return base::said_of(pages, page); }
 
 // For each set of offered pages, those of the engine's dialog in order.
 struct EnginePages {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 #include "present/text/game-text.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/presentation/player-marks.h"
@@ -57,12 +58,15 @@ constexpr Expected new_campaign[] = {{"PrevMenu", kinds::button, {36, 420, 120, 
                                      {"Arm", kinds::button, {36, 284, 276, 22}},
                                      {"Core", kinds::button, {328, 284, 276, 22}}};
 
-struct Binding {
+constexpr struct Binding {
+  SkirmishBinding binding;
   const char* name;
   u8 kind;
-};
-constexpr Binding bindings[] = {{"Player", kinds::button},      {"Side", kinds::button},  {"Color", kinds::hot_surface},
-                                {"Allies", kinds::hot_surface}, {"Metal", kinds::button}, {"Energy", kinds::button}};
+} bindings[] = {
+    {SkirmishBinding::player, "Player", kinds::button},     {SkirmishBinding::side, "Side", kinds::button},
+    {SkirmishBinding::colour, "Color", kinds::hot_surface}, {SkirmishBinding::allies, "Allies", kinds::hot_surface},
+    {SkirmishBinding::metal, "Metal", kinds::button},       {SkirmishBinding::energy, "Energy", kinds::button}};
+static_assert(base::rows_in_order(bindings, &Binding::binding));
 constexpr std::size_t rows = 10;
 
 std::span<const Expected> expected_on(PresentationPanelKind kind, const gui_layout::Layout& layout) {
@@ -174,9 +178,9 @@ bool offers_missions(const gui_layout::Layout& layout) {
 
 RowBinding row_binding(std::string_view name) {
   if (name.empty() || name.back() < '0' || name.back() > '9') return {};
-  for (std::size_t i = 0; i < std::size(bindings); ++i) {
-    if (same_letters(bindings[i].name, name.substr(0, name.size() - 1))) {
-      return {static_cast<SkirmishBinding>(i), static_cast<u32>(name.back() - '0')};
+  for (const Binding& known : bindings) {
+    if (same_letters(known.name, name.substr(0, name.size() - 1))) {
+      return {known.binding, static_cast<u32>(name.back() - '0')};
     }
   }
   return {};

@@ -9,6 +9,7 @@
 #include "app/drawing/native/state.h"
 #include "app/drawing/native/wreckage/wreckage.h"
 #include "app/drawing/scene/match-models.h"
+#include "base/enum-rows.h"
 #include "data/legacy-defs.h"
 #include "render/panel/json-line.h"
 #include "sim/match-runtime/match.h"
@@ -48,9 +49,12 @@ std::vector<render::CombatSubject> subjects_with_scenery(Runtime& runtime, Metal
 }
 
 JsonLine describe_observer(const render::CombatCameraState& cameras, const CombatCameras& combat, std::size_t view) {
-  constexpr const char* roles[] = {"subject", "source", "victim"};
+  constexpr base::EnumRow<render::SubjectRole, const char*> roles[] = {{render::SubjectRole::none, "subject"},
+                                                                       {render::SubjectRole::source, "source"},
+                                                                       {render::SubjectRole::target, "victim"}};
+  static_assert(base::rows_in_order(roles));
   JsonLine json;
-  json.add("subject_id", cameras.subjects[view].id).add("role", roles[static_cast<int>(cameras.roles[view])]);
+  json.add("subject_id", cameras.subjects[view].id).add("role", base::said_of(roles, cameras.roles[view]));
   json.add("coframed", 0).add("eye", combat.panel_cameras[view].eye).add("focus", cameras.subjects[view].centre);
   return json;
 }

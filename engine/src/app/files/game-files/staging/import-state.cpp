@@ -1,10 +1,10 @@
 #include "app/files/game-files/staging/import-state.h"
 
-#include <algorithm>
 #include <cerrno>
 #include <charconv>
 #include <fstream>
 
+#include "base/enum-rows.h"
 #include "platform/storage/files.h"
 
 namespace zq::app::game_files {
@@ -12,18 +12,32 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::string_view phase_names[] = {"copying", "checked", "committing"};
-constexpr std::string_view mode_names[] = {"replace", "add", "mod", "remove"};
-constexpr std::string_view kind_names[] = {"game-folder", "demo-installer", "additions-folder", "archives"};
-constexpr std::string_view part_names[part_count] = {"game-archives", "update-31c", "velmoran", "sordane", "extra",
-                                                     "music",         "movies",     "mods",     "other",   "demo"};
+constexpr base::EnumRow<ImportPhase, std::string_view> phase_names[] = {
+    {ImportPhase::copying, "copying"}, {ImportPhase::checked, "checked"}, {ImportPhase::committing, "committing"}};
+static_assert(base::rows_in_order(phase_names));
+constexpr base::EnumRow<ImportMode, std::string_view> mode_names[] = {{ImportMode::replace, "replace"},
+                                                                      {ImportMode::add, "add"},
+                                                                      {ImportMode::mod, "mod"},
+                                                                      {ImportMode::remove, "remove"}};
+static_assert(base::rows_in_order(mode_names));
+constexpr base::EnumRow<SourceKind, std::string_view> kind_names[] = {
+    {SourceKind::game_folder, "game-folder"},
+    {SourceKind::demo_installer, "demo-installer"},
+    {SourceKind::additions_folder, "additions-folder"},
+    {SourceKind::archives, "archives"}};
+static_assert(base::rows_in_order(kind_names));
+constexpr base::EnumRow<Part, std::string_view> part_names[] = {{Part::game_archives, "game-archives"},
+                                                                {Part::update_31c, "update-31c"},
+                                                                {Part::velmoran, "velmoran"},
+                                                                {Part::sordane, "sordane"},
+                                                                {Part::extra, "extra"},
+                                                                {Part::music, "music"},
+                                                                {Part::movies, "movies"},
+                                                                {Part::mods, "mods"},
+                                                                {Part::other, "other"},
+                                                                {Part::demo, "demo"}};
+static_assert(std::size(part_names) == part_count && base::rows_in_order(part_names));
 constexpr std::string_view part_key = "part.";
-
-template <class Value>
-std::optional<Value> value_named(std::span<const std::string_view> names, std::string_view name) {
-  const auto found = std::ranges::find(names, name);
-  return found == names.end() ? std::nullopt : std::optional{static_cast<Value>(found - names.begin())};
-}
 
 u64 number_of(std::string_view text) {
   u64 number = 0;
@@ -52,14 +66,14 @@ void add_line(std::string& text, std::string_view key, std::string_view value) {
 
 std::string text_of(const ImportState& state) {
   std::string text;
-  add_line(text, "phase", phase_names[static_cast<u8>(state.phase)]);
-  add_line(text, "mode", mode_names[static_cast<u8>(state.mode)]);
-  add_line(text, "kind", kind_names[static_cast<u8>(state.kind)]);
+  add_line(text, "phase", base::said_of(phase_names, state.phase));
+  add_line(text, "mode", base::said_of(mode_names, state.mode));
+  add_line(text, "kind", base::said_of(kind_names, state.kind));
   add_line(text, "location", state.location);
   add_line(text, "bytes", std::to_string(state.bytes));
   add_line(text, "files", std::to_string(state.files));
-  for (std::size_t i = 0; i < part_count; ++i) {
-    add_line(text, std::string{part_key}.append(part_names[i]), state.parts[i] ? "1" : "0");
+  for (const auto& [part, name] : part_names) {
+    add_line(text, std::string{part_key}.append(name), state.parts[index_of(part)] ? "1" : "0");
   }
   for (const std::string& place : state.mod_off) add_line(text, "mod-off", place);
   if (!state.mod_id.empty()) add_line(text, "mod-id", state.mod_id);
@@ -73,9 +87,10 @@ struct StateReader {
   bool phase_seen = false;
   std::string error;
 
-  template <class Value>
-  void take_name(Value& field, std::span<const std::string_view> names, const char* key, const std::string& value) {
-    const auto known = value_named<Value>(names, value);
+  template <class Value, std::size_t count>
+  void take_name(Value& field, const base::EnumRow<Value, std::string_view> (&names)[count], const char* key,
+                 const std::string& value) {
+    const auto known = base::value_of(names, value);
     if (!known) error = std::string{"the import's state names a "} + key + " it does not know: " + value;
     field = known.value_or(field);
   }
@@ -84,7 +99,7 @@ struct StateReader {
     phase_seen |= key == "phase";
     if (key == "phase") take_name(state.phase, phase_names, "phase", value);
     if (key == "mode") take_name(state.mode, mode_names, "mode", value);
-    if (key == "kind") state.kind = value_named<SourceKind>(kind_names, value).value_or(state.kind);
+    if (key == "kind") state.kind = base::value_of(kind_names, value).value_or(state.kind);
     if (key == "location") state.location = value;
     if (key == "bytes") state.bytes = number_of(value);
     if (key == "files") state.files = static_cast<u32>(number_of(value));
@@ -93,7 +108,7 @@ struct StateReader {
     if (key == "remove") state.remove.push_back(value);
     if (key == "move-source") state.move_source = value;
     if (!key.starts_with(part_key)) return;
-    const auto part = value_named<Part>(part_names, key.substr(part_key.size()));
+    const auto part = base::value_of(part_names, key.substr(part_key.size()));
     if (part) state.parts[index_of(*part)] = value != "0";
   }
 

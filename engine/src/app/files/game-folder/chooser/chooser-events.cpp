@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "app/files/game-folder/chooser/chooser-state.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 namespace {
@@ -216,8 +217,13 @@ void ChooserScreen::release_hold() {
 }
 
 void ChooserScreen::step_held(u32 steps) {
-  constexpr Key keys[] = {Key::up, Key::down, Key::left, Key::right};
-  for (; steps > 0 && pad_.held != Direction::none; --steps) press_key(keys[static_cast<u8>(pad_.held) - 1]);
+  constexpr base::EnumRow<Direction, Key> keys[] = {{Direction::none, Key{}},
+                                                    {Direction::up, Key::up},
+                                                    {Direction::down, Key::down},
+                                                    {Direction::left, Key::left},
+                                                    {Direction::right, Key::right}};
+  static_assert(base::rows_in_order(keys));
+  for (; steps > 0 && pad_.held != Direction::none; --steps) press_key(base::said_of(keys, pad_.held));
 }
 
 // The further the stick is pushed, the faster.

@@ -12,7 +12,7 @@ data::defs::DataLayout data_layout_of(const data::mod_profile::ModProfile* profi
   const auto& names = profile->layout.directories;
   using data::defs::DataDirectory;
   const auto name = [&](DataDirectory directory, const std::string& folder) {
-    layout.directories[static_cast<std::size_t>(directory)] = folder;
+    layout.directories[static_cast<std::size_t>(directory)].said = folder;
   };
   name(DataDirectory::units, names.units);
   name(DataDirectory::weapons, names.weapons);

@@ -14,36 +14,39 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 
 namespace zq::app {
 namespace {
 
 using formats::gaf::Frame;
 using formats::gaf::Sequence;
+using sim::gameplay_input::OrderCursor;
 
-constexpr const char* names[] = {"",
-                                 "cursorattack",
-                                 "cursorairstrike",
-                                 "cursortoofar",
-                                 "cursorcapture",
-                                 "cursordefend",
-                                 "cursorrepair",
-                                 "cursorpatrol",
-                                 "cursorpickup",
-                                 "cursorteleport",
-                                 "cursorrevive",
-                                 "cursorreclamate",
-                                 "cursorload",
-                                 "cursorunload",
-                                 "cursormove",
-                                 "cursorselect",
-                                 "cursorfindsite",
-                                 "cursorred",
-                                 "cursorgrn",
-                                 "cursornormal",
-                                 "cursorhourglass",
-                                 "pathicon",
-                                 "cursorhand"};
+constexpr base::EnumRow<OrderCursor, const char*> names[] = {{OrderCursor{}, ""},
+                                                             {OrderCursor::attack, "cursorattack"},
+                                                             {OrderCursor::air_strike, "cursorairstrike"},
+                                                             {OrderCursor::too_far, "cursortoofar"},
+                                                             {OrderCursor::capture, "cursorcapture"},
+                                                             {OrderCursor::defend, "cursordefend"},
+                                                             {OrderCursor::repair, "cursorrepair"},
+                                                             {OrderCursor::patrol, "cursorpatrol"},
+                                                             {OrderCursor::pickup, "cursorpickup"},
+                                                             {OrderCursor::teleport, "cursorteleport"},
+                                                             {OrderCursor::revive, "cursorrevive"},
+                                                             {OrderCursor::reclamate, "cursorreclamate"},
+                                                             {OrderCursor::load, "cursorload"},
+                                                             {OrderCursor::unload, "cursorunload"},
+                                                             {OrderCursor::move, "cursormove"},
+                                                             {OrderCursor::select, "cursorselect"},
+                                                             {OrderCursor::find_site, "cursorfindsite"},
+                                                             {OrderCursor::red, "cursorred"},
+                                                             {OrderCursor::green, "cursorgrn"},
+                                                             {OrderCursor::normal, "cursornormal"},
+                                                             {OrderCursor{20}, "cursorhourglass"},
+                                                             {OrderCursor{21}, "pathicon"},
+                                                             {OrderCursor{22}, "cursorhand"}};
+static_assert(base::rows_in_order(names));
 constexpr char hand[] = "cursorhand";
 
 void load_palette(Runtime& runtime, GameCursors& cursors) {
@@ -106,7 +109,9 @@ void load_game_cursors(Runtime& runtime) {
   load_palette(runtime, cursors);
   auto& sequences = cursors.archive.sequences;
   if (!runtime.options.visuals_dir.empty()) {
-    cursors.archive = replacement_cursors::make(cursors.palette, names);
+    const char* texts[std::size(names)];
+    std::ranges::transform(names, texts, &base::EnumRow<OrderCursor, const char*>::said);
+    cursors.archive = replacement_cursors::make(cursors.palette, texts);
   } else if (append_gaf_file(runtime, cursors.archive, "anims/CURSORS.GAF"); !sequences.empty()) {
     std::erase_if(sequences, [](const Sequence& sequence) { return base::same_letters(sequence.name, hand); });
     sequences.push_back(drawn_hand(cursors.palette));
@@ -118,7 +123,7 @@ void load_game_cursors(Runtime& runtime) {
 
 const Sequence* cursor_sequence(Runtime& runtime, i32 number) {
   if (number < 1 || number >= static_cast<i32>(std::size(names))) return nullptr;
-  return gaf_sequence(game_cursors(runtime).archive, names[number]);
+  return gaf_sequence(game_cursors(runtime).archive, names[number].said);
 }
 
 void select_game_cursor(Runtime& runtime, i32 number) {

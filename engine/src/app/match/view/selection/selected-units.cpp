@@ -16,7 +16,6 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "base/enum-rows.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/sight.h"
@@ -178,11 +177,10 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
       found ? std::to_string(selected_local_ids(runtime).size()) + " selected" : std::string("No units");
 }
 
-void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder order) {
+void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, OrderCommand command) {
   if (!runtime.match) return;
-  static constexpr base::EnumRow<AreaOrder, const char*> names[] = {
-      {AreaOrder::attack, "attack"}, {AreaOrder::repair, "repair"}, {AreaOrder::reclaim, "reclaim"}};
-  static_assert(base::rows_in_order(names));
+  const bool repairs = command == OrderCommand::repair, reclaims = command == OrderCommand::reclaim;
+  const bool attacks = !repairs && !reclaims;
   auto& match = *runtime.match;
   const World& world = match.world;
   const std::vector<u16> builders = selected_local_ids(runtime);
@@ -194,7 +192,7 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
     if (!selectable(match, target) || !unit_visible(match, world.viewing_player, unit)) continue;
     const bool own = unit.player_id == world.local_player;
     const bool friendly = own || allied(match, world.local_player, unit.player_id);
-    if ((order == AreaOrder::attack && friendly) || (order == AreaOrder::repair && !own)) continue;
+    if ((attacks && friendly) || (repairs && !own)) continue;
     const MapPoint place = unit_canvas_point(runtime, target);
     if (place.x < std::min(first.x, last.x) || place.x > std::max(first.x, last.x) ||
         place.y < std::min(first.y, last.y) || place.y > std::max(first.y, last.y)) {
@@ -206,22 +204,14 @@ void area_order_units(Runtime& runtime, MapPoint first, MapPoint last, AreaOrder
       const bool again = std::find(ordered.begin(), ordered.end(), builder) != ordered.end();
       const bool queued = queueing(runtime) || again;
       bool accepted = true;
-      switch (order) {
-        case AreaOrder::attack:
-          accepted = issue_attack_command(match, builder, target, queued);
-          break;
-        case AreaOrder::repair:
-          issue_resume_or_repair_from(runtime.match.get(), runtime.state, builder, target, queued);
-          break;
-        case AreaOrder::reclaim:
-          issue_reclaim(match, builder, target, queued);
-          break;
-      }
+      if (attacks) accepted = issue_attack_command(match, builder, target, queued);
+      if (repairs) issue_resume_or_repair_from(runtime.match.get(), runtime.state, builder, target, queued);
+      if (reclaims) issue_reclaim(match, builder, target, queued);
       if (accepted && !again) ordered.push_back(builder);
     }
   }
   finish_issued_command(runtime);
-  runtime.state.status_text = std::string(base::said_of(names, order)) + " " + std::to_string(targets);
+  runtime.state.status_text = (attacks ? "attack " : repairs ? "repair " : "reclaim ") + std::to_string(targets);
 }
 
 void begin_match_drag(Runtime& runtime, f32 x, f32 y) {

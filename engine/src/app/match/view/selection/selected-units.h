@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "app/match/view/camera/match-camera.h"
+#include "data/order-command.h"
 
 namespace zq::app {
 
@@ -14,9 +15,8 @@ inline constexpr u32 longest_click = 25;  // ticks
 void select_match_unit(Runtime&, f32 x, f32 y, i32 clicks);
 void box_select_units(Runtime&, MapPoint first, MapPoint last, bool additive);
 
-// What a band around targets is for.
-enum class AreaOrder : u8 { attack, repair, reclaim };
-void area_order_units(Runtime&, MapPoint first, MapPoint last, AreaOrder order);
+// Of a band around targets. The command is to attack, blast, repair or reclaim.
+void area_order_units(Runtime&, MapPoint first, MapPoint last, sim::gameplay_input::OrderCommand command);
 
 void begin_match_drag(Runtime&, f32 x, f32 y);
 void track_match_drag(Runtime&);
