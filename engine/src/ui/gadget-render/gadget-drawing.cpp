@@ -37,12 +37,6 @@ bool shows_data(std::string_view name) {
          std::isdigit(static_cast<u8>(name.back()));
 }
 
-// Dialogs add their sentences line by line, and the names of maps. Only headings of the game's own are in capitals.
-bool spelled_already(std::string_view name, std::string_view text) {
-  return (name == "TEXT" || name.starts_with("MISSIONNAME")) &&
-         std::ranges::any_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
-}
-
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {
   x += sprite.origin_x;
   y += sprite.origin_y;
@@ -84,8 +78,7 @@ std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   if (gadget.attribs & running_text) return std::string{text};
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
-  const bool kept = (shows_data(name) && !side) || spelled_already(name, text);
-  return kept ? std::string{text} : present::interface_caption(text);
+  return shows_data(name) && !side ? std::string{text} : present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {
