@@ -88,7 +88,11 @@ struct TestHooks {
 TEST(GameText, CaptionsKeepOneCapitalLetter) {
   const struct {
     const char *text, *caption;
-  } cases[] = {{"LOAD GAME", "Load game"}, {"2 PLAYERS", "2 Players"}, {"\u00C9T\u00C9", "\u00C9t\u00E9"}};
+  } cases[] = {{"LOAD GAME", "Load game"},
+               {"2 PLAYERS", "2 Players"},
+               {"\u00C9T\u00C9", "\u00C9t\u00E9"},
+               {"Mit einer Tastatur", "Mit einer Tastatur"},
+               {"Embar Plateau", "Embar Plateau"}};
   for (const auto& c : cases) EXPECT_EQ(sentence_case_caption(c.text), c.caption);
   EXPECT_EQ(interface_caption("LOAD GAME"), "LOAD GAME") << "without outline fonts";
   TestHooks hooks;

@@ -68,6 +68,27 @@ TEST(Briefing, HasPages) {
   EXPECT_TRUE(pager.shown().empty());
 }
 
+TEST(Briefing, HasWholeParagraphsOnItsPages) {
+  const struct {
+    const char *lines, *pages;                                 // a line for each letter, an empty one for each dot
+  } cases[] = {{"aaaaa.bb.cc.d", "aaaaa.bb|cc.d"},             // it begins with words
+               {"aaaaaa.bbbb.cc", "aaaaaa..|bbbb.cc"},         // a heading stays with what it is over
+               {"aaa.bbb.c.d", "aaa.....|bbb.c.d"},            // the last words aren't alone
+               {"aaaaaaaabbbbbbbbc", "aaaaaaaa|bbbbbbbb|c"}};  // but a paragraph isn't torn for them
+  for (const auto& c : cases) {
+    BriefingPager pager;
+    pager.lines_per_page = 8;
+    for (const char letter : std::string_view{c.lines}) pager.lines.push_back({std::string(letter != '.', letter), {}});
+    settle_pages(pager);
+    std::string pages;
+    do {
+      if (!pages.empty()) pager.next_page(), pages += '|';
+      for (const BriefingLine& line : pager.shown()) pages += line.text.empty() ? "." : line.text;
+    } while (pager.more() == MoreLabel::more);
+    EXPECT_EQ(pages, c.pages);
+  }
+}
+
 TEST(Briefing, ShowsTheMoonFromTwoSides) {
   EXPECT_STREQ(planet_art("Lunar", 0).rotation, "LunarRotate");
   EXPECT_STREQ(planet_art("Lunar", 1).rotation, "Lunar2Rotate");

@@ -5,6 +5,7 @@
 #include "assets/store/asset-store.h"
 #include "panel-fixture.h"
 #include "present/display-context.h"
+#include "present/text/underlines.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-art.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
@@ -139,6 +140,31 @@ TEST_F(PanelDrawing, ListsShowWhatIsSelectedAndMarked) {
   ui::gui_input::set_gadget_disabled(panel, 1, true);
   draw_list(panel, 1);
   EXPECT_EQ(look(1), marked) << "a heading never shines as the selected line";
+}
+
+TEST_F(PanelDrawing, TheFrameOfAListIsAroundItsBar) {
+  constexpr i16 top = 20, height = 65;  // the last line has no room for all of it
+  Layout list = layout(gadget(kinds::list_box, "LIST", 20, top, 100, height, attrib::left));
+  list.push_back(gadget(kinds::scroll_bar, "BAR", 122, top, 16, height));
+  list[1].common.assoc = list[2].common.assoc = 1;
+  ASSERT_TRUE(load_panel(panel, list, "P", 0));
+  ASSERT_LT(ui::gui_input::gadget_at(panel, 1).height, height);
+  const Surface& face = *panel_face(panel);
+  std::fill_n(face.pixels, face.pitch * face.height, u8{50});
+  draw_focus(panel, 1);
+  for (i32 y = top; y < top + height; ++y) EXPECT_EQ(+face.pixels[y * face.pitch + 60], 50) << "within it: " << y;
+  EXPECT_NE(+face.pixels[(top + height) * face.pitch + 60], 50);
+}
+
+TEST_F(PanelDrawing, ButtonsTellTheirKeysOnlyToWhoHasSome) {
+  Layout button = layout(gadget(kinds::button, "OK", 20, 20, 80, 20, attrib::centre));
+  std::get<ui::gui_layout::ButtonFields>(button[1].fields).text = "Exit";
+  ASSERT_TRUE(load_panel(panel, button, "P", 0));
+  const std::vector<u8> with_key = look(1);
+  present::name_keys(false);
+  draw_button(panel, 1);
+  present::name_keys(true);
+  EXPECT_NE(look(1), with_key);
 }
 
 TEST_F(PanelDrawing, TextsKeepToTheirWidth) {

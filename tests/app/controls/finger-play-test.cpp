@@ -1,4 +1,5 @@
 // Fingers find their way through menus, panels and the controls made for them.
+#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/placed-hud.h"
@@ -169,6 +170,21 @@ TEST_P(Fingers, BringTheirControlsIntoAMatchThatAMouseBegan) {
   EXPECT_TRUE(run.selected(run.commander));
   run.tap(Control::clear, "CLEAR");
   EXPECT_FALSE(run.any_selected());
+}
+
+TEST_P(Fingers, AreToldNoKeysUntilSomebodyUsesOthers) {
+  TouchRun run{runtime};
+  const FramePoint nothing{4, 4};
+  for (int round = 0; round < 2; ++round) {
+    run.tap(nothing);
+    EXPECT_FALSE(menus_name_keys(runtime));
+    run.type_key(SDLK_LSHIFT);
+    EXPECT_TRUE(menus_name_keys(runtime));
+    run.tap(nothing);
+    EXPECT_FALSE(menus_name_keys(runtime));
+    run.mouse_click(nothing);
+    EXPECT_TRUE(menus_name_keys(runtime));
+  }
 }
 
 TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {

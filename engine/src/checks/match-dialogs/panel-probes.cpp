@@ -25,6 +25,7 @@
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
+#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/screens/screen-registry.h"
 
@@ -206,23 +207,13 @@ Area ringed_area() {
   const auto area = [&](i32 index) {
     if (index < 1) return Area{};
     const Gadget& gadget = layout[static_cast<std::size_t>(index)];
-    Area ringed = area_on_frame(gadget);
-    if (std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields)) {
-      auto& live = top().live->panel;
-      const auto& list = gadget_at(live, index);
-      ringed.height = list.height;  // ends with its last whole row
-      if (const i32 at =
-              ui::gui_layout::find_group_member(live.owner->records, index, ui::gui_layout::kinds::scroll_bar)) {
-        const auto& bar = gadget_at(live, at);  // whose place is within the ring
-        const i32 left = std::min(list.x, bar.x), above = std::min(list.y, bar.y);
-        ringed.width = std::max(list.x + list.width, bar.x + bar.width) - left;
-        ringed.height = std::max(list.y + list.height, bar.y + bar.height) - above;
-        ringed.x += left - list.x, ringed.y += above - list.y;
-      }
-    } else if (!std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields)) {
-      return Area{};
+    if (!std::holds_alternative<ui::gui_layout::ListBoxFields>(gadget.fields)) {
+      return std::holds_alternative<ui::gui_layout::ButtonFields>(gadget.fields) ? area_on_frame(gadget) : Area{};
     }
-    return ringed;
+    const Rect32 ringed = ui::gadget_render::focus_rect(top().live->panel, index);
+    const Area panel = own_panel_area();
+    return Area{panel.x + ringed.left, panel.y + ringed.top, ringed.right - ringed.left + 1,
+                ringed.bottom - ringed.top + 1};
   };
   const i32 focus = top().live->panel.owner->focus;
   const Area focused = area(focus);

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-packages.h"
+#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
@@ -209,8 +210,13 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
   const auto painter = renderer::PresentationPanel::open(runtime.options.visuals_dir,
                                                          renderer::PresentationPanelKind::load_game, problem);
   driver.require(painter != nullptr, "replacement reference unavailable: " + problem);
+  std::vector<renderer::ButtonPresentation> focused;  // a list's frame goes beyond it, to the foot of its bar
+  if (const i32 focus = frontend_focus(runtime); focus > 0) {
+    focused.emplace_back().gadget = view.resources.layout[static_cast<std::size_t>(focus)].common.name;
+    focused[0].focused = true;
+  }
   Surface expected = painter->draw({.screen = view.resources,
-                                    .buttons = {},
+                                    .buttons = focused,
                                     .lists = {},
                                     .scrolls = frontend_scrolls(runtime),
                                     .backdrop = &view.backdrop},

@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/utf8.h"
-#include "data/languages.h"
 #include "present/sprites/sprite-drawing.h"
 #include "present/text/plain-text.h"
 
@@ -61,10 +60,9 @@ std::optional<Cases> cases_of(char32_t c) {
   return {};
 }
 
-// German nouns have capitals wherever they stand, so there only a text without small letters is made quieter.
+// Names have capitals wherever they stand, and so have German nouns: only a text without small letters is made quieter.
 bool means_its_capitals(std::string_view text) {
-  return std::string_view{data::languages::installed_word()} == "German" &&
-         std::ranges::any_of(text, [](char letter) { return letter >= 'a' && letter <= 'z'; });
+  return std::ranges::any_of(text, [](char letter) { return letter >= 'a' && letter <= 'z'; });
 }
 
 std::string sentence_case(std::string_view text, bool utf8) {

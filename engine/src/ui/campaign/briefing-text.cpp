@@ -108,4 +108,22 @@ void BriefingPager::previous_page() {
   while (more() == MoreLabel::more) ++page;
 }
 
+void settle_pages(BriefingPager& pager) {
+  constexpr std::size_t few = 4;  // lines
+  std::vector<BriefingLine>& lines = pager.lines;
+  const std::size_t page = pager.lines_per_page;
+  const auto empty = [&](std::size_t line) { return lines[line].text.empty(); };
+  const auto at = [&](std::size_t line) { return lines.begin() + static_cast<std::ptrdiff_t>(line); };
+  std::size_t next = page;  // where the next page begins
+  for (; page > few && next < lines.size(); next += page) {
+    if (empty(next - 2) && !empty(next - 1) && !empty(next)) lines.insert(at(next - 1), BriefingLine{});
+    while (next < lines.size() && empty(next)) lines.erase(at(next));
+    if (next >= lines.size() || lines.size() - next >= few) continue;
+    const std::size_t earliest = next - page + few;
+    std::size_t paragraph = next - 1;
+    while (paragraph >= earliest && !(empty(paragraph - 1) && !empty(paragraph))) --paragraph;
+    if (paragraph >= earliest) lines.insert(at(paragraph), next - paragraph, BriefingLine{});
+  }
+}
+
 }  // namespace zq::ui::campaign

@@ -21,7 +21,7 @@ using namespace frontend_renderer;
 using data::campaign::CampaignFile;
 
 constexpr Placement as_it_is;
-constexpr i32 text_left = 28, text_right = 266, first_line = 145 + 8, line_step = 16, letters = 11;
+constexpr i32 text_left = 28, text_right = 266, first_line = 145 + 8, line_step = 15, letters = 11;
 
 // --- Where everything stands ---
 

@@ -109,7 +109,7 @@ void draw_quick_key(GadgetPanel& panel, const GadgetRecord& record, const Captio
   const u8 key = record.button.quick_key;
   const i32 at = frontend_renderer::quick_key_letter(caption.text, key);
   const bool shown = modern_interface() || (caption.alignment == TextAlignment::centre && !shown_below(record));
-  if (at < 0 || (record.button.grayed & 1) || !shown) return;
+  if (at < 0 || (record.button.grayed & 1) || !shown || !present::keys_named()) return;
   const std::string_view text = caption.text;
   const i32 left = caption.x + text_width(panel, text.substr(0, static_cast<std::size_t>(at))),
             right = left + text_width(panel, text.substr(static_cast<std::size_t>(at), 1)) - 1;
@@ -193,7 +193,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
   const i32 key = frontend_renderer::quick_key_offset(text, record.label.quick_key);
   if (record.label.disabled & 1) {
     shade_record(panel, index);
-  } else if (key >= 0) {
+  } else if (key >= 0 && present::keys_named()) {
     const std::string_view whole = text;
     const i32 left = x + text_width(panel, whole.substr(0, static_cast<std::size_t>(key))),
               right = left + text_width(panel, whole.substr(static_cast<std::size_t>(key), 1)) - 1;

@@ -37,12 +37,6 @@ bool shows_data(std::string_view name) {
          std::isdigit(static_cast<u8>(name.back()));
 }
 
-// Dialogs add their sentences line by line, and the names of maps. Only headings of the game's own are in capitals.
-bool spelled_already(std::string_view name, std::string_view text) {
-  return (name == "TEXT" || name.starts_with("MISSIONNAME")) &&
-         std::ranges::any_of(text, [](char c) { return c >= 'a' && c <= 'z'; });
-}
-
 void draw_at_corner(const Surface& face, const Sprite& sprite, i32 x, i32 y, i32 light) {
   x += sprite.origin_x;
   y += sprite.origin_y;
@@ -84,8 +78,7 @@ std::string record_caption(const GadgetRecord& gadget, std::string_view text) {
   if (gadget.attribs & running_text) return std::string{text};
   const std::string_view name = gui_layout::gadget_name(gadget);
   const bool side = name == "SIDE" && (text == "CORE" || text == "ARM");
-  const bool kept = (shows_data(name) && !side) || spelled_already(name, text);
-  return kept ? std::string{text} : present::interface_caption(text);
+  return shows_data(name) && !side ? std::string{text} : present::interface_caption(text);
 }
 
 void copy_backdrop(const Surface& face, const Surface& backdrop, Rect32 rect) {
@@ -111,17 +104,24 @@ void shade_record(GadgetPanel& panel, i32 index) {
 
 void shade_panel(GadgetPanel& panel) { present::shade_rect_level(panel_face(panel), nullptr, shade_below); }
 
-void draw_focus(GadgetPanel& panel, i32 index) {
-  Rect32 rect = gui_layout::panel_relative_rect(gadget_at(panel, index));
-  // A list has its bar's place within its frame, also while there is nothing to scroll.
-  const bool list = gadget_at(panel, index).kind == gui_layout::kinds::list_box;
-  const i32 bar = list ? gui_layout::find_group_member(panel.owner->records, index, gui_layout::kinds::scroll_bar) : 0;
-  if (bar) {
-    const Rect32 beside = gui_layout::panel_relative_rect(gadget_at(panel, bar));
+Rect32 focus_rect(GadgetPanel& panel, i32 index) {
+  const GadgetRecord& gadget = gadget_at(panel, index);
+  Rect32 rect = gui_layout::panel_relative_rect(gadget);
+  // A list ends with its last whole line. Its frame is around its bar and the arrows, too, also while there is nothing
+  // to scroll.
+  for (const GadgetRecord& other : panel.owner->records) {
+    const bool scrolls = other.kind == gui_layout::kinds::scroll_bar ||
+                         (other.kind == gui_layout::kinds::button && (other.attribs & attrib::arrows));
+    if (gadget.kind != gui_layout::kinds::list_box || !scrolls || other.group != gadget.group) continue;
+    const Rect32 beside = gui_layout::panel_relative_rect(other);
     rect = {std::min(rect.left, beside.left), std::min(rect.top, beside.top), std::max(rect.right, beside.right),
             std::max(rect.bottom, beside.bottom)};
   }
-  frontend_renderer::draw_focus_outline(panel_face(panel), rect);
+  return rect;
+}
+
+void draw_focus(GadgetPanel& panel, i32 index) {
+  frontend_renderer::draw_focus_outline(panel_face(panel), focus_rect(panel, index));
 }
 
 void draw_skin(GadgetPanel& panel, i32 index, const present::GafSequence* skin) {

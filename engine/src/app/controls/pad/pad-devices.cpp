@@ -14,7 +14,6 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
 #include "app/screens/settings/apply-settings.h"
@@ -76,6 +75,11 @@ void note_input(Runtime& runtime, const OpenPad& pad) {
   state.active_pad = pad.id;
 }
 
+// Who has nothing else is taken to have keys, and needs no note.
+void note_keys(Runtime& runtime) {
+  if (runtime.touch || runtime.pad || fingers_expected(runtime)) touch_state(runtime).keys_in_use = true;
+}
+
 // Steam Input sends the grips of a pad as the keys F13 to F16.
 bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running) {
   constexpr std::pair<SDL_Keycode, PadButton> grips[] = {
@@ -83,8 +87,7 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
   const auto* grip = std::ranges::find(grips, key.key, &std::pair<SDL_Keycode, PadButton>::first);
   const OpenPad* pad = grip != std::end(grips) ? active_pad(runtime.pad.get()) : nullptr;
   if (!pad) {
-    if (runtime.pad || touch_phone_class(runtime) || touch_awaits_first_use(runtime))
-      pad_state(runtime).keys_seen = true;
+    note_keys(runtime);
     return false;
   }
   pad_state(runtime).grip_keys_seen = true;
@@ -192,7 +195,6 @@ void write_look(Runtime& runtime) {
     look.hold_at = rounded(sync_pointer(runtime));
   }
   write_ring_look(runtime, look);
-  runtime.hud_presentation.make().shows_keys = false;
   if (hud.sheet != touch_hud::Sheet::select) hud.sheet_focus.reset();
 }
 
@@ -208,6 +210,7 @@ bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
     if (runtime.pad) pad_state(runtime).in_hands = false;
   }
   if (typed) return take_grip_key(runtime, event.key, running);
+  if (clicked && event.button.which != SDL_TOUCH_MOUSEID) note_keys(runtime);
   if (event.type < SDL_EVENT_JOYSTICK_AXIS_MOTION || event.type >= SDL_EVENT_FINGER_DOWN) return false;
   if (event.type < SDL_EVENT_GAMEPAD_AXIS_MOTION) return true;  // a pad tells it all once more as a joystick
   const ScopedValue flag{pad_state(runtime).running, &running};
@@ -252,9 +255,9 @@ bool pad_used(const Runtime& runtime) {
 bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
 
 bool menus_name_keys(Runtime& runtime) {
-  if (touch_controls_active(runtime) || pad_used(runtime)) return false;
-  return (runtime.pad && runtime.pad.get()->keys_seen) ||
-         !(active_pad(runtime.pad.get()) || touch_phone_class(runtime) || touch_awaits_first_use(runtime));
+  if (pad_used(runtime)) return false;
+  return (runtime.touch && runtime.touch.get()->keys_in_use) ||
+         !(active_pad(runtime.pad.get()) || fingers_expected(runtime));
 }
 
 bool pad_force_held(const Runtime& runtime) {

@@ -19,7 +19,6 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -81,7 +80,7 @@ void land(Runtime& runtime, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   const auto finger = std::ranges::find(touch.fingers, FingerClaim::none, &ClaimedFinger::claim);
   if (finger == touch.fingers.end()) return;
-  touch.pointer_in_use = false;
+  touch.pointer_in_use = touch.keys_in_use = false;
   pointer_state(runtime).mouse = false;  // so that a finger at the edge doesn't scroll
   *finger = {};
   finger->id = sample.id;
@@ -156,7 +155,7 @@ bool take_pointer(Runtime& runtime, SDL_Event event) {
   if (!touch_controls_active(runtime) && !(runtime.touch && runtime.touch.get()->hud.pad.hud)) {
     // A window that opens under a mouse at rest tells of it, too.
     const bool used = !moves || event.motion.xrel != 0 || event.motion.yrel != 0;
-    if (used && touch_awaits_first_use(runtime)) touch_state(runtime).pointer_in_use = true;
+    if (used && fingers_expected(runtime)) touch_state(runtime).pointer_in_use = true;
     return false;
   }
   // Of the clicks that are made of fingers, only the program's own count, which have no window.
@@ -238,10 +237,7 @@ void tick_touch(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   const u64 now = now_ns(runtime), last = std::exchange(touch.last_tick_ns, now);
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
-  if (fingers) {
-    runtime.hud_presentation.make().shows_keys = false;
-    advance_fingers(runtime, now);
-  }
+  if (fingers) advance_fingers(runtime, now);
   if (!in_match(runtime)) {
     touch.hud.active = touch.frame_valid = false;
     return;
@@ -256,9 +252,9 @@ void tick_touch(Runtime& runtime) {
   refresh_placed_hud_regions(runtime);
 }
 
-bool touch_awaits_first_use(Runtime& runtime) {
+bool fingers_expected(Runtime& runtime) {
   if (runtime.touch && runtime.touch.get()->pointer_in_use) return false;
-  if (touch_phone_class(runtime)) return true;
+  if (touch_controls_active(runtime) || touch_phone_class(runtime)) return true;
   int count = 0;
   SDL_TouchID* devices = SDL_GetTouchDevices(&count);
   const bool any = std::any_of(devices, devices + count,

@@ -11,8 +11,8 @@ struct TouchState;
 bool take_touch_event(Runtime&, const SDL_Event&, bool& running);
 void tick_touch(Runtime&);
 void touch_match_started(Runtime&);
-// A phone, or another machine with a touch screen, whose mouse nobody has moved yet.
-bool touch_awaits_first_use(Runtime&);
+// On a phone or another machine with a touch screen, until its mouse moves, and from the next finger on.
+bool fingers_expected(Runtime&);
 bool ring_shown(const TouchState*);  // of orders or buildings, for fingers or a pad
 
 }  // namespace zq::app

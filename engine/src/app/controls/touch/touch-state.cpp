@@ -101,8 +101,7 @@ void touch_screen_changed(Runtime& runtime) {
 
 TouchCursor touch_cursor(Runtime& runtime) {
   const TouchState* touch = runtime.touch.get();
-  if (touch && touch->pointer_in_use) return {};
-  if (!touch_controls_active(runtime) && !touch_awaits_first_use(runtime)) return {};
+  if (!fingers_expected(runtime)) return {};
   const bool rests = touch && runtime.state.screen == Screen::match && touch->hover_point &&
                      !touch->hud.placement.active && touch->drag == FingerDrag::none;
   return {true, rests, rests ? *touch->hover_point : FramePoint{}};

@@ -69,6 +69,7 @@ struct TouchState {
 
   bool touch_seen = false, touch_forced = false;
   bool pointer_in_use = false;  // a mouse or a pen came after the last finger
+  bool keys_in_use = false;     // and so did keys or clicks
   struct PointerPress {
     touch_hud::ControlRect control;
     u64 since_ns = 0;

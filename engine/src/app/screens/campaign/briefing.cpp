@@ -69,16 +69,6 @@ void load_planet(Runtime& runtime) {
   show("PLANET", art.rotation);
 }
 
-// So that no heading, nor the beginning of a paragraph, stands alone on the last line of a page.
-void keep_beginnings_together(ui::campaign::BriefingPager& pager) {
-  const std::size_t page = pager.lines_per_page;
-  const auto empty = [&](std::size_t line) { return pager.lines[line].text.empty(); };
-  for (std::size_t next = page; page > 1 && next < pager.lines.size(); next += page) {
-    if (!empty(next - 2) || empty(next - 1) || empty(next)) continue;
-    pager.lines.insert(pager.lines.begin() + static_cast<std::ptrdiff_t>(next - 1), ui::campaign::BriefingLine{});
-  }
-}
-
 void lay_out_text(Runtime& runtime) {
   BriefingState& briefing = briefing_of(runtime);
   const auto& font = briefing.text_font ? *briefing.text_font : frontend_view(runtime).resources.font;
@@ -92,14 +82,14 @@ void lay_out_text(Runtime& runtime) {
     briefing.pager.lines =
         ui::campaign::lay_out_briefing(text, ui::campaign::presentation_briefing_width,
                                        [&](std::string_view part) { return presentation->measure(part); });
-    return keep_beginnings_together(briefing.pager);
+    return settle_pages(briefing.pager);
   }
   briefing.pager.lines_per_page =
       static_cast<std::size_t>(region->common.height / std::max<i32>(formats::fnt::line_height(font), 1));
   briefing.pager.lines = ui::campaign::lay_out_briefing(text, region->common.width, [&](std::string_view part) {
     return static_cast<i32>(formats::fnt::measure_text(font, part));
   });
-  keep_beginnings_together(briefing.pager);
+  settle_pages(briefing.pager);
 }
 
 void show_narration(Runtime& runtime) { set_button_stage(runtime, "SHUTUP", briefing_of(runtime).narration_on); }

@@ -133,15 +133,6 @@ std::size_t character_length(std::string_view text) {
   return sequence ? sequence->length : 1;
 }
 
-// Captions of capitals are written as sentences with outline fonts, but "OK" and "AI" stay.
-std::string modern_caption(std::string_view text) {
-  const auto capital = [](char c) { return c >= 'A' && c <= 'Z'; };
-  const bool has_small = std::any_of(text.begin(), text.end(), [](char c) { return c >= 'a' && c <= 'z'; });
-  if (has_small || text == "OK" || text == "AI" || std::count_if(text.begin(), text.end(), capital) < 2)
-    return std::string{text};
-  return present::sentence_case_caption(text);
-}
-
 struct Written {
   std::string text;
   i32 letter_spacing;
@@ -150,7 +141,7 @@ Written written(const Face& face, std::string_view text, const BoxedText& how) {
   if (how.wording == Wording::interface) text = data::languages::interface_text(text);
   Written result{face.shown(text), how.letter_spacing};
   if (how.wording != Wording::as_it_is && present::game_text_settings().modern_interface)
-    result = {modern_caption(result.text), 0};
+    result = {present::sentence_case_caption(result.text), 0};
   return result;
 }
 

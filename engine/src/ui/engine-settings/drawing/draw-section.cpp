@@ -266,7 +266,9 @@ void draw_mods_page(const TextBrush& brush, const Dialog& dialog, const Scrolled
       line.y += geometry::small_line;
     }
   }
-  const auto clipped = clipped_to(brush.placement, widened(rows.area.view));
+  SourceRect seen = widened(rows.area.view);
+  seen.y -= 2, seen.height += 4;  // here the rings are around whole rows
+  const auto clipped = clipped_to(brush.placement, seen);
   if (!clipped.clip.empty()) {
     const std::vector<ModRow> mods = mod_rows(dialog);
     for (std::size_t i = 0; i < std::min(mods.size(), rows.rows.size()); ++i)

@@ -164,11 +164,21 @@ i32 list_pitch(const PanelPainter& painter, std::size_t index) {
   return scroll_list_pitch(list, line);
 }
 
+// A list ends with its last whole row. What is drawn around it goes down to the foot of its bar.
+SourceRect list_frame(const PanelPainter& painter, const gui_layout::CommonFields& list) {
+  i32 bottom = list.ypos + list.height;
+  for (const auto& [gadget, bar] :
+       painter.view.scrolls ? painter.view.scrolls->bars : std::vector<LayoutScrolls::Bar>{})
+    if (bar.group == list.assoc && !bar.horizontal()) bottom = std::max(bottom, bar.forward.y + bar.forward.height);
+  return painter.place({list.xpos, list.ypos, list.width, bottom - list.ypos});
+}
+
 void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t index) {
   Surface& surface = painter.surface;
-  blend_source_rect(surface, as_it_is, view.rect, field, 240);
-  draw_outline(surface, as_it_is, view.rect, style::edge);
-  if (view.state.focused) draw_presentation_focus_ring(surface, view.rect, painter.unit());
+  const SourceRect frame = list_frame(painter, view.gadget.common);
+  blend_source_rect(surface, as_it_is, frame, field, 240);
+  draw_outline(surface, as_it_is, frame, style::edge);
+  if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
   const ListPresentation* list = find(painter.view.lists, view.name());
   if (!list) return;
   const auto& c = view.gadget.common;

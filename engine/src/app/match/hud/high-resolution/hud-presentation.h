@@ -16,7 +16,6 @@ struct HudPresentationState {
   std::unique_ptr<ui::frontend_renderer::PresentationHud> hud;
   bool unavailable = false;
   bool collecting = false;  // for the frame that is being drawn
-  bool shows_keys = true;   // on buttons; not to who plays with a pad or fingers
 
   std::vector<ui::frontend_renderer::HudPaint> paints;
   std::size_t text_bytes = 0;

@@ -5,6 +5,7 @@
 #include "app/match/menus/menu-column.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
+#include "present/text/underlines.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
 
@@ -15,7 +16,7 @@ namespace renderer = ui::frontend_renderer;
 using renderer::ButtonCondition;
 using ui::frontend_dialogs::Dialog;
 
-renderer::ButtonPresentation as_shown(Runtime& runtime, const Dialog& dialog, std::size_t index) {
+renderer::ButtonPresentation as_shown(const Dialog& dialog, std::size_t index) {
   const ui::gui_layout::Gadget& gadget = dialog.resources.layout[index];
   const ui::gui_input::GadgetPanel& panel = dialog.live->panel;
   renderer::ButtonPresentation shown;
@@ -29,7 +30,7 @@ renderer::ButtonPresentation as_shown(Runtime& runtime, const Dialog& dialog, st
                     : hovered                                   ? ButtonCondition::hovered
                                                                 : ButtonCondition::normal;
   shown.stage = dialog.stages[index];
-  shown.quick_key = runtime.hud_presentation.make().shows_keys ? button->quickkey : u8{0};
+  shown.quick_key = present::keys_named() ? button->quickkey : u8{0};
   return shown;
 }
 
@@ -50,7 +51,7 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
     gadget.ypos = static_cast<i16>(root.ypos + record.y);
     gadget.width = record.width;
     gadget.height = record.height;
-    buttons.push_back(as_shown(runtime, dialog, i));
+    buttons.push_back(as_shown(dialog, i));
   }
   const auto regions = painter->draw_panel(screen, buttons, {{root.xpos, root.ypos, root.width, root.height}, place},
                                            match_menu_title(runtime));
