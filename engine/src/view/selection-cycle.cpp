@@ -121,9 +121,9 @@ Unit* next_selected_unit(World& world, Unit* current, bool backward) {
 }
 
 void follow_next_selected(World& world, bool backward) {
-  Unit* const followed = base::find_at(std::span(world.units, world.unit_count), world.followed_unit - 1);
+  Unit* const followed = unit_of(world, world.followed_unit);
   const Unit* const next = next_selected_unit(world, followed, backward);
-  world.followed_unit = next ? next->index + 1u : 0;
+  world.followed_unit = next ? UnitRef{next->index} : no_unit;
 }
 
 void select_next_viewpoint_unit(WorldView& view, const Hooks& hooks) {

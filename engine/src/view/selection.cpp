@@ -291,7 +291,7 @@ void follow_commander(World& world, const data::defs::CategoryRegistry& categori
   const data::defs::CategoryMask* const commanders = data::defs::category_registry_find(categories, "Commander");
   if (!commanders) return;
   for (const Unit& unit : local_units(world)) {
-    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = unit.index + 1u;
+    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = {unit.index};
   }
 }
 

@@ -287,7 +287,7 @@ struct DisplayCheck : ConsoleDriver {
     const auto followed_after = [&](i32 ticks) {
       tick(ticks);
       follow_match_camera_unit(runtime);
-      return camera.tracking && camera.tracked_unit + 1u == world.followed_unit ? camera.tracked_unit : u16{0};
+      return camera.tracking && camera.tracked_unit == world.followed_unit.index ? camera.tracked_unit : u16{0};
     };
     const auto selected = [this](u16 unit) { return (world.units[unit].state_flags & unit_state::selected) != 0; };
     select({});
@@ -301,7 +301,7 @@ struct DisplayCheck : ConsoleDriver {
     require(second != 0 && second != first && !selected(first), "the observer camera did not move on after 90 ticks");
     enter("+bigbrother");
     followed_after(0);
-    require(!(world.view_mode & observer_camera) && world.followed_unit == 0 && !camera.tracking,
+    require(!(world.view_mode & observer_camera) && !world.followed_unit && !camera.tracking,
             "+bigbrother twice did not stop the observer camera");
   }
 };

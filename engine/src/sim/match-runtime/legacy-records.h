@@ -335,7 +335,8 @@ struct World {
   Projectile* projectiles = nullptr;  // 300 records
   i32 projectile_count = 0;
   // Whom the player watches. The next shot of a structure is followed in its place, and where it ends a while longer.
-  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
+  UnitRef followed_unit{};
+  u32 followed_projectile = 0;  // number + 1
   FixedVec3 followed_end;
   u16 followed_hold_ticks = 0;
 

@@ -92,7 +92,8 @@ void toggle_observer_camera(TokenLine&) {
   if ((world().view_mode ^= observer_camera) & observer_camera) {
     world().viewpoint_countdown = 1;
   } else {
-    world().followed_unit = world().followed_projectile = world().followed_hold_ticks = 0;
+    world().followed_unit = no_unit;
+    world().followed_projectile = world().followed_hold_ticks = 0;
   }
 }
 

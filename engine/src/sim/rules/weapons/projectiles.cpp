@@ -78,7 +78,7 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
   record.source_unit = {shooter->index};
   record.owner = shooter->player_id;
   record.piece = piece;
-  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == shooter->index + 1u) {
+  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == record.source_unit) {
     world.followed_projectile = static_cast<u32>(projectile_number(world, record)) + 1;
   }
   shooter->exposed_until = static_cast<u32>(world.game_tick + exposed_ticks);

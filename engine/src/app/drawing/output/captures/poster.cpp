@@ -110,7 +110,7 @@ struct PosterScene::Kept {
   MatchCamera camera;
   KeptSight sight;
   std::vector<u8> radar_memory;
-  u32 followed_unit;
+  UnitRef followed_unit;
   u16 options, match_flags;
   std::string interface_side;
   bool megamap_open, paused, stats_shown;
@@ -120,12 +120,12 @@ PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
   constexpr u8 hiding_rules = sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
   World& world = runtime.match->world;
   ensure_radar_surfaces(runtime);
-  kept_.reset(
-      new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
-               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(runtime.view->match_flags, 0),
-               std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
-               std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
-               std::exchange(frame_clock(runtime).stats_shown, false)});
+  kept_.reset(new Kept{
+      std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
+      std::exchange(world.followed_unit, no_unit), world.game_options, std::exchange(runtime.view->match_flags, 0),
+      std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
+      std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
+      std::exchange(frame_clock(runtime).stats_shown, false)});
   world.game_options &= static_cast<u16>(~ui::console::clock_shown);
   world.sight_rules &= static_cast<u8>(~hiding_rules);
   reset_sight_buffers(*runtime.match, true);

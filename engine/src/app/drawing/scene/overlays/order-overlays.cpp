@@ -324,8 +324,7 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
   if (world.local_player >= player_count) return {};
 
   // The followed one, the one in the side column and the one under the pointer.
-  const u32 watched[] = {world.followed_unit == 0 ? 0 : world.followed_unit - 1, runtime.view->panel_unit,
-                         runtime.view->hover_unit};
+  const u32 watched[] = {world.followed_unit.index, runtime.view->panel_unit, runtime.view->hover_unit};
   const bool builder = std::ranges::any_of(watched, [&](u32 unit) {
     const UnitDef* const def = unit != 0 && unit < world.unit_count ? definition_of(world, world.units[unit]) : nullptr;
     return def && def->build_list_count > 0;

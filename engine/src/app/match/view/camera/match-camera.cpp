@@ -298,7 +298,7 @@ void stop_match_tracking(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   camera.tracking = false;
   camera.tracked_unit = 0;
-  if (World* world = world_of(runtime)) world->followed_unit = 0;
+  if (World* world = world_of(runtime)) world->followed_unit = no_unit;
 }
 
 void begin_match_tracking(Runtime& runtime, u16 unit) {
@@ -308,7 +308,7 @@ void begin_match_tracking(Runtime& runtime, u16 unit) {
   camera.tracking = true;
   camera.tracked_unit = unit;
   camera.anchor.active = false;
-  world->followed_unit = unit ? unit + 1u : 0;
+  world->followed_unit = {unit};
   center_camera_on_unit(runtime, unit);
   const UnitDef* definition = unit < world->unit_count ? definition_of(*world, world->units[unit]) : nullptr;
   runtime.state.status_text = "Track " + std::string(definition ? definition->name : "");
@@ -318,11 +318,11 @@ void follow_match_camera_unit(Runtime& runtime) {
   const World* world = world_of(runtime);
   if (!world) return;
   MatchCamera& camera = match_camera(runtime);
-  if (world->followed_unit == 0) {
+  if (!world->followed_unit) {
     if (camera.tracking) stop_match_tracking(runtime);
     return;
   }
-  const u16 unit = static_cast<u16>(world->followed_unit - 1);
+  const u16 unit = world->followed_unit.index;
   if (!camera.tracking || camera.tracked_unit != unit) begin_match_tracking(runtime, unit);
 }
 
@@ -330,8 +330,8 @@ void cycle_match_tracking(Runtime& runtime, bool backward) {
   World* world = world_of(runtime);
   if (!world) return;
   sim::selection::follow_next_selected(*world, backward);
-  if (world->followed_unit != 0) {
-    begin_match_tracking(runtime, static_cast<u16>(world->followed_unit - 1));
+  if (world->followed_unit) {
+    begin_match_tracking(runtime, world->followed_unit.index);
   } else if (match_camera(runtime).tracking) {
     stop_match_tracking(runtime);
     runtime.state.status_text = "Free cam";

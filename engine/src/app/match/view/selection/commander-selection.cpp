@@ -104,9 +104,9 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
   World& world = runtime.match->world;
   selection::apply_type_mask_selection(*runtime.view, mask->words, add, selection_hooks(runtime));
   const MatchCamera& camera = match_camera(runtime);
-  world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
+  world.followed_unit = camera.tracking ? UnitRef{camera.tracked_unit} : no_unit;
   selection::follow_commander(world, categories);
-  if (world.followed_unit) begin_match_tracking(runtime, static_cast<u16>(world.followed_unit - 1));
+  if (world.followed_unit) begin_match_tracking(runtime, world.followed_unit.index);
 }
 
 void bind_respawn_view(Runtime& runtime) {
