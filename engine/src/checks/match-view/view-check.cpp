@@ -211,7 +211,7 @@ void ViewCheck::require_order_at(u16 number, u8 kind, const FixedVec3& point, co
 }
 
 void ViewCheck::require_order_on(u16 number, u8 kind, u16 target, const std::string& given) const {
-  require(first_order(number, kind, given).target == target, given, "named another target");
+  require(first_order(number, kind, given).target.index == target, given, "named another target");
 }
 
 }  // namespace zq::app

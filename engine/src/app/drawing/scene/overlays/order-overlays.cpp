@@ -111,14 +111,14 @@ struct OverlayPainter {
 
   // A target that went out of sight stays marked where it was last seen.
   FixedVec3 target_point(const Unit& owner, const OrderRecord& order, u32 place) {
-    if (order.target == 0 || order.target >= world().unit_count) return order.point;
-    const Unit& target = world().units[order.target];
+    const Unit* const target = unit_of(world(), order.target);
+    if (!target) return order.point;
     const bool seen_before = order.class_flags & sim::simulation_state::class_flag::target_seen;
-    if (seen_before && !unit_visible(*models.match, owner.player_id, target)) {
+    if (seen_before && !unit_visible(*models.match, owner.player_id, *target)) {
       const auto x = static_cast<i16>(order.sighting_cell), z = static_cast<i16>(order.sighting_cell >> 16);
-      return {x * 65536, target.y, z * 65536};
+      return {x * 65536, target->y, z * 65536};
     }
-    const FixedVec3 shown = shown_unit_position(models, target);
+    const FixedVec3 shown = shown_unit_position(models, *target);
     note_order_target_seen(*models.match, owner.index, place, static_cast<i16>(shown.x >> 16),
                            static_cast<i16>(shown.z >> 16));
     return shown;
