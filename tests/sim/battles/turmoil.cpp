@@ -170,7 +170,6 @@ void live_in_turmoil(Field& f, u32 tick) { live(f, tick, {}); }
 
 // Where nobody's sight counts, or hills hide what lies behind them, and the map ends.
 void live_in_the_corner(Field& f, u32 tick) {
-  namespace sight_flag = sim::visibility_state::sight_flag;
   auto& match = f.match;
   if (tick == 0) {
     const bool hidden = match.world.players[0].controller == controller::computer;

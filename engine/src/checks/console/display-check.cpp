@@ -27,7 +27,7 @@
 namespace zq::app {
 namespace {
 
-using ui::console::clock_shown;
+using game_option::clock_shown;
 
 namespace visual = ui::frontend_state::initialization::visual;
 
@@ -282,7 +282,6 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void check_observer() const {
-    constexpr u8 observer_camera = 2;
     const MatchCamera& camera = match_camera(runtime);
     const auto followed_after = [&](i32 ticks) {
       tick(ticks);

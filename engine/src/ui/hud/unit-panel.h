@@ -10,7 +10,7 @@
 namespace zq::ui::hud {
 
 struct UnitPanelOrder {
-  u8 kind = 0;                // 0: none
+  u8 kind = 0;  // 0: none
   UnitRef target{};
   i32 stockpile_percent = 0;  // of the weapon that is being made
 };

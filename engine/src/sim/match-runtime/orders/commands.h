@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct FixedVec3;

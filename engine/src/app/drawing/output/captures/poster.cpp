@@ -17,6 +17,7 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/radar.h"
+#include "base/measures.h"
 #include "platform/storage/files.h"
 #include "present/pictures/bmp-strips.h"
 #include "sim/match-runtime/land/sight.h"
@@ -49,9 +50,8 @@ struct KeptSight {
   }
 
   void put_back(Match& match) const {
-    constexpr u8 refill_radar = 4;
-    match.world.sight_rules = rules & static_cast<u8>(~sim::match_runtime::fog_picture_valid);
-    match.world.redraw_flags |= refill_radar;
+    match.world.sight_rules = rules & static_cast<u8>(~sight_flag::fog_valid);
+    match.world.redraw_flags |= refill_mapped;
     match.knowledge->sight_grid.mapped = mapped;
     match.knowledge->coverage_grids = coverage;
     for (std::size_t i = 0; i < stamps.size(); ++i) {
@@ -93,7 +93,7 @@ void draw_strip(PosterScene& scene, const ui::console::PosterArea& area, i32 top
 void write_strips(Runtime& runtime, const present::BmpStripWriter& writer, const ui::console::PosterArea& area) {
   PosterScene scene{runtime};
   const CameraView& view = runtime.view->camera;
-  const i32 step = 16 * view.columns, rows = 16 * view.rows - 1;
+  const i32 step = plot_size * view.columns, rows = plot_size * view.rows - 1;
   const present::SurfaceBuffer strip = present::create_surface(area.width, rows);
   if (strip.storage.empty() || step <= 0) return;
   for (i32 top = 0;; top += rows - 1) {
@@ -117,7 +117,6 @@ struct PosterScene::Kept {
 };
 
 PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
-  constexpr u8 hiding_rules = sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
   World& world = runtime.match->world;
   ensure_radar_surfaces(runtime);
   kept_.reset(new Kept{
@@ -126,8 +125,8 @@ PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
       std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
       std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
       std::exchange(frame_clock(runtime).stats_shown, false)});
-  world.game_options &= static_cast<u16>(~ui::console::clock_shown);
-  world.sight_rules &= static_cast<u8>(~hiding_rules);
+  world.game_options &= static_cast<u16>(~game_option::clock_shown);
+  world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_buffers(*runtime.match, true);
   bind_match_view(runtime);
 }

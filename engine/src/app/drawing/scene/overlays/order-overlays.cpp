@@ -209,8 +209,8 @@ struct OverlayPainter {
   // Null for an empty place, or when there is no such weapon.
   const WeaponDef* weapon_of(const Unit& unit, std::size_t slot) const {
     const UnitWeapon& weapon = unit.weapons[slot];
-    const bool known =
-        (weapon.weapon_flags & weapon_state::has_weapon) && weapon.weapon_type >= 1 && weapon.weapon_type <= 256;
+    const bool known = (weapon.weapon_flags & weapon_state::has_weapon) && weapon.weapon_type >= 1 &&
+                       weapon.weapon_type <= weapon_type_count;
     return known ? &world().weapon_defs[weapon.weapon_type - 1] : nullptr;
   }
 

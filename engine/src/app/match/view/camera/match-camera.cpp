@@ -12,6 +12,7 @@
 #include "app/outside/director/mode.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "view/selection.h"
@@ -61,8 +62,8 @@ MapSize shown_map_size(Runtime& runtime) {
   // The last columns and rows of a map have no ground of their own.
   const auto& terrain = selected_map(runtime).terrain;
   if (!terrain) return {};
-  return {std::max(0, static_cast<i32>(terrain->width) * 16 - 32),
-          std::max(0, static_cast<i32>(terrain->height) * 16 - 128)};
+  return {std::max(0, static_cast<i32>(terrain->width) * plot_size - 32),
+          std::max(0, static_cast<i32>(terrain->height) * plot_size - 128)};
 }
 
 f32 least_match_zoom(Runtime& runtime) { return flat_painter(runtime) == FramePainter::card ? 0.16666667f : 0.5f; }
@@ -185,8 +186,8 @@ void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
   CameraView& camera = view.camera;
   camera.width = visible.width;
   camera.height = visible.height;
-  camera.columns = visible.width / 16;
-  camera.rows = visible.height / 16;
+  camera.columns = visible.width / plot_size;
+  camera.rows = visible.height / plot_size;
 }
 
 void bind_match_view(Runtime& runtime) {

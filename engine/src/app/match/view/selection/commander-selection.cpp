@@ -27,7 +27,6 @@ namespace {
 namespace selection = sim::selection;
 using sim::match_runtime::WatchNotice;
 
-constexpr u16 order_panel_changed = 0x10;
 constexpr i32 message_width = 500;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
@@ -90,7 +89,7 @@ void select_local_commander(Runtime& runtime) {
     selection::clear_selection(world, {});
     unit.state_flags |= unit_state::selected;
     runtime.view->panel_unit = 0;
-    runtime.view->hud_flags |= order_panel_changed;
+    runtime.view->hud_flags |= hud_flag::refresh;
     runtime.state.status_text = "commander selected";
     return;
   }
