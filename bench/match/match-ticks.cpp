@@ -6,6 +6,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "base/measures.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/match.h"
@@ -17,7 +18,7 @@ namespace {
 
 using namespace test;
 
-constexpr i32 plots = 512, plot = 16;
+constexpr i32 plots = 512;
 
 // --- A battle: half of the units drive across the map, half fight each other ---
 
@@ -45,10 +46,10 @@ struct Battle {
       const u8 player = i % 2;
       const i32 row = static_cast<i32>(i / 2 % 125), column = static_cast<i32>(i / 250);
       // Those who travel start in the west and the east; those who fight stand in two lines in the middle.
-      const i32 z = (row * 4 + 6) * plot, x = (player ? plots - 8 - column * 4 : 8 + column * 4) * plot;
+      const i32 z = (row * 4 + 6) * plot_size, x = (player ? plots - 8 - column * 4 : 8 + column * 4) * plot_size;
       const u16 traveller = match.add(player, type_tank, x, z);
-      issue_patrol(*match, traveller, {(plots * plot - x) * 65536, 0, z * 65536}, false);
-      match.add(player, type_tank, (plots / 2 + (player ? 4 + column * 3 : -4 - column * 3)) * plot, z);
+      issue_patrol(*match, traveller, {(plots * plot_size - x) * 65536, 0, z * 65536}, false);
+      match.add(player, type_tank, (plots / 2 + (player ? 4 + column * 3 : -4 - column * 3)) * plot_size, z);
     }
     bytes = allocated() - before;
   }

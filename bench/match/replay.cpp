@@ -1,6 +1,7 @@
 // A replay without a window: how many times faster than play it runs, and how large its file is.
 #include <benchmark/benchmark.h>
 
+#include "base/measures.h"
 #include "netgame/linked-matches.h"
 #include "netgame/recording/playback.h"
 #include "netgame/recording/recording-writer.h"
@@ -15,7 +16,7 @@ using namespace test;
 using namespace session::demo;
 
 constexpr u8 machines = 4;
-constexpr i32 plots = 512, plot = 16, ticks = 900;
+constexpr i32 plots = 512, ticks = 900;
 
 MatchSetup setup_for(i32 each) {
   MatchSetup setup = flat_setup(plots);
@@ -41,8 +42,8 @@ std::vector<u8> record(i32 each) {
   for (u8 m = 0; m < machines; ++m) {
     for (u8 other = 0; other < machines; ++other) net_match_send_alliance(all[m].net, m, other, 1);
     for (i32 i = 0; i < each; ++i) {
-      const i32 x = (6 + i / 125 * 4 + m * 8) * plot, z = (i % 125 * 4 + 6) * plot;
-      issue_patrol(*all[m].game, all.add(m, type_tank, x, z), point_at(plots * plot - x, z), false);
+      const i32 x = (6 + i / 125 * 4 + m * 8) * plot_size, z = (i % 125 * 4 + 6) * plot_size;
+      issue_patrol(*all[m].game, all.add(m, type_tank, x, z), point_at(plots * plot_size - x, z), false);
     }
   }
   all.tick(ticks);

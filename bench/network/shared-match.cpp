@@ -3,6 +3,7 @@
 
 #include <ctime>
 
+#include "base/measures.h"
 #include "netgame/linked-matches.h"
 #include "netgame/session/packet-frames.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -13,7 +14,7 @@ namespace {
 
 using namespace test;
 
-constexpr i32 plots = 512, plot = 16;
+constexpr i32 plots = 512;
 
 double processor_milliseconds() {
   timespec time;
@@ -35,10 +36,10 @@ std::unique_ptr<LinkedMatches> armies(u8 machines, i32 each, u16 type, bool movi
   for (u8 m = 0; m < machines; ++m) {
     for (u8 other = 0; other < machines; ++other) net_match_send_alliance((*all)[m].net, m, other, 1);
     for (i32 i = 0; i < each; ++i) {
-      const i32 x = (6 + i / 125 * 4 + m * 8) * plot, z = (i % 125 * 4 + 6) * plot;
+      const i32 x = (6 + i / 125 * 4 + m * 8) * plot_size, z = (i % 125 * 4 + 6) * plot_size;
       const u16 unit = all->add(m, type, x, z);
-      const i32 goal_z = type == type_aircraft ? (i * 41 % 125 * 4 + 6) * plot : z;
-      if (moving) issue_patrol(*(*all)[m].game, unit, point_at(plots * plot - x, goal_z), false);
+      const i32 goal_z = type == type_aircraft ? (i * 41 % 125 * 4 + 6) * plot_size : z;
+      if (moving) issue_patrol(*(*all)[m].game, unit, point_at(plots * plot_size - x, goal_z), false);
     }
   }
   all->tick(300);
@@ -75,8 +76,8 @@ struct Line {
 // Each raises a building of its own.
 void set_to_work(LinkedMatches& all, i32 builders) {
   for (i32 i = 0; i < builders; ++i) {
-    const i32 x = 20 * plot, z = (i * 7 + 6) * plot;
-    const u16 frame = all.add(0, type_factory, x + 6 * plot, z, false);
+    const i32 x = 20 * plot_size, z = (i * 7 + 6) * plot_size;
+    const u16 frame = all.add(0, type_factory, x + 6 * plot_size, z, false);
     issue_help_build(*all[0].game, all.add(0, type_builder, x, z), frame, false);
   }
 }

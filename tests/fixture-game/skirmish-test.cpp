@@ -284,7 +284,7 @@ TEST(Skirmish, NobodyStandsAboutWithAnOrderToGo) {
   u32 on_the_way = 0, standing = 0;
   for (const std::string& map : maps_to_play()) {
     Skirmish duel(map, 1, hard, true);
-    duel->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
+    duel->world.sight_rules |= sight_flag::mapping;
     reset_sight_buffers(*duel, true);
     std::map<u16, Stay> stays;
     for (u32 i = 0; i < 15 * 60 && !duel.over(); ++i) {

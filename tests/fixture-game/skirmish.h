@@ -11,6 +11,7 @@
 #include <string>
 #include <vector>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
@@ -22,7 +23,7 @@
 
 namespace zq::test {
 
-inline constexpr u32 second = 30, minute = 60 * second;  // ticks
+inline constexpr u32 second = ticks_a_second, minute = 60 * second;
 inline constexpr i32 easy = 0, medium = 1, hard = 2;
 inline constexpr const char* first_map = "embar plateau";
 

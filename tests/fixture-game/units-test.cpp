@@ -5,6 +5,7 @@
 #include <cmath>
 #include <optional>
 
+#include "base/measures.h"
 #include "data/mission-types.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -22,7 +23,7 @@
 namespace zq::test {
 namespace {
 
-constexpr u32 second = 30;  // ticks
+constexpr u32 second = ticks_a_second;
 
 struct Spot {
   i32 x, z;  // whole world units
@@ -152,7 +153,7 @@ Work fires_at(const char* target, i32 distance = 120) {
 
 bool stuns(Trial& trial, u16 tower) {
   const u16 scout = trial.add(1, "ARMFAV", trial.spot(tower), 120);
-  return trial.until([&] { return (trial.unit(scout).activation & sim::unit_activation::paralysed) != 0; }, 10);
+  return trial.until([&] { return (trial.unit(scout).activation & activation_bit::paralysed) != 0; }, 10);
 }
 
 bool blows_up(Trial& trial, u16 keg) {
@@ -199,8 +200,7 @@ bool stores_energy(Trial& trial, u16) {
 
 bool raises_wrecks_unseen(Trial& trial, u16 mender) {
   issue_cloak(*trial, mender, true);
-  const bool unseen =
-      trial.until([&] { return (trial.unit(mender).activation & sim::unit_activation::cloaked) != 0; }, 5);
+  const bool unseen = trial.until([&] { return (trial.unit(mender).activation & activation_bit::cloaked) != 0; }, 5);
   const u16 tank = trial.add(1, "FXCTANK", trial.spot(mender), 100), runner = trial.add(0, "ARMPW", meadow);
   trial.unit(tank).health = 5;
   issue_attack_command(*trial, runner, tank, false);

@@ -48,7 +48,7 @@ std::string pad_that_is_off(ModdedGame& game) {
   game.tick(30);
   game.match().set_activation(game.match().slots[pad], activation_bit::active, false);
   game.unit(fighter).health = 100;
-  give_order(game.match(), fighter, kinds::vtol_landing, {.target = pad}, false);
+  give_order(game.match(), fighter, kinds::vtol_landing, {.target = {pad}}, false);
   game.tick_richly(1500);
   return game.unit(fighter).health > 200 ? "repairs" : "does not repair";
 }

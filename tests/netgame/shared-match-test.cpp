@@ -25,7 +25,6 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 
 constexpr u8 meteor = 2;
-constexpr u16 features_take_damage = 8;
 
 MatchSetup with_wrecks_and_meteors() {
   MatchSetup setup = flat_setup();
@@ -166,7 +165,7 @@ TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
   LinkedMatches all{3, with_wrecks_and_meteors()};
   constexpr u32 plot = 32 * 64 + 32;
   for (auto& machine : all.machines) {
-    machine->game->world.game_options |= features_take_damage;
+    machine->game->world.game_options |= game_option::tree_death;
     place_saved_feature(*machine->game, plot, 0, nullptr, nullptr);
   }
   const u16 own = all.add(0, type_builder, 480, 480), other = all.add(1, type_builder, 560, 560);

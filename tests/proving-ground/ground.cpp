@@ -126,8 +126,7 @@ TEST_P(ProvingGround, Row) {
 }
 
 Ground::Ground(Land land, void (*change)(MatchSetup&)) : MatchFixture(setup_of(land, change)) {
-  constexpr u16 features_take_damage = 8;
-  (*this)->world.game_options |= features_take_damage;
+  (*this)->world.game_options |= game_option::tree_death;
 }
 
 Ground::Spot Ground::away(Spot from, i32 distance, i32 degrees) {
@@ -166,7 +165,7 @@ void Ground::calm(u16 unit) {
 }
 
 void Ground::hide() {
-  (*this)->world.sight_rules |= sim::visibility_state::sight_flag::mapping;
+  (*this)->world.sight_rules |= sight_flag::mapping;
   reset_sight_buffers(*(*this), true);
 }
 

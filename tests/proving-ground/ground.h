@@ -12,6 +12,7 @@
 #include <string>
 #include <vector>
 
+#include "base/measures.h"
 #include "sim/match-fixture.h"
 
 namespace zq::test {
@@ -26,8 +27,8 @@ class Place {
   std::minstd_rand random_;
 };
 
-inline constexpr u32 second = 30;  // ticks
-inline constexpr i32 near = 24;    // world units
+inline constexpr u32 second = ticks_a_second;
+inline constexpr i32 near = 24;  // world units
 
 struct Row {
   const char* name;                  // an English sentence

@@ -199,8 +199,6 @@ TEST(ExactRules, ShotsSplashOnceWhereTheyEnterTheSea) {
   }
 }
 
-constexpr u16 features_take_damage = 8;  // of the game's options
-
 TEST(ExactRules, ShotsWearDownWhatShieldsTheirTarget) {
   for (const u16 area : {8, 20}) {
     MatchSetup setup = with_wrecks();
@@ -211,7 +209,7 @@ TEST(ExactRules, ShotsWearDownWhatShieldsTheirTarget) {
     leave_wreck(match);
     const u16 shooter = match.add(0, type_tank, 330, 400), target = match.add(1, type_factory, 500, 400);
     ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
-    match->world.game_options |= features_take_damage;
+    match->world.game_options |= game_option::tree_death;
     EXPECT_TRUE(match.run_until([&] { return plot(match, 24, 24).feature == feature_word::none; }, 100)) << area;
   }
 }

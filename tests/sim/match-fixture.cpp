@@ -366,7 +366,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
   inputs.sight_width = static_cast<i32>(setup.map.width / 2);
   inputs.sight_height = static_cast<i32>(setup.map.height / 2);
   inputs.unit_pool_limit = setup.units_per_player;
-  inputs.world_flags = sim::match_runtime::needs_line_of_sight;
+  inputs.world_flags = sight_flag::line_of_sight;
   if (!setup.sight_patterns.empty()) {
     std::vector<u8> heights;
     for (const auto& plot : setup.map.attributes) heights.push_back(plot.height);
@@ -374,7 +374,7 @@ MatchFixture::MatchFixture(MatchSetup given) : setup(std::move(given)), inputs_(
                                                                      static_cast<i32>(setup.map.height),
                                                                      static_cast<u8>(setup.map.sea_level));
     inputs.terrain_grid = {inputs.sight_width, inputs.sight_height, inputs_->altitudes, setup.sight_patterns};
-    inputs.world_flags |= sim::match_runtime::altitude_sight;
+    inputs.world_flags |= sight_flag::altitude;
   }
   inputs.seed = setup.seed;
   inputs.definitions = inputs_->keys.get();

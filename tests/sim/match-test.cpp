@@ -96,7 +96,7 @@ TEST(Match, AnOrderTakesAUnitRoundTheRidge) {
   for (bool unknown : {false, true}) {
     test::MatchFixture match(idle(test::ridge_setup()));
     if (unknown) {
-      match->world.sight_rules |= map_starts_unmapped;
+      match->world.sight_rules |= sight_flag::mapping;
       reset_sight_buffers(*match, true);
     }
     const u16 tank = match.add(0, test::type_tank, 100, 100);
@@ -170,7 +170,7 @@ TEST(Match, WhoComesBackHasTheStoresThatTheHostChose) {
   zq::World& world = match->world;
   const zq::Player& player = world.players[0];
   std::strcpy(world.sides[0].commander, "TANK");
-  world.setups[1].flags = scenario::setup_flag::host;
+  world.setups[1].flags = setup_flag::host;
   world.setups[1].metal = 15, world.setups[1].energy = 30;
   match.add(1, test::type_factory, 500, 500);  // somebody to play against
   for (u32 life = 1; life <= 20; ++life) {
@@ -228,7 +228,7 @@ TEST(Match, ADefeatedHostStaysSoThatTheOthersCanGoOn) {
     setup.players = 3;
     test::MatchFixture match(setup);
     match->contest->outcome_settings.multiplayer = match->contest->outcome_settings.host_watch = true;
-    match->world.setups[host].flags = scenario::setup_flag::host;
+    match->world.setups[host].flags = setup_flag::host;
     std::vector<WatchNotice> heard;
     match->listeners->watcher_hook = {&heard, [](void* user, WatchNotice notice) {
                                         static_cast<std::vector<WatchNotice>*>(user)->push_back(notice);

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/exact/extended.h"
+#include "base/measures.h"
 
 namespace zq::base::game_loop {
 namespace {
@@ -112,7 +113,7 @@ LoopError update_timing(Timing& timing, u32 now) {
 }
 
 void reset_mode_timing(Timing& timing, bool reset_speeds) {
-  if (reset_speeds) timing.chosen_speed = timing.speed = 10;
+  if (reset_speeds) timing.chosen_speed = timing.speed = normal_speed;
   timing.fraction = 0;
 }
 

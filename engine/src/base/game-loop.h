@@ -43,7 +43,7 @@ struct Timing {
   i32 elapsed = 0;       // scaled clock between the last two updates
   f32 fraction = 0;      // of a tick, carried to the next update
   u32 tick = 0;          // the caller adds 1 for each tick that it runs
-  u16 chosen_speed = 0;  // 10 is normal
+  u16 chosen_speed = 0;  // see `normal_speed`
   u16 speed = 0;         // 1 to chosen_speed, lower while the machine can't keep up
   i16 pace_counter = 0;  // up with frames that asked too much, down with all others
   u16 flags = 0;

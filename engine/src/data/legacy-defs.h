@@ -195,6 +195,8 @@ enum WeaponFlag : u32 {
   weapon_flag_interceptor = 1u << 30,
 };
 
+inline constexpr i32 weapon_type_count = 256;
+
 struct WeaponDef {
   char name[32] = {};
   u8 weapon_id = 0;

@@ -19,11 +19,6 @@ constexpr u8 ping = 2, chat = 5, keep_alive = 6, launch = 8, colour_wanted = 23,
 constexpr u8 no_team = 5, team_dealt = 0x80;  // the bit marks a team that the host has dealt
 constexpr u8 no_colour = 255, colour_count = 10;
 
-// Bits of `PlayerSetupInfo::flags2`.
-namespace setup_flag2 {
-constexpr u16 password = 1, allied_victory = 2, launched = 8;  // the last: by an outside launcher
-}
-
 // What an alliance record asks of its receiver.
 namespace alliance_flag {
 constexpr u32 announced = 0, forced = 1, requested = 0xFFFFFFFF;

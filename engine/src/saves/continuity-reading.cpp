@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "data/legacy-defs.h"
 #include "data/persist/bank.h"
 #include "saves/continuity/blocks.h"
 #include "sim/orders/routes/ground-search.h"
@@ -206,7 +207,7 @@ void check_units(const Continuity& saved, const MatchOutline& outline) {
   const auto capacity = static_cast<std::size_t>(sim::weapon_execution::projectile_capacity(limit));
   need(saved.projectiles->size() <= capacity, "the saved projectile pool holds more than this match can");
   for (const Projectile& shot : *saved.projectiles) {
-    need(shot.weapon >= 0 && shot.weapon <= 256 && shot.owner <= no_player && known(shot.source_unit) &&
+    need(shot.weapon >= 0 && shot.weapon <= weapon_type_count && shot.owner <= no_player && known(shot.source_unit) &&
              known(shot.target_unit) && shot.intercept >= 0 && static_cast<std::size_t>(shot.intercept) <= capacity,
          "the saved projectile pool contains an invalid record");
   }

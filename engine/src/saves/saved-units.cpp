@@ -127,7 +127,7 @@ UnitRecord record_of(const World& world, const Unit& unit) {
   r.health = unit.health, r.kills = unit.kill_count;
   for (u32 i = 0; i < std::size(r.weapons); ++i) {
     const UnitWeapon& from = unit.weapons[i];
-    const u32 id = from.weapon_type - 1 < 256 ? world.weapon_defs[from.weapon_type - 1].weapon_id : 0;
+    const u32 id = from.weapon_type - 1 < weapon_type_count ? world.weapon_defs[from.weapon_type - 1].weapon_id : 0;
     r.weapons[i] = {from.target_unit,   from.target_z,
                     from.aim_ready,     id,
                     from.muzzle_offset, from.reload_left,
@@ -274,7 +274,7 @@ class UnitReader {
   void move_sight(const UnitRecord& record, Unit& unit) {
     namespace sight = sim::visibility_state;
     const sight::SightContext context = sight_context(match_);
-    const bool counted = context.flags & sight::sight_flag::line_of_sight;
+    const bool counted = context.flags & sight_flag::line_of_sight;
     const UnitDef& def = world_.unit_defs[unit.type_index];
     const Player& owner = world_.players[unit.player_id];
     if (counted) sight::clear_unit_sight(unit, def, owner, context);

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/measures.h"
 #include "base/utf8.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "view/world-view.h"
@@ -87,7 +88,9 @@ void clear_messages(WorldView& view) { view.message_head = view.message_tail = 0
 
 bool expire_oldest_message(WorldView& view) {
   if (view.message_tail == view.message_head) return false;
-  if (view.messages[view.message_tail].tick + 30 * view.text_scroll + 30 >= view.world.game_tick) return false;
+  if (view.messages[view.message_tail].tick + ticks_a_second * view.text_scroll + ticks_a_second >=
+      view.world.game_tick)
+    return false;
   view.message_tail = after(view.message_tail);
   return true;
 }

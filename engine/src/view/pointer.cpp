@@ -9,15 +9,7 @@ namespace zq::sim::gameplay_input {
 
 namespace {
 
-enum PointerFlag : u8 {
-  over_radar = 1,
-  over_battlefield = 2,
-  over_map = 4,  // either of them
-  radar_locked = 8,
-  radar_scrolls = 16,
-  scrolls_with_right = 32,
-};
-enum Key : u8 { control_key = 8 };
+using namespace pointer_flag;
 
 bool right_click_interface(const WorldView& view) { return view.interface_mode == 1; }
 
@@ -51,7 +43,7 @@ u8 right_press(WorldView& view) {
   enum Outcome : u8 { nothing, disarm, look_round, deselect, scroll_radar, give_orders };
   if (pointer_command(view) != OrderCommand::click) return disarm;
   if (right_click_interface(view)) return view.pointer_flags & over_map ? give_orders : nothing;
-  if (view.pointer_flags & over_battlefield) return view.key_state & control_key ? look_round : deselect;
+  if (view.pointer_flags & over_battlefield) return view.key_state & held_control ? look_round : deselect;
   if (!(view.pointer_flags & over_radar)) return nothing;
   view.pointer_flags |= radar_scrolls | scrolls_with_right;
   return scroll_radar;

@@ -15,7 +15,6 @@ namespace zq::sim::selection {
 namespace {
 
 namespace kinds = data::mission_types;
-constexpr u32 marks = unit_state::cycle_seen | unit_state::cycle_current;
 
 void center_on(const Hooks& hooks, const Unit& unit) {
   if (hooks.center_view) hooks.center_view(hooks.user, {unit.x, unit.y, unit.z}, true);
@@ -79,14 +78,15 @@ i32 current_order(const ShortcutHooks& hooks, const Unit& unit) {
 // --- All units in turn ---
 
 void clear_cycle_marks(World& world) {
-  for (Unit& unit : std::span(world.units, world.unit_count)) unit.state_flags &= ~marks;
+  for (Unit& unit : std::span(world.units, world.unit_count)) unit.state_flags &= ~unit_state::cycle_marks;
 }
 
 Unit* next_unmarked_unit(World& world) {
   const auto units = local_units(world);
   const auto find = [&] {
-    return std::find_if(units.begin(), units.end(),
-                        [](const Unit& unit) { return unit.type_index != 0 && !(unit.state_flags & marks); });
+    return std::find_if(units.begin(), units.end(), [](const Unit& unit) {
+      return unit.type_index != 0 && !(unit.state_flags & unit_state::cycle_marks);
+    });
   };
   auto found = find();
   if (found == units.end()) {
@@ -121,9 +121,9 @@ Unit* next_selected_unit(World& world, Unit* current, bool backward) {
 }
 
 void follow_next_selected(World& world, bool backward) {
-  Unit* const followed = base::find_at(std::span(world.units, world.unit_count), world.followed_unit - 1);
+  Unit* const followed = unit_of(world, world.followed_unit);
   const Unit* const next = next_selected_unit(world, followed, backward);
-  world.followed_unit = next ? next->index + 1u : 0;
+  world.followed_unit = next ? UnitRef{next->index} : no_unit;
 }
 
 void select_next_viewpoint_unit(WorldView& view, const Hooks& hooks) {
@@ -144,7 +144,7 @@ void select_next_viewpoint_unit(WorldView& view, const Hooks& hooks) {
     if (after != units.end()) next = after;
   }
   if (next != units.end()) next->state_flags |= unit_state::selected;
-  view.hud_flags |= selection_changed;
+  view.hud_flags |= hud_flag::refresh;
 }
 
 // --- Whole classes of units ---

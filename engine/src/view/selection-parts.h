@@ -6,8 +6,6 @@
 
 namespace zq::sim::selection {
 
-constexpr u16 selection_changed = 16;  // of `WorldView::hud_flags`
-
 std::span<const u16> listed_units(const WorldView& view, const VisibleLists& lists);
 
 bool contains(TypeMask mask, u16 type);

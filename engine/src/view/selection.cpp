@@ -18,7 +18,6 @@ namespace zq::sim::selection {
 
 namespace {
 
-constexpr u32 marks = unit_state::cycle_seen | unit_state::cycle_current;
 constexpr u32 selected_event = 1;  // the voice of a unit that is selected
 constexpr i32 view_left = 128, view_top = 32;
 
@@ -34,7 +33,7 @@ bool selectable(const World& world, const Unit& unit) {
 }
 
 void clear_all(World& world, const Hooks& hooks) {
-  for (Unit& unit : pool(world)) unit.state_flags &= ~(unit_state::selected | marks);
+  for (Unit& unit : pool(world)) unit.state_flags &= ~(unit_state::selected | unit_state::cycle_marks);
   if (hooks.selection_cleared) hooks.selection_cleared(hooks.user);
 }
 
@@ -67,7 +66,7 @@ bool contains(TypeMask mask, u16 type) { return type / 32u < mask.size() && (mas
 
 void finish(WorldView& view, const Hooks& hooks) {
   view.panel_unit = 0;
-  view.hud_flags |= selection_changed;
+  view.hud_flags |= hud_flag::refresh;
   if (hooks.selection_changed) hooks.selection_changed(hooks.user);
 }
 
@@ -76,7 +75,7 @@ match_runtime::SelectionHook selection_listener(WorldView& view) {
           [](void* user) {
             WorldView& view = *static_cast<WorldView*>(user);
             view.panel_unit = 0;
-            view.hud_flags |= selection_changed;
+            view.hud_flags |= hud_flag::refresh;
           },
           [](void* user) { select_next_viewpoint_unit(*static_cast<WorldView*>(user), {}); },
           [](void* user, bool backward) { follow_next_selected(static_cast<WorldView*>(user)->world, backward); }};
@@ -215,7 +214,7 @@ bool select_units_in_box(WorldView& view, const VisibleLists& lists, bool toggle
   view.panel_unit = 0;
   clear_cycle_marks(world);
   mark_visible_local(view, lists);
-  if (changed) view.hud_flags |= selection_changed;
+  if (changed) view.hud_flags |= hud_flag::refresh;
   if (count == 1) announce(hooks, *last);
   if (count > 1 && hooks.interface_sound) hooks.interface_sound(hooks.user, "SelectMultipleUnits");
   return count != 0;
@@ -236,7 +235,7 @@ void select_cursor_unit(WorldView& view, const VisibleLists& lists, bool toggle,
     unit.state_flags |= unit_state::selected;
     announce(hooks, unit);
   }
-  view.hud_flags |= selection_changed;
+  view.hud_flags |= hud_flag::refresh;
 }
 
 u16 unit_under_pointer(WorldView& view, const VisibleLists& lists, const Hooks& hooks) {
@@ -282,7 +281,7 @@ void find_commander(WorldView& view, bool select, const Hooks& hooks) {
     if (hooks.selection_changed) hooks.selection_changed(hooks.user);
     clear_all(world, hooks);
     unit.state_flags |= unit_state::selected;
-    view.hud_flags |= selection_changed;
+    view.hud_flags |= hud_flag::refresh;
     return;
   }
 }
@@ -291,7 +290,7 @@ void follow_commander(World& world, const data::defs::CategoryRegistry& categori
   const data::defs::CategoryMask* const commanders = data::defs::category_registry_find(categories, "Commander");
   if (!commanders) return;
   for (const Unit& unit : local_units(world)) {
-    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = unit.index + 1u;
+    if (data::defs::category_mask_contains(*commanders, unit.type_index)) world.followed_unit = {unit.index};
   }
 }
 

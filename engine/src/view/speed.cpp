@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "view/messages.h"
 
 namespace zq::sim::speed {

@@ -10,8 +10,6 @@ struct Hooks;
 
 namespace zq::sim::speed {
 
-constexpr i32 normal_speed = 10;
-
 struct Range {
   i32 min = 1, max = 20;
 };

@@ -3,6 +3,7 @@
 
 #include "sim/match-runtime/legacy-records.h"
 #include "view/camera-view.h"
+#include "view/display-options.h"
 
 namespace zq {
 
@@ -20,8 +21,22 @@ struct ProfileTimes {
   u32 window[9] = {}, running[9] = {};
 };
 
-// Bits of `WorldView::display_flags`, of which the player's options have more.
-inline constexpr u16 display_damage_bars = 1, display_kill_board_pinned = 0x80;
+// Bits of `WorldView::hud_flags`.
+namespace hud_flag {
+constexpr u16 refresh = 0x10;  // what is selected has changed, or what it can do
+constexpr u16 next_page = 0x80, previous_page = 0x100, orders_page = 0x200, build_page = 0x400, unit_info = 0x800;
+constexpr u16 fire_mask = 0x7000;  // the fire order that the order panel shows
+constexpr u32 fire_shift = 12;
+}  // namespace hud_flag
+
+// Bits of `WorldView::pointer_flags`.
+namespace pointer_flag {
+constexpr u8 over_radar = 1, over_battlefield = 2, over_map = 4;  // the last: over either of them
+constexpr u8 radar_locked = 8, radar_scrolls = 16, scrolls_with_right = 32;
+}  // namespace pointer_flag
+
+// Bits of `WorldView::key_state`.
+enum HeldKey : u8 { held_left = 1, held_right = 2, held_shift = 4, held_control = 8 };
 
 struct WorldView {
   explicit WorldView(World& shown) : world(shown) {}

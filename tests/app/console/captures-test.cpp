@@ -55,7 +55,7 @@ TEST_F(MatchMouse, AKeyTakesAPictureEachTime) {
 }
 
 TEST_F(MatchMouse, EachFilmHasItsFolderAndEndsWhenItCannotBeSaved) {
-  world().game_options |= ui::console::passphrase_given;
+  world().game_options |= game_option::passphrase_given;
   const auto toggle = [this] { key(SDLK_F10, SDL_SCANCODE_F10, SDL_KMOD_LCTRL); };
   const auto play = [this](int count) {
     for (int i = 0; i < count; ++i) {

@@ -585,7 +585,7 @@ TEST_F(PluggedDeck, AClickOnAWorksThatBuildsMeansTheWorks) {
   sim::match_runtime::OrderRecordView orders[4];
   const u32 count = queue_records(run.match(), run.commander, false, orders);
   ASSERT_NE(count, 0u);
-  EXPECT_EQ(orders[count - 1].target, run.lab) << "or he would follow the unit into battle";
+  EXPECT_EQ(orders[count - 1].target.index, run.lab) << "or he would follow the unit into battle";
   run.mouse_click(at);
   EXPECT_TRUE(run.selected({run.lab}, {run.commander}));
 }

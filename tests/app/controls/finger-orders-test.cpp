@@ -160,7 +160,7 @@ TEST_P(FingersInAMatch, GiveOrdersOfTheRingToTheUnitThatTheyHeld) {
   run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::defend))->rect));
   sim::match_runtime::OrderRecordView order[1];
   ASSERT_EQ(queue_records(run.match(), guard, false, order), 1u);
-  EXPECT_EQ(order[0].target, walker);
+  EXPECT_EQ(order[0].target.index, walker);
 }
 
 TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {

@@ -145,7 +145,7 @@ TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
 }
 
 TEST_P(FingersInAMatch, OpenTheScoresInTheMenuAndCloseThemWithATap) {
-  const auto pinned = [&] { return (run.runtime.view->display_flags & display_kill_board_pinned) != 0; };
+  const auto pinned = [&] { return (run.runtime.view->display_flags & display_option::kill_board_pinned) != 0; };
   show_match_pause_menu(runtime);
   activate_pause_gadget(runtime, "SCORES");
   EXPECT_FALSE(match_menu_shown(runtime));

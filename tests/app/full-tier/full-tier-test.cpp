@@ -145,7 +145,7 @@ TEST_F(CardMatch, OutlineLettersAreMixedWithTheGroundAndNotWithTheKey) {
   ui::engine_settings::EngineSettings settings = engine_settings(*runtime);
   settings.modern_fonts = true;
   apply_engine_settings(*runtime, settings);
-  view().display_flags |= display_kill_board_pinned;
+  view().display_flags |= display_option::kill_board_pinned;
   for (int i = 0; i < 4; ++i) frame();
   const auto edges = std::ranges::count(full().world_quads, card::Blend::minimum, &FullWorldQuad::blend);
   EXPECT_GT(edges, 10);

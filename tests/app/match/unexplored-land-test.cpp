@@ -32,7 +32,7 @@ struct Unexplored : Game {
   present::world_renderer::Surface picture;                         // as last shown
 
   Unexplored() {
-    world().sight_rules |= sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
+    world().sight_rules |= sight_flag::mapping | sight_flag::line_of_sight;
     reset_sight_buffers(*runtime->match, true);
     for (Unit& unit : runtime->match->state.units) unit.state_flags &= ~unit_state::selected;
     adopt_selected_units(*runtime);

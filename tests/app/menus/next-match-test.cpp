@@ -31,13 +31,13 @@ struct NextMatch : MenuMatch {
 }  // namespace
 
 TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
-  constexpr u16 selection_boxes = 4, features_take_damage = 8, no_shake = 0x10, double_shot = 0x80;
-  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage);
+  using namespace game_option;
+  EXPECT_EQ(world().game_options, selection_boxes | tree_death);
   world().game_options |= double_shot;
   enter_console_text(*runtime, "+noshake");
   enter_console_text(*runtime, "+screenchat");  // which keeps the options
   play_again();
-  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
+  EXPECT_EQ(world().game_options, selection_boxes | tree_death | no_shake);
 }
 
 TEST_F(NextMatch, HasThePlayersOwnUnitLimitAfterASavedGame) {

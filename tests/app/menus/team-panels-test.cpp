@@ -24,7 +24,6 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-namespace setup_bit = sim::scenario::setup_flag;
 
 namespace {
 
@@ -103,8 +102,8 @@ TEST_F(TeamPanels, TheMenuOffersWhatThePlayerMayDo) {
     const char* offered;
   } cases[] = {{false, false, "SHARE ALLIES "}, {true, false, "SHARE ALLIES CONTROL "}, {true, true, ""}};
   for (const auto& c : cases) {
-    setup(0).flags = c.hosts ? setup_bit::host : 0;
-    setup(0).options = c.watches ? setup_bit::watcher : 0;
+    setup(0).flags = c.hosts ? setup_flag::host : 0;
+    setup(0).options = c.watches ? setup_option::watching : 0;
     tap(SDLK_TAB);
     ASSERT_EQ(panels(), "TABMENU");
     EXPECT_EQ(offered(), c.offered);
@@ -188,9 +187,9 @@ TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   EXPECT_FALSE(own().allied_by[1]) << "that is for the other to say";
   press({"LIVEALLY1", "VICTORY"});
   EXPECT_FALSE(own().allies[1]);
-  const bool wanted = setup(0).flags2 & setup_bit::allied_victory;
+  const bool wanted = setup(0).flags2 & setup_flag2::allied_victory;
   press({"OK"});
-  EXPECT_NE((setup(0).flags2 & setup_bit::allied_victory) != 0, wanted);
+  EXPECT_NE((setup(0).flags2 & setup_flag2::allied_victory) != 0, wanted);
   EXPECT_THAT(told, ElementsAre("ally 1", "break 1", "status 0"));
   EXPECT_EQ(panels(), "");
 }
@@ -206,7 +205,7 @@ TEST_F(TeamPanels, TheOpenPanelShowsWhatTheOtherDeclares) {
 }
 
 TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {
-  setup(0).flags |= setup_bit::host;
+  setup(0).flags |= setup_flag::host;
   tap(SDLK_TAB);
   press({"CONTROL", "LIVEPLYR1"});
   EXPECT_EQ(panel_text("TITLE"), "Reject Ada?");
@@ -220,7 +219,7 @@ TEST_F(TeamPanels, TheHostRemovesAPlayerOnlyAfterYes) {
 
 TEST_F(TeamPanels, NamesOfPlayersKeepTheirLetters) {
   std::strcpy(other().name, "Ada LB");
-  setup(0).flags |= setup_bit::host;
+  setup(0).flags |= setup_flag::host;
   tap(SDLK_TAB);
   press({"CONTROL"});
   EXPECT_EQ(spelled("LIVEPLYR1"), "Ada LB");
@@ -229,9 +228,9 @@ TEST_F(TeamPanels, NamesOfPlayersKeepTheirLetters) {
 }
 
 TEST_F(TeamPanels, WatchersGoWhenWatchingIsForbidden) {
-  setup(0).flags |= setup_bit::host;
-  setup(0).options |= setup_bit::defeated_watch;
-  setup(1).options |= setup_bit::watcher;
+  setup(0).flags |= setup_flag::host;
+  setup(0).options |= setup_option::watchers_allowed;
+  setup(1).options |= setup_option::watching;
   open_control_team_panel(*runtime);
   EXPECT_EQ(panel_gadget("LIVEPLYR1"), nullptr);
   press({"OK"});

@@ -66,7 +66,7 @@ TEST_F(NativeMatch, WithClassicMaterialsTheGroundHasTheColourOfItsTiles) {
 }
 
 TEST_F(NativeMatch, HealthBarsFollowATurnedAndTiltedCamera) {
-  view().display_flags |= display_damage_bars;
+  view().display_flags |= display_option::damage_bars;
   const u16 aside = spawn("ARMPW", 0, 70, -30);
   match_camera(*runtime).zoom = 1.5f;
   center_camera_on_unit(*runtime, commander);

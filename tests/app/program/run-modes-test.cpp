@@ -131,7 +131,7 @@ TEST_F(RunModes, AStageFileTypesAndOpensTheSettings) {
   EXPECT_EQ(testing::internal::GetCapturedStdout(),
             "gameplay motion: original unit definitions; cinematic inertia is presentation-only\n"
             "stage: console +clock\nstage: type who is there\nstage: key Escape\nstage: settings Graphics\n");
-  EXPECT_TRUE(runtime->match->world.game_options & ui::console::clock_shown);
+  EXPECT_TRUE(runtime->match->world.game_options & game_option::clock_shown);
   EXPECT_FALSE(chat_open(*runtime));
   ASSERT_TRUE(engine_settings_dialog(*runtime));
   EXPECT_EQ(engine_settings_dialog(*runtime)->page, ui::engine_settings::Page::graphics);

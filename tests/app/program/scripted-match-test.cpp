@@ -258,9 +258,9 @@ struct ScriptedMatch : testing::Test {
 
   static void give(sim::match_runtime::Match& match, u16 unit, const Order& order) {
     if (order.kind == data::mission_types::attack_special) {
-      issue_attack_special(match, unit, order.point, false, order.target);
+      issue_attack_special(match, unit, order.point, false, order.target.index);
     } else if (order.target) {  // someone stood where the way leads
-      issue_attack_command(match, unit, order.target, false, &order.point);
+      issue_attack_command(match, unit, order.target.index, false, &order.point);
     } else {
       issue_ground_move(match, unit, order.point, false);
     }

@@ -15,7 +15,6 @@ void change_hills(MatchSetup& setup) {
 }
 
 void look_over_hills(Field& f, u32 tick) {
-  namespace sight_flag = sim::visibility_state::sight_flag;
   auto& match = f.match;
   if (tick == 0) {
     match.world.sight_rules = sight_flag::mapping | sight_flag::line_of_sight | sight_flag::altitude;

@@ -40,7 +40,7 @@ void ask_about_orders(Match& match, u16 unit, StateWords& answers) {
   for (const bool secondary : {false, true}) {
     const u32 count = queue_records(match, unit, secondary, orders);
     for (const auto& order : std::span(orders).first(count)) {
-      answers.add(order.kind, order.queue_flags, order.order_flags, order.class_flags, order.target, order.point,
+      answers.add(order.kind, order.queue_flags, order.order_flags, order.class_flags, order.target.index, order.point,
                   order.value, order.count, order.sighting_cell, order.issue_tick);
     }
   }

@@ -146,8 +146,9 @@ u64 screen(const WorldView& view) {
   const World& world = view.world;
   StateWords state;
   for (const MessageEntry& message : view.messages) state.add_all(std::string_view(message.text));
-  state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit, world.followed_unit,
-            world.followed_projectile, world.followed_end, view.pointer_command, world.game_speed);
+  state.add(view.message_head, view.message_tail, view.panel_unit, view.hover_unit, view.info_unit,
+            world.followed_unit.number(), world.followed_projectile, world.followed_end, view.pointer_command,
+            world.game_speed);
   return digest_of(state);
 }
 

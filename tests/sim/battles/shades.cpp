@@ -37,7 +37,6 @@ void unseen(Field& f, u32 tick) {
 }
 
 void fog(Field& f, u32 tick) {
-  namespace sight_flag = sim::visibility_state::sight_flag;
   Match& match = f.match;
   if (tick == 0) {
     match.world.sight_rules = sight_flag::mapping | sight_flag::line_of_sight;

@@ -16,7 +16,6 @@ namespace zq::test {
 namespace {
 
 namespace mission_units = sim::mission_units;
-namespace setup_flag = sim::scenario::setup_flag;
 using data::campaign::MissionUnit;
 
 struct Starts final : sim::unit_spawn::StartHost {
@@ -104,8 +103,8 @@ void begin(Field& f) {
                                    }};
   match.world.setups[0].flags = setup_flag::host;
   for (PlayerSetupInfo& setup : std::span(match.world.setups).first(2)) {
-    setup.options = setup_flag::defeated_watch | setup_flag::cheats;
-    setup.flags2 = setup_flag::allied_victory;
+    setup.options = setup_option::watchers_allowed | setup_option::cheats;
+    setup.flags2 = setup_flag2::allied_victory;
   }
   match.land->lava_world = 1;  // nobody may land in it
   place_players(f);

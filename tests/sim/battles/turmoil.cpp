@@ -75,7 +75,7 @@ void command(Field& f, Fate& whim, u16 index, u16 other) {
   const auto order = unit_order(match.world, as, unit, target, &place, order_hooks(match));
   const u8 kind = unit_order_kind(order);
   if (kind == kinds::none) return;
-  give_order(match, index, kind, {.target = target ? other : u16{0}, .ground = &place, .feature = &place},
+  give_order(match, index, kind, {.target = target ? UnitRef{other} : no_unit, .ground = &place, .feature = &place},
              whim(3) == 0);
 }
 
@@ -170,7 +170,6 @@ void live_in_turmoil(Field& f, u32 tick) { live(f, tick, {}); }
 
 // Where nobody's sight counts, or hills hide what lies behind them, and the map ends.
 void live_in_the_corner(Field& f, u32 tick) {
-  namespace sight_flag = sim::visibility_state::sight_flag;
   auto& match = f.match;
   if (tick == 0) {
     const bool hidden = match.world.players[0].controller == controller::computer;

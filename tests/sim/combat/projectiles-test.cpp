@@ -45,7 +45,7 @@ TEST(Projectiles, TheCameraStaysWhereAFollowedShotEnds) {
   combat.weapon.hold_time_ticks = 45;
   zq::Unit& tower = combat.unit(1);
   tower.state_flags |= unit_state::structure;
-  world.followed_unit = 2;
+  world.followed_unit = {1};
   world.game_tick = 100;
   Projectile* shot = allocate_projectile(world);
   init_projectile_record(world, *shot, 2, {1, 2, 3}, nullptr, 100, &tower, 4);

@@ -236,20 +236,19 @@ TEST(Interceptors, TakeTheFirstMissileThatComesNear) {
 
 // --- Striking back ---
 
-constexpr u32 standing_by = 1 << 17, attacking = 0x80, building = 0x08;  // in an order's summary
+constexpr CurrentOrder standing_by{.present = true, .class_flags = simulation_state::class_flag::standby};
+constexpr CurrentOrder attacking{.present = true, .queue_flags = simulation_state::queue_flag::attacks};
+constexpr CurrentOrder building{.present = true, .queue_flags = simulation_state::queue_flag::builds};
 
 struct Reaction {
   bool attack_accepted = true;
-  std::optional<u32> order;  // summary of the current one
-  bool avoided = false;      // the attacker's type is no target for slot 0
+  CurrentOrder order;
+  bool avoided = false;  // the attacker's type is no target for slot 0
   i32 attacks = 0, held_until = 0;
   RetaliationHooks hooks() {
     return {.user = this,
             .category_contains = [](void* r, u32 category, u16) { return category == 1 && as(r).avoided; },
-            .current_order =
-                [](void* r, const Unit&) {
-                  return CurrentOrder{as(r).order.has_value(), as(r).order.value_or(0)};
-                },
+            .current_order = [](void* r, const Unit&) { return as(r).order; },
             .issue_attack = [](void* r, Unit&, Unit&) { return ++as(r).attacks, as(r).attack_accepted; },
             .random = [](void*, u32 bound) { return bound - 1; },
             .hold_ai = [](void* r, Unit&, i32 until) { as(r).held_until = until; },

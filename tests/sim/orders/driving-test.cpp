@@ -66,11 +66,11 @@ TEST(Driving, ArrivesAndStops) {
     Drive drive;
     drive.send_to(x, z);
     i32 fastest = 0;
-    for (int i = 0; i < 600 && !(drive.order.pending_events & ground_orders::goal_arrived); ++i) {
+    for (int i = 0; i < 600 && !(drive.order.pending_events & simulation_state::wake::goal_reached); ++i) {
       drive.step();
       fastest = std::max(fastest, drive.runtime->motion.speed);
     }
-    EXPECT_TRUE(drive.order.pending_events & ground_orders::goal_arrived) << x << ", " << z;
+    EXPECT_TRUE(drive.order.pending_events & simulation_state::wake::goal_reached) << x << ", " << z;
     EXPECT_EQ(fastest, 2 * whole);
     for (int i = 0; i < 20; ++i) drive.step();
     EXPECT_EQ(drive.runtime->motion.speed, 0);

@@ -126,7 +126,7 @@ TEST(MissionQuestions, WhoStandsAsksOthersForWayOnlyForAWhile) {
     issue_ground_move(*match, tank, at(200 + c.way, 200), false);
     match.tick();
     RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
-    order.pending_events |= ground_orders::goal_reachable;
+    order.pending_events |= simulation_state::wake::goal_reachable;
     const u32 since = std::max(match->movement->ground_runtimes[tank]->motion.last_move_tick, order.issue_tick);
     match->world.game_tick = static_cast<i32>(since + c.stood);
     EXPECT_EQ(make_way(*match, tank), c.asks) << c.way << ", " << c.stood;

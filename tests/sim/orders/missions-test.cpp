@@ -193,7 +193,7 @@ TEST(Missions, WhoStandsOrHasJustSetOutAsksNobodyForWay) {
 TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {
   Missions match;
   TickHost host(*match);
-  constexpr u32 observer = 249, other = 5;
+  constexpr u32 observer = observer_key, other = 5;
   EXPECT_TRUE(host.is_key_down(observer));
   bool held = false;
   match->listeners->key_hook = {&held, [](void* user, u32) { return *static_cast<bool*>(user); }};

@@ -88,7 +88,7 @@ TEST(RouteSearch, GoesStraightOverOpenGround) {
   Walk walk;
   EXPECT_THAT(walk.route(5, 20, 30, 20),
               ElementsAre(ground_orders::Waypoint{96, 336}, ground_orders::Waypoint{496, 336}));
-  EXPECT_EQ(walk.order.pending_events, ground_orders::goal_reachable);
+  EXPECT_EQ(walk.order.pending_events, simulation_state::wake::goal_reachable);
 }
 
 TEST(RouteSearch, FindsTheGapInAWall) {
@@ -100,7 +100,7 @@ TEST(RouteSearch, FindsTheGapInAWall) {
   EXPECT_EQ(route.front(), (ground_orders::Waypoint{96, 176}));
   EXPECT_EQ(route.back(), (ground_orders::Waypoint{576, 176}));
   EXPECT_TRUE(walk.passable(route));
-  EXPECT_EQ(walk.order.pending_events, ground_orders::goal_reachable);
+  EXPECT_EQ(walk.order.pending_events, simulation_state::wake::goal_reachable);
 }
 
 TEST(RouteSearch, ComesAsNearAsItCan) {
@@ -110,7 +110,7 @@ TEST(RouteSearch, ComesAsNearAsItCan) {
   ASSERT_FALSE(route.empty());
   EXPECT_EQ(route.back().x, 18 * 16 + 16);  // just before the wall
   EXPECT_TRUE(walk.passable(route));
-  EXPECT_EQ(walk.order.pending_events, ground_orders::goal_partly_reachable);
+  EXPECT_EQ(walk.order.pending_events, simulation_state::wake::goal_partly_reachable);
 }
 
 TEST(RouteSearch, FindsItsWayThroughMazes) {
@@ -123,7 +123,7 @@ TEST(RouteSearch, FindsItsWayThroughMazes) {
     }
     const auto route = walk.route(5, 5, 40, 40);
     EXPECT_TRUE(walk.passable(route)) << round;
-    if (walk.order.pending_events == ground_orders::goal_reachable) {
+    if (walk.order.pending_events == simulation_state::wake::goal_reachable) {
       ASSERT_FALSE(route.empty()) << round;
       EXPECT_EQ(route.back(), (ground_orders::Waypoint{41 * 16, 41 * 16})) << round;
     }

@@ -190,14 +190,14 @@ TEST(Scenario, OnlyWhoIsAlliedWithAllThatAreLeftSharesAVictory) {
       player.units_owned = player.units_created = 5;
       player.setup_index = p + 1u;
       player.allies[p] = 1;
-      world.setups[p].flags2 = setup_flag::allied_victory;
+      world.setups[p].flags2 = setup_flag2::allied_victory;
     }
     for (const auto& [a, b] : c.friends) {
       world.players[a].allies[b] = world.players[b].allies[a] = 1;
       world.players[a].allied_by[b] = world.players[b].allied_by[a] = 1;
     }
     for (const u8 p : c.fallen) world.players[p].units_owned = 0;
-    for (const u8 p : c.watching) world.setups[p].options = setup_flag::watcher;
+    for (const u8 p : c.watching) world.setups[p].options = setup_option::watching;
     for (const u8 p : c.for_themselves) world.setups[p].flags2 = 0;
     Controller controller;
     controller.enabled = 1;

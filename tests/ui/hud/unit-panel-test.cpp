@@ -39,7 +39,7 @@ struct PanelWorld {
     }
     host.user = this;
     host.visible = [](void* user, const Unit&) { return static_cast<PanelWorld*>(user)->visible; };
-    host.order = [](void*, const Unit&) { return UnitPanelOrder{0, 2, 0}; };
+    host.order = [](void*, const Unit&) { return UnitPanelOrder{0, {2}, 0}; };
     host.translate = as_it_is;
   }
 };

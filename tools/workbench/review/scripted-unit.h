@@ -3,6 +3,7 @@
 
 #include <map>
 
+#include "base/measures.h"
 #include "workbench/catalog.h"
 #include "workbench/review/review-effects.h"
 
@@ -11,7 +12,7 @@ namespace kry::workbench {
 using zq::sim::unit_script::ScriptFunction;
 using ModelInstance = zq::sim::model_runtime::Instance;
 
-inline constexpr int ticks_a_second = 30;
+using zq::ticks_a_second;
 
 // Something that can happen to the unit, and that its script answers.
 struct Situation {

@@ -113,7 +113,7 @@ void spawn_busy_combat(Runtime& runtime, Centre centre) {
   const u16 transport = spawn_actor(runtime, local, "ARMATLAS", centre.x - 40, centre.z + 120);
   const u16 passenger = spawn_actor(runtime, local, "ARMPW", centre.x - 16, centre.z + 120);
   issue_load(match, transport, passenger, false);
-  match.world.game_options |= ui::console::selection_boxes;
+  match.world.game_options |= game_option::selection_boxes;
   sim::selection::select_all(*runtime.view, selection_hooks(runtime));
   adopt_selected_units(runtime);
 }

@@ -27,7 +27,7 @@ namespace fs = std::filesystem;
 using namespace ui::console;
 using data::campaign::SessionKind;
 
-using namespace sim::visibility_state::sight_flag;
+using namespace sight_flag;
 constexpr u8 sight_bits = mapping | line_of_sight | altitude;
 
 // Those that answer a text say what they have seen.

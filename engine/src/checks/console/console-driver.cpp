@@ -68,7 +68,7 @@ void ConsoleDriver::tick(i32 count) const {
 }
 
 void ConsoleDriver::set_passphrase(bool given) const {
-  using ui::console::passphrase_given;
+  using game_option::passphrase_given;
   world.game_options = static_cast<u16>((world.game_options & ~passphrase_given) | (given ? passphrase_given : 0));
 }
 

@@ -275,7 +275,7 @@ void check_console_stats(Runtime& runtime, const std::function<void(const std::s
 
   u16& options = runtime.match->world.game_options;  // neither needs the passphrase
   const u16 before = options;
-  options = static_cast<u16>(options & ~ui::console::passphrase_given);
+  options = static_cast<u16>(options & ~game_option::passphrase_given);
   command("+stats");
   options = before;
   require(shown(), "+stats did not show the frame statistics");

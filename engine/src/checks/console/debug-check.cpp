@@ -7,6 +7,7 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/camera/match-camera.h"
+#include "base/measures.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "present/world/debug-grid.h"
@@ -49,8 +50,8 @@ void look_at_steepest_slope(const ConsoleDriver& check) {
       std::ranges::max_element(plots, {}, [](const MapPlot& at) { return at.max_height - at.min_height; });
   const auto place = static_cast<i32>(steepest - plots.begin());
   const MapSize view = visible_map_size(check.runtime);
-  set_camera(check.runtime,
-             {place % world.width_cells * 16 - view.width / 2, place / world.width_cells * 16 - view.height / 2});
+  set_camera(check.runtime, {place % world.width_cells * plot_size - view.width / 2,
+                             place / world.width_cells * plot_size - view.height / 2});
 }
 
 void check_contours(const ConsoleDriver& check) {
@@ -159,7 +160,7 @@ void check_debug_status_line(Runtime& runtime) {
 
 void check_console_debug_commands(Runtime& runtime) {
   const ConsoleDriver check{runtime, "console check"};
-  using namespace sim::visibility_state::sight_flag;
+  using namespace sight_flag;
   // No fog lies on the lines.
   const u8 sight = std::exchange(check.world.sight_rules, check.world.sight_rules & altitude);
   const MapPoint camera = match_camera(runtime).position;

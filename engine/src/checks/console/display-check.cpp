@@ -27,7 +27,7 @@
 namespace zq::app {
 namespace {
 
-using ui::console::clock_shown;
+using game_option::clock_shown;
 
 namespace visual = ui::frontend_state::initialization::visual;
 
@@ -282,12 +282,11 @@ struct DisplayCheck : ConsoleDriver {
   }
 
   void check_observer() const {
-    constexpr u8 observer_camera = 2;
     const MatchCamera& camera = match_camera(runtime);
     const auto followed_after = [&](i32 ticks) {
       tick(ticks);
       follow_match_camera_unit(runtime);
-      return camera.tracking && camera.tracked_unit + 1u == world.followed_unit ? camera.tracked_unit : u16{0};
+      return camera.tracking && camera.tracked_unit == world.followed_unit.index ? camera.tracked_unit : u16{0};
     };
     const auto selected = [this](u16 unit) { return (world.units[unit].state_flags & unit_state::selected) != 0; };
     select({});
@@ -301,7 +300,7 @@ struct DisplayCheck : ConsoleDriver {
     require(second != 0 && second != first && !selected(first), "the observer camera did not move on after 90 ticks");
     enter("+bigbrother");
     followed_after(0);
-    require(!(world.view_mode & observer_camera) && world.followed_unit == 0 && !camera.tracking,
+    require(!(world.view_mode & observer_camera) && !world.followed_unit && !camera.tracking,
             "+bigbrother twice did not stop the observer camera");
   }
 };

@@ -8,6 +8,7 @@
 #include "app/drawing/output/captures/poster.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/files/user-folder/player-folder.h"
+#include "base/measures.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "platform/storage/files.h"
@@ -71,7 +72,7 @@ struct PosterCheck : ConsoleDriver {
       return poster.bytes.begin() + first_row + (height - 1 - row) * ((width + 3) & ~3);
     };
     PosterScene scene{runtime};
-    const i32 columns = std::min(16 * view.camera.columns, width), strip = 16 * view.camera.rows - 1;
+    const i32 columns = std::min(plot_size * view.camera.columns, width), strip = plot_size * view.camera.rows - 1;
     require(height > 2 * strip, "the map is not three strips high");
     const auto shows = [&](i32 top, i32 skipped) {
       const PosterScene::View view = scene.draw({0, top});
@@ -89,7 +90,8 @@ struct PosterCheck : ConsoleDriver {
 
   void check_posters() const {
     const auto view_state = [this] {
-      return std::tuple{match_camera(runtime).position, world.sight_rules & 7, world.game_options, view.line_capacity};
+      return std::tuple{match_camera(runtime).position, world.sight_rules & ~sight_flag::fog_valid, world.game_options,
+                        view.line_capacity};
     };
     const auto before = view_state();
     enter("+MakePoster all");
@@ -100,8 +102,8 @@ struct PosterCheck : ConsoleDriver {
 
     enter("+MakePoster 10 10");
     const File small{place("posters\\screenshots\\BIGSHOT0002.bmp")};
-    require(small.bytes.size() > first_row && small.at(18) == 16 * view.camera.columns &&
-                small.at(22) == 16 * view.camera.rows,
+    require(small.bytes.size() > first_row && small.at(18) == plot_size * view.camera.columns &&
+                small.at(22) == plot_size * view.camera.rows,
             "MakePoster 10 10 did not write BIGSHOT0002.bmp one view in size");
   }
 

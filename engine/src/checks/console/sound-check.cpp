@@ -7,6 +7,7 @@
 #include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
 #include "audio/sound-registry.h"
+#include "base/measures.h"
 #include "checks/console/console-checks.h"
 #include "checks/console/console-driver.h"
 #include "data/mods/mod-profile.h"
@@ -82,10 +83,10 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
   const i32 columns = check.view.camera.columns, rows = check.view.camera.rows;
   check.require(placed.positional && placed.volume == near_volume && placed.word == 0,
                 "a clip was not placed with 3D sound on");
-  check.require(placed.dx == 48 - columns / 2 * 16 && placed.dy == (unit.y >> 17) + rows / 2 * 16 - 48,
+  check.require(placed.dx == 48 - columns / 2 * plot_size && placed.dy == (unit.y >> 17) + rows / 2 * plot_size - 48,
                 "a clip was not placed from the middle of the view");
-  check.require(placed.view_size == static_cast<f32>((columns + rows) / 2 * 16) &&
-                    placed.map_size == static_cast<f32>((world.width_cells + world.height_cells) * 16),
+  check.require(placed.view_size == static_cast<f32>((columns + rows) / 2 * plot_size) &&
+                    placed.map_size == static_cast<f32>((world.width_cells + world.height_cells) * plot_size),
                 "a placed clip has the wrong distance range");
 
   switch_3d(false, speed);

@@ -12,6 +12,7 @@
 #include "checks/console/console-driver.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -23,8 +24,8 @@
 namespace zq::app {
 namespace {
 
+using game_option::shoot_all;
 using sim::match_runtime::Match;
-using ui::console::shoot_all;
 
 void set_fire_order(Unit& unit, u32 order) {
   unit.state_flags ^= (unit.fire_order() ^ order) << unit_state::fire_order_shift;
@@ -116,7 +117,7 @@ void check_console_unit_commands(Runtime& runtime) {
   check_assign(check, *commander, *own);
   set_fire_order(*commander, usual_fire_order);
 
-  constexpr u8 by_script = 8;
+  constexpr auto by_script = static_cast<u8>(sim::match_runtime::DeathKind::killed_by_script);
   sim::match_runtime::MissionUnitBinding binding{check.match, {}};
   const auto hooks = mission_unit_hooks(binding);
   for (Unit* unit : {hostile, own}) hooks.kill(hooks.user, *unit, by_script);

@@ -90,7 +90,7 @@ void ControlsRun::place_units() {
   const sim::unit_spawn::Slot* built = nullptr;
   for (i32 behind = 6; behind < 40 && !built; ++behind) {
     for (i32 row = -behind; row <= behind && !built; row += 2) {
-      built = place_finished_structure_at(runtime, type, x / 16 - side * behind, z / 16 + row);
+      built = place_finished_structure_at(runtime, type, x / plot_size - side * behind, z / plot_size + row);
     }
   }
   if (!built) built = place_finished_structure(runtime, type, commander);
@@ -106,8 +106,8 @@ u16 ControlsRun::spawn(std::string_view name, i32 x, i32 z) const {
   constexpr i32 margin = 96;
   const World& world = match().world;
   const auto* made =
-      spawn_finished_unit(runtime, type_of(name), std::clamp(x, margin, world.width_cells * 16 - margin) << 16,
-                          std::clamp(z, margin, world.height_cells * 16 - margin) << 16);
+      spawn_finished_unit(runtime, type_of(name), std::clamp(x, margin, world.width_cells * plot_size - margin) << 16,
+                          std::clamp(z, margin, world.height_cells * plot_size - margin) << 16);
   require(made != nullptr, "could not place " + std::string{name});
   match().world.units[made->index].state_flags &= ~(3u << unit_state::fire_order_shift);  // it holds its fire
   return made->index;
@@ -123,7 +123,7 @@ void ControlsRun::reset_match() {
   close_unit_info(runtime);
   if (match_menu_shown(runtime)) resume_match_pause(runtime);
   paused() = false;
-  runtime.view->display_flags &= ~display_kill_board_pinned;
+  runtime.view->display_flags &= ~display_option::kill_board_pinned;
   runtime.view->interface_mode = 0;
   for (const u16 unit : {commander, troopers[0], troopers[1], troopers[2]}) stop_orders(match(), unit);
   select_alone(0);

@@ -124,8 +124,7 @@ void write_evidence(const Runtime& runtime, const std::string& name, const Surfa
 
 void capture_view_evidence(Runtime& runtime, MapPoint centre) {
   constexpr u32 wide = 1280, high = 720;
-  namespace sight = sim::visibility_state::sight_flag;
-  runtime.match->world.sight_rules &= static_cast<u8>(~(sight::mapping | sight::line_of_sight));
+  runtime.match->world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_presentation(runtime, false);
   enter_director_mode(runtime, {wide, high});
   const auto map = match_bounds(runtime);

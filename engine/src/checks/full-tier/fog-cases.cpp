@@ -16,8 +16,8 @@
 namespace zq::app {
 namespace {
 
-constexpr u8 mapping = 1, line_of_sight = 2, whole_tile = 15;
-constexpr u16 dithered_fog = 0x40;
+using sight_flag::mapping, sight_flag::line_of_sight, display_option::dithered_fog;
+constexpr u8 whole_tile = 15;
 constexpr u64 least_pixels = 2048;
 
 Pixel pixel_of(Rgb colour) { return {colour.red, colour.green, colour.blue}; }

@@ -140,7 +140,7 @@ void check_health_bars(const FullCheck& check) {
                                {Tier::full, 1, 35, 5},       {Tier::full, 0.5f, 23, 3},  {Tier::full, 0.25f, 15, 3},
                                {Tier::full, 1.0f / 6, 13, 3}};
   u16& flags = check.view().display_flags;
-  const base::ScopedValue shown{flags, static_cast<u16>(flags | display_damage_bars)};
+  const base::ScopedValue shown{flags, static_cast<u16>(flags | display_option::damage_bars)};
   // Tier by tier: each change to the full one sends the whole map to the card.
   for (const Tier tier : {Tier::off, Tier::basic, Tier::full}) {
     for (const BarCase& wanted : cases)

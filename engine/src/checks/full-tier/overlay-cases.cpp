@@ -130,7 +130,8 @@ void check_kill_board(const FullCheck& check) {
   const FramePicture hidden = check.take_card_frame();
   check_overlay_canvas(check, "with the board hidden", false);
   press_pin_key(check.runtime);
-  if (!(check.view().display_flags & display_kill_board_pinned)) fail_full_tier("F4 did not pin the kill board");
+  if (!(check.view().display_flags & display_option::kill_board_pinned))
+    fail_full_tier("F4 did not pin the kill board");
   const FramePicture shown = slide_board_to(check, ui::hud::kill_board_width);
   if (!board_slide(check))
     return tell_render_tiers("full tier: the game's interface has no kills board; the kill board cases are skipped");

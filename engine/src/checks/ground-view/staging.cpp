@@ -51,8 +51,7 @@ void begin_battle(Runtime& runtime) {
 }
 
 void lift_fog(Runtime& runtime) {
-  constexpr u8 mapping_and_line_of_sight = 3;
-  runtime.match->world.sight_rules &= static_cast<u8>(~mapping_and_line_of_sight);
+  runtime.match->world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_presentation(runtime, false);
   render_match_surface(runtime);
 }

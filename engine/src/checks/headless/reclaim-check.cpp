@@ -10,6 +10,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/reclaim-point.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -31,7 +32,7 @@ void choose_nearest_feature(Runtime& runtime, ReclaimCheck& check) {
     if (feature >= world.feature_def_count) continue;
     const FeatureDef& definition = world.feature_defs[feature];
     const auto point = feature_reclaim_point(
-        runtime, {plot % world.width_cells * 16 * 65536, 0, plot / world.width_cells * 16 * 65536});
+        runtime, {plot % world.width_cells * fixed_plot, 0, plot / world.width_cells * fixed_plot});
     if (!point || definition.metal + definition.energy <= 0) continue;
     const f64 distance = std::hypot(point->x - builder.x, point->z - builder.z);
     if (distance >= nearest) continue;

@@ -5,6 +5,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "base/measures.h"
 #include "checks/hud/finished-structure.h"
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"
@@ -15,6 +16,7 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::app {
@@ -24,7 +26,6 @@ namespace features = sim::feature_runtime;
 using sim::match_runtime::Match;
 
 constexpr i32 margin = 32;  // to the edge of the map
-constexpr i32 fixed_one = 65'536;
 
 const Unit& local_commander(const Match& match) {
   for (const Unit& unit : match.state.units) {
@@ -65,15 +66,15 @@ class Scene {
   }
 
   FixedVec3 on_the_map(i32 x, i32 z) const {
-    x = std::max(margin, std::min(x, match_.world.map_width - margin)) * fixed_one;
-    z = std::max(margin, std::min(z, match_.world.map_height - margin)) * fixed_one;
-    return {x, match_.sample_terrain_height(x, z) * fixed_one, z};
+    x = std::max(margin, std::min(x, match_.world.map_width - margin)) * whole;
+    z = std::max(margin, std::min(z, match_.world.map_height - margin)) * whole;
+    return {x, match_.sample_terrain_height(x, z) * whole, z};
   }
   FixedVec3 beside(i32 across, i32 down) const {
-    return on_the_map(commander_.x / fixed_one + across, commander_.z / fixed_one + down);
+    return on_the_map(commander_.x / whole + across, commander_.z / whole + down);
   }
   FixedVec3 far_corner() const {
-    const auto far_end = [](i32 place, i32 length) { return place / fixed_one < length / 2 ? length : 0; };
+    const auto far_end = [](i32 place, i32 length) { return place / whole < length / 2 ? length : 0; };
     return on_the_map(far_end(commander_.x, match_.world.map_width), far_end(commander_.z, match_.world.map_height));
   }
 
@@ -101,7 +102,7 @@ struct FeatureEvents {
   bool burnt = false, killed = false, reclaimed = false, cleared = false;
 
   void offer(i32 column, i32 row) {
-    constexpr u8 has_record = 1;
+    using sim::feature_runtime::has_record;
     const u32 index = static_cast<u32>(row * world.width_cells + column);
     const MapPlot& plot = world.plots[index];
     if (plot.feature >= world.feature_def_count || (plot.flags & has_record)) return;

@@ -61,11 +61,10 @@ void print_veterans(const Match& match) {
 }
 
 void print_stockpiles(const Match& match) {
-  constexpr u32 weapon_types = 256;
   u32 weapons = 0, shots = 0;
   for (const Unit& unit : live_units(match)) {
     for (const UnitWeapon& weapon : unit.weapons) {
-      if (!weapon.weapon_type || weapon.weapon_type > weapon_types) continue;
+      if (!weapon.weapon_type || weapon.weapon_type > weapon_type_count) continue;
       if (!(match.world.weapon_defs[weapon.weapon_type - 1].flags & weapon_flag_stockpile)) continue;
       ++weapons;
       shots += weapon.stockpile;

@@ -18,7 +18,7 @@ using present::world_renderer::Surface;
 using std::to_string;
 
 constexpr i32 column_width = 128;
-constexpr u8 over_battlefield = 2, radar_scrolls = 0x10;  // of the pointer's flags
+using pointer_flag::over_battlefield, pointer_flag::radar_scrolls;
 
 void expect(UnitPagesRun& run, bool holds, const std::string& text) {
   if (!holds) run.record_failure(run.size + ": " + text);

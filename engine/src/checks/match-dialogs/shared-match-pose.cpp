@@ -51,7 +51,7 @@ PlayerSetupInfo& SharedMatchPose::setup(u8 player) const {
   return driver_.world().setups[driver_.world().players[player].setup_index - 1];
 }
 
-void SharedMatchPose::become_host() const { setup(own).flags |= sim::scenario::setup_flag::host; }
+void SharedMatchPose::become_host() const { setup(own).flags |= setup_flag::host; }
 
 void SharedMatchPose::make_other_remote() const {
   constexpr u8 no_team = 5;

@@ -178,7 +178,7 @@ void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {
   const u16 options = pose.setup(pose.own).options;
   driver.activate({"WATCHING"});
   driver.keep_picture("native-team-control");
-  driver.require((pose.setup(pose.own).options ^ options) == sim::scenario::setup_flag::defeated_watch,
+  driver.require((pose.setup(pose.own).options ^ options) == setup_option::watchers_allowed,
                  "WATCHING did not change watching");
   for (const char answer : {'n', 'y'}) {
     press_panel_gadget(runtime, joined("LIVEPLYR", +pose.other));

@@ -208,7 +208,7 @@ struct OverlayCheck {
   void check_own_overlays() {
     const auto messages = std::to_array(runtime.view->messages);
     const base::ScopedValue head{runtime.view->message_head, u16{0}}, tail{runtime.view->message_tail, u16{0}};
-    const base::ScopedValue sight{world.sight_rules, static_cast<u8>(world.sight_rules & ~3u)};
+    const base::ScopedValue sight{world.sight_rules, static_cast<u8>(world.sight_rules & ~sight_flag::hides_ground)};
     reset_sight_presentation(runtime, false);
     check_radar();
     check_message_clock_and_pause();

@@ -150,7 +150,7 @@ std::size_t check_boxes(Runtime& runtime, const FramePicture& selected, const Fr
 
 FramePicture without_boxes(World& world, const DrawMatch& draw) {
   const base::ScopedValue options{world.game_options,
-                                  static_cast<u16>(world.game_options & ~ui::console::selection_boxes)};
+                                  static_cast<u16>(world.game_options & ~game_option::selection_boxes)};
   return draw();
 }
 

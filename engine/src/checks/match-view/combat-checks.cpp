@@ -115,7 +115,7 @@ void check_deathmatch_respawn(Runtime& runtime) {
   constexpr i32 ticks_to_return = 600, ticks_afterwards = 300;
   const ViewCheck check{runtime, "deathmatch respawn check"};
   check.start_from_skirmish_menu();
-  check.world().commander_rule = sim::scenario::commander_deathmatch;
+  check.world().commander_rule = commander_death::deathmatch;
   const u16 type = check.unit(check.commander()).type_index;
   check.kill(check.commander(), 0);
   check.require(check.ticks_until(ticks_to_return, [&] { return !check.own_units(type).empty(); }),

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -29,7 +30,7 @@ void walk_speed(const ViewCheck& check, u32 key, i32 step, i32 end) {
   for (i32 speed = check.world().game_speed + step; speed != end + step; speed += step) {
     const std::vector<std::string> lines = press();
     check.require(check.world().game_speed == speed, joined("the key did not lead to speed ", speed));
-    const i32 above = speed - sim::speed::normal_speed;
+    const i32 above = speed - normal_speed;
     const std::string told = above ? joined("Game Speed  ", above > 0 ? '+' : ' ', above) : "Game Speed Normal";
     check.require(lines.size() == 1 && lines[0].starts_with(told), "the log does not say", told);
   }

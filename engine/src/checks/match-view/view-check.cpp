@@ -12,6 +12,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "base/measures.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/sight.h"
@@ -47,8 +48,7 @@ void ViewCheck::start_from_skirmish_menu() const {
 }
 
 void ViewCheck::reveal_map() const {
-  constexpr u8 mapping_and_sight = 3;
-  world().sight_rules &= static_cast<u8>(~mapping_and_sight);
+  world().sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_buffers(match(), true);
   reset_sight_presentation(runtime, false);
 }
@@ -124,7 +124,7 @@ void ViewCheck::hold_fire(u16 number) const { unit(number).state_flags &= ~(3u <
 
 void ViewCheck::kill(u16 victim, u16 killer) const {
   constexpr i16 lethal = 30'000;
-  constexpr u8 by_weapon = 1;
+  constexpr auto by_weapon = static_cast<u8>(sim::match_runtime::DeathKind::weapon);
   constexpr i32 ticks_to_die = 300;
   apply_damage_event(match(), match().slots[victim], killer ? &match().slots[killer] : nullptr, lethal, by_weapon, 0);
   require(ticks_until(ticks_to_die, [&] { return unit(victim).type_index == 0; }), "could not kill a unit");
@@ -211,7 +211,7 @@ void ViewCheck::require_order_at(u16 number, u8 kind, const FixedVec3& point, co
 }
 
 void ViewCheck::require_order_on(u16 number, u8 kind, u16 target, const std::string& given) const {
-  require(first_order(number, kind, given).target == target, given, "named another target");
+  require(first_order(number, kind, given).target.index == target, given, "named another target");
 }
 
 }  // namespace zq::app

@@ -19,7 +19,7 @@ namespace json = local_control;
 namespace render = kry::render;
 using sim::model_runtime::Instance;
 
-constexpr u32 contact_flags = 3u << 26;
+constexpr u32 contact_flags = unit_state::overlapped | unit_state::wants_plots;
 
 FixedVec3 place_of(const Unit& unit) { return {unit.x, unit.y, unit.z}; }
 

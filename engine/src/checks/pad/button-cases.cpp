@@ -3,6 +3,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/selection/squads.h"
+#include "base/measures.h"
 #include "checks/pad/pad-run.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "view/world-view.h"
@@ -24,7 +25,7 @@ void store_group(PadRun& run, u16 unit, PadButton button) {
 
 void look_far_from(PadRun& run, u16 unit) {
   const World& world = run.match().world;
-  const auto far = [](i32 at, i32 cells) { return at >> 16 < cells * 8 ? cells * 16 - 96 : 96; };
+  const auto far = [](i32 at, i32 cells) { return at >> 16 < cells * plot_size / 2 ? cells * plot_size - 96 : 96; };
   run.look_at({far(world.units[unit].x, world.width_cells), far(world.units[unit].z, world.height_cells)});
   run.step();
 }

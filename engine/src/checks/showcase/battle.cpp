@@ -22,10 +22,9 @@ using kry::render::JsonLine;
 
 void set_scene(Runtime& runtime, BenchmarkCombatCohort& cohort) {
   constexpr u64 usual_army = 24;
-  constexpr i32 game_goes_on = 0;
   const Options& options = runtime.options;
   start_benchmark_skirmish(runtime);
-  runtime.match->world.commander_rule = game_goes_on;  // the player's stands between the armies
+  runtime.match->world.commander_rule = commander_death::game_goes_on;  // the player's stands between the armies
   set_match_zoom_from_options(runtime);
   spawn_combat_armies(runtime, options.combat_units ? options.combat_units : usual_army, &cohort);
   renew_benchmark_combat(runtime, cohort, true);

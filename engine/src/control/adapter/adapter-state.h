@@ -14,8 +14,6 @@ namespace zq::app::local_control {
 using data::defs::text_of;
 using sim::match_runtime::Match;
 
-constexpr i32 cell_shift = 20;  // from 16.16 world units to cells
-
 // Slots are used again at once. A handle names a slot and one of its lifetimes.
 struct Lifetime {
   i64 generation = 0;  // 0: the slot has held nothing since the adapter was attached

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/enum-rows.h"
+#include "base/measures.h"
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/sight.h"
@@ -34,14 +35,14 @@ void read_mapped_point(const AdapterState& adapter, const Node& params, Command&
 void read_target_or_feature(const AdapterState& adapter, const Node& params, Command& command) {
   if (find(params, "target")) return read_target(adapter, params, command);
   read_mapped_point(adapter, params, command);
-  require(known(adapter, {command.point->x >> cell_shift, command.point->z >> cell_shift}, Known::visible), "fog",
+  require(known(adapter, {plot_of(command.point->x), plot_of(command.point->z)}, Known::visible), "fog",
           "Feature reclaim requires a currently visible feature.");
   const auto feature = feature_under(*adapter.match, *command.point);
   require(feature && (feature->definition->flags & feature_flag_reclaimable), "invalid_target",
           "The visible point has no reclaimable feature.");
   const Cells& at = feature->footprint;
   require(known(adapter, at, Known::visible), "fog", "The feature footprint is not currently visible.");
-  command.point = {(2 * at.x + at.width) << (cell_shift - 1), 0, (2 * at.z + at.height) << (cell_shift - 1)};
+  command.point = {(2 * at.x + at.width) * half_plot, 0, (2 * at.z + at.height) * half_plot};
 }
 
 void read_site(const AdapterState& adapter, const Node& params, Command& command) {

@@ -3,23 +3,22 @@
 #include <cmath>
 #include <limits>
 
+#include "base/measures.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/commands.h"
+#include "sim/rules/economy/match-economy.h"
 #include "sim/rules/sight/visibility-state.h"
 
 namespace zq::app::local_control {
 namespace {
 
-constexpr i32 half_cell = 1 << (cell_shift - 1);
-constexpr double fixed_one = 65536;
-
 bool cell_known(const AdapterState& adapter, i32 x, i32 z, Known how) {
   const World& world = adapter.world();
   if (!world.plots || x < 0 || z < 0 || x >= world.width_cells || z >= world.height_cells) return false;
   const i32 height = world.plots[z * world.width_cells + x].height;
-  const FixedVec3 centre{(x << cell_shift) + half_cell, height << 16, (z << cell_shift) + half_cell};
+  const FixedVec3 centre{x * fixed_plot + half_plot, height * whole, z * fixed_plot + half_plot};
   return how == Known::visible ? point_visible(*adapter.match, adapter.player, centre)
                                : point_mapped(*adapter.match, centre);
 }
@@ -48,7 +47,7 @@ bool known(const AdapterState& adapter, const Cells& cells, Known how) {
 }
 
 bool on_battlefield(const World& world, i64 x, i64 z) {
-  return x >= 0 && z >= 0 && x >> cell_shift < world.width_cells && z >> cell_shift < world.height_cells;
+  return x >= 0 && z >= 0 && x < i64{world.width_cells} * fixed_plot && z < i64{world.height_cells} * fixed_plot;
 }
 
 FixedVec3 ground_point(const AdapterState& adapter, const Node* point) {
@@ -58,9 +57,9 @@ FixedVec3 ground_point(const AdapterState& adapter, const Node* point) {
           "A point requires numeric x and z world coordinates.");
   const auto coordinate = [&](std::string_view key, i32 cells) {
     const double value = number_value(find(*point, key)).value_or(-1);
-    require(value >= 0 && value < cells * cell_world_units && value * fixed_one <= std::numeric_limits<i32>::max(),
+    require(value >= 0 && value < cells * plot_size && value * whole <= std::numeric_limits<i32>::max(),
             "invalid_point", "The point is outside the half-open battlefield bounds.");
-    return static_cast<i32>(std::llround(value * fixed_one));
+    return static_cast<i32>(std::llround(value * whole));
   };
   const i32 x = coordinate("x", world.width_cells), z = coordinate("z", world.height_cells);
   require(on_battlefield(world, x, z), "invalid_point", "The rounded fixed point is outside battlefield bounds.");
@@ -91,8 +90,8 @@ Site build_site(const AdapterState& adapter, const Node& params) {
   require(width > 0 && depth > 0, "unavailable", "The type has no valid loaded footprint.");
 
   FixedVec3 point = sim::match_runtime::snap_build_position(ground_point(adapter, find(params, "point")), width, depth);
-  const Cells footprint{(point.x - (width - 1) * half_cell) >> cell_shift,
-                        (point.z - (depth - 1) * half_cell) >> cell_shift, width, depth};
+  const Cells footprint{plot_of(point.x - (width - 1) * half_plot), plot_of(point.z - (depth - 1) * half_plot), width,
+                        depth};
   require(known(adapter, footprint, Known::mapped), "fog",
           "Every footprint cell must be mapped before querying a site.");
   const u16 placement = building_site(match, *type, footprint.x, footprint.z, 0, adapter.player, {.facing = facing});
@@ -118,7 +117,7 @@ Node query_extractor_yield(AdapterState& adapter, const Node& params) {
   Node record = site_record(adapter, site);
   put(record, "yield", extracts ? number(sample.metal_extraction) : null());
   put(record, "metal_sum", extracts ? integer(metal) : null());
-  put(record, "settlement_sample_ticks", integer(settlement_ticks));
+  put(record, "settlement_sample_ticks", integer(sim::match_runtime::settlement_ticks));
   if (!extracts) put(record, "yield_reason", string("not_extractor"));
   return record;
 }

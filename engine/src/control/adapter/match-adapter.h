@@ -21,8 +21,6 @@ namespace zq::app::local_control {
 constexpr std::size_t max_actors = 64;  // of one command
 constexpr i64 max_page_entries = 256;
 constexpr i64 max_terrain_cells = 4096;  // of one request
-constexpr i32 cell_world_units = 16;
-constexpr i32 settlement_ticks = 30;  // from one payment of income to the next
 
 struct AdapterState;
 

@@ -101,8 +101,7 @@ Node stockpile_records(const AdapterState& adapter, const Unit& unit) {
 }  // namespace
 
 bool stockpile_weapon(const World& world, u32 weapon) {
-  return weapon >= 1 && weapon <= data::defs::weapon_slot_count &&
-         (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile);
+  return weapon >= 1 && weapon <= weapon_type_count && (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile);
 }
 
 i32 stockpile_queued(const AdapterState& adapter, const Unit& unit, i32 weapon_slot) {

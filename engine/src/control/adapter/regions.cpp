@@ -2,6 +2,7 @@
 // where it is in sight.
 #include <set>
 
+#include "base/measures.h"
 #include "control/adapter/ground.h"
 #include "sim/match-runtime/land/movement-maps.h"
 #include "sim/orders/routes/ground-orders.h"
@@ -46,8 +47,8 @@ Node region(const AdapterState& adapter, const Cells& cells, Node answer, Add ad
   put(answer, "bounds",
       object({{"x", integer(0)},
               {"z", integer(0)},
-              {"width", integer(world.width_cells * cell_world_units)},
-              {"height", integer(world.height_cells * cell_world_units)},
+              {"width", integer(world.width_cells * plot_size)},
+              {"height", integer(world.height_cells * plot_size)},
               {"half_open", boolean(true)}}));
   put(answer, "cells", std::move(records));
   return answer;
@@ -59,7 +60,7 @@ Node feature_record(const AdapterState& adapter, const Feature& feature) {
   return object({{"type_id", integer(feature.type)},
                  {"name", game_text(adapter, text_of(definition.name))},
                  {"cell", cell(at.x, at.z)},
-                 {"position", cell(at.x * cell_world_units, at.z * cell_world_units)},
+                 {"position", cell(at.x * plot_size, at.z * plot_size)},
                  {"reclaimable", boolean(definition.flags & feature_flag_reclaimable)},
                  {"metal", number(definition.metal)},
                  {"energy", number(definition.energy)}});
@@ -95,7 +96,7 @@ Node feature_region(AdapterState& adapter, const Node& params) {
   std::set<std::pair<i32, i32>> anchors;
   const auto add = [&](Node& record, i32 x, i32 z, bool visible) {
     put(record, "features_known", boolean(visible));
-    const auto feature = visible ? feature_under(*adapter.match, {x << cell_shift, 0, z << cell_shift}) : std::nullopt;
+    const auto feature = visible ? feature_under(*adapter.match, {x * fixed_plot, 0, z * fixed_plot}) : std::nullopt;
     if (!feature || !anchors.emplace(feature->footprint.x, feature->footprint.z).second) return;
     if (known(adapter, feature->footprint, Known::visible)) append(features, feature_record(adapter, *feature));
   };

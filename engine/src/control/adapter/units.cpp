@@ -10,7 +10,7 @@
 namespace zq::app::local_control {
 namespace {
 
-using sim::unit_activation::active, sim::unit_activation::cloaked;
+using activation_bit::active, activation_bit::cloaked;
 
 Node unit_state_record(const AdapterState& adapter, const Unit& unit) {
   Node state = object({{"active", boolean(unit.activation & active)}, {"cloaked", boolean(unit.activation & cloaked)}});

@@ -145,7 +145,7 @@ bool WeaponDataKeys::any() const {
 }
 
 void weapon_table_init(WeaponTable& table) {
-  table.slots.assign(weapon_slot_count, {});
+  table.slots.assign(weapon_type_count, {});
   table.skipped = 0;
 }
 

@@ -14,8 +14,6 @@ namespace zq::data::defs {
 
 struct Files;
 
-constexpr std::size_t weapon_slot_count = 256;
-
 // Keys of its own that a mod binds to weapon rules; an empty one is bound to nothing.
 struct WeaponDataKeys {
   std::string not_to_air, surface_fire, not_to_underwater, no_map_alert;

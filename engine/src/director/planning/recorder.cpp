@@ -34,7 +34,9 @@ Whole held(f64 value) {
 
 u32 tick_of(const World& world) { return static_cast<u32>(world.game_tick); }
 u8 player_or_nobody(u8 player) { return player < most_players ? player : nobody; }
-u8 weapon_of(i64 reference) { return reference >= 1 && reference <= 256 ? static_cast<u8>(reference - 1) : u8{0}; }
+u8 weapon_of(i64 reference) {
+  return reference >= 1 && reference <= weapon_type_count ? static_cast<u8>(reference - 1) : u8{0};
+}
 u32 slot_count(const World& world) { return std::min<u32>(world.unit_count, UINT16_MAX + 1); }
 u16 slot_of(const World& world, UnitRef unit) { return unit.index < slot_count(world) ? unit.index : u16{0}; }
 const Unit* unit_in(const World& world, u32 slot) {
@@ -184,7 +186,7 @@ void sample_units(Timeline& timeline, const World& world, const UnitVisibilityHo
     u8 flags = 0;
     if (!visibility.visible || visibility.visible(visibility.context, static_cast<u16>(slot)))
       flags |= sample_flag::visible;
-    if (unit->activation & sim::unit_activation::cloaked) flags |= sample_flag::cloaked;
+    if (unit->activation & activation_bit::cloaked) flags |= sample_flag::cloaked;
     if (unit->carried_by != no_unit) flags |= sample_flag::carried;
     if (unit->build_remaining != 0) flags |= sample_flag::unfinished;
     timeline.samples.push_back({tick_of(world), static_cast<u16>(slot), unit->type_index,

@@ -240,7 +240,7 @@ Verdict apply(NetMatch& net, Sender sender, const Shot& record) {
     return taken;
   }
   if (!owns_slot(net, sender, record.unit.slot)) return not_its_unit;
-  if (!near_map(match.world, record.target) || record.weapon_slot >= sim::combat_state::weapon_slot_count ||
+  if (!near_map(match.world, record.target) || record.weapon_slot >= weapon_slot_count ||
       record.target_unit >= net.lives.size()) {
     return out_of_range;
   }

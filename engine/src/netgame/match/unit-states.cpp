@@ -142,7 +142,8 @@ void send_states_of(NetMatch& net, u8 player) {
 // --- Mirroring ---
 
 bool at_rest(const Match& match, const Unit& unit, const GroundRuntime& ground) {
-  const bool flies = match.movement->air_drivers[unit.index].unit && (ground.motion.flags & 3) == unit_state::in_air;
+  const bool flies = match.movement->air_drivers[unit.index].unit &&
+                     (ground.motion.flags & unit_state::layer_mask) == unit_state::in_air;
   return !flies && unit.carried_by == no_unit && ground.motion.speed == 0 && ground.motion.turn_step == 0 &&
          ground.mirrored_navigation.count < 2 && !(unit.state_flags & unit_state::move_rate_mask);
 }

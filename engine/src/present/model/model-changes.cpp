@@ -85,7 +85,7 @@ SpriteDecision prepare_unit_sprite(const Unit& unit, ModelState& state, bool fro
     decision.rebuild = !state.had_image || !state.frames_valid;
   else
     decision.rebuild = !state.frames_valid;
-  decision.frozen = building ? !(unit.activation & 1) : frozen_default;
+  decision.frozen = building ? !(unit.activation & activation_bit::active) : frozen_default;
   ++state.frames_valid;
   return decision;
 }

@@ -7,6 +7,7 @@
 #include "present/model/model-library.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/models/model-runtime.h"
+#include "view/display-options.h"
 
 namespace zq::present::model {
 
@@ -19,11 +20,11 @@ inline constexpr u8 model_key = 1;  // the transparent colour of every image mad
 
 // Bits of `ModelRenderer::display_flags`, as the player's options have them.
 enum DisplayOption : u16 {
-  display_antialiased = 2,
-  display_shadows = 4,
-  display_silhouettes = 8,  // shadows in the shape of the picture, and the cut at the water line
-  display_feature_shadows = 0x10,
-  display_shaded = 0x20
+  display_antialiased = display_option::anti_aliasing,
+  display_shadows = display_option::shadows,
+  display_silhouettes = display_option::vehicle_shadows,  // in the shape of the picture, and the cut at the water line
+  display_feature_shadows = display_option::feature_shadows,
+  display_shaded = display_option::shading
 };
 
 struct FinerModel;

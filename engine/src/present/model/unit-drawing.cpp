@@ -13,7 +13,6 @@ namespace zq::present::model {
 namespace {
 
 constexpr u8 digger_ground = 125;  // what a digger has below it stays in the ground
-constexpr u8 see_through = 4;      // in Unit::activation
 
 struct Offset {
   i32 x, y;
@@ -123,7 +122,7 @@ struct UnitPass {
     }
   }
 
-  bool blends() const { return unit.activation & see_through; }
+  bool blends() const { return unit.activation & activation_bit::cloaked; }
 
   void draw_in_place(const Sprite& sprite) {
     if (blends())

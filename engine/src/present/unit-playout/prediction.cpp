@@ -4,12 +4,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 
 namespace zq::present::unit_playout {
 namespace {
 
-constexpr f64 whole = 65'536;
+constexpr f64 whole = zq::whole;
 constexpr f64 corner_reached = 26;  // squared world units
 constexpr f64 look_ahead = 80;      // world units along the leg
 

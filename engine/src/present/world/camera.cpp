@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "present/world/radar-picture.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "view/world-view.h"
@@ -9,10 +10,7 @@
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr i32 plot = 16;
 constexpr i32 fastest_glide = 320;  // map pixels a tick
-constexpr u8 fog_is_current = 8;    // in World::sight_rules
-constexpr u8 look_button = 2;       // in World::key_state
 constexpr i32 look_divisor = 4;     // pixels of the pointer to a plot
 
 CameraPoint on_map(const WorldView& view, i32 x, i32 y) {
@@ -21,7 +19,7 @@ CameraPoint on_map(const WorldView& view, i32 x, i32 y) {
   return {keep(x, game.map_width, view.camera.width), keep(y, game.map_height, view.camera.height)};
 }
 
-void fog_moves(Game& game) { game.sight_rules &= static_cast<u8>(~fog_is_current); }
+void fog_moves(Game& game) { game.sight_rules &= static_cast<u8>(~sight_flag::fog_valid); }
 void update_radar(WorldView& view) { radar_view_rect(view, view.radar.view); }
 
 void jump(WorldView& view, const CameraPoint& point) {
@@ -169,8 +167,11 @@ void mouse_look_begin(WorldView& view, const CursorSink& sink) {
   if (sink.begin) sink.begin(sink.user, view.world);
   const i32 width = sink.view_width ? sink.view_width(sink.user) : 0;
   const i32 height = sink.view_height ? sink.view_height(sink.user) : 0;
-  view.mouse_look = {
-      true, view.pointer[0], view.pointer[1], {width / 2, height / 2}, {view.camera_x / plot, view.camera_z / plot}};
+  view.mouse_look = {true,
+                     view.pointer[0],
+                     view.pointer[1],
+                     {width / 2, height / 2},
+                     {view.camera_x / plot_size, view.camera_z / plot_size}};
   warp(sink, width / 2, height / 2);
 }
 
@@ -178,12 +179,12 @@ void mouse_look_update(WorldView& view, const CursorSink& sink) {
   MouseLook& look = view.mouse_look;
   const i32 right = view.pointer[0] - look.centre.x, down = view.pointer[1] - look.centre.y;
   const i32 x = look.anchor.x + right / look_divisor, y = look.anchor.y + down / look_divisor;
-  jump(view, on_map(view, x * plot, y * plot));
-  look.anchor = {view.camera_x / plot, view.camera_z / plot};
+  jump(view, on_map(view, x * plot_size, y * plot_size));
+  look.anchor = {view.camera_x / plot_size, view.camera_z / plot_size};
   // What is left of the way adds up until it makes a step.
   if (right / look_divisor || down / look_divisor)
     warp(sink, look.centre.x + right % look_divisor, look.centre.y + down % look_divisor);
-  if (!(view.key_state & look_button)) mouse_look_end(view, sink);
+  if (!(view.key_state & held_right)) mouse_look_end(view, sink);
 }
 
 void mouse_look_end(WorldView& view, const CursorSink& sink) {

@@ -3,15 +3,16 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/measures.h"
 #include "present/world/radar-picture.h"
+#include "sim/orders/map/spatial-state.h"
 #include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr i32 left_edge = 128, upper_edge = 32, plot = 16;
+constexpr i32 left_edge = 128, upper_edge = 32;
 constexpr u8 goal_mark = 4;
-constexpr u8 yard_solid = 2;  // in MapPlot::flags
 enum InterfaceColour : u32 { dark = 0, second = 4, below_sea = 13, bright = 15 };
 constexpr std::array<u32, 3> movement_class_colours{4, 14, 10};
 
@@ -84,7 +85,7 @@ struct Grid {
                      static_cast<u8>(cell.occupant ? cell.occupant.index : cell.feature - 56));
     }
     if (cell.air_occupant) diagonals(p, static_cast<u8>(cell.air_occupant.index));
-    if (!(cell.flags & yard_solid)) return;
+    if (!(cell.flags & sim::spatial_state::yard_solid_mark)) return;
     const auto middle = [&](std::size_t a, std::size_t b, i32 dx, i32 dy) {
       return PolygonVertex{(p[a].x + p[b].x) / 2 + dx, (p[a].y + p[b].y) / 2 + dy};
     };
@@ -165,19 +166,19 @@ void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, cons
     grid.movement = sources.movement_ready && sources.movement_ready(sources.user);
   const ContourStyle style{static_cast<i32>(sources.contour_interval), static_cast<i32>(sources.contour_phase),
                            static_cast<u8>(game.sea_level)};
-  const i32 first_column = std::max(view.camera_x / plot, 0);
+  const i32 first_column = std::max(view.camera_x / plot_size, 0);
   const i32 end_column = std::min(game.width_cells - 1, first_column + sources.view_columns + 1);
-  for (i32 row = std::max(view.camera_z / plot, 0); row < game.height_cells - 1; ++row) {
+  for (i32 row = std::max(view.camera_z / plot_size, 0); row < game.height_cells - 1; ++row) {
     bool all_below = true;
     for (i32 column = first_column; column < end_column; ++column) {
       const MapPlot* cell = sources.cells + std::ptrdiff_t{row} * game.width_cells + column;
       const std::array<u8, 4> heights{cell[0].height, cell[1].height, cell[game.width_cells + 1].height,
                                       cell[game.width_cells].height};
-      const i32 x = column * plot - view.camera_x + left_edge, y = row * plot + upper_edge - view.camera_z;
+      const i32 x = column * plot_size - view.camera_x + left_edge, y = row * plot_size + upper_edge - view.camera_z;
       const std::array<PolygonVertex, 4> corners{{{x, y - heights[0] / 2},
-                                                  {x + plot, y - heights[1] / 2},
-                                                  {x + plot, y + plot - heights[2] / 2},
-                                                  {x, y + plot - heights[3] / 2}}};
+                                                  {x + plot_size, y - heights[1] / 2},
+                                                  {x + plot_size, y + plot_size - heights[2] / 2},
+                                                  {x, y + plot_size - heights[3] / 2}}};
       all_below = all_below && corners[0].y >= sources.view_bottom;
       grid.draw(column, row, *cell, corners);
       if (sources.contour_interval) overlay_contour_quad(raster, surface, style, corners, heights);

@@ -1,5 +1,6 @@
 #include "present/world/feature-plans.h"
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "present/model/model-renderer.h"
 #include "sim/rules/features/feature-plots.h"
@@ -8,8 +9,6 @@
 
 namespace zq::present::model {
 namespace {
-
-constexpr i32 plot = 16;
 
 const MapPlot* plot_at(const World& world, i32 column, i32 row) {
   if (!world.plots || column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) return nullptr;
@@ -34,8 +33,8 @@ FeatureDrawPlan plan_feature_draw(const WorldView& view, i32 column, i32 row) {
   for (const i32 below : {0, 1})
     for (const i32 right : {0, 1})
       if (const MapPlot* corner = plot_at(world, column + right, row + below)) heights += corner->height;
-  plan.x = plot * column + plot / 2 * def.footprint_x - view.camera_x + 128;
-  plan.y = plot * row + plot / 2 * def.footprint_z - heights / 8 - view.camera_z + 32;
+  plan.x = plot_size * column + plot_size / 2 * def.footprint_x - view.camera_x + 128;
+  plan.y = plot_size * row + plot_size / 2 * def.footprint_z - heights / 8 - view.camera_z + 32;
 
   const auto flag = [&def](u32 bit) { return static_cast<u8>(def.flags >> bit & 1); };
   const bool shadows = view.display_flags & display_feature_shadows;

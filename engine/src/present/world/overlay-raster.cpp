@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
 #include "formats/selection-ground.h"
 #include "present/polygons.h"
 #include "present/rectangles.h"
@@ -12,8 +13,7 @@
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr i32 left_edge = 128, upper_edge = 32, plot = 16;
-constexpr u16 selection_boxes = 4;  // in World::game_options
+constexpr i32 left_edge = 128, upper_edge = 32;
 enum InterfaceColour : u32 { rest = 4, box = 10, bar = 15 };
 
 void line(const OverlayRaster& raster, const Surface* surface, const PolygonVertex& from, const PolygonVertex& to,
@@ -71,7 +71,7 @@ void overlay_rotated_box(const WorldView& view, const OverlayRaster& raster, con
 
 void overlay_selection_box(const WorldView& view, const OverlayRaster& raster, const Surface* surface, const Unit& unit,
                            const formats::objects3d::Object& object) {
-  if (!(view.world.game_options & selection_boxes)) return;
+  if (!(view.world.game_options & game_option::selection_boxes)) return;
   const auto [x0, y0, z0, x1, y1, z1] = formats::objects3d::selection_bounds(object);
   const FixedVec3 origin{unit.x - view.camera_x * 65'536, unit.y, unit.z - view.camera_z * 65'536};
   overlay_rotated_box(view, raster, surface, origin, {{{x0, y0, z0}, {x1, y0, z0}, {x1, y0, z1}, {x0, y0, z1}}},
@@ -81,9 +81,10 @@ void overlay_selection_box(const WorldView& view, const OverlayRaster& raster, c
 // Not called by the engine.
 void overlay_cell_outline(const WorldView& view, const OverlayRaster& raster, const Surface* surface, i16 column,
                           i16 row, i16 width, i16 height, u8 ground, u32 colour) {
-  const i32 x = column * plot - view.camera_x + left_edge, y = row * plot - ground / 2 - view.camera_z + upper_edge;
+  const i32 x = column * plot_size - view.camera_x + left_edge,
+            y = row * plot_size - ground / 2 - view.camera_z + upper_edge;
   const i32 inset = colour == rest ? 1 : 0;
-  outline(raster, surface, {x + inset, y + inset, x + width * plot - inset, y + height * plot - inset},
+  outline(raster, surface, {x + inset, y + inset, x + width * plot_size - inset, y + height * plot_size - inset},
           game_ui_color(view, colour));
 }
 

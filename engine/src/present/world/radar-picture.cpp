@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "present/lines.h"
 #include "present/rectangles.h"
@@ -14,13 +15,9 @@ namespace {
 
 enum InterfaceColour : u32 { unexplored = 0, sensor = 10, jammer = 12, outline = 14, coverage = 15 };
 
-constexpr i32 plot = 16, tile_side = 32;
 constexpr i16 blink_ticks = 7;
-constexpr u16 full_radar = 0x200;        // in World::game_options
-constexpr u8 sight_limits = 3;           // in World::sight_rules
 constexpr i32 interceptor_margin = 512;  // map pixels inside its range
 constexpr i32 ring_dashes = 32;
-constexpr u32 largest_weapon = 256;
 
 i32 scaled(i64 value, i64 by, i64 of) { return static_cast<i32>(value * by / of); }
 
@@ -86,7 +83,7 @@ struct Marker {
     }
     if (!world.weapon_defs || !(def.unit_flags & unit_flag_has_weapons)) return;
     for (const UnitWeapon& weapon : unit.weapons) {
-      if (!weapon.weapon_type || weapon.weapon_type > largest_weapon) continue;
+      if (!weapon.weapon_type || weapon.weapon_type > weapon_type_count) continue;
       const WeaponDef& weapon_def = world.weapon_defs[weapon.weapon_type - 1];
       if (!(weapon_def.flags & weapon_flag_interceptor)) continue;
       const i32 radius = length_of(weapon_def.range - interceptor_margin);
@@ -106,7 +103,7 @@ struct Marker {
   }
 
   void mark(const Projectile& projectile) const {
-    if (projectile.weapon < 1 || static_cast<u32>(projectile.weapon) > largest_weapon || !world.weapon_defs) return;
+    if (projectile.weapon < 1 || static_cast<u32>(projectile.weapon) > weapon_type_count || !world.weapon_defs) return;
     if (host.claims && host.claims(host.user, projectile)) return;
     const u32 flags = world.weapon_defs[projectile.weapon - 1].flags;
     const FixedVec3& position = projectile.position;
@@ -125,7 +122,7 @@ struct Marker {
 }  // namespace
 
 bool radar_is_limited(const World& world) {
-  return (world.sight_rules & sight_limits) && !(world.game_options & full_radar);
+  return (world.sight_rules & sight_flag::hides_ground) && !(world.game_options & game_option::full_radar);
 }
 
 u8 game_ui_color(const WorldView& view, u32 index) {
@@ -234,8 +231,8 @@ bool radar_view_rect(const WorldView& view, Rect32& rect) {
   const CameraView& camera = view.camera;
   rect.left = scaled(view.camera_x, radar.width, game.map_width) + radar.offset_x;
   rect.top = scaled(view.camera_z, radar.height, game.map_height) + radar.offset_y;
-  rect.right = rect.left + scaled(i64{camera.columns} * plot, radar.width, game.map_width) - 1;
-  rect.bottom = rect.top + scaled(i64{camera.rows} * plot, radar.height, game.map_height) - 1;
+  rect.right = rect.left + scaled(i64{camera.columns} * plot_size, radar.width, game.map_width) - 1;
+  rect.bottom = rect.top + scaled(i64{camera.rows} * plot_size, radar.height, game.map_height) - 1;
   return true;
 }
 

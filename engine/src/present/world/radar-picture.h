@@ -63,6 +63,6 @@ u8 game_ui_color(const WorldView& view, u32 index);
 struct RadarShare {
   u8 value = 0, flags = 0;
 };
-inline bool shared_radar_contact(RadarShare share) { return (share.flags & 0x40) && share.value; }
+inline bool shared_radar_contact(RadarShare share) { return (share.flags & setup_flag::shares_radar) && share.value; }
 
 }  // namespace zq::present::world_renderer

@@ -58,7 +58,7 @@ bool seen(Vec3 point, const Scene& fog) {
   return cell < fog.visibility.size() && fog.visibility[cell] >= least_sight;
 }
 
-bool cloaked(const zq::Unit& unit) { return unit.activation & zq::sim::unit_activation::cloaked; }
+bool cloaked(const zq::Unit& unit) { return unit.activation & zq::activation_bit::cloaked; }
 
 bool fight_of_view_player(const zq::World& world, std::uint8_t a, std::uint8_t b, std::uint8_t view_player) {
   if (a >= zq::player_count || b >= zq::player_count || a == b || (view_player != a && view_player != b)) return false;

@@ -1,6 +1,7 @@
 // Continuity of computer players: their tasks, their squads, and what they know and think.
 #include <algorithm>
 
+#include "base/measures.h"
 #include "saves/continuity/blocks.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/orders/order-book.h"
@@ -59,7 +60,7 @@ void write_computers(const Match& match, RuntimeBytesWriter& out) {
 
 ComputerPlayer read_player(RuntimeBytesReader& in, u32 seat, u32 types) {
   constexpr const char* unfit = "the saved computer-player table does not fit this match";
-  constexpr i32 widest_search = (longest_map_side + 64) * 16;  // world units
+  constexpr i32 widest_search = (longest_map_side + 64) * plot_size;  // world units
   ComputerPlayer p;
   visit_player(p, reading_from(in));
   visit_tables(p.knowledge, [&](auto& table) {

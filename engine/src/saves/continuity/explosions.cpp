@@ -3,6 +3,7 @@
 #include <cstddef>
 
 #include "base/ascii.h"
+#include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "formats/pictures/gaf.h"
 #include "saves/continuity/blocks.h"
@@ -20,7 +21,7 @@ constexpr const char* invalid = "the saved explosions are invalid";
 // --- What they show: the effects of the game, the flashes, and two explosions of each weapon ---
 
 constexpr u16 no_art = 0, first_flash = 1 + fx_count, first_of_weapons = first_flash + flash_tier_count;
-constexpr u16 art_count = first_of_weapons + 2 * 256;
+constexpr u16 art_count = first_of_weapons + 2 * weapon_type_count;
 
 const Sequence* art_at(const Match& match, u16 place) {
   using namespace sim::combat_state;

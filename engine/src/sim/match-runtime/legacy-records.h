@@ -71,7 +71,8 @@ struct UnitWeapon {
 namespace weapon_state {
 constexpr u8 aim_started = 1, has_weapon = 2, picks_targets = 16;
 }
-constexpr u32 all_weapons = 3;  // where a call takes the number of a weapon slot, 0 to 2
+constexpr u32 weapon_slot_count = 3;            // of a unit
+constexpr u32 all_weapons = weapon_slot_count;  // where a call takes the number of a weapon slot, 0 to 2
 
 // Who moves the units of a player: `Player::controller`.
 namespace controller {
@@ -81,8 +82,9 @@ constexpr u8 none = 0, human = 1, computer = 2, remote = 3;  // the last on anot
 // Bits of `Unit::state_flags`.
 namespace unit_state {
 constexpr u32 layer_mask = 0x3, on_ground = 0x1, in_air = 0x2;
-constexpr u32 move_rate_mask = 0xC;
-constexpr u32 selected = 1u << 4, selectable = 1u << 5, cycle_seen = 1u << 6, cycle_current = 1u << 7;
+constexpr u32 move_rate_shift = 2, move_rate_mask = 3u << move_rate_shift;
+constexpr u32 selected = 1u << 4, selectable = 1u << 5;
+constexpr u32 cycle_seen = 1u << 6, cycle_current = 1u << 7, cycle_marks = cycle_seen | cycle_current;
 constexpr u32 on_radar = 1u << 8, on_sonar = 1u << 9, jammed = 1u << 10, cloak_wanted = 1u << 11, exposed = 1u << 12;
 constexpr u32 completed = 1u << 13, dying = 1u << 14, withheld = 1u << 15, moved = 1u << 16, carried_inside = 1u << 17;
 constexpr u32 move_order_shift = 18, fire_order_shift = 20, standing_orders = 0xFu << move_order_shift;
@@ -99,7 +101,7 @@ constexpr u32 hold_fire = 0, return_fire = 1, fire_at_will = 2;
 
 // Bits of `Unit::activation`.
 namespace activation_bit {
-constexpr u8 active = 1, armoured = 2, cloaked = 4;
+constexpr u8 active = 1, armoured = 2, cloaked = 4, building = 8, paralysed = 16;
 }
 
 // Bits of `Unit::activation_extra`, which the unit's script sets.
@@ -130,8 +132,8 @@ struct Unit {
   f32 build_progress = 0;
   f32 metal_extraction = 0;
   EconomyRecord economy;
-  UnitWeapon weapons[3];
-  u16 work_flags = 0;  // event word; bits as the wake bits of orders
+  UnitWeapon weapons[weapon_slot_count];
+  u16 work_flags = 0;  // what happened to it: `simulation_state::wake`
   u8 activation = 0;
   u8 activation_extra = 0;  // `script_mark`
   u8 short_timer = 0;       // ticks for which the unit counts as under attack
@@ -151,7 +153,7 @@ struct Unit {
   u32 fire_order() const { return state_flags >> unit_state::fire_order_shift & 3; }
 };
 
-// Bits of `PlayerSetupInfo::flags` and `PlayerSetupInfo::options`.
+// Bits of `PlayerSetupInfo::flags`, `options` and `flags2`.
 namespace setup_flag {
 constexpr u8 host = 1, shares_metal = 1 << 1, shares_energy = 1 << 2, shares_mapping = 1 << 5, shares_radar = 1 << 6;
 }
@@ -161,6 +163,9 @@ constexpr u16 mapping = 1 << 8, line_of_sight = 1 << 9, altitude_sight = 1 << 10
 constexpr u16 commander_shift = 11, commander_mask = 3 << commander_shift;
 constexpr u16 cheats = 1 << 13, fixed_starts = 1 << 14, closed = 1 << 15;
 }  // namespace setup_option
+namespace setup_flag2 {
+constexpr u16 password = 1, allied_victory = 2, launched = 8;  // the last: by an outside launcher
+}
 
 #pragma pack(push, 1)
 // What a machine tells about its seat. Travels as it stands: read and write members directly.
@@ -173,11 +178,11 @@ struct PlayerSetupInfo {
   u8 state = 0;  // 0 none, 1 human, 2 computer, 4 blocked
   u8 side = 0;
   u8 colour = 0;
-  u8 flags = 0;  // 0 host, 1 shares metal, 2 energy, 5 mapping, 6 radar
+  u8 flags = 0;  // `setup_flag`
   u8 reserved_152 = 0;
   u16 memory = 0;
-  u16 options = 0;
-  u16 flags2 = 0;  // bit 1 allied victory
+  u16 options = 0;  // `setup_option`
+  u16 flags2 = 0;   // `setup_flag2`
   u16 best_ping = 0;
   u16 energy = 0, metal = 0;  // hundreds
   u16 max_units = 0;
@@ -297,6 +302,22 @@ constexpr u16 double_shot = 0x80, half_shot = 0x100, full_radar = 0x200, shoot_a
 namespace game_flag {
 constexpr u8 network = 1, launched = 4;
 }
+
+// Bits of `World::sight_rules`.
+namespace sight_flag {
+constexpr u8 mapping = 1, line_of_sight = 2, hides_ground = mapping | line_of_sight, altitude = 4;
+constexpr u8 fog_valid = 8;  // the picture of the fog is up to date
+}  // namespace sight_flag
+
+constexpr u8 refill_mapped = 4;    // of `World::redraw_flags`: the mapped layer of the radar
+constexpr u8 observer_camera = 2;  // of `World::view_mode`
+constexpr u32 observer_key = 249;  // while it is held, that camera stays with its unit
+
+// What follows on the death of a commander: `World::commander_rule`.
+namespace commander_death {
+constexpr i32 game_goes_on = 0, ends_game = 1, deathmatch = 2;
+}
+
 struct World {
   i32 game_tick = 0;
 
@@ -306,7 +327,7 @@ struct World {
   u32 units_ticked = 0;
   UnitDef* unit_defs = nullptr;
   u32 unit_def_count = 0;
-  WeaponDef* weapon_defs = nullptr;  // 256 records
+  WeaponDef* weapon_defs = nullptr;  // `weapon_type_count` records
 
   Player players[11];
   PlayerSetupInfo setups[11];  // record n is setups[n - 1]
@@ -335,17 +356,18 @@ struct World {
   Projectile* projectiles = nullptr;  // 300 records
   i32 projectile_count = 0;
   // Whom the player watches. The next shot of a structure is followed in its place, and where it ends a while longer.
-  u32 followed_unit = 0, followed_projectile = 0;  // index + 1
+  UnitRef followed_unit{};
+  u32 followed_projectile = 0;  // number + 1
   FixedVec3 followed_end;
   u16 followed_hold_ticks = 0;
 
-  u8 sight_rules = 0;   // 0 mapping, 1 line of sight, 2 altitude model, 3 fog picture up to date
-  u8 redraw_flags = 0;  // bit 2 refill the radar's mapped layer
+  u8 sight_rules = 0;   // `sight_flag`
+  u8 redraw_flags = 0;  // `refill_mapped`
   u8 tick_flags = 0;    // `game_flag`
-  u8 view_mode = 0;     // bit 1 observer camera
+  u8 view_mode = 0;     // `observer_camera`
   i16 viewpoint_countdown = 0;
-  u16 game_options = 0;  // 0x8 features take weapon damage, 0x10 no shake, 0x80 double, 0x100 half shot, 0x400 ShootAll
-  i32 commander_rule = 0;  // 2 = deathmatch
+  u16 game_options = 0;    // `game_option`
+  i32 commander_rule = 0;  // `commander_death`
   // What nobody owns (meteors, damage to features) is decided by another machine, or by a recording.
   bool judged_elsewhere = false;
   i32 ai_difficulty = 0;         // 0-2

@@ -107,12 +107,6 @@ struct OfflineServices : Effects, spatial_state::Host {
   virtual void refresh_selected_unit(unit_spawn::Slot&) = 0;
 };
 
-// World flags.
-constexpr u16 map_starts_unmapped = visibility_state::sight_flag::mapping;
-constexpr u16 needs_line_of_sight = visibility_state::sight_flag::line_of_sight;
-constexpr u16 altitude_sight = visibility_state::sight_flag::altitude;
-constexpr u16 fog_picture_valid = visibility_state::sight_flag::fog_valid;
-
 // Spans and pointers are borrowed: the match copies what it keeps, but for what a comment says lives on.
 struct OfflineInputs {
   const formats::tnt::Map* map = nullptr;                      // outlives the match

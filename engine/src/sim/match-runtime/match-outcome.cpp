@@ -45,7 +45,7 @@ scenario::UnitStatus status_of(const zq::World& world, const zq::Unit& unit) {
 
 // Without a person left in it a match between machines ends, though its computers could go on.
 bool is_abandoned(const Match& match) {
-  return match.contest->outcome_settings.multiplayer && match.world.commander_rule != scenario::commander_deathmatch &&
+  return match.contest->outcome_settings.multiplayer && match.world.commander_rule != commander_death::deathmatch &&
          scenario::connected_participants(match.world) == 0;
 }
 
@@ -168,7 +168,7 @@ void configure_outcomes(Match& match, u8 player, const AllianceRow& row, bool de
 namespace {
 
 bool respawn_bound(const Match& match) {
-  return match.world.commander_rule == scenario::commander_deathmatch &&
+  return match.world.commander_rule == commander_death::deathmatch &&
          !scenario::commander_of(match.world, match.contest->outcome_view.local).empty();
 }
 
@@ -294,10 +294,9 @@ void respawn_local_commander(Match& match) {
 // --- Watching ---
 
 void become_watcher(Match& match, PlayerSetupInfo& setup) {
-  constexpr u8 sight_options = 3;
   using scenario::outcome_flag::shown;
   scenario::begin_to_watch(match.world, match.world.players[match.contest->outcome_view.local], setup);
-  match.world.sight_rules &= static_cast<u8>(~sight_options);
+  match.world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_buffers(match, true);
   if (match.listeners->replication_hooks.player_status_changed)
     match.listeners->replication_hooks.player_status_changed(match.listeners->replication_hooks.user);

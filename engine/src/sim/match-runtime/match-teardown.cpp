@@ -252,7 +252,7 @@ void teardown_dead_unit(Match& match, unit_spawn::Slot& slot, const KillOutcome&
   weapon_execution::cancel_burst_spawners(match.world, {index});
 
   if (!leave_map(match, slot)) return;
-  if (match.world.sight_rules & visibility_state::sight_flag::line_of_sight) {
+  if (match.world.sight_rules & sight_flag::line_of_sight) {
     visibility_state::clear_unit_sight(unit, match_unit_def(match, unit), match.world.players[unit.player_id],
                                        sight_context(match));
   }

@@ -1,5 +1,6 @@
 #include "sim/match-runtime/match.h"
 
+#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "formats/objects3d.h"
 #include "formats/pictures/gaf.h"
@@ -79,7 +80,7 @@ Match::State::State(const OfflineInputs& inputs)
       units(unit_spawn::unit_pool_size(inputs.unit_pool_limit)),
       unit_defs(inputs.types.size()),
       feature_defs(inputs.feature_defs.begin(), inputs.feature_defs.end()),
-      weapon_defs(256),
+      weapon_defs(weapon_type_count),
       plot_records(plot_count(inputs)),
       feature_records(feature_runtime::pool_size),
       slot_assets(units.size()),
@@ -279,9 +280,9 @@ void Match::prepare_world() {
   world.sea_level = static_cast<i16>(land->terrain.sea_level());
   world.width_cells = inputs.map ? static_cast<i32>(inputs.map->width) : 0;
   world.height_cells = inputs.map ? static_cast<i32>(inputs.map->height) : 0;
-  world.map_width = world.scroll_width = world.width_cells * 16;
-  world.map_height = world.scroll_height = world.height_cells * 16;
-  world.sight_rules = static_cast<u8>(inputs.world_flags & ~fog_picture_valid);
+  world.map_width = world.scroll_width = world.width_cells * plot_size;
+  world.map_height = world.scroll_height = world.height_cells * plot_size;
+  world.sight_rules = static_cast<u8>(inputs.world_flags & ~sight_flag::fog_valid);
 }
 
 void Match::prepare_map() {

@@ -4,6 +4,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 
@@ -14,8 +15,6 @@ namespace {
 constexpr u64 order_budget = 100000;
 constexpr i32 slow_update_ticks = 30;
 constexpr i16 observer_camera_ticks = 90;
-constexpr u32 observer_camera_hold_key = 249;
-constexpr u32 water_damage_kind = 11;
 
 StepFault update_player_units(World& world, std::span<OrderQueue> queues, zq::Player& player, Host& host,
                               bool shared_physics) {
@@ -51,7 +50,7 @@ StepFault finish_shared_physics(World& world, Host& host) {
 }
 
 void move_observer_camera(World& world, Host& host) {
-  if (!world.observer_camera || host.is_key_down(observer_camera_hold_key)) return;
+  if (!world.observer_camera || host.is_key_down(observer_key)) return;
   if (--world.legacy.viewpoint_countdown > 0) return;
   world.legacy.viewpoint_countdown = observer_camera_ticks;
   host.select_next_viewpoint_unit();
@@ -85,7 +84,7 @@ StepFault take_water_damage(const World& world, zq::Unit& unit, Host& host) {
   }
   const bool in_water = unit.y >> 16 <= static_cast<u8>(world.legacy.sea_level);
   if (!in_water || (def->unit_flags & unit_flag_can_hover)) return StepFault::none;
-  host.apply_scaled_damage(unit, world.legacy.water_damage, water_damage_kind);
+  host.apply_scaled_damage(unit, world.legacy.water_damage, static_cast<u32>(match_runtime::DeathKind::unnoticed));
   return definition_of(world.legacy, unit) ? StepFault::none : StepFault::unit_without_type;
 }
 

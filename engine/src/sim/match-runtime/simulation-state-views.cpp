@@ -34,7 +34,7 @@ std::array<Player, player_count> player_views(zq::World& world, std::index_seque
 World::World(zq::World& world)
     : legacy(world),
       players(player_views(world, std::make_index_sequence<player_count>())),
-      report_local_players{world.tick_flags, 1},
-      observer_camera{world.view_mode, 2} {}
+      report_local_players{world.tick_flags, game_flag::network},
+      observer_camera{world.view_mode, zq::observer_camera} {}
 
 }  // namespace zq::sim::simulation_state

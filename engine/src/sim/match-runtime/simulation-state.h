@@ -47,9 +47,11 @@ namespace wake {
 constexpr u32 timer = 1u << 0, cancelled = 1u << 1, script_value = 1u << 2, work_stopped = 1u << 3, replan = 1u << 4;
 constexpr u32 goal_reached = 1u << 5, goal_unreachable = 1u << 6, goal_ended = 1u << 7, goal_reachable = 1u << 8;
 constexpr u32 goal_partly_reachable = 1u << 9, goal_events = goal_reached | goal_unreachable | goal_ended;
-// What a unit's weapons report; `weapon_fired` is a shot that was commanded.
-constexpr u32 shot_fired = 1u << 10, weapon_fired = 1u << 11, out_of_reach = 1u << 12, cannot_aim = 1u << 13;
-constexpr u32 target_moved = 1u << 14, guard_events = out_of_reach | cannot_aim | target_moved;
+constexpr u32 known_of_goal = goal_events | goal_reachable | goal_partly_reachable;
+// What a unit's weapons report. `weapon_fired` is a shot that was commanded. One has missed when it hurt nobody, or its
+// own side too much.
+constexpr u32 shot_fired = 1u << 10, weapon_fired = 1u << 11, out_of_reach = 1u << 12, shot_missed = 1u << 13;
+constexpr u32 shot_hit = 1u << 14, guard_events = out_of_reach | shot_missed | shot_hit;
 constexpr u32 weapon_events = shot_fired | weapon_fired | guard_events;
 constexpr u32 worked_on = 1u << 15, target_cloaked = 1u << 16;
 }  // namespace wake

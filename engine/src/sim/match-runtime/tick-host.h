@@ -108,8 +108,7 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
   bool dispatch_vtol_build_mission(Slot&, Order&, u32 wake, u32& result);
 
   // --- Movement ---
-  static constexpr u32 move_rate_shift = 2;  // in the state flags
-  static u16 carrier_of(const zq::Unit&);    // its slot, 0 for a unit that nothing carries
+  static u16 carrier_of(const zq::Unit&);  // its slot, 0 for a unit that nothing carries
   // Puts a carried unit where its carrier has it, with the carrier's motion.
   void ride(Slot&, ground_orders::GroundRuntime&, u16 carrier);
   u32 plain_move_rate(Slot&, const unit_movement::Movement&);  // from 0, standing still, to 3

@@ -52,7 +52,7 @@ const char* step_kill_board(KillBoard& board, u32 tick, bool wanted) {
 std::vector<KillBoardRow> kill_board_rows(const World& world) {
   std::vector<u8> players = players_on_board(world);
   std::ranges::stable_sort(players, {}, [&world](u8 player) { return world.players[player].board_rank; });
-  const bool commanders = world.commander_rule == sim::scenario::commander_deathmatch;
+  const bool commanders = world.commander_rule == commander_death::deathmatch;
   std::vector<KillBoardRow> rows;
   for (const u8 p : players) {
     const Player& player = world.players[p];

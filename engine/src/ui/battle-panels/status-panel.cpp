@@ -3,13 +3,14 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "base/measures.h"
 #include "ui/hud/game-time.h"
 
 namespace zq::ui::hud {
 namespace {
 
 constexpr u32 step_milliseconds = 15;
-constexpr i32 normal_speed = 10;
+
 std::string with_sign(i32 number) { return (number < 0 ? "" : "+") + std::to_string(number); }
 
 }  // namespace

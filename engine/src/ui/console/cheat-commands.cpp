@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "ui/console/commands.h"
 #include "view/world-view.h"
 
@@ -38,16 +39,16 @@ template <u8 rule>
 void flip_sight(TokenLine&) {
   world().sight_rules ^= rule;
   save_options();
-  ask(&ConsoleHost::reset_sight, rule == mapping);
+  ask(&ConsoleHost::reset_sight, rule == sight_flag::mapping);
 }
 
 void toggle_los_type(TokenLine&) {
-  world().sight_rules ^= sight_by_height;
+  world().sight_rules ^= sight_flag::altitude;
   ask(&ConsoleHost::reset_sight, false);
 }
 
 void reveal_map(TokenLine&) {
-  world().sight_rules &= static_cast<u8>(~(mapping | line_of_sight));
+  world().sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   ask(&ConsoleHost::reset_sight, true);
 }
 
@@ -60,7 +61,7 @@ void make_poster(TokenLine& line) {
   const World& match = world();
   const bool all = base::same_letters(text(line, 1), "all");
   const auto fit = [all](i32 wanted, i32 view_start, i32 view_plots, i32 map) {
-    const i32 size = std::min(std::max(all ? map : wanted, view_plots * 16), map);
+    const i32 size = std::min(std::max(all ? map : wanted, view_plots * plot_size), map);
     return std::pair{std::clamp(view_start + view_plots * 8 - size / 2, 0, map - size), size};
   };
   const auto [x, width] = fit(number(line, 1, 3200), view().camera_x, view().camera.columns, match.scroll_width);
@@ -77,8 +78,8 @@ constexpr CommandRegistration commands[] = {
     {"NoEnergy", set_resource<&Player::energy>, cheat_group},
     {"View", set_viewpoint, cheat_group},
     {"LOSType", toggle_los_type, cheat_group},
-    {"LOS", flip_sight<line_of_sight>, cheat_group},
-    {"Mapping", flip_sight<mapping>, cheat_group},
+    {"LOS", flip_sight<sight_flag::line_of_sight>, cheat_group},
+    {"Mapping", flip_sight<sight_flag::mapping>, cheat_group},
     {"DoubleShot", flip_option<double_shot>, cheat_group},
     {"HalfShot", flip_option<half_shot>, cheat_group},
     {"NowISee", reveal_map, cheat_group},

@@ -53,7 +53,4 @@ void flip_option(TokenLine&) {
   world().game_options ^= bit;
 }
 
-// Bits of `World::sight_rules`.
-constexpr u8 mapping = 1, line_of_sight = 2, sight_by_height = 4;
-
 }  // namespace zq::ui::console

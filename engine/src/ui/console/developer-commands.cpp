@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "ui/console/commands.h"
@@ -9,8 +10,6 @@
 
 namespace zq::ui::console {
 namespace {
-
-constexpr i32 pixel = 65536, plot = 16 * pixel;
 
 // --- Players ---
 
@@ -71,12 +70,12 @@ void set_search_limits(TokenLine& line) {
 
 // --- The map, mostly where the pointer is ---
 
-i32 cursor_column() { return view().pointer_position.x >> 20; }
-i32 cursor_row() { return view().pointer_position.z >> 20; }
+i32 cursor_column() { return plot_of(view().pointer_position.x); }
+i32 cursor_row() { return plot_of(view().pointer_position.z); }
 
 void move_cursor(TokenLine& line) {
-  view().pointer_position.x += number(line, 1) * plot;
-  view().pointer_position.z += number(line, 2) * plot;
+  view().pointer_position.x += number(line, 1) * fixed_plot;
+  view().pointer_position.z += number(line, 2) * fixed_plot;
 }
 
 void burn_all_features(TokenLine&) { ask(&ConsoleHost::burn_features); }
@@ -205,17 +204,17 @@ std::span<const CommandRegistration> computer_script_commands() { return script_
 
 // One unit of each type that fits, in rows from the pointer on. A word that fits none may name a script.
 void console_spawn_by_pattern(TokenLine& line) {
-  constexpr i32 gap = 32 * pixel, row = 160 * pixel;
+  constexpr i32 gap = 32 * whole, row = 160 * whole;
   FixedVec3 place = view().pointer_position;
   bool first = true;
   for (u32 type = 1; type < world().unit_def_count; ++type) {
     const UnitDef& def = world().unit_defs[type];
     if (!console_name_matches(def.unit_name, text(line, 0))) continue;
-    if (!first) place.x += def.footprint_x * plot / 2;
+    if (!first) place.x += def.footprint_x * fixed_plot / 2;
     first = false;
     ask(&ConsoleHost::spawn_unit, static_cast<u8>(number(line, 1)), static_cast<u16>(type), place);
-    place.x += def.footprint_x * plot / 2 + gap;
-    if (place.x / pixel < world().map_width) continue;
+    place.x += def.footprint_x * fixed_plot / 2 + gap;
+    if (place.x / whole < world().map_width) continue;
     place.x = row;
     place.z += row;
   }

@@ -81,7 +81,7 @@ void hotkey_debug(Console& console, Hotkey key) {
 void hotkey_dispatch(Console& console, const HotkeyHost& host, Hotkey key) {
   World& world = *console.world;
   if (key == Hotkey::damage_bars) {
-    console.view->display_flags ^= display_damage_bars;
+    console.view->display_flags ^= display_option::damage_bars;
     if (console.host.options_changed) console.host.options_changed(console.host.user);
   }
   if (world.game_options & passphrase_given) {

@@ -13,8 +13,8 @@ namespace {
 
 // --- How the match looks ---
 
-constexpr u16 anti_alias = 2, shadows = 4, unit_shadows = 8, feature_shadows = 0x10, shading = 0x20, dither = 0x40,
-              squads_without_alt = 0x100;
+using display_option::anti_aliasing, display_option::dithered_fog, display_option::shadows, display_option::shading,
+    display_option::vehicle_shadows, display_option::feature_shadows;
 
 template <u16 bit>
 void flip_display(TokenLine&) {
@@ -34,9 +34,10 @@ void flip_model_look(TokenLine& line) {
 }
 
 void switch_alt(TokenLine& line) {
-  if (line.count < 2) return flip_and_save_display<squads_without_alt>(line);
+  if (line.count < 2) return flip_and_save_display<display_option::switch_alt>(line);
   u16& flags = view().display_flags;
-  flags = static_cast<u16>((flags & ~squads_without_alt) | (number(line, 1) & 1 ? squads_without_alt : 0));
+  flags =
+      static_cast<u16>((flags & ~display_option::switch_alt) | (number(line, 1) & 1 ? display_option::switch_alt : 0));
 }
 
 // Without a number an option tells its value, as 0 would make the game unusable.
@@ -88,11 +89,11 @@ void set_player_logo(TokenLine& line) {
 
 // The view goes from unit to unit by itself, from the next tick on.
 void toggle_observer_camera(TokenLine&) {
-  constexpr u8 observer_camera = 2;
   if ((world().view_mode ^= observer_camera) & observer_camera) {
     world().viewpoint_countdown = 1;
   } else {
-    world().followed_unit = world().followed_projectile = world().followed_hold_ticks = 0;
+    world().followed_unit = no_unit;
+    world().followed_projectile = world().followed_hold_ticks = 0;
   }
 }
 
@@ -153,8 +154,7 @@ void give_resource(TokenLine& line) {
 }
 
 Player* sharing_player() {
-  constexpr u8 network_game = 1;
-  if ((world().tick_flags & network_game) && world().local_player < player_count)
+  if ((world().tick_flags & game_flag::network) && world().local_player < player_count)
     return &world().players[world().local_player];
   reply("There is nobody to share with");
   return nullptr;
@@ -168,10 +168,10 @@ void toggle_share(const char* command, u8 bit) {
   reply(std::string{"Toggled "} + command + " to: " + (setup->flags & bit ? "ON" : "OFF"));
   ask(&ConsoleHost::player_status_changed);
 }
-void toggle_share_metal(TokenLine&) { toggle_share("ShareMetal", 2); }
-void toggle_share_energy(TokenLine&) { toggle_share("ShareEnergy", 4); }
-void toggle_share_mapping(TokenLine&) { toggle_share("ShareMapping", 0x20); }
-void toggle_share_radar(TokenLine&) { toggle_share("ShareRadar", 0x40); }
+void toggle_share_metal(TokenLine&) { toggle_share("ShareMetal", setup_flag::shares_metal); }
+void toggle_share_energy(TokenLine&) { toggle_share("ShareEnergy", setup_flag::shares_energy); }
+void toggle_share_mapping(TokenLine&) { toggle_share("ShareMapping", setup_flag::shares_mapping); }
+void toggle_share_radar(TokenLine&) { toggle_share("ShareRadar", setup_flag::shares_radar); }
 void toggle_share_all(TokenLine& line) {
   if (!sharing_player()) return;
   for (const auto toggle : {toggle_share_metal, toggle_share_energy, toggle_share_mapping, toggle_share_radar}) {
@@ -221,11 +221,11 @@ constexpr CommandRegistration commands[] = {
     {"CDStop", stop_cd, group},
     {"Sound3D", toggle_sound_3d, group},
     {"Shading", flip_model_look<shading>, group},
-    {"AntiAlias", flip_model_look<anti_alias>, group},
+    {"AntiAlias", flip_model_look<anti_aliasing>, group},
     {"Shadow", flip_model_look<shadows>, group},
-    {"Dither", flip_and_save_display<dither>, group},
+    {"Dither", flip_and_save_display<dithered_fog>, group},
     {"SwitchAlt", switch_alt, group},
-    {"TShadow", flip_display<unit_shadows>, group},
+    {"TShadow", flip_display<vehicle_shadows>, group},
     {"FShadow", flip_display<feature_shadows>, group},
     {"Light", set_lighting, group},
     {"RCache", compact_render_cache, group},

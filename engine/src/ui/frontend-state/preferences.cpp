@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "sim/match-runtime/legacy-records.h"
+
 namespace zq::ui::frontend_state::initialization {
 namespace {
 
@@ -127,7 +129,7 @@ void load_speeds_and_voices(const Section& section, Preferences& p) {
   set_flag(p.sound_flags, sound::speech, section.odd("speechfx", true));
   p.fx_volume = section.number_or("fxvol", 27);
   p.music_volume = section.number_or("musicvol", 32);
-  set_flag(p.display_flags, clock, section.odd("clock", false));
+  set_flag(p.display_flags, game_option::clock_shown, section.odd("clock", false));
 }
 
 std::string skirmish_map(const Section& section) {
@@ -219,7 +221,7 @@ void save_speeds_and_voices(const Section& section, const Preferences& p) {
   section.write("textscroll", p.text_scroll);
   section.write("mousespeed", p.mouse_speed);
   section.write("gamespeed", i32{p.game_speed});
-  section.write("clock", (p.display_flags & clock) ? 1u : 0u);
+  section.write("clock", (p.display_flags & game_option::clock_shown) ? 1u : 0u);
   section.write("musicmode", (p.music_flags & music_mode) ? 1u : 0u);
   section.write("cdmode", i32{p.cd_mode});
   section.write("ackfx", (p.sound_flags & sound::acknowledgements) ? 1u : 0u);

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "ui/frontend-state/game-entry.h"
+#include "view/display-options.h"
 
 namespace zq::ui::frontend_state::initialization {
 
@@ -20,15 +21,11 @@ struct Rules {
   i32 los_type = 1;  // 1: hills block the view
 };
 
-namespace visual {
-inline constexpr u16 damage_bars = 1, anti_aliasing = 2, shadows = 4, vehicle_shadows = 8, feature_shadows = 16,
-                     shading = 32, dithered_fog = 64, switch_alt = 256;
-}
+namespace visual = display_option;
 namespace sound {
 inline constexpr u16 mode_mask = 7, restore_volume = 8, acknowledgements = 16, build_effects = 32, speech = 64;
 }
 inline constexpr u16 music_mode = 1;    // of `music_flags`
-inline constexpr u16 clock = 64;        // of `display_flags`
 inline constexpr u32 all_missions = 1;  // of `mission_flags`
 
 struct Preferences {
@@ -40,7 +37,7 @@ struct Preferences {
   Rules single_rules, multi_rules, skirmish_rules;
   i32 screen_chat = 1;
   u16 visual_flags = 0, sound_flags = 0, music_flags = 0;
-  u16 display_flags = 0;  // bits 1 to 4: a colour depth, 6 or 7
+  u16 display_flags = 0;  // `game_option`, but bits 1 to 4: a colour depth, 6 or 7
   u32 mission_flags = 0;
   i32 gamma = 12, movie_output_rate = 10, text_lines = 10, text_scroll = 10, mouse_speed = 10;
   u16 game_speed = 10, game_speed_in_use = 10;

@@ -18,7 +18,7 @@ f32 health_bar_scale(f32 zoom) {
 }  // namespace
 
 bool draws_health_bar(const WorldView& view, const Unit& unit) {
-  return (view.display_flags & display_damage_bars) && unit.player_id == view.world.viewing_player;
+  return (view.display_flags & display_option::damage_bars) && unit.player_id == view.world.viewing_player;
 }
 
 bool draws_squad_digit(const WorldView& view, const Unit& unit) {

@@ -4,13 +4,14 @@
 #include <cmath>
 #include <cstdio>
 
+#include "base/measures.h"
 #include "ui/hud/side-layout.h"
 
 namespace zq::ui::hud {
 namespace {
 
 constexpr i64 most_shown = 99'999;  // beyond it thousands are shown
-constexpr i32 ticks_between_rates = 30;
+constexpr i32 ticks_between_rates = ticks_a_second;
 
 i64 whole(f32 value) { return std::abs(value) < 1e15f ? static_cast<i64>(value) : 0; }
 

@@ -8,10 +8,9 @@
 namespace zq::ui::hud {
 namespace {
 
-const Unit* known_unit(const World& world, u32 index) {
-  if (index == 0 || index >= world.unit_count) return nullptr;
-  const Unit& unit = world.units[index];
-  return unit.type_index && definition_of(world, unit) ? &unit : nullptr;
+const Unit* known_unit(const World& world, UnitRef ref) {
+  const Unit* const unit = unit_of(world, ref);
+  return unit && unit->type_index && definition_of(world, *unit) ? unit : nullptr;
 }
 
 // A commander bears the name of its player in games with other people.
@@ -59,9 +58,9 @@ bool panel_shows_damage(const World& world, const Unit& unit) {
   return unit.player_id == world.viewing_player || (definition && !(definition->unit_flags & unit_flag_hide_damage));
 }
 
-UnitPanelSnapshot unit_panel_snapshot(const World& world, u32 index, const UnitPanelHost& host) {
+UnitPanelSnapshot unit_panel_snapshot(const World& world, u16 index, const UnitPanelHost& host) {
   UnitPanelSnapshot snapshot;
-  snapshot.unit = known_unit(world, index);
+  snapshot.unit = known_unit(world, {index});
   if (!snapshot.unit) return snapshot;
   const Unit& unit = *snapshot.unit;
   const UnitDef& definition = *definition_of(world, unit);

@@ -10,8 +10,8 @@
 namespace zq::ui::hud {
 
 struct UnitPanelOrder {
-  u8 kind = 0;                // 0: none
-  u16 target = 0;             // a unit
+  u8 kind = 0;  // 0: none
+  UnitRef target{};
   i32 stockpile_percent = 0;  // of the weapon that is being made
 };
 

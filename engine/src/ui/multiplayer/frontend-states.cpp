@@ -4,6 +4,8 @@
 #include <stdexcept>
 #include <utility>
 
+#include "sim/match-runtime/legacy-records.h"
+
 namespace zq::netgame::frontend {
 namespace {
 
@@ -20,7 +22,7 @@ constexpr Query started_by_lobby{512}, lobby_present{513}, lobby_waits{514}, ser
 // Signals that only these states know.
 constexpr u8 game_chosen = 17, lobby_game = 18, watch_game = 19, game_waits = 20, join_game = 21;
 constexpr i32 all_maps = 0, multiplayer_maps = 3, lobby_mode = 1, match_mode = 3;
-constexpr u8 network_flag = 1, watching_flag = 1 << 6;
+constexpr u8 network_flag = 1, watching_flag = setup_option::watching;
 
 struct Pass {
   MultiplayerFrontend& frontend;

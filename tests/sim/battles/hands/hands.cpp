@@ -11,8 +11,8 @@ namespace {
 void look(Field& field) {
   const World& world = field.match.world;
   const WorldView& view = field.view;
-  field.note({view.panel_unit, view.hud_flags, world.followed_unit, view.info_unit, view.visible_count, view.hover_unit,
-              world.game_speed, view.message_head, view.message_tail});
+  field.note({view.panel_unit, view.hud_flags, world.followed_unit.number(), view.info_unit, view.visible_count,
+              view.hover_unit, world.game_speed, view.message_head, view.message_tail});
   for (const zq::Unit& unit : field.match.state.units) {
     if (unit.type_index != 0) field.note({unit.state_flags, unit.squad, unit.activation});
   }

@@ -52,7 +52,7 @@ namespace {
 
 namespace input = sim::gameplay_input;
 
-constexpr u8 radar_scrolls = 16;  // of the pointer's flags
+using pointer_flag::radar_scrolls;
 
 struct PointerEvent {
   f32 x = 0, y = 0;

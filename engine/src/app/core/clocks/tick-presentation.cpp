@@ -8,7 +8,7 @@
 namespace zq::app::frame_pacing {
 namespace {
 
-constexpr u32 clock_rate = 30, normal_speed = 10;
+constexpr u32 clock_rate = ticks_a_second;
 
 f32 hold(TickPresentation& shown) {
   shown.held = true;
@@ -31,7 +31,7 @@ f32 next_presentation_alpha(TickPresentation& shown, const base::game_loop::Timi
   if (ticks.show_settled) return hold(shown);
   if (ticks.stepped_ticks) {
     // Catching up and falling behind show the settled state.
-    const u32 usual = std::max(1u, (timing.speed + normal_speed - 1) / normal_speed);
+    const u32 usual = std::max(1u, (timing.speed + u32{normal_speed} - 1) / normal_speed);
     const bool missed = ticks.due_ticks >= 0 && ticks.stepped_ticks < static_cast<u32>(ticks.due_ticks);
     if (ticks.stepped_ticks > usual || missed) return hold(shown);
     shown.held = false;

@@ -8,7 +8,7 @@
 namespace zq::app::touch_paint {
 namespace {
 
-constexpr i32 tile_side = 8;
+constexpr i32 block_side = 8;
 constexpr f32 everywhere = -1e6f;  // far inside
 
 f32 length(f32 x, f32 y) { return std::sqrt(x * x + y * y); }
@@ -180,9 +180,9 @@ void Painter::paint_shape(const Area& extent, Rgba colour, const Distance& dista
   if (colour.a == 0 || area.empty()) return;
   Bounds drawn;
   const i32 right = area.x + area.width, bottom = area.y + area.height;
-  for (i32 top = area.y; top < bottom; top += tile_side) {
-    for (i32 left = area.x; left < right; left += tile_side) {
-      const i32 width = std::min(tile_side, right - left), height = std::min(tile_side, bottom - top);
+  for (i32 top = area.y; top < bottom; top += block_side) {
+    for (i32 left = area.x; left < right; left += block_side) {
+      const i32 width = std::min(block_side, right - left), height = std::min(block_side, bottom - top);
       const f32 w = static_cast<f32>(width), h = static_cast<f32>(height);
       const f32 middle = distance(static_cast<f32>(left) + w / 2, static_cast<f32>(top) + h / 2);
       const f32 reach = 0.5f * length(w, h) + 0.5f;

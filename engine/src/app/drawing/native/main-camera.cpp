@@ -84,7 +84,7 @@ void restore_map_view(Runtime& runtime, MainCamera& view) {
   hold_map_view(runtime, saved);
   match_camera(runtime).tracking = saved.tracking;
   match_camera(runtime).tracked_unit = saved.tracked_unit;
-  if (runtime.match) runtime.match->world.followed_unit = saved.tracking ? saved.tracked_unit + 1u : 0;
+  if (runtime.match) runtime.match->world.followed_unit = saved.tracking ? UnitRef{saved.tracked_unit} : no_unit;
   view.camera = saved.camera;
   view.map_tilted = saved.map_tilted;
   view.follow_action = false;

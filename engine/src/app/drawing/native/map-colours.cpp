@@ -29,13 +29,13 @@ Vec3 hue_of(Vec3 colour) { return colour * (1 / brightness_of(colour)); }
 
 // The mean of what is seen of the cell, which stands half its height further up in the picture.
 Vec3 seen_colour(const Map& map, const MapPalette& palette, u32 cell) {
-  constexpr i32 cell_side = 16, step = 4;
-  const i32 left = static_cast<i32>(cell % map.width) * cell_side - cell_side / 2;
-  const i32 top = static_cast<i32>(cell / map.width) * cell_side - cell_side / 2 - i32{map.attributes[cell].height} / 2;
+  constexpr i32 step = 4;
+  const i32 left = static_cast<i32>(cell % map.width) * plot_size - plot_size / 2;
+  const i32 top = static_cast<i32>(cell / map.width) * plot_size - plot_size / 2 - i32{map.attributes[cell].height} / 2;
   Vec3 sum{};
   f32 count = 0;
-  for (i32 y = std::max(top, 0); y < top + cell_side; y += step) {
-    for (i32 x = std::max(left, 0); x < left + cell_side; x += step) {
+  for (i32 y = std::max(top, 0); y < top + plot_size; y += step) {
+    for (i32 x = std::max(left, 0); x < left + plot_size; x += step) {
       const u8* colour = tile_colour(map, palette, static_cast<u32>(x), static_cast<u32>(y));
       if (colour) sum += colour_of(colour), ++count;
     }

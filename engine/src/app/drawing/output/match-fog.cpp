@@ -25,7 +25,6 @@ namespace {
 namespace world = present::world_renderer;
 
 constexpr std::size_t variants = 4, shapes = 14, side = 32;
-constexpr u16 dithered_fog_option = 0x40;
 
 // The frame's own place counts: its origin says how far it lies beyond the tile's corner.
 void copy_frame(const formats::gaf::Frame& frame, world::FogTileArt& tile) {
@@ -89,8 +88,7 @@ world::FogOptions match_fog_options(Runtime& runtime) {
   if (fog && fog->forced != FogOverride::as_played)
     return {fog->forced == FogOverride::on, fog->forced == FogOverride::on};
   const u8 rules = runtime.match->state.world->sight_rules;
-  return {.line_of_sight = (rules & sim::match_runtime::needs_line_of_sight) != 0,
-          .mapping = (rules & sim::match_runtime::map_starts_unmapped) != 0};
+  return {.line_of_sight = (rules & sight_flag::line_of_sight) != 0, .mapping = (rules & sight_flag::mapping) != 0};
 }
 
 // The black thins out pixel by pixel, so its neighbours count, too.
@@ -117,7 +115,7 @@ void apply_match_fog(Runtime& runtime, world::Surface& surface, const world::Bat
 
   const ProfileSpan profiled{frame_clock(runtime).profile.fog};
   MatchFog& fog = match_fog(runtime);
-  fog.shading.dithered = (runtime.view->display_flags & dithered_fog_option) != 0;
+  fog.shading.dithered = (runtime.view->display_flags & display_option::dithered_fog) != 0;
   const u32 step = std::max<u32>(static_cast<u32>(std::lround((view.scale > 0 ? view.scale : 1) * 65536)), 1);
   const world::FogView on_map{.x = view.screen_x,
                               .y = view.screen_y,

@@ -12,6 +12,7 @@
 #include "base/measures.h"
 #include "present/world/draw-planning.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::app {
@@ -152,7 +153,9 @@ void follow_plot(Runtime& runtime, FeatureDraws& draws, i32 column, i32 row) {
 // Models of features may fall and sink.
 void follow_record(const World& world, FeatureDraw& draw) {
   const MapPlot& plot = world.plots[draw.row * world.width_cells + draw.column];
-  const auto* record = plot.flags & 1 ? sim::feature_runtime::feature_record(world, plot.feature_slot) : nullptr;
+  const auto* record = plot.flags & sim::feature_runtime::has_record
+                           ? sim::feature_runtime::feature_record(world, plot.feature_slot)
+                           : nullptr;
   if (!record) return;
   draw.position = record->position;
   draw.model->rotation = {static_cast<u16>(record->angles.roll), record->angles.heading,
@@ -210,8 +213,8 @@ const FeatureDraw* reclaimable_picture_at(const sim::match_runtime::Match* match
   constexpr i32 aside = 8, below = 32;  // plots; the tallest tree on the highest hill has its foot so far below
   if (!draws || draws->match != match) return nullptr;
   const World& world = *match->state.world;
-  const i32 left = std::max(x / 16 - aside, 0), right = std::min(x / 16 + aside, world.width_cells - 1);
-  const i32 top = std::max(y / 16 - aside, 0), bottom = std::min(y / 16 + below, world.height_cells - 1);
+  const i32 left = std::max(x / plot_size - aside, 0), right = std::min(x / plot_size + aside, world.width_cells - 1);
+  const i32 top = std::max(y / plot_size - aside, 0), bottom = std::min(y / plot_size + below, world.height_cells - 1);
   // What is drawn last is in front.
   for (i32 row = bottom; row >= top; --row) {
     for (i32 column = right; column >= left; --column) {

@@ -15,6 +15,7 @@
 #include "app/match/setup/match-content.h"
 #include "app/outside/director/mode.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "formats/tnt.h"
 #include "platform/processes/job-pool.h"
@@ -26,6 +27,7 @@
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
+#include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "ui/console/console.h"
 #include "view/world-view.h"
@@ -135,8 +137,8 @@ bool hidden_by_fog(const data::mod_profile::UiMapFeaturesIgnoreLos& rule, sim::m
   if (!feature.hides_in_fog || feature.feature >= match.inputs.map->features.size()) return false;
   const i32 place = feature.row * world.width_cells + feature.column;
   const MapPlot& plot = world.plots[place];
-  constexpr u8 of_map = 10, of_everyone = 11;
-  u8 owner = (plot.flags >> 3) & 15;
+  constexpr u8 of_map = sim::feature_runtime::no_owner, of_everyone = 11;
+  u8 owner = static_cast<u8>((plot.flags & sim::feature_runtime::owner_bits) >> sim::feature_runtime::owner_shift);
   const bool as_on_map = match.inputs.map->attributes[place].feature == feature.feature;
   if (rule.on && owner == of_map && as_on_map) owner = static_cast<u8>(rule.feature_owner & 15);
   if (rule.on && owner == of_everyone) return false;
@@ -163,14 +165,15 @@ PlotRange feature_range(const SceneView& view, const World& world) {
   if (view.native) {
     const auto reach = metal_reach(*view.native, view.margin);
     if (!reach) return {0, 0, world.width_cells, world.height_cells};
-    const i32 column = (left + view.visible_width / 2) / 16, row = (top + view.visible_height / 2) / 16;
-    const i32 plots = static_cast<i32>(*reach) / 16 + 1;
+    const i32 column = (left + view.visible_width / 2) / plot_size, row = (top + view.visible_height / 2) / plot_size;
+    const i32 plots = static_cast<i32>(*reach) / plot_size + 1;
     return {column - plots, row - plots, column + plots, row + plots};
   }
   // High ground lifts features into the view from below it.
   constexpr i32 highest_lift = 128;
-  return {(left - view.margin) / 16, (top - view.margin) / 16, (left + view.visible_width + view.margin) / 16 + 1,
-          (top + view.visible_height + view.margin + highest_lift) / 16 + 1};
+  return {(left - view.margin) / plot_size, (top - view.margin) / plot_size,
+          (left + view.visible_width + view.margin) / plot_size + 1,
+          (top + view.visible_height + view.margin + highest_lift) / plot_size + 1};
 }
 
 // What costs most of each unit, by several threads.

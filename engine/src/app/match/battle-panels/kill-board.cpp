@@ -81,7 +81,7 @@ void draw_match_kill_board(Runtime& runtime) {
   if (!match_has_kill_board(runtime.match.get())) return;
   const World& world = runtime.match->world;
   ui::hud::KillBoard& board = runtime.kill_board.make();
-  const bool wanted = (runtime.view->display_flags & display_kill_board_pinned) || boards_key_down(runtime);
+  const bool wanted = (runtime.view->display_flags & display_option::kill_board_pinned) || boards_key_down(runtime);
   const u32 tick = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
   if (const char* sound = step_kill_board(board, tick, wanted)) play_interface_sound(runtime, sound);
   if (board.slide == 0) return;
@@ -98,11 +98,11 @@ void draw_match_kill_board(Runtime& runtime) {
 }
 
 void toggle_kill_board_pin(WorldView* view) {
-  if (view) view->display_flags ^= display_kill_board_pinned;
+  if (view) view->display_flags ^= display_option::kill_board_pinned;
 }
 
 bool unpin_kill_board_at(Runtime& runtime, f32 x, f32 y) {
-  if (!match_has_kill_board(runtime.match.get()) || !(runtime.view->display_flags & display_kill_board_pinned))
+  if (!match_has_kill_board(runtime.match.get()) || !(runtime.view->display_flags & display_option::kill_board_pinned))
     return false;
   paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
   const Rect32 board = board_area(runtime.kill_board.make(), ui::hud::kill_board_rows(runtime.match->world).size());

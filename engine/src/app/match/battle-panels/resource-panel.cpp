@@ -188,7 +188,7 @@ bool resource_panel_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32
 bool resource_panel_f4_key(Runtime& runtime) {
   if (!enabled(runtime) || rows_of(runtime).empty()) return false;
   ResourcePanel& panel = runtime.resource_panel.make();
-  const bool pinned = runtime.view->display_flags & display_kill_board_pinned;
+  const bool pinned = runtime.view->display_flags & display_option::kill_board_pinned;
   if (pinned != panel.hidden) return false;
   panel.hidden = !panel.hidden;
   return true;

@@ -34,8 +34,6 @@ namespace {
 
 using ui::gui_layout::Gadget;
 
-constexpr u16 panel_open = 0x800;  // of `World::hud_flags`
-
 const UnitDef* subject(Runtime& runtime) {
   auto& match = *runtime.match;
   const World& world = match.world;
@@ -169,13 +167,13 @@ bool open_unit_info(Runtime& runtime) {
     runtime.unit_info.reset();
     return false;
   }
-  runtime.view->hud_flags |= panel_open;
+  runtime.view->hud_flags |= hud_flag::unit_info;
   runtime.state.status_text = "Unit info";
   return true;
 }
 
 void close_unit_info(Runtime& runtime) {
-  if (runtime.match) runtime.view->hud_flags &= static_cast<u16>(~panel_open);
+  if (runtime.match) runtime.view->hud_flags &= static_cast<u16>(~hud_flag::unit_info);
   runtime.unit_info.reset();
 }
 

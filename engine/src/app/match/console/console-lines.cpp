@@ -46,7 +46,7 @@ std::optional<i32> seconds_left(Runtime& runtime) {
 std::string clock_text(Runtime& runtime) {
   if (!runtime.match) return {};
   const World& world = runtime.match->world;
-  if (world.game_options & ui::console::clock_shown) return ui::hud::format_game_time(world, translate_ui("Game Time"));
+  if (world.game_options & game_option::clock_shown) return ui::hud::format_game_time(world, translate_ui("Game Time"));
   const auto left = seconds_left(runtime);
   return left ? std::string{data::languages::interface_text("Time left")} + ": " + ui::hud::format_clock(*left)
               : std::string{};
@@ -80,7 +80,7 @@ void draw_console_clock(Runtime& runtime) {
                                                .most_percent = present::game_text_size()};
   const auto area = overlay_area_on_picture(runtime);
   const i32 margin = 2 * scale;
-  if (!(runtime.match->world.game_options & ui::console::clock_shown)) {  // on light ground the time left would be lost
+  if (!(runtime.match->world.game_options & game_option::clock_shown)) {  // on light ground the time left would be lost
     const i32 width = ui::frontend_renderer::scaled_text_width(line);
     fill_target_rect(runtime, {area.x, *row - margin, area.x + width + 2 * margin - 1, area.y + area.height - 1},
                      game_colour(0));

@@ -19,7 +19,7 @@ void seed_match_options(Runtime& runtime) {
   runtime.view->screen_chat = static_cast<u32>(preferences.screen_chat);
   runtime.view->line_capacity = preferences.text_lines;
   runtime.view->text_scroll = preferences.text_scroll;
-  constexpr u16 clock = ui::frontend_state::initialization::clock;
+  constexpr u16 clock = game_option::clock_shown;
   world.game_options = static_cast<u16>((world.game_options & ~clock) | (preferences.display_flags & clock));
 }
 

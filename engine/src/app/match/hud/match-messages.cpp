@@ -98,7 +98,7 @@ void bind_message_log(Runtime& runtime) {
   match.listeners->kill_board_hooks.lead_changed = tell_lead;
   runtime.kill_board.reset();
   match.listeners->kill_board_hooks.kill_counted = [](void* user, u8 attacker, u8 owner) {
-    if (of(user).view->display_flags & display_kill_board_pinned)
+    if (of(user).view->display_flags & display_option::kill_board_pinned)
       flash_kill(of(user).kill_board.make(), attacker, owner);
   };
   match.listeners->death_hook.player_without_units = tell_player_gone;

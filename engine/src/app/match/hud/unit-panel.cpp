@@ -169,7 +169,8 @@ i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) 
     if (!round || round->kind != data::mission_types::build_weapon) return true;
     const auto place = static_cast<std::size_t>(round->work_type);
     const u32 weapon = place < std::size(unit.weapons) ? unit.weapons[place].weapon_type : 0;
-    const i32 reload = weapon >= 1 && weapon <= 256 ? match.world.weapon_defs[weapon - 1].reload_ticks : 0;
+    const i32 reload =
+        weapon >= 1 && weapon <= weapon_type_count ? match.world.weapon_defs[weapon - 1].reload_ticks : 0;
     if (reload > 0) percent = round->work_progress * 100 / reload;
     return false;
   });

@@ -19,6 +19,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
@@ -83,7 +84,7 @@ std::optional<FixedVec3> ground_at(Runtime& runtime, const MegamapState& state, 
   if (!point) return {};
   const World& world = runtime.match->world;
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, point->x, point->y,
-                                                   world.width_cells * 16, world.height_cells * 16);
+                                                   world.width_cells * plot_size, world.height_cells * plot_size);
 }
 
 }  // namespace

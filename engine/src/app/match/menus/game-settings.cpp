@@ -17,16 +17,15 @@ namespace dialogs = ui::frontend_dialogs;
 
 ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
   namespace rule = sim::match_runtime;
-  namespace setup_flag = sim::scenario::setup_flag;
   const World& world = runtime.match->world;
   const FrontendSession& session = frontend_session(runtime);
   ui::frontend::GameSettingsView view{
       .network = multiplayer_session(runtime),
       .commander_death = world.commander_rule,
       .start_locations = session.preferences.skirmish_location,
-      .unmapped = (world.sight_rules & rule::map_starts_unmapped) != 0,
-      .line_of_sight = (world.sight_rules & rule::needs_line_of_sight) != 0,
-      .true_line_of_sight = (world.sight_rules & rule::altitude_sight) != 0,
+      .unmapped = (world.sight_rules & sight_flag::mapping) != 0,
+      .line_of_sight = (world.sight_rules & sight_flag::line_of_sight) != 0,
+      .true_line_of_sight = (world.sight_rules & sight_flag::altitude) != 0,
       .difficulty = world.ai_difficulty,
       .difficulty_names = frontend_hosts(runtime).difficulty_names(),
       .map_name = selected_map(runtime).name,
@@ -44,9 +43,9 @@ ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
   for (const Player& player : world.players) {
     const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player);
     if (!setup || !(setup->flags & setup_flag::host)) continue;
-    view.start_locations = (setup->options & setup_flag::fixed_locations) != 0;
-    view.cheats_allowed = (setup->options & setup_flag::cheats) != 0;
-    view.watching_allowed = (setup->options & setup_flag::defeated_watch) != 0;
+    view.start_locations = (setup->options & setup_option::fixed_starts) != 0;
+    view.cheats_allowed = (setup->options & setup_option::cheats) != 0;
+    view.watching_allowed = (setup->options & setup_option::watchers_allowed) != 0;
     view.metal = setup->metal * 100;
     view.energy = setup->energy * 100;
     break;

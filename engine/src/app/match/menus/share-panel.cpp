@@ -45,8 +45,8 @@ constexpr struct {
   u16 bit;
 } switches[] = {{"EN_SHAREMETAL", "+sharemetal", true, setup_flag::shares_metal},
                 {"EN_SHAREENERGY", "+shareenergy", true, setup_flag::shares_energy},
-                {"EN_SHOOTALL", "+shootall", false, ui::console::shoot_all},
-                {"EN_NOSHAKE", "+noshake", false, ui::console::no_shake}};
+                {"EN_SHOOTALL", "+shootall", false, game_option::shoot_all},
+                {"EN_NOSHAKE", "+noshake", false, game_option::no_shake}};
 constexpr struct Threshold {
   const char *bar, *label, *command;
   f32 Player::*value, Player::*storage;

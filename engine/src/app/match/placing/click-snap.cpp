@@ -152,7 +152,7 @@ std::optional<SnapCell> snap_cell(SnapCell start, i32 radius, f64 pointer_x, f64
     for (i32 z = start.z - radius; z <= start.z + radius; ++z) {
       const i32 found = score(x, z);
       if (found <= 0 || (best && found < best->score)) continue;
-      const f64 across = x + 0.5 - pointer_x / 16, down = z + 0.5 - pointer_z / 16;
+      const f64 across = x + 0.5 - pointer_x / plot_size, down = z + 0.5 - pointer_z / plot_size;
       const f64 distance = across * across + down * down;
       if (best && found == best->score && distance >= least) continue;
       best = {x, z, found};

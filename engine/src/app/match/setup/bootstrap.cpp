@@ -97,7 +97,7 @@ void link_content(Runtime& runtime, const UnitMarker& marker) {
 void load_effect_art(Runtime& runtime) {
   load_effect_archive(runtime);
   const auto& weapons = match_content(runtime).weapons;
-  for (u32 id = 0; id < data::defs::weapon_slot_count; ++id) {
+  for (u32 id = 0; id < weapon_type_count; ++id) {
     const auto& assets = weapons.definition(static_cast<u8>(id)).assets;
     load_explosion_gaf(runtime.effect_sprites.make(), runtime.assets, assets[sim::combat_state::explosion_sheet]);
     load_explosion_gaf(runtime.effect_sprites.make(), runtime.assets, assets[sim::combat_state::water_explosion_sheet]);
@@ -124,9 +124,9 @@ front::initialization::Rules session_rules(Runtime& runtime, const MatchBootstra
 
 u16 sight_flags(const front::initialization::Rules& rules) {
   using namespace sim::match_runtime;
-  return static_cast<u16>((rules.mapping & 1 ? map_starts_unmapped : 0) |
-                          (rules.line_of_sight & 1 ? needs_line_of_sight : 0) |
-                          (rules.los_type & 1 ? altitude_sight : 0));
+  return static_cast<u16>((rules.mapping & 1 ? sight_flag::mapping : 0) |
+                          (rules.line_of_sight & 1 ? sight_flag::line_of_sight : 0) |
+                          (rules.los_type & 1 ? sight_flag::altitude : 0));
 }
 
 OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
@@ -302,14 +302,14 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   World& world = runtime.match->world;
   world.ai_difficulty = preferences.difficulty;
   // These end with their match.
-  constexpr u16 cheats = ui::console::double_shot | ui::console::half_shot | ui::console::full_radar;
+  constexpr u16 cheats = game_option::double_shot | game_option::half_shot | game_option::full_radar;
   world.game_options = preferences.display_flags & static_cast<u16>(~cheats);
   seed_match_options(runtime);
   sim::session::apply_session_flags(world, rules.commander_death, static_cast<u32>(rules.mapping),
                                     static_cast<u32>(rules.line_of_sight), static_cast<u32>(rules.los_type));
   if (spectator) {  // who only looks on sees everything
     using namespace sim::match_runtime;
-    world.sight_rules &= static_cast<u8>(~(map_starts_unmapped | needs_line_of_sight));
+    world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   }
   match_content(runtime).local_watches = spectator;
   match_content(runtime).lobby_options = runtime.options.switches.lobby_lock;

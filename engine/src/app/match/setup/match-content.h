@@ -11,6 +11,7 @@
 #include "data/definitions/categories.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/definitions/units.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/orders/map/map-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
@@ -26,7 +27,7 @@ struct MatchContent {
   // Weapons.
   sim::combat_state::WeaponRegistry weapons;
   std::vector<data::match_rules::WeaponTypeRules> weapon_rules;  // empty, or by weapon id
-  std::array<std::string, 256> weapon_models;                    // of their shots, by weapon id
+  std::array<std::string, weapon_type_count> weapon_models;      // of their shots, by weapon id
 
   // Kinds of unit, by type; type 0 is none.
   data::defs::UnitDefTables units;

@@ -261,7 +261,7 @@ void load_match_weapons(Runtime& runtime) {
     if (slot.valid) content.weapon_models[slot.def.weapon_id] = slot.assets.model;
   content.weapon_rules.clear();
   if (!options.keys.any()) return;
-  content.weapon_rules.resize(weapon_slot_count);
+  content.weapon_rules.resize(weapon_type_count);
   for (const WeaponSlot& slot : table.slots) {
     if (slot.valid) content.weapon_rules[slot.def.weapon_id] = slot.rules;
   }

@@ -8,6 +8,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "base/measures.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
 #include "view/speed.h"
@@ -97,7 +98,7 @@ void take_game_speed(Runtime& runtime, i32 speed) {
 
 void tell_unusual_speed(Runtime& runtime) {
   const i32 speed = runtime.match->world.game_speed;
-  if (speed == sim::speed::normal_speed) return;
+  if (speed == normal_speed) return;
   constexpr u8 of_speed = 2;
   char text[100];
   sim::speed::format_message(text, speed, message_hooks(runtime));
@@ -105,8 +106,7 @@ void tell_unusual_speed(Runtime& runtime) {
 }
 
 void lock_game_speed(Runtime& runtime, i32 low, i32 high) {
-  constexpr i32 normal = sim::speed::normal_speed;
-  const Range range = within(match_range(runtime), {low + normal, high + normal});
+  const Range range = within(match_range(runtime), {low + normal_speed, high + normal_speed});
   match_clock(runtime).speed_lock = {true, range.min, range.max};
   const i32 speed = runtime.match->world.game_speed;
   if (speed < range.min || speed > range.max) take_game_speed(runtime, speed);

@@ -119,7 +119,7 @@ void gather_knowledge(Runtime& runtime, RadarState& radar) {
 // Shots that only fall from the sky, such as meteors of a mod, are no contacts.
 bool hidden_projectile(void* user, const Projectile& shot) {
   const auto& match = *static_cast<Runtime*>(user)->match;
-  if (shot.weapon < 1 || shot.weapon > 256 || shot.source_unit) return false;
+  if (shot.weapon < 1 || shot.weapon > weapon_type_count || shot.source_unit) return false;
   return match.rules_view().weapon(static_cast<std::size_t>(shot.weapon - 1)).no_map_alert == 1 &&
          match.world.weapon_defs[shot.weapon - 1].default_damage == 0;
 }
@@ -281,7 +281,7 @@ std::optional<FixedVec3> radar_world_point(Runtime& runtime, f32 x, f32 y) {
   if (!point) return {};
   const World& world = runtime.match->world;
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, point->x, point->y,
-                                                   world.width_cells * 16, world.height_cells * 16);
+                                                   world.width_cells * plot_size, world.height_cells * plot_size);
 }
 
 u16 pick_radar_unit(Runtime& runtime, f32 x, f32 y) {

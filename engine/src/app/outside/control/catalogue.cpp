@@ -10,6 +10,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
+#include "base/measures.h"
 #include "formats/decoded.h"
 #include "formats/ota.h"
 #include "formats/tnt.h"
@@ -44,8 +45,8 @@ Node map_item(Runtime& runtime, const std::string& name) {
   return object({{"id", string(as_utf8(name))},
                  {"name", game_text(runtime, map.mission_name)},
                  {"description", game_text(runtime, map.mission_description)},
-                 {"width", integer(i64{terrain.width} * cell_world_units)},
-                 {"height", integer(i64{terrain.height} * cell_world_units)},
+                 {"width", integer(i64{terrain.width} * plot_size)},
+                 {"height", integer(i64{terrain.height} * plot_size)},
                  {"width_cells", integer(terrain.width)},
                  {"height_cells", integer(terrain.height)},
                  {"supports_skirmish", boolean(start_positions(map, 2) > 1)},

@@ -16,9 +16,11 @@
 #include "app/screens/campaign/last-session.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "base/measures.h"
 #include "base/text-paths.h"
 #include "control/adapter/queries.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/economy/match-economy.h"
 #include "ui/console/console.h"
 #include "view/speed.h"
 
@@ -36,7 +38,7 @@ Node resources(const Player& player) {
                  {"energy_produced", millionths(player.energy_produced)},
                  {"metal_requested", millionths(player.metal_requested)},
                  {"energy_requested", millionths(player.energy_requested)},
-                 {"settlement_period_ticks", integer(settlement_ticks)},
+                 {"settlement_period_ticks", integer(sim::match_runtime::settlement_ticks)},
                  {"next_settlement_tick", integer(static_cast<u32>(player.next_settlement_tick))}});
 }
 
@@ -45,7 +47,7 @@ Node bounds(const World& world) {
                  {"height", integer(world.map_height)},
                  {"width_cells", integer(world.width_cells)},
                  {"height_cells", integer(world.height_cells)},
-                 {"cell_world_units", integer(cell_world_units)}});
+                 {"cell_world_units", integer(plot_size)}});
 }
 
 Node rules(Runtime& runtime) {

@@ -8,7 +8,7 @@
 namespace zq::present::model {
 namespace {
 
-constexpr i32 tile_side = 32;
+constexpr i32 block_side = 32;
 constexpr std::size_t exact_slots = 1024;
 constexpr std::size_t cache_slots = 65'536, band_cache_slots = 16'384;  // a band has fewer colours, and there are many
 constexpr u32 used_slot = 0x1000000;
@@ -140,13 +140,13 @@ struct TileArea {
   i32 left, top, right, bottom;  // the last two exclusive
 };
 TileArea area_of(const RgbBridge& bridge, u32 tile) {
-  const i32 x = static_cast<i32>(tile % bridge.tiles_x) * tile_side,
-            y = static_cast<i32>(tile / bridge.tiles_x) * tile_side;
-  return {x, y, std::min(x + tile_side, bridge.canvas.width), std::min(y + tile_side, bridge.canvas.height)};
+  const i32 x = static_cast<i32>(tile % bridge.tiles_x) * block_side,
+            y = static_cast<i32>(tile / bridge.tiles_x) * block_side;
+  return {x, y, std::min(x + block_side, bridge.canvas.width), std::min(y + block_side, bridge.canvas.height)};
 }
 
 // Nearly all rows are those of a whole tile. Their size is known, which saves a call for each.
-constexpr std::size_t row_indices = tile_side, row_colours = 3 * tile_side;
+constexpr std::size_t row_indices = block_side, row_colours = 3 * block_side;
 
 void copy_row(u8* to, const u8* from, std::size_t bytes) {
   if (bytes == row_indices) {
@@ -282,8 +282,8 @@ template <class Visit>
 void each_tile(const Scope& scope, const Rect32& rect, Visit&& visit) {
   const i32 top = std::max(rect.top, scope.first_row), bottom = std::min(rect.bottom, scope.end_row - 1);
   if (top > bottom) return;
-  for (i32 y = top / tile_side; y <= bottom / tile_side; ++y)
-    for (i32 x = rect.left / tile_side; x <= rect.right / tile_side; ++x)
+  for (i32 y = top / block_side; y <= bottom / block_side; ++y)
+    for (i32 x = rect.left / block_side; x <= rect.right / block_side; ++x)
       visit(static_cast<u32>(y) * scope.bridge.tiles_x + static_cast<u32>(x));
 }
 
@@ -448,9 +448,9 @@ void open_sampled(const Scope& scope, SampledRegion& region, const Rect32& rect,
     u8* base = &region.base[row * at(width)];
     std::memcpy(base, &bridge.canvas_pixels[canvas_row + at(part.left)], at(width));
     // An open tile shows what is being drawn there, not the frame.
-    const u32 tiles = static_cast<u32>(y / tile_side) * bridge.tiles_x;
+    const u32 tiles = static_cast<u32>(y / block_side) * bridge.tiles_x;
     for (i32 x = part.left; any_open && x <= part.right; ++x) {
-      if (!(bridge.tile_flags[tiles + static_cast<u32>(x / tile_side)] & tile_open)) continue;
+      if (!(bridge.tile_flags[tiles + static_cast<u32>(x / block_side)] & tile_open)) continue;
       const u8* pixel = bridge.frame.data + bridge.row_offsets[at(bridge.row_of[at(y)])] +
                         bridge.column_offsets[at(bridge.column_of[at(x)])];
       base[x - part.left] = index_of(bridge, scope.cache, colour_at(pixel));
@@ -568,8 +568,8 @@ void bridge_begin(RgbBridge& bridge, const RgbFrame& frame, const Rect32& rect, 
     bridge.shadow_pixels.resize(size);
   }
   init_surface(bridge.canvas, width, height, width, bridge.canvas_pixels.data());
-  bridge.tiles_x = static_cast<u32>((width + tile_side - 1) / tile_side);
-  bridge.tiles_y = static_cast<u32>((height + tile_side - 1) / tile_side);
+  bridge.tiles_x = static_cast<u32>((width + block_side - 1) / block_side);
+  bridge.tiles_y = static_cast<u32>((height + block_side - 1) / block_side);
   bridge.dirty_tiles.clear();
   const std::size_t tiles = std::size_t{bridge.tiles_x} * bridge.tiles_y;
   if (same_geometry && bridge.tile_flags.size() == tiles) {
@@ -635,9 +635,9 @@ i32 bridge_split(RgbBridge& bridge, i32 requested, std::vector<BridgeBand>& band
   const i32 tile_rows = static_cast<i32>(bridge.tiles_y), count = std::clamp(requested, 1, std::max(tile_rows, 1));
   std::vector<i32> seams{0};
   for (i32 k = 1; k < count; ++k) {
-    i32 row = std::max((count / 2 + k * tile_rows) / count, seams.back() / tile_side + 1);
-    while (row < tile_rows && !clean_seam(bridge, row * tile_side)) ++row;
-    if (row < tile_rows) seams.push_back(row * tile_side);
+    i32 row = std::max((count / 2 + k * tile_rows) / count, seams.back() / block_side + 1);
+    while (row < tile_rows && !clean_seam(bridge, row * block_side)) ++row;
+    if (row < tile_rows) seams.push_back(row * block_side);
   }
   bands.resize(seams.size());
   const auto frame_row = [&](i32 row) { return bridge.rect.top + ceiled(bridge.scale * static_cast<f32>(row)); };

@@ -64,8 +64,7 @@ weapon_execution::CurrentOrder current_order(void* user, const zq::Unit& unit) {
   Match& match = match_of(user);
   const RuntimeOrder* order = runtime_order(match, match.state.order_queues[unit.index].primary);
   if (!order) return {};
-  return {true,
-          order->queue_flags | static_cast<u32>(order->order_flags) << 8 | static_cast<u32>(order->class_flags) << 16};
+  return {.present = true, .queue_flags = order->queue_flags, .class_flags = order->class_flags};
 }
 
 void hold_builds(void* user, zq::Unit& unit, i32 until) {
@@ -105,7 +104,7 @@ void take_state(zq::Unit& unit, const TransferredUnit& state) {
   unit.pitch = static_cast<i16>(state.pitch);
   unit.heading = state.heading;
   unit.roll = static_cast<i16>(state.roll);
-  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+  for (u32 i = 0; i < weapon_slot_count; ++i) {
     if (unit.weapons[i].weapon_flags & combat_state::WeaponSlot::has_weapon) {
       unit.weapons[i].stockpile = state.stockpiles[i];
     }

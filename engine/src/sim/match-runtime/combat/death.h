@@ -5,9 +5,9 @@
 
 namespace zq::sim::match_runtime {
 
-// Kind of the damage that a unit took last. Other numbers come from other machines and are kept.
 inline constexpr i32 lethal = 30'000;  // damage that passes through all armour
 
+// Kind of the damage that a unit took last: `Unit::death_cause`. Other numbers come from other machines and are kept.
 enum class DeathKind : u8 {
   weapon = 1,
   paralysis = 2,
@@ -16,6 +16,7 @@ enum class DeathKind : u8 {
   reclaimed = 5,
   lost_with_carrier = 6,
   left_wreck = 7,  // a corpse without smoke
+  killed_by_script = 8,
   removed_by_construction = 9,
   healing = 10,
   unnoticed = 11,  // provokes no reaction

@@ -30,7 +30,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 constexpr u8 repair_mode_exact = 2;
-constexpr i32 game_goes_on = 0;  // rule for the death of a commander
 
 bool in_play(const zq::Unit& unit) { return unit.state_flags & unit_state::in_play; }
 u8 number(DeathKind kind) { return static_cast<u8>(kind); }
@@ -256,7 +255,7 @@ void TickHost::kill_unit(zq::Unit& unit, u8 kind) {
   match.note_step(simulation_state::clear_orders(slot.unit.queue, unit, true, *this));
   teardown_dead_unit(match, slot, outcome);
 
-  if (!commander || !local || world.commander_rule == game_goes_on) return;
+  if (!commander || !local || world.commander_rule == commander_death::game_goes_on) return;
   if (match.listeners->kill_hook.side_lost) match.listeners->kill_hook.side_lost(match.listeners->kill_hook.user);
   destroy_player_units(owner);
 }

@@ -23,7 +23,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using combat_state::TargetUnit;
-using combat_state::weapon_slot_count;
 using combat_state::WeaponDefinition;
 
 ballistics::ReachUnitGeometry geometry_of(Match& match, const zq::Unit& unit) {

@@ -23,11 +23,10 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
+using activation_bit::paralysed;
 using combat_state::TargetUnit;
-using combat_state::weapon_slot_count;
 using combat_state::WeaponDefinition;
 using combat_state::WeaponSlot;
-using unit_activation::paralysed;
 
 using standing_order::fire_at_will;
 constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has its turn
@@ -46,7 +45,7 @@ combat_state::AttackSource attack_source(Match& match, u16 unit) {
 
 const WeaponDef* slot_weapon(const Match& match, const zq::Unit& unit, u32 weapon) {
   const u32 type = unit.weapons[weapon].weapon_type - 1;
-  return type < 256 ? &match.world.weapon_defs[type] : nullptr;
+  return type < weapon_type_count ? &match.world.weapon_defs[type] : nullptr;
 }
 
 bool wants_target(const Match& match, const zq::Unit& unit, u32 weapon, bool admit_all) {

@@ -31,7 +31,7 @@ u32 body_move_rate(TickHost& host, unit_spawn::Slot& slot) {
   if (!supported(host.match))
     return unit_movement::requested_movement_rate(plain, motion, drive, slot.legacy.carried_by != no_unit);
 
-  const u32 before = (slot.legacy.state_flags & unit_state::move_rate_mask) >> TickHost::move_rate_shift;
+  const u32 before = (slot.legacy.state_flags & unit_state::move_rate_mask) >> unit_state::move_rate_shift;
   const bool travels = unit_movement::travel_gait_scale(motion, slot.legacy.heading, motion.max_speed) != 0;
   if (before == 0) return travels && drive.requested_speed != 0 ? plain : 0;
   if (travels) return plain;

@@ -131,7 +131,7 @@ void follow_definition(DriveProfile& drive, const UnitDef& def, const formats::o
 Heightfield heightfield(const formats::tnt::Map& map) {
   Heightfield field;
   field.size = std::max(map.width, map.height) / 4 * 4 + 4;
-  field.spacing = world_to_metres(16 * 65536, authored_scale);
+  field.spacing = world_to_metres(fixed_plot, authored_scale);
   field.friction = one * 9 / 10;
   field.heights.reserve(std::size_t{field.size} * field.size);
   for (u32 row = 0; row < field.size; ++row) {

@@ -207,7 +207,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
   bool seen = true;
   if (player != no_player_yields) {
     const i32 height = match.sample_terrain_height(column * fixed_plot, row * fixed_plot);
-    const FixedVec3 centre{(column * 16 + size.width * 8) * 65536, height * 65536, (row * 16 + size.depth * 8) * 65536};
+    const FixedVec3 centre{middle_of_plots(column, size.width), height * 65536, middle_of_plots(row, size.depth)};
     if (!point_mapped(match, centre)) return refuse(SiteObstacle::unexplored);
     seen = point_visible(match, player, centre);
   }

@@ -226,11 +226,10 @@ void projectile_trail_effects(Match& match, Projectile& shot, i32 height_before)
 bool spawn_weapon_explosion(Match& match, const combat_state::WeaponDefinition& weapon, const FixedVec3& position,
                             bool forced) {
   using namespace combat_state;
-  constexpr u16 no_shake = 0x10;
   const spatial_state::Plot* const plot = plot_at(match, position.x, position.z);
   bool underwater = plot && plot->height_high < static_cast<u8>(match.world.sea_level);
   if (!forced && match.scenery->effects->no_sea_level_trigger && underwater) return false;
-  if (!(match.world.game_options & no_shake)) shake_screen(match.scenery->shake, weapon);
+  if (!(match.world.game_options & game_option::no_shake)) shake_screen(match.scenery->shake, weapon);
 
   const formats::gaf::Sequence* sequence = nullptr;
   if (forced || !underwater) {

@@ -29,7 +29,8 @@ namespace {
 
 using feature_runtime::no_owner;
 constexpr u8 fresh_flags = no_owner << feature_runtime::owner_shift;
-constexpr u8 shared_flags = 0x79;  // which the plots of features hand on to those of units
+// Which the plots of features hand on to those of units.
+constexpr u8 shared_flags = feature_runtime::has_record | feature_runtime::owner_bits;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 

@@ -19,9 +19,9 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-using unit_activation::cloaked;
+using activation_bit::cloaked;
 
-using visibility_state::refill_mapped, visibility_state::sight_flag::fog_valid;
+using sight_flag::fog_valid;
 
 using StampUnit = void (*)(zq::Unit&, const UnitDef&, const zq::Player&, const visibility_state::SightContext&);
 
@@ -61,7 +61,7 @@ std::span<const i8> player_coverage(Match& match, u8 player) {
 
 bool point_visible(Match& match, u8 player, const FixedVec3& point) {
   const std::span<const i8> coverage = player_coverage(match, player);
-  if (!(match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) return point_mapped(match, point);
+  if (!(match.world.sight_rules & sight_flag::line_of_sight)) return point_mapped(match, point);
   const auto cell = sight_cell(match.knowledge->sight_grid, point);
   return cell && *cell < coverage.size() && coverage[*cell] != 0;
 }
@@ -72,7 +72,7 @@ bool point_mapped(Match& match, const FixedVec3& point) {
 }
 
 bool point_seen_by(Match& match, u8 player, const FixedVec3& point) {
-  if (player == match.world.viewing_player || (match.world.sight_rules & visibility_state::sight_flag::line_of_sight)) {
+  if (player == match.world.viewing_player || (match.world.sight_rules & sight_flag::line_of_sight)) {
     return point_visible(match, player, point);
   }
   const auto cell = sight_cell(match.knowledge->sight_grid, point);

@@ -151,12 +151,13 @@ RuntimeOrder& issue_stop(Match& match, u16 unit) {
 }
 
 const char* give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queued) {
-  const auto [target, ground, feature] = aim;
+  const auto [aimed_at, ground, feature] = aim;
+  const u16 target = aimed_at.index;
   const auto told = [&](const char* name, const RuntimeOrder& order) {
     return &order != match.order_book->refused.get() ? name : nullptr;
   };
   const auto at_unit = [&](const char* name, RuntimeOrder& (*issue)(Match&, u16, u16, bool)) {
-    return aim.target ? told(name, issue(match, unit, aim.target, queued)) : nullptr;
+    return target ? told(name, issue(match, unit, target, queued)) : nullptr;
   };
   const auto at_place = [&](const char* name, const FixedVec3* place,
                             RuntimeOrder& (*issue)(Match&, u16, const FixedVec3&, bool)) {

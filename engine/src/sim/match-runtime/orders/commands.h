@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct FixedVec3;
@@ -40,7 +41,7 @@ RuntimeOrder& issue_stop(Match& match, u16 unit);
 
 // What an order is about. Each may be missing.
 struct OrderAim {
-  u16 target = 0;                      // a unit
+  UnitRef target{};
   const FixedVec3* ground = nullptr;   // where the unit is to go or to work
   const FixedVec3* feature = nullptr;  // the middle of what can be reclaimed there
 };

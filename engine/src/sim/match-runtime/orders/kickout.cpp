@@ -109,8 +109,8 @@ bool Kickout::others_build(const simulation_state::Unit& frame) {
 bool Kickout::must_leave(const Spot& centre, i16 width, i16 depth) {
   if (!head_) return true;
   if (head_->kind == move_command_kind(match_, slot_)) {
-    const i32 x = plot_of(head_->position.x) - (centre.x / 16 - width / 2);
-    const i32 z = plot_of(head_->position.z) - (centre.z / 16 - depth / 2);
+    const i32 x = plot_of(head_->position.x) - (centre.x / plot_size - width / 2);
+    const i32 z = plot_of(head_->position.z) - (centre.z / plot_size - depth / 2);
     return x >= 0 && x < width && z >= 0 && z < depth;
   }
   const simulation_state::Unit* const frame = subject_of(*head_);
@@ -148,7 +148,7 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
 
 bool Kickout::free(const Spot& spot) {
   const spatial_state::World& map = match_.land->spatial_world;
-  const i32 column = spot.x >> 4, row = spot.z >> 4;
+  const i32 column = plot_at(spot.x), row = plot_at(spot.z);
   const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
   const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
   return plot && !at_the_edge && !plot->ground_occupant && plot->feature_height == 0 &&

@@ -166,7 +166,7 @@ u32 queue_records(const Match& match, u16 unit, bool secondary, std::span<OrderR
         .queue_flags = owned->queue_flags,
         .order_flags = owned->order_flags,
         .class_flags = owned->class_flags,
-        .target = aim ? aim->legacy.index : u16{0},
+        .target = aim ? UnitRef{aim->legacy.index} : no_unit,
         .point = owned->position,
         .value = static_cast<u32>(owned->work_type),
         .count = owned->work_count,

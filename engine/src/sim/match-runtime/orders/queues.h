@@ -37,7 +37,7 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
 struct OrderRecordView {
   u8 kind = 0;
   u8 queue_flags = 0, order_flags = 0, class_flags = 0;
-  u16 target = 0;
+  UnitRef target{};
   FixedVec3 point;
   u32 value = 0;  // unit type of orders to build
   i32 count = 0;

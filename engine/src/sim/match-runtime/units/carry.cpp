@@ -175,8 +175,6 @@ void link_carried_unit(Match& match, u16 index, u16 carrier, i8 piece, u8 mode) 
 
 namespace {
 
-i32 first_plot(i32 middle, i32 plots) { return (middle - plots * half_plot + half_plot) >> 20; }
-
 u32 plot_under(const spatial_state::World& map, const FixedVec3& place) {
   return static_cast<u32>(place.z / fixed_plot) * map.width + static_cast<u32>(place.x / fixed_plot);
 }
@@ -271,13 +269,12 @@ void toggle_self_destruct(Match& match, std::span<const u16> units) {
 }
 
 u32 self_destruct_remaining(Match& match, u16 unit) {
-  constexpr u32 counting = 0xF0000000;  // marks a countdown that has begun
   const simulation_state::Unit& view = view_of(match, unit);
   const RuntimeOrder* order = runtime_order(match, self_destruct_order(view));
   if (!order || order->parameter != 0) return 0;
   const u32 left = static_cast<u32>(order->parameter2);
   // The whole mark goes, or what is left of it would count as seconds.
-  if (left & counting) return (left & ~counting) + 1;
+  if (left & countdown_started) return (left & countdown_seconds) + 1;
   return (match_unit_def(match, view.legacy).ability_flags & unit_ability_countdown) >> unit_ability_countdown_shift;
 }
 

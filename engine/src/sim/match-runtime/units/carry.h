@@ -28,6 +28,8 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
 void toggle_activation(Match& match, u16 unit, u8 bits);
 void toggle_self_destruct(Match& match, std::span<const u16> units);
 u32 self_destruct_remaining(Match& match, u16 unit);  // seconds, 0 for a unit that is not told to
+// The word that such a countdown keeps in its order.
+constexpr u32 countdown_started = 0xF0000000, countdown_seconds = ~countdown_started;
 bool selectable(Match& match, u16 unit);
 
 }  // namespace zq::sim::match_runtime

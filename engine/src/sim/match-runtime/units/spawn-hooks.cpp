@@ -23,8 +23,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-constexpr u8 networked = 1;
-
 // How a switched unit reaches its script, the application and the other machines.
 struct Activation final : unit_activation::Host {
   Activation(Match& owner, unit_spawn::Slot& switched) : match(owner), slot(switched) {}
@@ -40,7 +38,7 @@ struct Activation final : unit_activation::Host {
   void refresh_selected_unit() override { match.services.refresh_selected_unit(slot); }
   bool owner_simulates_here() override { return simulation_state::locally_simulated(match.world, slot.legacy); }
   void flags_changed(u16 unit, u8 bits) override {
-    if (!(match.world.tick_flags & networked)) return;
+    if (!(match.world.tick_flags & game_flag::network)) return;
     const ReplicationHooks& hooks = match.listeners->replication_hooks;
     if (!hooks.unit_flags_changed) return match.fault.raise("unit flag change shared without a multiplayer handler");
     hooks.unit_flags_changed(hooks.user, unit, bits);
@@ -105,7 +103,7 @@ unit_health::ParalysisHooks Match::weapon_target_hooks() {
 void Match::initialize_weapons(Slot& slot, SlotRuntime& runtime) {
   if (!runtime.instance) return fault.raise("combat initialization precedes model");
   combat_state::UnitWeapons& weapons = arms->unit_weapons[slot.index];
-  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+  for (u32 i = 0; i < weapon_slot_count; ++i) {
     weapons.slots[i].flags = slot.legacy.weapons[i].weapon_flags;
   }
   combat_state::WeaponNames names;
@@ -116,7 +114,7 @@ void Match::initialize_weapons(Slot& slot, SlotRuntime& runtime) {
   if (combat_state::initialize_spawn_combat(weapons, *inputs.weapons, names, geometry).failed) {
     return fault.raise("geometry callback cleared weapon definition");
   }
-  for (u32 i = 0; i < combat_state::weapon_slot_count; ++i) {
+  for (u32 i = 0; i < weapon_slot_count; ++i) {
     weapon_execution::arm_weapon_slot(slot.legacy.weapons[i], weapons.slots[i], weapons.slots[i].definition);
   }
 }
@@ -205,7 +203,7 @@ void Match::fit_spawn_height(Slot& slot) {
 // --- Those who must know ---
 
 void Match::notify_created(Slot& slot) {
-  if (!(world.tick_flags & networked)) return;
+  if (!(world.tick_flags & game_flag::network)) return;
   if (!listeners->replication_hooks.unit_created)
     return fault.raise("unit creation shared without a multiplayer handler");
   listeners->replication_hooks.unit_created(listeners->replication_hooks.user, slot.index);
@@ -214,7 +212,7 @@ void Match::notify_created(Slot& slot) {
 void Match::notify_finished(Slot& slot) { notify_finished(slot, slot); }
 
 void Match::notify_finished(Slot& slot, Slot& builder) {
-  if (!(world.tick_flags & networked) || !listeners->replication_hooks.unit_finished) return;
+  if (!(world.tick_flags & game_flag::network) || !listeners->replication_hooks.unit_finished) return;
   if (!simulation_state::locally_simulated(world, slot.legacy)) return;
   listeners->replication_hooks.unit_finished(listeners->replication_hooks.user, slot.index, builder.index);
 }

@@ -3,6 +3,7 @@
 
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/simulation-state.h"
 #include "sim/models/scripts/unit-script.h"
 
 namespace zq::sim::unit_script {
@@ -31,11 +32,6 @@ enum Value : i32 {
   bugger_off = 19,
   armored = 20,
 };
-
-constexpr u32 activation_kind = 1, armour_kind = 2;
-
-// Bits of `Unit::activation_extra`.
-constexpr u8 build_stance_bit = 1, busy_bit = 2, yard_open_bit = 4, clear_site_bit = 8;
 
 // Two whole world coordinates in one word. A negative z borrows from x; unpacking pays it back.
 i32 pack(i32 x, i32 z) { return static_cast<i32>((static_cast<u32>(x >> 16) << 16) + static_cast<u32>(z >> 16)); }
@@ -160,9 +156,9 @@ i32 unit_script_get_value(World& world, Unit& unit, i32 code, i32 a, i32 b, cons
     case health:
       return health_percent(world, unit);
     case in_build_stance:
-      return (unit.activation_extra & build_stance_bit) != 0;
+      return (unit.activation_extra & script_mark::in_build_stance) != 0;
     case busy:
-      return (unit.activation_extra & busy_bit) != 0;
+      return (unit.activation_extra & script_mark::busy) != 0;
     case piece_xz: {
       const FixedVec3 p = piece();
       return pack(p.x, p.z);
@@ -196,9 +192,9 @@ i32 unit_script_get_value(World& world, Unit& unit, i32 code, i32 a, i32 b, cons
     case build_percent_left:
       return percent_left(unit.build_remaining);
     case yard_open:
-      return (unit.activation_extra & yard_open_bit) != 0;
+      return (unit.activation_extra & script_mark::yard_open) != 0;
     case bugger_off:
-      return (unit.activation_extra & clear_site_bit) != 0;
+      return (unit.activation_extra & script_mark::clears_site) != 0;
     case armored:
       return (unit.activation & activation_bit::armoured) != 0;
     default:
@@ -211,27 +207,27 @@ i32 unit_script_get_value(World& world, Unit& unit, i32 code, i32 a, i32 b, cons
 void unit_script_set_value(Unit& unit, i32 code, i32 value, const UnitValueServices& services) {
   switch (code) {
     case activation:
-      services.set_state_flag(services.user, unit, activation_kind, value != 0);
+      services.set_state_flag(services.user, unit, activation_bit::active, value != 0);
       break;
     case in_build_stance:
-      set_bit(unit.activation_extra, build_stance_bit, value);
+      set_bit(unit.activation_extra, script_mark::in_build_stance, value);
       break;
     case busy:
-      set_bit(unit.activation_extra, busy_bit, value);
+      set_bit(unit.activation_extra, script_mark::busy, value);
       break;
     case yard_open:
       services.set_yard(services.user, unit, value);
       break;
     case bugger_off:
-      set_bit(unit.activation_extra, clear_site_bit, value);
+      set_bit(unit.activation_extra, script_mark::clears_site, value);
       break;
     case armored:
-      services.set_state_flag(services.user, unit, armour_kind, value != 0);
+      services.set_state_flag(services.user, unit, activation_bit::armoured, value != 0);
       break;
     default:
       break;
   }
-  unit.work_flags |= 4;  // orders that wait for their script look again
+  unit.work_flags |= simulation_state::wake::script_value;  // orders that wait for their script look again
 }
 
 }  // namespace zq::sim::unit_script

@@ -14,7 +14,6 @@ namespace {
 
 using base::game_math::direction;
 
-enum GoalKind : u8 { no_goal = 0, place_or_unit = 2, moving_point = 3 };
 constexpr i32 ceiling = 511 * whole;
 constexpr f64 point_reach = 0.5, seek_reach = 48;  // world units
 
@@ -35,8 +34,8 @@ FixedVec3 place_of(const AirGoal& goal) { return {goal.point_x, goal.point_y, go
 // How far an aircraft keeps off another: the range of its first weapon.
 i32 weapon_range(const AirHost& host, const zq::Unit* owner) {
   constexpr i32 otherwise = 100;
-  const u32 weapon = owner ? owner->weapons[0].weapon_type - 1 : 256;
-  const i32 range = weapon < 256 && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
+  const u32 weapon = owner ? owner->weapons[0].weapon_type - 1 : weapon_type_count;
+  const i32 range = weapon < weapon_type_count && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
   return (range != 0 ? range : otherwise) * whole;
 }
 

@@ -23,6 +23,8 @@ struct AirHost {
   i32 (*terrain_height)(match_runtime::Match&, i32 x, i32 z) = nullptr;
 };
 
+enum AirGoalKind : u8 { no_goal = 0, place_or_unit = 2, moving_point = 3 };
+
 enum AirGoalFlag : u16 {
   track_unit = 1,
   hold_off = 2,

@@ -19,7 +19,7 @@ void TickHost::install_air_goal(Slot& slot, RuntimeOrder& order, const air::AirG
     order.air_goal = {};
   }
   if (!goal) return;
-  order.pending_events &= ~u32{ground_orders::goal_events};
+  order.pending_events &= ~simulation_state::wake::known_of_goal;
   order.air_goal = *goal;
   order.air_goal.events = &order.pending_events;
   air::air_driver_set_goal(driver, &order.air_goal);

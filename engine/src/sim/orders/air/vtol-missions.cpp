@@ -25,7 +25,7 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-constexpr u32 any_goal_event = ~31u;  // and whatever comes after them
+constexpr u32 any_goal_event = ~(wake::goal_reached - 1);  // and whatever comes after them
 constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
 
 // The order by which an aircraft takes part in the work of another builder.

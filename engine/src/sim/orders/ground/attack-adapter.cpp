@@ -100,7 +100,7 @@ void TickHost::AttackAdapter::set_goal(std::unique_ptr<ground_orders::Goal> goal
     order.goal.reset();
   }
   if (goal) {
-    order.pending_events &= ~u32{ground_orders::goal_events};
+    order.pending_events &= ~simulation_state::wake::known_of_goal;
     ground_orders::install_goal(view, goal.get(), now, host);
     order.goal = std::move(goal);
   }

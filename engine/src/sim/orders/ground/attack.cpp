@@ -23,7 +23,7 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using simulation_state::wake::goal_events;
-using wake::shot_fired, wake::out_of_reach, wake::cannot_aim, wake::target_moved;
+using wake::shot_fired, wake::out_of_reach, wake::shot_missed, wake::shot_hit;
 constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::target_cloaked;
 
 constexpr u32 primary = 0, secondary = 1, special = 2;
@@ -164,7 +164,7 @@ u32 TickHost::GroundMissions::attack_chase() {
       if (runtime.work_counter == 0) runtime.work_counter = guns.selected_weapon();
       return step_next;
     case 1: {
-      const bool reaches_it = !(wake & (out_of_reach | cannot_aim)) && guns.can_reach(*target, weapon) &&
+      const bool reaches_it = !(wake & (out_of_reach | shot_missed)) && guns.can_reach(*target, weapon) &&
                               !ground_shields(host.match, target->legacy.index, slot.index, weapon);
       if (reaches_it && flees(*target) && !guns.needs_turning(weapon)) {
         circle_goal({target->legacy.x, target->legacy.y, target->legacy.z}, guns.range(weapon) / 2);
@@ -173,7 +173,7 @@ u32 TickHost::GroundMissions::attack_chase() {
       }
       if (!reaches_it) return step_next;
       aim_at(*target, weapon, true);
-      order.wait_mask = attack_over | out_of_reach | cannot_aim;
+      order.wait_mask = attack_over | out_of_reach | shot_missed;
       // Whatever comes between, as a stun does, may take the target from the weapon.
       sleep(lay_fixed_gun({target->legacy.x, 0, target->legacy.z}, weapon) ? 5 : 30);
       return step_keep;
@@ -183,14 +183,14 @@ u32 TickHost::GroundMissions::attack_chase() {
     case 3: {
       // Then it goes straight at it again, and ends no way round a place that the target has left.
       const bool left = has_left(*target, guns.range(weapon));
-      if ((wake & (goal_events | target_moved)) || (left && runtime.parameter2 != straight_at_it)) {
+      if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 != straight_at_it)) {
         if (left) runtime.parameter2 = 0;
         order.phase = 1;
         return step_wait;
       }
       if (guns.can_reach(*target, weapon)) {
         aim_at(*target, weapon, false);
-        order.wait_mask = attack_over | goal_events | target_moved;
+        order.wait_mask = attack_over | goal_events | shot_hit;
       } else {
         guns.reset_weapons();
         order.wait_mask = wake::work_stopped | wake::target_cloaked | goal_events;

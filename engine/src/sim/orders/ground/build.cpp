@@ -31,9 +31,9 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
-using simulation_state::wake::goal_events;
-constexpr u8 building = 8;  // an activation bit
+using activation_bit::building;
 using script_mark::in_build_stance;
+using simulation_state::wake::goal_events;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
 using unit_state::standing_orders;
 
@@ -278,7 +278,7 @@ u32 TickHost::GroundMissions::help_build() {
       const zq::UnitDef &own = def(), &type = def_of(frame->legacy);
       if (!slot.legacy.has_movement || !(own.unit_flags & unit_flag_builder)) return step_give_up;
       const i32 squares = type.footprint_x * type.footprint_x + type.footprint_z * type.footprint_z;
-      const i32 half = trunc_i32(16 * base::game_math::square_root(squares), 0) / 2;
+      const i32 half = trunc_i32(plot_size * base::game_math::square_root(squares), 0) / 2;
       ring_goal(there, own.build_distance + half, half);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;

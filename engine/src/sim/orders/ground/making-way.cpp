@@ -224,7 +224,8 @@ bool make_way(Match& match, u16 index) {
   const zq::Unit& unit = match.state.units[index];
   const auto& runtime = match.movement->ground_runtimes.at(index);
   RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
-  if (!runtime || !runtime->navigation.goal || !order || !(order->pending_events & ground_orders::goal_reachable)) {
+  if (!runtime || !runtime->navigation.goal || !order ||
+      !(order->pending_events & simulation_state::wake::goal_reachable)) {
     return false;
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;
@@ -238,7 +239,7 @@ bool make_way(Match& match, u16 index) {
   // Or a crowd would never come to rest.
   const u32 stands_since = std::max(runtime->motion.last_move_tick, order->issue_tick);
   if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, unit, there)) {
-    order->pending_events &= ~u32{ground_orders::goal_reachable};
+    order->pending_events &= ~simulation_state::wake::goal_reachable;
     return false;
   }
   return clear_way(match, unit, match.routes->search_jobs.worker.way_past_units);

@@ -255,7 +255,7 @@ u32 TickHost::GroundMissions::guard_no_move() {
       return step_next;
     }
     case 2: {
-      runtime.work_counter = wake & wake::target_moved ? 0 : runtime.work_counter + 1;
+      runtime.work_counter = wake & wake::shot_hit ? 0 : runtime.work_counter + 1;
       UnitView* const target = subject();
       if (target && runtime.work_counter <= runtime.parameter2 && guns.can_reach(*target, 0)) {
         order.wait_mask |= wake::work_stopped | wake::guard_events;
@@ -355,7 +355,7 @@ u32 TickHost::GroundMissions::follow() {
   if (order.phase == 0) {
     announce("Guarding");
     weapons().reset_weapons();
-    runtime.parameter = (slot.legacy.footprint_width + guarded->legacy.footprint_width + 2) * 16;
+    runtime.parameter = (slot.legacy.footprint_width + guarded->legacy.footprint_width + 2) * plot_size;
     const auto way = static_cast<u16>(host.random_bounded(65536));
     const i32 spacing = runtime.parameter * 65536;
     runtime.position = {-unit_movement::sine_scaled(way, spacing), 0, -unit_movement::cosine_scaled(way, spacing)};

@@ -2,6 +2,7 @@
 #include <utility>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/combat/death.h"
@@ -27,9 +28,6 @@ using namespace simulation_state;
 
 using simulation_state::wake::goal_events;
 constexpr i32 most_script_calls = 2, most_drop_calls = 8;
-
-// The word that a countdown keeps in its order.
-constexpr u32 countdown_started = 0xF0000000, countdown_seconds = ~countdown_started;
 
 }  // namespace
 
@@ -75,7 +73,7 @@ u32 TickHost::GroundMissions::self_destruct() {
     runtime.parameter2 = static_cast<i32>((word - 1) | countdown_started);
   }
   if (seconds <= 5) host.play_sound(slot.unit, sound_last_count - seconds);
-  sleep(seconds == 0 ? host.random_bounded(15) : 30, wake::cancelled);
+  sleep(seconds == 0 ? host.random_bounded(15) : u32{ticks_a_second}, wake::cancelled);
   return step_next;
 }
 

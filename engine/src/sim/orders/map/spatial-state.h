@@ -19,7 +19,7 @@ constexpr u8 yard_solid_mark = 2;  // in the flags of a plot: the solid part of 
 
 struct Plot {
   UnitRef ground_occupant{}, air_occupant{};
-  u8 plot_flags = 0;                   // bit 1: solid part of a yard
+  u8 plot_flags = 0;                   // as `MapPlot::flags`, with `yard_solid_mark`
   u8 height_high = 0, height_low = 0;  // of the four corners
   u8 blocking = 0;
   // The feature that lies here.

@@ -12,7 +12,7 @@ namespace {
 
 i16 origin_cell(i32 position, i16 plots) { return static_cast<i16>(first_plot(position, plots)); }
 
-i32 squared_cells(i32 radius) { return radius / 16 * (radius / 16); }
+i32 squared_cells(i32 radius) { return radius / plot_size * (radius / plot_size); }
 
 Goal goal_around(simulation_state::Order* order, GoalKind kind, const Unit& unit, const FixedVec3& position,
                  i32 radius) {

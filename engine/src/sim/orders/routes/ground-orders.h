@@ -19,16 +19,6 @@ struct Unit;
 
 namespace zq::sim::ground_orders {
 
-// Events that a goal raises on its order's `pending_events`.
-enum GoalEvent : u32 {
-  goal_arrived = 1u << 5,
-  goal_unreachable = 1u << 6,
-  goal_ended = 1u << 7,
-  goal_reachable = 1u << 8,
-  goal_partly_reachable = 1u << 9,
-  goal_events = 0x3E0
-};
-
 enum GoalKind : u8 { goal_disc = 4, goal_ring = 5, goal_outline = 6 };
 
 // Where a ground unit wants to end up, in cells of its footprint's top-left plot.

@@ -12,7 +12,7 @@ namespace zq::sim::ground_orders {
 
 namespace {
 
-constexpr u8 layer_and_blocked = 7;
+constexpr u8 layer_and_blocked = unit_state::layer_mask | unit_movement::movement_blocked;
 
 // Visits the saved numbers of a unit's motion with their places in the block.
 template <class Runtime, class Visit>
@@ -39,7 +39,7 @@ GroundRuntime::GroundRuntime(unit_spawn::Slot& slot, const zq::UnitDef& definiti
   motion.max_speed = definition.max_velocity;
   motion.turn_rate = definition.turn_rate;
   motion.type_flags = type->unit_flags;
-  motion.flags = static_cast<u8>((construction & 0xFF & ~u64{layer_and_blocked}) | 1);
+  motion.flags = static_cast<u8>((construction & 0xFF & ~u64{layer_and_blocked}) | unit_state::on_ground);
   motion.last_move_tick = static_cast<u32>(construction >> 32);
   const simulation_state::Player* const owner = slot.unit.owner;
   mirrored = owner && owner->legacy.active && owner->legacy.controller == controller::remote;
@@ -78,7 +78,7 @@ void GroundRuntime::load_mobility(std::span<const u8, mobility_bytes> bytes) {
 // A stunned unit comes to a halt, but keeps its way and goes on along it afterwards.
 const Navigation& GroundRuntime::way() const {
   static const Navigation halt;
-  return unit.activation & unit_activation::paralysed ? halt : navigation;
+  return unit.activation & activation_bit::paralysed ? halt : navigation;
 }
 
 void GroundRuntime::steer(u8 water_level) {

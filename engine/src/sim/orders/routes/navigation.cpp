@@ -20,7 +20,6 @@ constexpr u32 search_pause = 60, quick_retry = 10, patience = 1800;  // ticks
 constexpr i32 waypoint_reach_squared = 25;                           // world units
 constexpr i32 look_ahead = 80 * 65536;
 constexpr u32 far_from_goal = 160 * 65536;
-constexpr i32 one_unit = 65536;
 
 bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
 
@@ -48,7 +47,7 @@ void allow_early_search(UnitView& view, u32 tick) {
 
 void drop_goal(Navigation& navigation, Host& host) {
   host.cancel_search(navigation);
-  raise(navigation.goal, goal_ended);
+  raise(navigation.goal, wake_bit::goal_ended);
   navigation.goal = nullptr;
 }
 
@@ -93,9 +92,9 @@ u64 squared_distance(const FixedVec3& point, const zq::Unit& unit) {
 // A point of the leg towards p1, not too far ahead of the unit.
 FixedVec3 aim_point(const FixedVec3& here, const FixedVec3& p0, const FixedVec3& p1) {
   const i64 ahead = level_distance(here, p1), leg = level_distance(p0, p1);
-  if (leg < one_unit) return p1;
+  if (leg < zq::whole) return p1;
   const i64 back = std::clamp<i64>(ahead - look_ahead, 0, leg);
-  const i64 dx = (i64{p1.x} - p0.x) * one_unit / leg, dz = (i64{p1.z} - p0.z) * one_unit / leg;
+  const i64 dx = (i64{p1.x} - p0.x) * zq::whole / leg, dz = (i64{p1.z} - p0.z) * zq::whole / leg;
   return {p1.x - static_cast<i32>(dx * back >> 16), 0, p1.z - static_cast<i32>(dz * back >> 16)};
 }
 
@@ -121,11 +120,11 @@ SteeringIntent intent_along(const zq::Unit& unit, const unit_movement::Movement&
 
 std::optional<i32> stopping_distance(const Goal* goal, const zq::Unit& unit, const std::array<FixedVec3, 3>& route) {
   if (!goal) return std::nullopt;
-  if (const auto entry = goal_entry_distance(*goal, unit, route[1], one_unit)) return entry;
+  if (const auto entry = goal_entry_distance(*goal, unit, route[1], zq::whole)) return entry;
   zq::Unit ahead = unit;
   ahead.x = route[1].x;
   ahead.z = route[1].z;
-  const auto entry = goal_entry_distance(*goal, ahead, route[2], one_unit);
+  const auto entry = goal_entry_distance(*goal, ahead, route[2], zq::whole);
   if (!entry) return std::nullopt;
   const i64 way = i64{*entry} + level_distance({unit.x, 0, unit.z}, route[1]);
   return static_cast<i32>(std::min<i64>(way, INT32_MAX));
@@ -185,7 +184,7 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
     const bool has_route = navigation.point_count > 3 || (navigation.point_count == 3 && !only_turned);
     const Waypoint last = has_route ? navigation.points[navigation.point_count - 1] : Waypoint{};
     const simulation_state::Order* const first = view.unit.queue.primary;
-    if (has_route && goal_contains(*goal, last.x >> 4, last.z >> 4)) {
+    if (has_route && goal_contains(*goal, plot_at(last.x), plot_at(last.z))) {
       change(navigation, 0, route_valid);  // the old way leads there
     } else if (has_route && u64{2} * level_distance(fixed(last), target) < level_distance(here, target)) {
       change(navigation, 0, route_valid | search_wanted);
@@ -205,7 +204,8 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
 u8 accept_path(UnitView& view, std::span<const Waypoint> route) {
   Navigation& navigation = view.navigation;
   if (route.empty()) {
-    if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record)) raise(navigation.goal, goal_unreachable);
+    if (navigation.goal && !goal_contains_unit(*navigation.goal, view.record))
+      raise(navigation.goal, wake_bit::goal_unreachable);
     navigation.point_count = 0;
     change(navigation, route_valid | search_wanted);
   } else {
@@ -229,7 +229,7 @@ void tick_navigation(UnitView& view, u32 tick, Host& host) {
   Navigation& navigation = view.navigation;
   if (!usable(navigation)) return;
   if (navigation.goal && goal_contains_unit(*navigation.goal, view.record)) {
-    raise(navigation.goal, goal_arrived);
+    raise(navigation.goal, wake_bit::goal_reached);
     drop_goal(navigation, host);
     allow_early_search(view, tick);
     change(navigation, route_valid | search_wanted);
@@ -289,7 +289,7 @@ std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navi
 
 // Not called by the engine.
 void set_mirrored_goal(MirroredNavigation& navigation, Goal* goal) {
-  raise(navigation.goal, goal_ended);
+  raise(navigation.goal, wake_bit::goal_ended);
   navigation.goal = goal;
 }
 
@@ -326,7 +326,7 @@ void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Mirrore
 u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host) {
   if (order.phase == 1) {
     // Where nobody can stand, or others do, as near as can be is there.
-    const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & goal_reachable);
+    const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & wake_bit::goal_reachable);
     const bool there = (wake & wake_bit::goal_reached) || host.place_taken(view, state.position);
     const bool told = !(state.order_flags & simulation_state::order_flag::transient);
     if (!there && !never) {
@@ -358,7 +358,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     state.goal.reset();
     if (!(view.motion.type_flags & unit_flag_can_fly)) {
       state.goal = std::make_unique<Goal>(make_goal(&order, view.record, state.position, state.parameter + 4));
-      order.pending_events &= ~u32{goal_events};
+      order.pending_events &= ~wake_bit::known_of_goal;
       install_goal(view, state.goal.get(), tick, host);
     }
   }

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/look-up.h"
+#include "base/measures.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-search.h"
 
@@ -12,10 +13,12 @@ namespace zq::sim::ground_orders {
 
 namespace {
 
+using simulation_state::wake::goal_partly_reachable;
+using simulation_state::wake::goal_reachable;
+
 enum CellState : u8 { unvisited = 0, open = 1, expanded = 2, blocked = 3 };
 constexpr u8 state_bits = 3, goal_bit = 4, traced_bit = 8;
 
-constexpr u16 reachable_flag = 1u << 8, partly_reachable_flag = 1u << 9;
 constexpr u32 runs = 0, over = 2;                       // answers of `begin`
 constexpr u32 unfinished = 0, found = 1, no_route = 2;  // answers of a slice
 
@@ -39,7 +42,7 @@ std::size_t dirty_words(std::size_t cells) {
 void report(const Goal& goal, bool reachable) {
   if (!goal.order) return;
   u32& events = goal.order->pending_events;
-  events &= ~u32{goal_reachable | goal_partly_reachable};
+  events &= ~(goal_reachable | goal_partly_reachable);
   events |= reachable ? goal_reachable : goal_partly_reachable;
 }
 
@@ -64,8 +67,8 @@ void trace_route(u32 width, u32 height, u32 start_cell, u32 found_cell, i16 foot
     if (arrived) {
       for (std::size_t i = count; i > 0 && count - i < longest_route; --i) {
         const u32 cell = turns[(i - 1) % longest_route];
-        route.push_back({static_cast<i16>(cell_x(cell) * 16 + footprint_width * 8),
-                         static_cast<i16>(cell_z(cell) * 16 + footprint_depth * 8)});
+        route.push_back({static_cast<i16>(cell_x(cell) * plot_size + footprint_width * plot_size / 2),
+                         static_cast<i16>(cell_z(cell) * plot_size + footprint_depth * plot_size / 2)});
       }
       return;
     }
@@ -223,7 +226,7 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   target_x = target.x;
   target_z = target.z;
   const auto tell = [&](bool whole) {
-    search_flags |= whole ? reachable_flag : partly_reachable_flag;
+    search_flags |= whole ? goal_reachable : goal_partly_reachable;
     report(goal, whole);
   };
   if (goal_contains(goal, start_x, start_z)) {

@@ -25,7 +25,7 @@ using kinds::Kind;
 
 // Weapons by id + 1, 0 none.
 const WeaponDef* weapon_of(const World& world, u32 reference) {
-  return base::find_at(std::span(world.weapon_defs, world.weapon_defs ? 256 : 0), reference - 1);
+  return base::find_at(std::span(world.weapon_defs, world.weapon_defs ? weapon_type_count : 0), reference - 1);
 }
 bool has(const WeaponDef* weapon, u32 flag) { return weapon && (weapon->flags & flag); }
 

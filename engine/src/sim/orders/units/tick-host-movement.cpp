@@ -127,10 +127,10 @@ u32 TickHost::plain_move_rate(Slot& slot, const unit_movement::Movement& motion)
 void TickHost::tell_movement(Slot& slot, u32 rate) {
   static constexpr const char* scripts[] = {"StopMoving", "MoveRate1", "MoveRate2", "MoveRate3"};
   u32& state = slot.legacy.state_flags;
-  if (const u32 before = (state & unit_state::move_rate_mask) >> move_rate_shift; rate != before) {
+  if (const u32 before = (state & unit_state::move_rate_mask) >> unit_state::move_rate_shift; rate != before) {
     if (before == 0) script(slot, "StartMoving");
     script(slot, scripts[rate]);
-    state = (state & ~unit_state::move_rate_mask) | rate << move_rate_shift;
+    state = (state & ~unit_state::move_rate_mask) | rate << unit_state::move_rate_shift;
   }
   update_sea_occupy(match, slot.legacy);
 }

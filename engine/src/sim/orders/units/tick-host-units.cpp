@@ -23,12 +23,6 @@
 
 namespace zq::sim::match_runtime {
 
-namespace {
-
-constexpr u32 observer_key = 249;
-
-}  // namespace
-
 // --- Lookups ---
 
 auto TickHost::slot(const UnitView& unit) -> Slot& { return base::at_or_first(match.slots, unit.legacy.index); }

@@ -5,6 +5,7 @@
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/players.h"
 #include "sim/rules/economy/unit-limits.h"
 
@@ -49,7 +50,7 @@ bool init_unit_pool(zq::World& world, u16 n) {
   if (size == 0 || !world.unit_defs || world.unit_def_count == 0 || !world.units || world.unit_count != size) {
     return false;
   }
-  world.view_mode &= ~2;
+  world.view_mode &= ~observer_camera;
   world.units_per_player = n;
   world.unit_slot_total = static_cast<u16>(size);
   for (u32 i = 0; i < size; ++i) {
@@ -144,7 +145,8 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
   unit.x = request.x;
   unit.y = request.y;
   unit.z = request.z;
-  flags &= ~(0x3Fu | state::jammed | state::cloak_wanted | state::dying | state::moved | state::carried_inside);
+  flags &= ~(state::layer_mask | state::move_rate_mask | state::selected | state::selectable | state::jammed |
+             state::cloak_wanted | state::dying | state::moved | state::carried_inside);
   flags |= state::on_ground | state::selectable | state::moved;
   unit.state_flags = flags;
   unit.activation = 0;
@@ -176,10 +178,11 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
   unit.work_flags = 0;
   unit.last_attacker = no_unit;
   unit.last_attacker_player = no_player;
-  flags = unit.state_flags & ~(0xFu << state::move_order_shift | state::cloak_wanted | 0x3Fu << 22);
+  flags = unit.state_flags & ~(state::standing_orders | state::cloak_wanted | state::build_page_shown |
+                               7u << state::build_page_shift | state::overlapped | state::wants_plots);
   flags |= (def->unit_flags & (unit_flag_move_order | unit_flag_fire_order)) << state::move_order_shift;
   if (def->unit_flags & unit_flag_init_cloaked) flags |= state::cloak_wanted;
-  if (def->gui_page_count >= 2) flags |= 3u << 22;
+  if (def->gui_page_count >= 2) flags |= state::build_page_shown | 1u << state::build_page_shift;
   unit.state_flags = flags;
   unit.event_byte = 0;
   host.init_unit_economy(unit, unit.player_id);
@@ -273,7 +276,7 @@ zq::Unit* create(zq::World& world, Tables& tables, const Request& request, Host&
     if (def->unit_flags & unit_flag_activate_when_built) host.set_activation(unit, true, true);
     if (def->unit_flags & unit_flag_is_feature) {
       unit.state_flags |= state::dying;
-      unit.death_cause = 7;  // leaves its wreck and nothing else
+      unit.death_cause = static_cast<u8>(match_runtime::DeathKind::left_wreck);
     }
   }
   host.update_sight(unit);
@@ -349,7 +352,7 @@ u32 attached_child_count(const zq::World& world, const zq::Unit& unit) {
 i32 average_plot_height(const std::array<u32, 3>& position, std::span<const zq::MapPlot> plots, i32 width, i32 height) {
   const i32 x = static_cast<i32>(position[0]) >> 16, z = static_cast<i32>(position[2]) >> 16;
   if (x < -15 || z < -15) return -1;
-  const i32 column = x / 16, row = z / 16;
+  const i32 column = x / plot_size, row = z / plot_size;
   if (column >= width || row >= height) return -1;
   const zq::MapPlot* const plot = base::find_at(plots, static_cast<std::size_t>(row * width + column));
   return plot ? (plot->max_height + plot->min_height) / 2 : -1;

@@ -101,8 +101,6 @@ u32 install_weapon_table(WeaponRegistry& registry, const data::defs::WeaponTable
 u32 install_weapon_files(WeaponRegistry& registry, const data::defs::Files& files, bool lava_world);
 u32 install_weapon_text(WeaponRegistry& registry, std::string_view text, bool lava_world);
 
-inline constexpr u32 weapon_slot_count = 3;
-
 struct WeaponSlot {
   enum Flag : u8 {
     aim_started = weapon_state::aim_started,

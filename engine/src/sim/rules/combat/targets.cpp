@@ -10,8 +10,8 @@ namespace zq::sim::combat_state {
 
 namespace {
 
+using activation_bit::paralysed;
 using base::game_math::squared_magnitude_high;
-using unit_activation::paralysed;
 
 constexpr u32 draws_limit = 50;
 constexpr u8 shoot_me = unit_flag_shoot_me >> 8;  // among the flags that a target shows

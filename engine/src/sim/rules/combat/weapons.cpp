@@ -10,8 +10,6 @@ namespace zq::sim::combat_state {
 
 namespace {
 
-constexpr u32 weapon_count = data::defs::weapon_slot_count;
-
 char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
 
 std::string lower_case(std::string_view text) {
@@ -60,13 +58,13 @@ i32 damage_against(const WeaponDefinition& weapon, std::string_view unit_name) {
 }
 
 struct WeaponRegistry::Slots {
-  std::array<WeaponDefinition, weapon_count> definitions;
-  std::array<std::string, weapon_count> names;
-  std::array<WeaponDef, weapon_count> records;
+  std::array<WeaponDefinition, weapon_type_count> definitions;
+  std::array<std::string, weapon_type_count> names;
+  std::array<WeaponDef, weapon_type_count> records;
 };
 
 WeaponRegistry::WeaponRegistry() : slots_(std::make_unique<Slots>()) {
-  for (u32 id = 0; id < weapon_count; ++id) {
+  for (u32 id = 0; id < weapon_type_count; ++id) {
     slots_->definitions[id].id = static_cast<u8>(id);
     slots_->records[id] = {};
     slots_->records[id].weapon_id = static_cast<u8>(id);
@@ -136,7 +134,7 @@ void WeaponRegistry::install_damage_override(u8 weapon, std::string_view unit_na
 
 const WeaponDefinition* WeaponRegistry::find(std::string_view name) const {
   if (name.empty()) return nullptr;
-  for (u32 id = 0; id < weapon_count; ++id) {
+  for (u32 id = 0; id < weapon_type_count; ++id) {
     if (same_letters(slots_->names[id], name)) return &slots_->definitions[id];
   }
   return nullptr;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/game-math.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/simulation-state.h"
@@ -16,7 +17,6 @@ namespace {
 enum Squad : u32 { factories = 1, builders = 4, buildings = 5, sea_followers = 7, aircraft = 8, bombers = 9 };
 constexpr u32 land_attack = 2, land_followers = 3, sea_attack = 6;
 
-constexpr i32 world_unit = 65536;
 constexpr u32 most_members = 5000;
 constexpr i32 farthest_stroll = 640;  // of a commander from the base
 
@@ -55,7 +55,7 @@ void computer_player_create(ComputerPlayer& player, u8 index, const World& world
   const i32 wave = rules->ai_attack_wave_size.units;
   ComputerTask bombardment = task(TaskKind::bombardment, bombers);
   bombardment.best_point = bombardment.probe_point =
-      bombardment.step = {world.map_width / 2 * world_unit, 0, world.map_height / 2 * world_unit};
+      bombardment.step = {world.map_width / 2 * whole, 0, world.map_height / 2 * whole};
   const ComputerTask tasks[] = {
       {},
       task(TaskKind::factories, factories),
@@ -112,7 +112,7 @@ bool squad_centroid(const ComputerHost& host, const ComputerPlayer& player, u32 
     y += unit.y >> 16;
     z += unit.z >> 16;
   }
-  const auto average = [count](i64 sum) { return static_cast<i32>(sum / count) * world_unit; };
+  const auto average = [count](i64 sum) { return static_cast<i32>(sum / count) * whole; };
   point = {average(x), average(y), average(z)};
   return true;
 }
@@ -170,8 +170,8 @@ class Turn {
   // A way of `distance` world units in a drawn direction.
   FixedVec3 drawn_way(i32 distance) {
     const u16 angle = static_cast<u16>(draw(65536));
-    return {-unit_movement::sine_scaled(angle, distance * world_unit), 0,
-            -unit_movement::cosine_scaled(angle, distance * world_unit)};
+    return {-unit_movement::sine_scaled(angle, distance * whole), 0,
+            -unit_movement::cosine_scaled(angle, distance * whole)};
   }
 
   ComputerPlayers& players_;
@@ -333,9 +333,9 @@ FixedVec3 Turn::home() const {
 bool Turn::safe_for_commander(const FixedVec3& site) const {
   constexpr i32 danger = 480;
   constexpr std::ptrdiff_t group = 4;
-  const i32 reach = ((host_.map_width + host_.map_height) * 16 - 160) / 3;
+  const i32 reach = ((host_.map_width + host_.map_height) * plot_size - 160) / 3;
   const auto near = [&](const auto& place, i32 distance) {
-    return base::game_math::truncated_length(site.x - place.x, 0, site.z - place.z) < i64{distance} * world_unit;
+    return base::game_math::truncated_length(site.x - place.x, 0, site.z - place.z) < i64{distance} * whole;
   };
   const auto armed_near = [&](const Unit& unit) {
     return unit.type_index != 0 && (unit.state_flags & unit_state::armed) && near(unit, danger);
@@ -362,7 +362,7 @@ bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
 bool Turn::flee(const Unit& commander) {
   const FixedVec3 base = home(), here{commander.x, commander.y, commander.z};
   const i32 away = base::game_math::truncated_length(here.x - base.x, 0, here.z - base.z);
-  if (away <= farthest_stroll * world_unit || safe_for_commander(here)) return false;
+  if (away <= farthest_stroll * whole || safe_for_commander(here)) return false;
   return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
 }
 
@@ -370,8 +370,7 @@ bool Turn::flee(const Unit& commander) {
 void Turn::send_home(const Unit& builder) {
   const FixedVec3 base = home();
   FixedVec3 way{base.x - builder.x, 0, base.z - builder.z};
-  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest_stroll * world_unit)
-    way = drawn_way(farthest_stroll);
+  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest_stroll * whole) way = drawn_way(farthest_stroll);
   if (!safe_for_commander(sum(base, way))) way = {};
   host_.host_order_move(host_.user, builder.index, {base.x + way.x, builder.y, base.z + way.z}, false);
   host_.host_order_patrol(host_.user, builder.index, {base.x, builder.y, base.z}, true);
@@ -385,9 +384,9 @@ void Turn::assist_near_base(const Unit& builder) {
   const i32 way[3] = {base.x - position.x, base.y - position.y, base.z - position.z};
   const i32 length = base::game_math::truncated_length(way[0], way[1], way[2]);
   FixedVec3 target = base;
-  if (length < 16 * world_unit) {
+  if (length < 16 * whole) {
     target = sum(position, drawn_way(stroll));
-  } else if (length < stroll * world_unit) {
+  } else if (length < stroll * whole) {
     i32 step[3];
     base::game_math::scale_vector_fixed(step, way, static_cast<i32>((i64{stroll} << 32) / length));
     target = sum(position, {step[0], step[1], step[2]});
@@ -424,15 +423,15 @@ void Turn::run_builders(const ComputerTask& task) {
 // --- Aircraft and guns ---
 
 FixedVec3 Turn::map_edge() {
-  const i32 width = host_.map_width * 16, height = host_.map_height * 16;
-  const auto side = [&](i32 length) { return draw(2) != 0 ? 0 : length * world_unit - world_unit; };
+  const i32 width = host_.map_width * plot_size, height = host_.map_height * plot_size;
+  const auto side = [&](i32 length) { return draw(2) != 0 ? 0 : length * whole - whole; };
   FixedVec3 point{};
   if (draw(2) != 0) {
-    point.x = static_cast<i32>(draw(width)) * world_unit;
+    point.x = static_cast<i32>(draw(width)) * whole;
     point.z = side(height);
   } else {
     point.x = side(width);
-    point.z = static_cast<i32>(draw(height)) * world_unit;
+    point.z = static_cast<i32>(draw(height)) * whole;
   }
   return point;
 }
@@ -447,7 +446,7 @@ void Turn::run_patrol(const ComputerTask& task) {
         const i32 dx = static_cast<i32>(draw(2 * host_.map_width)) - host_.map_width;
         const i32 dz = static_cast<i32>(draw(2 * host_.map_height)) - host_.map_height;
         order(task.squad, i == 0 ? SquadOrder::move : SquadOrder::patrol, i != 0,
-              sum(base, {dx * world_unit, 0, dz * world_unit}));
+              sum(base, {dx * whole, 0, dz * whole}));
       }
       return;
     }

@@ -17,8 +17,8 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-using unit_activation::active;
-using unit_activation::cloaked;
+using activation_bit::active;
+using activation_bit::cloaked;
 using unit_health::IncomeMultipliers;
 
 struct Totals {

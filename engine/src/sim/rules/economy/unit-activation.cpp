@@ -1,14 +1,14 @@
 // Unit activation: the one place where the activation byte of a unit changes.
 #include "sim/rules/economy/unit-activation.h"
 
-#include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::unit_activation {
 
 namespace {
 
-constexpr u32 cloak_notice = 1u << 16;
-constexpr u32 cycle_marks = unit_state::cycle_seen | unit_state::cycle_current;
+using namespace activation_bit;
+using unit_state::cycle_marks;
 
 }  // namespace
 
@@ -30,7 +30,7 @@ void change(u8& activation, const u16& unit, u8 mask, bool on, Host& host) {
   if (dropped & building) host.script("StopBuilding");
   if (raised & cloaked) {
     host.sound(Sound::cloak);
-    host.notify_attachments(cloak_notice);
+    host.notify_attachments(simulation_state::wake::target_cloaked);
   }
   if (dropped & cloaked) host.sound(Sound::uncloak);
 

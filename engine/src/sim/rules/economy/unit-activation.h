@@ -8,9 +8,6 @@
 
 namespace zq::sim::unit_activation {
 
-// Bits of `Unit::activation`.
-enum Bit : u8 { active = 1, armoured = 2, cloaked = 4, building = 8, paralysed = 16 };
-
 // Places in the list of unit announcements.
 enum class Sound : u8 { activate = 3, deactivate = 4, cloak = 14, uncloak = 15 };
 
@@ -24,7 +21,7 @@ struct Host {
   virtual void flags_changed(u16 unit, u8 bits) = 0;
 };
 
-// Nothing is told when the byte does not change.
+// `mask` has an `activation_bit`. Nothing is told when the byte does not change.
 void change(u8& activation, const u16& unit, u8 mask, bool on, Host& host);
 
 struct ListedUnit {

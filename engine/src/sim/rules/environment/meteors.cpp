@@ -46,8 +46,8 @@ void reset_meteors(MeteorState& state, const World& world, const MeteorHost& hos
   state.active = 0;
   state.next_strike = static_cast<u32>(state.spacing);
   const i32 found = host.find_weapon ? host.find_weapon(host.user_data, state.weapon_name) : 0;
-  const bool falls =
-      found >= 1 && found <= 256 && world.weapon_defs && (world.weapon_defs[found - 1].flags & weapon_flag_meteor);
+  const bool falls = found >= 1 && found <= weapon_type_count && world.weapon_defs &&
+                     (world.weapon_defs[found - 1].flags & weapon_flag_meteor);
   state.weapon = falls ? found : 1;
 }
 

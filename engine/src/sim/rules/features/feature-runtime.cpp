@@ -125,7 +125,7 @@ u8 plot_height(const World& world, i32 column, i32 row) {
 i32 sample_height(const World& world, i32 x, i32 z) { return height_between(world, x, z); }
 
 i32 mean_plot_height(const World& world, i32 x, i32 z) {
-  const i32 column = (x >> 16) / 16, row = (z >> 16) / 16;
+  const i32 column = (x >> 16) / plot_size, row = (z >> 16) / plot_size;
   if (!in_map(world, column, row)) return -1;
   const MapPlot& plot = world.plots[row * world.width_cells + column];
   return (plot.max_height + plot.min_height) / 2;
@@ -301,8 +301,8 @@ void void_hidden_edges(World& world, bool void_water) {
     block(at(width - 1, row));
   }
   for (i32 column = 0; column < width; ++column) {
-    for (i32 row = 0; row < height && 16 * row < at(column, row).height / 2; ++row) block(at(column, row));
-    for (i32 row = height - 1; row >= 1 && 16 * row - at(column, row).height / 2 > world.scroll_height; --row) {
+    for (i32 row = 0; row < height && plot_size * row < at(column, row).height / 2; ++row) block(at(column, row));
+    for (i32 row = height - 1; row >= 1 && plot_size * row - at(column, row).height / 2 > world.scroll_height; --row) {
       block(at(column, row - 1));
     }
   }

@@ -11,7 +11,7 @@ namespace zq::sim::unit_health {
 
 namespace {
 
-using unit_activation::armoured;
+using activation_bit::armoured;
 
 using game_option::double_shot, game_option::half_shot;
 constexpr i32 armour_limit = 29999;  // what hurts more goes through

@@ -11,8 +11,8 @@ namespace zq::sim::unit_health {
 
 namespace {
 
+using activation_bit::paralysed;
 using combat_state::WeaponSlot;
-using unit_activation::paralysed;
 
 constexpr u32 longest_step = 1800;  // ticks
 
@@ -43,8 +43,8 @@ bool clear_weapon_target(zq::Unit& unit, u32 slot, const ParalysisHooks& hooks) 
 }
 
 u32 clear_tracked_weapon_targets(zq::Unit& unit, u32 slot, const ParalysisHooks& hooks) {
-  const u32 first = slot == all_weapon_slots ? 0 : slot;
-  const u32 end = std::min(slot == all_weapon_slots ? slot : slot + 1, combat_state::weapon_slot_count);
+  const u32 first = slot == all_weapons ? 0 : slot;
+  const u32 end = std::min(slot == all_weapons ? slot : slot + 1, weapon_slot_count);
   constexpr u8 tracked = WeaponSlot::has_weapon | WeaponSlot::picks_targets;
   u32 cleared = 0;
   for (u32 i = first; i < end; ++i) {
@@ -61,8 +61,8 @@ ParalysisStep paralyzed_mission_step(zq::Unit& unit, u32& remaining, const Paral
     return {.result = simulation_state::step_done};
   }
   const u32 ticks = std::min(remaining, longest_step);
-  const u32 released = clear_tracked_weapon_targets(unit, all_weapon_slots, hooks);
-  for (u32 slot = 0; slot < combat_state::weapon_slot_count; ++slot) clear_weapon_target(unit, slot, hooks);
+  const u32 released = clear_tracked_weapon_targets(unit, all_weapons, hooks);
+  for (u32 slot = 0; slot < weapon_slot_count; ++slot) clear_weapon_target(unit, slot, hooks);
   if (hooks.released) hooks.released(hooks.user_data, released);
   remaining = 0;
   set_paralysed(unit, true, hooks);

@@ -5,6 +5,7 @@
 
 #include "base/numbers.h"
 #include "data/match-rules-view.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq {
@@ -36,7 +37,13 @@ struct Unit {
   u16 type_index = 0;
 };
 
-enum HealthKind : u8 { weapon_hit = 1, paralysis = 2, healing = 10, unanswered_damage = 11 };
+// Changes of health, numbered as the deaths that they may lead to.
+enum HealthKind : u8 {
+  weapon_hit = static_cast<u8>(match_runtime::DeathKind::weapon),
+  paralysis = static_cast<u8>(match_runtime::DeathKind::paralysis),
+  healing = static_cast<u8>(match_runtime::DeathKind::healing),
+  unanswered_damage = static_cast<u8>(match_runtime::DeathKind::unnoticed)
+};
 
 // Travels between machines as it stands.
 struct HealthEvent {
@@ -122,7 +129,6 @@ struct ParalysisHooks {
 enum class ParalyzeAction : u8 { none, extend, insert };
 ParalyzeAction paralyze_action(const World& world, const zq::Unit& unit, bool already_paralysed);
 
-inline constexpr u32 all_weapon_slots = 3;
 // True when the slot had a target.
 bool clear_weapon_target(zq::Unit& unit, u32 slot, const ParalysisHooks& hooks);
 // Bit s for every slot s whose target was reset.

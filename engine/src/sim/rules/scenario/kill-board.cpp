@@ -14,7 +14,7 @@ bool still_in(const Player& player) { return player.units_owned != 0 || player.u
 }  // namespace
 
 u16 board_score(const Game& game, const Player& player) {
-  return game.commander_rule == commander_deathmatch ? player.commander_kills : player.kills;
+  return game.commander_rule == commander_death::deathmatch ? player.commander_kills : player.kills;
 }
 
 bool promote_on_kill_board(World& world, Player& player) {
@@ -54,7 +54,7 @@ i32 computer_participants(const World& world) {
 bool defeated_player_watches(const World& world) {
   if (world.local_player >= player_count || world.players[world.local_player].leave_reason != 0) return false;
   const PlayerSetupInfo* const host = setup_of(world, world.players[host_player_index(world)]);
-  return (host && (host->options & setup_flag::defeated_watch)) || computer_participants(world) > 0;
+  return (host && (host->options & setup_option::watchers_allowed)) || computer_participants(world) > 0;
 }
 
 u8 host_player_index(const World& world) {
@@ -74,7 +74,7 @@ bool session_cheats_allowed(GameKind kind, const World& world, bool current) {
     case GameKind::multiplayer: {
       const u8 host = host_player_index(world);
       const PlayerSetupInfo* const setup = host < player_count ? setup_of(world, world.players[host]) : nullptr;
-      return !setup || (setup->options & setup_flag::cheats);
+      return !setup || (setup->options & setup_option::cheats);
     }
   }
   return current;

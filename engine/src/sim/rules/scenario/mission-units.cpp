@@ -12,6 +12,7 @@
 #include "base/measures.h"
 #include "data/campaigns/mission-records.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/rules/features/feature-plots.h"
 
 namespace zq::sim::mission_units {
@@ -19,7 +20,7 @@ namespace zq::sim::mission_units {
 namespace {
 
 constexpr u8 immunity = 0x80;  // of a mission unit's `unit_flags`
-constexpr u8 killed_by_script = 8;
+constexpr auto killed_by_script = static_cast<u8>(match_runtime::DeathKind::killed_by_script);
 
 void report_player(const Hooks& hooks, const MissionUnit& unit) {
   char text[192];

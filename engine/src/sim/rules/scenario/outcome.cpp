@@ -189,7 +189,7 @@ bool offline_defeat(const Controller& controller, const OutcomeView& view) {
 
 bool allied_victory(const World& world, const Player& player) {
   const PlayerSetupInfo* const setup = setup_of(world, player);
-  return setup && (setup->flags2 & setup_flag::allied_victory);
+  return setup && (setup->flags2 & setup_flag2::allied_victory);
 }
 
 bool shares_victory(const World& world, u8 other) {
@@ -205,7 +205,7 @@ bool shares_victory(const World& world, u8 other) {
 }
 
 bool multiplayer_victory(const World& world) {
-  if (world.commander_rule == commander_deathmatch || world.local_player >= player_count) return false;
+  if (world.commander_rule == commander_death::deathmatch || world.local_player >= player_count) return false;
   for (u8 p = 0; p < player_count; ++p) {
     const Player& player = world.players[p];
     if (p == world.local_player || !simulation_state::takes_part(player) || watches(world, player)) continue;

@@ -12,15 +12,6 @@
 
 namespace zq::sim::scenario {
 
-constexpr i32 commander_deathmatch = 2;  // of `World::commander_rule`
-
-// Bits of a setup's `flags`, `options` and `flags2`.
-namespace setup_flag {
-constexpr u8 host = 0x01;
-constexpr u16 watcher = 0x40, defeated_watch = 0x80, cheats = 0x2000, fixed_locations = 0x4000;
-constexpr u16 allied_victory = 0x02;
-}  // namespace setup_flag
-
 // None for a player without one.
 inline const PlayerSetupInfo* setup_of(const World& world, const Player& player) {
   return base::find_at(world.setups, player.setup_index - 1);
@@ -40,7 +31,7 @@ inline bool is_side_commander(const World& world, const Unit& unit) {
 
 inline bool watches(const World& world, const Player& player) {
   const PlayerSetupInfo* const setup = setup_of(world, player);
-  return setup && (setup->options & setup_flag::watcher);
+  return setup && (setup->options & setup_option::watching);
 }
 
 // Whoever still has units.
@@ -52,8 +43,8 @@ inline bool is_left(const World& world, const Player& player) {
 
 // A player who is out of a running match. Unlike those who came to watch, it is still listed when the match is over.
 inline void begin_to_watch(const World& world, Player& player, PlayerSetupInfo& setup) {
-  if (setup.options & setup_flag::watcher) return;
-  setup.options |= setup_flag::watcher;
+  if (setup.options & setup_option::watching) return;
+  setup.options |= setup_option::watching;
   player.win_lose_tick = std::max(world.game_tick, 1);
 }
 

@@ -10,7 +10,7 @@ namespace zq::sim::detection {
 
 namespace {
 
-using unit_activation::active;
+using activation_bit::active;
 
 bool friendly(const Player& player, const Unit& unit) {
   return unit.player_id == player.player_id || player.allies[unit.player_id] != 0;

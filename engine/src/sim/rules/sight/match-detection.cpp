@@ -19,9 +19,9 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
+using activation_bit::active;
+using activation_bit::cloaked;
 using detection::ScanRecord;
-using unit_activation::active;
-using unit_activation::cloaked;
 
 constexpr u32 contact_marks = unit_state::on_radar | unit_state::on_sonar;
 using spatial_state::bucket_shift;
@@ -75,8 +75,7 @@ bool jammer_jams(const Match& match, const zq::Player& viewer, const zq::Unit& j
   const auto& rule = match.rules_view()->intel_allied_jammers_ignored;
   if (!rule.on) return true;
   const bool own = jammer.player_id == viewer.player_id || viewer.allies[jammer.player_id] != 0;
-  constexpr u8 hides_ground = visibility_state::sight_flag::mapping | visibility_state::sight_flag::line_of_sight;
-  if (rule.view_switch_branch && (match.world.sight_rules & hides_ground) &&
+  if (rule.view_switch_branch && (match.world.sight_rules & sight_flag::hides_ground) &&
       viewer.player_id != match.world.local_player) {
     return !own;
   }

@@ -152,8 +152,8 @@ void take_cell(SightStamp& stamp, const SightCell& cell) {
 
 // One walk does both where nobody else is told of it. Answers false when it has done nothing.
 bool count_and_map_at_once(const SightStamp& stamp, const SightContext& context) {
-  constexpr u16 both = sight_flag::line_of_sight | sight_flag::mapping;
-  if (!by_altitude(context) || (context.flags & both) != both || context.allied_sight ||
+  using sight_flag::hides_ground;
+  if (!by_altitude(context) || (context.flags & hides_ground) != hides_ground || context.allied_sight ||
       stamp.player >= context.coverage.size() || context.coverage[stamp.player].empty()) {
     return false;
   }

@@ -53,11 +53,6 @@ struct AltitudeSight {
   std::span<const AltitudeSightPattern> patterns;
 };
 
-namespace sight_flag {
-constexpr u16 mapping = 1, line_of_sight = 2, altitude = 4, fog_valid = 8;
-}
-constexpr u8 refill_mapped = 4;  // of the world's redraw flags
-
 struct SightContext {
   PlayerSightGrid* grid = nullptr;
   std::span<CoverageGrid> coverage;  // ten players

@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cstdlib>
 
+#include "base/measures.h"
 #include "sim/rules/sight/visibility-state.h"
 
 namespace zq::sim::visibility_state {
@@ -109,7 +110,8 @@ std::vector<AltitudeCell> build_altitude_cells(std::span<const u8> heights, i32 
   std::vector<AltitudeCell> cells(static_cast<std::size_t>(width) * static_cast<std::size_t>(height), {0, 255});
   for (i32 x = 0; x < columns; ++x) {
     ColumnProjection column(cells, width, height, x);
-    for (i32 row = 0; row < rows; ++row) column.add(row * 16, heights[static_cast<std::size_t>(row * columns + x)]);
+    for (i32 row = 0; row < rows; ++row)
+      column.add(row * plot_size, heights[static_cast<std::size_t>(row * columns + x)]);
   }
   for (AltitudeCell& cell : cells) {
     const i32 seen = (cell.blocking + 2 * cell.seen) / 3, blocking = (cell.seen + 2 * cell.blocking) / 3;

@@ -5,6 +5,7 @@
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -13,8 +14,6 @@ namespace zq::sim::weapon_execution {
 namespace {
 
 using namespace base::game_math;
-
-constexpr u8 hurt_others = 1 << 6, hurt_own = 1 << 5;  // of the high byte of the work flags
 
 // The unit when the shot is not one of its own player's.
 const Unit* hostile_occupant(const World& world, const Projectile& record, UnitRef unit) {
@@ -60,8 +59,8 @@ Contact projectile_plot_contact(const World& world, Projectile& record, const Co
 
   const i32 height = y >> 16;
   if (plot->has_feature && height < plot->bottom + plot->feature_height) {
-    const i16 column = static_cast<i16>((record.position.x >> 16) / 16);
-    const i16 row = static_cast<i16>((record.position.z >> 16) / 16);
+    const i16 column = static_cast<i16>((record.position.x >> 16) / plot_size);
+    const i16 row = static_cast<i16>((record.position.z >> 16) / plot_size);
     if (record.feature_plot[0] != column || record.feature_plot[1] != row) {
       record.feature_plot[0] = column;
       record.feature_plot[1] = row;
@@ -122,6 +121,8 @@ i32 blast_reach_to_box(const FixedVec3& point, const FixedVec3& box_min, const F
          16;
 }
 
-void record_hit_reaction(u8& flags, i32 others, i32 own) { flags |= own * 2 < others ? hurt_others : hurt_own; }
+void record_hit_reaction(u16& work_flags, i32 others, i32 own) {
+  work_flags |= own * 2 < others ? simulation_state::wake::shot_hit : simulation_state::wake::shot_missed;
+}
 
 }  // namespace zq::sim::weapon_execution

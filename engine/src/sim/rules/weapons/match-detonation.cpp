@@ -55,9 +55,7 @@ bool spared_here(const zq::World& world, const Projectile& shot, const zq::Unit&
 }
 
 void record_shot_reaction(unit_spawn::Slot& shooter, i32 others, i32 own) {
-  u8 events = static_cast<u8>(shooter.legacy.work_flags >> 8);
-  record_hit_reaction(events, others, own);
-  shooter.legacy.work_flags = static_cast<u16>((shooter.legacy.work_flags & 0xFF) | events << 8);
+  record_hit_reaction(shooter.legacy.work_flags, others, own);
 }
 
 i32 strike_unit(Match& match, Projectile& record, unit_spawn::Slot& target) {
@@ -218,7 +216,7 @@ void detonate(Match& match, Projectile& record, unit_spawn::Slot* hit) {
 void detonate_area(Match& match, Projectile& record, const combat_state::WeaponDefinition& definition,
                    const WeaponDef& weapon) {
   const i32 area = definition.area_of_effect, reach = area / 32 + 1;
-  const i32 column = (record.position.x >> 16) / 16, row = (record.position.z >> 16) / 16;
+  const i32 column = (record.position.x >> 16) / plot_size, row = (record.position.z >> 16) / plot_size;
   Blast blast{match, record, weapon, area / 2, projectile_source(match, record)};
   const i32 last_row = std::min(row + reach, static_cast<i32>(match.land->spatial_world.height));
   const i32 last_column = std::min(column + reach, static_cast<i32>(match.land->spatial_world.width));

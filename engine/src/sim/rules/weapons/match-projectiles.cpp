@@ -26,7 +26,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using namespace weapon_execution;
-using combat_state::weapon_slot_count;
 
 using namespace shot_state;
 using effect_particles::smoke_layer;

@@ -12,7 +12,7 @@ namespace zq::sim::weapon_execution {
 namespace {
 
 using namespace shot_state;
-constexpr i32 exposed_ticks = 600;
+constexpr i32 shot_exposes_ticks = 600;
 constexpr i32 into_ground = 65536 / 4;  // so deep lies what guided shots aim at, or they would skim over it
 constexpr i32 cruise_height = 700, dive_distance = 1025;  // world units
 
@@ -50,7 +50,7 @@ i32 projectile_number(const World& world, const Projectile& projectile) {
 
 const WeaponDef* projectile_weapon(const World& world, const Projectile& projectile) {
   const u32 weapon = static_cast<u32>(projectile.weapon) - 1;
-  return base::find_at(std::span(world.weapon_defs, 256), weapon);
+  return base::find_at(std::span(world.weapon_defs, weapon_type_count), weapon);
 }
 
 Projectile* allocate_projectile(World& world) {
@@ -78,10 +78,10 @@ void init_projectile_record(World& world, Projectile& record, i32 weapon, const 
   record.source_unit = {shooter->index};
   record.owner = shooter->player_id;
   record.piece = piece;
-  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == shooter->index + 1u) {
+  if ((shooter->state_flags & unit_state::structure) && world.followed_unit == record.source_unit) {
     world.followed_projectile = static_cast<u32>(projectile_number(world, record)) + 1;
   }
-  shooter->exposed_until = static_cast<u32>(world.game_tick + exposed_ticks);
+  shooter->exposed_until = static_cast<u32>(world.game_tick + shot_exposes_ticks);
 }
 
 Projectile* spawn_free_projectile(World& world, i32 weapon, const FixedVec3& position, const FixedVec3& velocity) {

@@ -1,6 +1,8 @@
 // Retaliation: what a unit does about the one that has just hurt it.
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "data/order-flags.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -10,9 +12,7 @@ namespace {
 
 using combat_state::WeaponSlot;
 
-constexpr u32 standing_by = 1u << 17;    // of an order's summary: it may be dropped for anything better
-constexpr u32 attack_orders_from = 128;  // summaries whose lowest byte is at least this are attacks
-constexpr u32 no_chase = 3;              // place of the category among those of a type
+constexpr u32 no_chase = 3;                                  // place of the category among those of a type
 constexpr i32 shortest_hold = 30, longest_extra_hold = 300;  // ticks
 
 Player* owner_of(World& world, const Unit& unit) {
@@ -40,7 +40,7 @@ bool keeps_target(const World& world, const Unit& unit, const UnitDef& def, u32 
 
 u8 retarget_slots(World& world, Unit& unit, const UnitDef& def, const Unit& attacker, const RetaliationHooks& hooks) {
   u8 changed = 0;
-  for (u32 slot = 0; slot < combat_state::weapon_slot_count; ++slot) {
+  for (u32 slot = 0; slot < weapon_slot_count; ++slot) {
     constexpr u8 free_weapon = WeaponSlot::has_weapon | WeaponSlot::picks_targets;
     if ((unit.weapons[slot].weapon_flags & free_weapon) != free_weapon) continue;
     if (!slot_reaches_unit(world, unit, attacker, slot, hooks.rules)) continue;
@@ -75,7 +75,7 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
   const CurrentOrder order = hooks.current_order ? hooks.current_order(hooks.user, damaged) : CurrentOrder{};
   if (attacker && owner && able_to_strike_back(damaged, def, *owner, *attacker)) {
     const u16 enemy = attacker->type_index;
-    const bool idle = !order.present || (order.summary & standing_by);
+    const bool idle = !order.present || (order.class_flags & data::mission_types::class_flag::standby);
     if (idle && !in_category(hooks, def, no_chase, enemy) && !in_category(hooks, def, 0, enemy) &&
         slot_reaches_unit(world, damaged, *attacker, 0, hooks.rules) && hooks.issue_attack &&
         hooks.issue_attack(hooks.user, damaged, *attacker)) {
@@ -86,8 +86,9 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
   }
 
   // Attacker and cause are still those of the damage before.
-  result.notify = (!order.present || (order.summary & 0xFF) < attack_orders_from) &&
-                  (damaged.last_attacker_player != damaged.player_id || damaged.death_cause == 1);
+  result.notify = (!order.present || !(order.queue_flags & data::mission_types::queue_flag::attacks)) &&
+                  (damaged.last_attacker_player != damaged.player_id ||
+                   damaged.death_cause == static_cast<u8>(match_runtime::DeathKind::weapon));
   return result;
 }
 

@@ -21,7 +21,7 @@ using namespace base::game_math;
 constexpr i32 lowest_ground_z = -32767;  // one more would mean that the target is a unit
 
 const WeaponDef* slot_weapon(const World& world, const Unit& unit, u32 slot) {
-  return base::find_at(std::span(world.weapon_defs, 256), unit.weapons[slot].weapon_type - 1);
+  return base::find_at(std::span(world.weapon_defs, weapon_type_count), unit.weapons[slot].weapon_type - 1);
 }
 
 i16 whole_height(const UnitDef& def) { return static_cast<i16>(def.model_height >> 16); }

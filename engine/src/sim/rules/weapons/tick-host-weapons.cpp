@@ -22,7 +22,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using combat_state::UnitWeapons;
-using combat_state::weapon_slot_count;
 using combat_state::WeaponDefinition;
 using combat_state::WeaponSlot;
 using weapon_execution::Angles;

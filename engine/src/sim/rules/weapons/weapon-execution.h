@@ -62,12 +62,12 @@ struct SlotState {
 };
 
 struct UnitState {
-  SlotState slots[3];
+  SlotState slots[weapon_slot_count];
   FixedVec3 position;
   u16 kill_count = 0, type_index = 0;
   i16 health = 0;
   u32 full_health = 0;
-  u16 work_flags = 0;  // bits 10 fired, 11 fired by command, 12 out of reach
+  u16 work_flags = 0;  // `simulation_state::wake`
 };
 
 struct Target {
@@ -270,14 +270,14 @@ bool note_blast_feature(AreaBlastVisits& visits, u32 plot);
 // Whole world units from a point to a box; 0 inside.
 i32 blast_reach_to_box(const FixedVec3& point, const FixedVec3& box_min, const FixedVec3& box_max);
 
-// `flags` is the high byte of the shooter's work flags.
-void record_hit_reaction(u8& flags, i32 others, i32 own);
+// Tells the shooter whether its shot hit or missed, from the damage done to others and to its own side.
+void record_hit_reaction(u16& work_flags, i32 others, i32 own);
 
 // --- Striking back ---
 
 struct CurrentOrder {
   bool present = false;
-  u32 summary = 0;  // queue, order and class flags, lowest byte first
+  u8 queue_flags = 0, class_flags = 0;
 };
 
 // Missing hooks answer no.

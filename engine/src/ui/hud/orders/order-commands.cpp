@@ -11,8 +11,6 @@ namespace {
 
 using sim::gameplay_input::OrderCommand;
 
-constexpr u8 radar_scroll_flag = 8;  // of the pointer
-
 template <class Test>
 const OrderButton* find_button(Test test) {
   const auto buttons = order_buttons();
@@ -49,7 +47,7 @@ bool order_panel_command(WorldView& view, const char* gadget, bool pressed, cons
   if (!button) return false;
   using namespace sim::gameplay_input;
   const bool at_once = given_at_once(*button);
-  set_pointer_flags(view, static_cast<u8>(pointer_flags(view) & ~radar_scroll_flag));
+  set_pointer_flags(view, static_cast<u8>(pointer_flags(view) & ~pointer_flag::radar_locked));
   set_pointer_command(view, pressed && !at_once ? button->command : OrderCommand::click);
   if (at_once) tell(events.state_order, events.user_data, button->name.data(), 0);
   tell(events.play, events.user_data, button->sound);

@@ -66,7 +66,7 @@ void load_build_page(OrderPanelState& state, const Unit& unit, const UnitDef& de
   if (loader.after_load) loader.after_load(loader.user_data, unit);
   if (unit.state_flags & unit_state::structure) {
     const i32 gadget = ask(-1, controls.find, controls.user_data, "ONOFF");
-    if (gadget != -1) tell(controls.set_state, controls.user_data, gadget, unit.activation & 1);
+    if (gadget != -1) tell(controls.set_state, controls.user_data, gadget, unit.activation & activation_bit::active);
   }
   if (page != 0) tell(loader.page_chosen, loader.user_data);
   state.unit = unit.index;
@@ -167,10 +167,10 @@ BuildPanelPress on_build_panel_click(OrderPanelState& state, const UnitTable& ta
     if (sound) tell(events.play, events.user_data, sound);
     return BuildPanelPress{click, 0};
   };
-  if (has(name, "PREV")) return turn(panel_flag::previous_page, nullptr, BuildPanelClick::previous);
-  if (has(name, "NEXT")) return turn(panel_flag::next_page, nullptr, BuildPanelClick::next);
-  if (has(name, "ORDERS")) return turn(panel_flag::orders_page, "ordersbutton", BuildPanelClick::orders);
-  if (has(name, "BUILD")) return turn(panel_flag::build_page, "buildbutton", BuildPanelClick::build);
+  if (has(name, "PREV")) return turn(hud_flag::previous_page, nullptr, BuildPanelClick::previous);
+  if (has(name, "NEXT")) return turn(hud_flag::next_page, nullptr, BuildPanelClick::next);
+  if (has(name, "ORDERS")) return turn(hud_flag::orders_page, "ordersbutton", BuildPanelClick::orders);
+  if (has(name, "BUILD")) return turn(hud_flag::build_page, "buildbutton", BuildPanelClick::build);
 
   const u16 type = ask(u16{0}, host.type_index, host.user_data, name);
   if (const UnitDef* definition = table.definition(type)) {

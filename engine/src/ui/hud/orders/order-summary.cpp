@@ -32,7 +32,7 @@ u16 replaced(u16 word, u32 shift, u32 mask, u32 value) {
 void OrderPanelState::set_move_order(u32 value) { orders = replaced(orders, 0, 7, value); }
 void OrderPanelState::set_cloak(u32 value) { orders = replaced(orders, 3, 3, value); }
 void OrderPanelState::set_activation(u32 value) { orders = replaced(orders, 5, 3, value); }
-void OrderPanelState::set_fire_order(u32 value) { flags = replaced(flags, panel_flag::fire_shift, 7, value); }
+void OrderPanelState::set_fire_order(u32 value) { flags = replaced(flags, hud_flag::fire_shift, 7, value); }
 
 u16 order_bits_of(u32 abilities) {
   u16 orders = 0;
@@ -63,7 +63,7 @@ SelectionSummary summarize_selection(const OrderPanelState& state, const UnitTab
       merge(fire, (flags >> unit_state::fire_order_shift) & 3, standing::no_orders, standing::orders_differ);
     }
     if (abilities & unit_ability_on_off) {
-      merge(activation, unit.activation & 1, standing::no_switches, standing::switches_differ);
+      merge(activation, unit.activation & activation_bit::active, standing::no_switches, standing::switches_differ);
     }
     if (abilities & unit_ability_cloak) {
       merge(cloak, (flags & unit_state::cloak_wanted) != 0, standing::no_switches, standing::switches_differ);
@@ -71,7 +71,7 @@ SelectionSummary summarize_selection(const OrderPanelState& state, const UnitTab
     orders |= order_bits_of(abilities);
     special_attack = special_attack || (abilities & unit_ability_special_attack) != 0;
   }
-  out.flags = static_cast<u16>((fire << panel_flag::fire_shift) | (state.flags & ~panel_flag::fire_mask));
+  out.flags = static_cast<u16>((fire << hud_flag::fire_shift) | (state.flags & ~hud_flag::fire_mask));
   out.orders = static_cast<u16>(orders | move | cloak << 3 | activation << 5);
   out.extra = static_cast<u16>((state.extra & 0xFFFE) | u16{special_attack});
   return out;

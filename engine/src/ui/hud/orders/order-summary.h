@@ -2,6 +2,7 @@
 #pragma once
 
 #include "ui/hud/panel-hosts.h"
+#include "view/world-view.h"
 
 namespace zq::ui::hud {
 
@@ -10,13 +11,6 @@ namespace standing {
 constexpr u16 orders_differ = 3, no_orders = 4;      // move and fire orders, whose states are 0 to 2
 constexpr u16 switches_differ = 2, no_switches = 3;  // activation and cloak, whose states are 0 and 1
 }  // namespace standing
-
-// Bits of `OrderPanelState::flags`. Other panels keep theirs in the same word.
-namespace panel_flag {
-constexpr u16 refresh = 0x10, next_page = 0x80, previous_page = 0x100, orders_page = 0x200, build_page = 0x400;
-constexpr u16 fire_mask = 0x7000;
-constexpr u32 fire_shift = 12;
-}  // namespace panel_flag
 
 // Bits of `OrderPanelState::orders` above the standing orders.
 namespace order_bit {
@@ -27,12 +21,12 @@ constexpr u16 move = 0x80, stop = 0x100, attack = 0x200, defend = 0x400, patrol 
 struct OrderPanelState {
   u16 unit = 0;  // whose own panel is shown, 0 for that of the whole selection
   u16 unit_type = 0;
-  u16 flags = 0;
+  u16 flags = 0;  // `hud_flag`
   u16 orders = 0;
   u16 extra = 0;  // bit 0: some unit has a special attack
 
   u16 move_order() const { return orders & 7; }
-  u16 fire_order() const { return (flags & panel_flag::fire_mask) >> panel_flag::fire_shift; }
+  u16 fire_order() const { return (flags & hud_flag::fire_mask) >> hud_flag::fire_shift; }
   u16 cloak() const { return (orders >> 3) & 3; }
   u16 activation() const { return (orders >> 5) & 3; }
   void set_move_order(u32 value);

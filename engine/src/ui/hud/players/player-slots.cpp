@@ -82,10 +82,9 @@ void init_player_slot(World& world, u8 slot, u8 kind, SessionKind session, u32 m
 
   PlayerSetupInfo* setup = setup_of(world, player);
   if (setup) {
-    constexpr u8 shares_mapping = 1 << 5;
     constexpr u32 megabyte = 1 << 20;
     if (kind != controller::remote) setup->state = kind;
-    setup->flags &= static_cast<u8>(~shares_mapping);
+    setup->flags &= static_cast<u8>(~setup_flag::shares_mapping);
     if (kind == controller::human || kind == controller::computer) {
       setup->memory = static_cast<u16>(memory / megabyte + 1);
     }

@@ -15,10 +15,8 @@ using sim::scenario::setup_of;
 using sim::scenario::watches;
 using sim::simulation_state::takes_part;
 using Action = TeamPanelResult::Action;
-namespace setup_flag = sim::scenario::setup_flag;
 
 using netgame::no_colour, netgame::no_team;
-constexpr u16 closed_to_newcomers = 0x8000;  // of a setup's options
 
 // --- Players ---
 
@@ -26,7 +24,7 @@ std::span<const Player> players_of(const World& world) { return std::span{world.
 const Player& local(const World& world) { return world.players[world.local_player]; }
 PlayerSetupInfo* own_setup(World& world) { return const_cast<PlayerSetupInfo*>(setup_of(world, local(world))); }
 
-bool hides_the_defeated(const World& world) { return world.tick_flags & 4; }
+bool hides_the_defeated(const World& world) { return world.tick_flags & game_flag::launched; }
 bool counts(const World& world, const Player& player) {
   return hides_the_defeated(world) ? player_participating(player) : takes_part(player);
 }
@@ -119,14 +117,14 @@ void update_player_rows(const World& world, const PanelControls& controls, bool 
 void update_control_panel(const World& world, const PanelControls& controls) {
   const PlayerSetupInfo* setup = setup_of(world, local(world));
   const u16 options = setup ? setup->options : u16{0};
-  Gadget{controls, "WATCHING"}.set_value((options & setup_flag::defeated_watch) != 0);
-  Gadget{controls, "GAMEOPEN"}.set_value(!(options & closed_to_newcomers));
+  Gadget{controls, "WATCHING"}.set_value((options & setup_option::watchers_allowed) != 0);
+  Gadget{controls, "GAMEOPEN"}.set_value(!(options & setup_option::closed));
 }
 
 void keep_allied_victory(World& world, bool wanted, const TeamPanelHost& host) {
   PlayerSetupInfo* setup = own_setup(world);
-  if (!setup || wanted == ((setup->flags2 & setup_flag::allied_victory) != 0)) return;
-  setup->flags2 ^= setup_flag::allied_victory;
+  if (!setup || wanted == ((setup->flags2 & setup_flag2::allied_victory) != 0)) return;
+  setup->flags2 ^= setup_flag2::allied_victory;
   tell(host.send_player_status, host.user_data);
 }
 
@@ -206,7 +204,7 @@ void open_allies_panel(const World& world, const PanelControls& controls) {
   const Player& own = local(world);
   const PlayerSetupInfo* setup = setup_of(world, own);
   const Gadget victory{controls, "VICTORY"};
-  victory.set_value(setup && (setup->flags2 & setup_flag::allied_victory));
+  victory.set_value(setup && (setup->flags2 & setup_flag2::allied_victory));
   victory.grey(team_member_count(world, own.team) > 1 || watches(world, own));
 }
 
@@ -239,7 +237,7 @@ TeamPanelResult control_panel_click(World& world, std::string_view gadget, const
   if (const u8 player = player_named(gadget, "LIVEPLYR"); player != no_player) return {Action::ask_removal, player, {}};
   PlayerSetupInfo* setup = own_setup(world);
   if (gadget == "WATCHING" && setup) {
-    setup->options ^= setup_flag::defeated_watch;
+    setup->options ^= setup_option::watchers_allowed;
     tell(events.play, events.user_data, "Options");
     update_control_panel(world, controls);
     tell(host.send_player_status, host.user_data);
@@ -247,7 +245,7 @@ TeamPanelResult control_panel_click(World& world, std::string_view gadget, const
   if (gadget != "OK") return {};
   tell(host.republish, host.user_data);
   tell(events.play, events.user_data, "Options");
-  if (setup && !(setup->options & setup_flag::defeated_watch)) remove_watchers(world, host);
+  if (setup && !(setup->options & setup_option::watchers_allowed)) remove_watchers(world, host);
   return {Action::close, no_player, {}};
 }
 

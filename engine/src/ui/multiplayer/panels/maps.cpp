@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/measures.h"
 #include "data/campaigns/campaign.h"
 #include "formats/tnt.h"
 #include "present/model/textures/textured-quads.h"
@@ -13,7 +14,7 @@ namespace zq::ui::frontend_multiplayer {
 namespace {
 
 constexpr i32 dead_columns = 32, dead_rows = 128;  // at a map's right and lower edge nobody plays
-constexpr i32 largest_picture = 65535, largest_box = 2048, pixels_per_cell = 16;
+constexpr i32 largest_picture = 65535, largest_box = 2048;
 
 bool within(PictureSize size, i32 largest) {
   return size.width >= 1 && size.height >= 1 && size.width <= largest && size.height <= largest;
@@ -40,7 +41,7 @@ std::vector<u8> map_picture(Lobby& lobby, PictureSize box) {
     return PictureSize{static_cast<i32>(width & 0xFFFF) * scale, static_cast<i32>(height & 0xFFFF) * scale};
   };
   return fit_map_picture(radar->picture.pixels, size(radar->picture.width, radar->picture.height, 1), box,
-                         size(radar->map_width, radar->map_height, pixels_per_cell));
+                         size(radar->map_width, radar->map_height, plot_size));
 }
 
 void tell_map(Lobby& lobby) {

@@ -31,7 +31,6 @@ using netgame::blocked_seat, netgame::id_of, netgame::no_colour, netgame::no_tea
 using netgame::runs_elsewhere, netgame::runs_here, netgame::seats, netgame::slot_active, netgame::slot_participating;
 using netgame::set_text, netgame::text_of;
 using zq::PlayerSetupInfo;
-namespace setup_flag2 = netgame::setup_flag2;
 
 constexpr i32 seat_count = player_count;
 constexpr i32 default_player_timeout = 30;  // seconds
@@ -175,7 +174,7 @@ inline void set_flag2(PlayerSetupInfo& setup, u16 bits, bool on) {
 inline bool compares_content(const PlayerSetupInfo& setup) {
   return setup.version_major > 1 || (setup.version_major == 1 && setup.version_minor > 1);
 }
-constexpr u32 deathmatch = 2;  // of the commander modes
+constexpr u32 deathmatch = commander_death::deathmatch;  // of the commander modes
 u32 commander_mode(const PlayerSetupInfo& setup);
 void set_commander_mode(PlayerSetupInfo& setup, u32 mode);
 

@@ -7,8 +7,6 @@ namespace {
 
 namespace model = present::model;
 
-constexpr u8 see_through = 4;  // in Unit::activation
-
 PixelPoint shift_by(const FixedVector3& way, const PixelPoint& from) {
   return {from.x + (way.x >> 16), from.y + (way.z >> 16) - (way.y >> 17), from.depth + (way.y >> 16)};
 }
@@ -22,7 +20,7 @@ struct UnitDraw {
   const Unit& unit = *ref.unit;
   const World& world = *emitter.renderer.world;
   Shape& shape = emitter.stage.shape;
-  const f32 alpha = unit.activation & see_through ? 0.5f : 1;
+  const f32 alpha = unit.activation & activation_bit::cloaked ? 0.5f : 1;
 
   FixedVector3 place_of(const Unit& any) const { return emitter.from_camera({any.x, any.y, any.z}); }
 

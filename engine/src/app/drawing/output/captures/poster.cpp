@@ -17,6 +17,7 @@
 #include "app/match/megamap/megamap.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/radar.h"
+#include "base/measures.h"
 #include "platform/storage/files.h"
 #include "present/pictures/bmp-strips.h"
 #include "sim/match-runtime/land/sight.h"
@@ -49,9 +50,8 @@ struct KeptSight {
   }
 
   void put_back(Match& match) const {
-    constexpr u8 refill_radar = 4;
-    match.world.sight_rules = rules & static_cast<u8>(~sim::match_runtime::fog_picture_valid);
-    match.world.redraw_flags |= refill_radar;
+    match.world.sight_rules = rules & static_cast<u8>(~sight_flag::fog_valid);
+    match.world.redraw_flags |= refill_mapped;
     match.knowledge->sight_grid.mapped = mapped;
     match.knowledge->coverage_grids = coverage;
     for (std::size_t i = 0; i < stamps.size(); ++i) {
@@ -93,7 +93,7 @@ void draw_strip(PosterScene& scene, const ui::console::PosterArea& area, i32 top
 void write_strips(Runtime& runtime, const present::BmpStripWriter& writer, const ui::console::PosterArea& area) {
   PosterScene scene{runtime};
   const CameraView& view = runtime.view->camera;
-  const i32 step = 16 * view.columns, rows = 16 * view.rows - 1;
+  const i32 step = plot_size * view.columns, rows = plot_size * view.rows - 1;
   const present::SurfaceBuffer strip = present::create_surface(area.width, rows);
   if (strip.storage.empty() || step <= 0) return;
   for (i32 top = 0;; top += rows - 1) {
@@ -110,24 +110,23 @@ struct PosterScene::Kept {
   MatchCamera camera;
   KeptSight sight;
   std::vector<u8> radar_memory;
-  u32 followed_unit;
+  UnitRef followed_unit;
   u16 options, match_flags;
   std::string interface_side;
   bool megamap_open, paused, stats_shown;
 };
 
 PosterScene::PosterScene(Runtime& runtime) : runtime_(runtime) {
-  constexpr u8 hiding_rules = sim::match_runtime::map_starts_unmapped | sim::match_runtime::needs_line_of_sight;
   World& world = runtime.match->world;
   ensure_radar_surfaces(runtime);
-  kept_.reset(
-      new Kept{std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
-               std::exchange(world.followed_unit, 0), world.game_options, std::exchange(runtime.view->match_flags, 0),
-               std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
-               std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
-               std::exchange(frame_clock(runtime).stats_shown, false)});
-  world.game_options &= static_cast<u16>(~ui::console::clock_shown);
-  world.sight_rules &= static_cast<u8>(~hiding_rules);
+  kept_.reset(new Kept{
+      std::exchange(match_camera(runtime), {}), KeptSight{*runtime.match}, runtime.radar.make().known_before,
+      std::exchange(world.followed_unit, no_unit), world.game_options, std::exchange(runtime.view->match_flags, 0),
+      std::exchange(hud_page(runtime).side, {}),  // without it no panel is drawn
+      std::exchange(runtime.megamap.make().open, false), std::exchange(match_clock(runtime).paused, false),
+      std::exchange(frame_clock(runtime).stats_shown, false)});
+  world.game_options &= static_cast<u16>(~game_option::clock_shown);
+  world.sight_rules &= static_cast<u8>(~sight_flag::hides_ground);
   reset_sight_buffers(*runtime.match, true);
   bind_match_view(runtime);
 }

@@ -9,11 +9,12 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
+#include "base/measures.h"
 
 namespace zq::app {
 namespace {
 
-constexpr u64 second = 1'000'000'000;
+constexpr u64 second = ns_in_second;
 
 bool switches_full_screen(const FullScreenSwitch& full_screen) {
   constexpr u64 settling_ms = 2000;

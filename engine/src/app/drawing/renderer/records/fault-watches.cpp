@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/measures.h"
+
 namespace zq::app::render_policy {
 namespace {
 
@@ -25,7 +27,7 @@ bool note_device_reset(ResetWatch& watch, u64 now_ms) {
 }
 
 bool note_present(StallWatch& watch, u64 now_ns, u64 took_ns) {
-  constexpr u64 second = 1'000'000'000;
+  constexpr u64 second = ns_in_second;
   if (took_ns <= 2 * second || !third_within(watch.times, watch.count, now_ns, 10 * second)) return false;
   return !std::exchange(watch.told, true);
 }

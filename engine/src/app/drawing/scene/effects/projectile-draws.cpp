@@ -31,7 +31,7 @@ void each_shot(MatchModels& models, bool with_model, Show&& show) {
   const World& world = *match.state.world;
   for (std::size_t i = 0; i < models.shots.size(); ++i) {
     const Projectile& shot = world.projectiles[i];
-    if (shot.weapon < 1 || shot.weapon > 256 || !world.weapon_defs || shot.burst_left) continue;
+    if (shot.weapon < 1 || shot.weapon > weapon_type_count || !world.weapon_defs || shot.burst_left) continue;
     const WeaponDef& weapon = world.weapon_defs[shot.weapon - 1];
     if (has_model(weapon.render_type) != with_model || !point_visible(match, world.viewing_player, shot.position))
       continue;

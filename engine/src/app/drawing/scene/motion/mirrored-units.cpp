@@ -24,15 +24,14 @@ u32 slot_generation(void* match, u32 unit) {
 }
 
 void unit_motion(void* context, u32 unit, Motion& motion) {
-  constexpr u8 layer = 3, blocked = 4, seeks = 3;
   const Match& match = *static_cast<Match*>(context);
   if (unit >= match.movement->ground_runtimes.size() || !match.movement->ground_runtimes[unit]) return;
   const sim::ground_orders::GroundRuntime& ground = *match.movement->ground_runtimes[unit];
   motion.ground = true;
   motion.speed = ground.motion.speed;
   motion.velocity = ground.motion.velocity;
-  motion.layer = ground.motion.flags & layer;
-  motion.blocked = ground.motion.flags & blocked;
+  motion.layer = ground.motion.flags & unit_state::layer_mask;
+  motion.blocked = ground.motion.flags & sim::unit_movement::movement_blocked;
   const auto& route = ground.mirrored_navigation;
   motion.waypoint_count = static_cast<u8>(std::clamp(route.count, 0, static_cast<i32>(route.points.size())));
   for (std::size_t i = 0; i < route.points.size(); ++i) motion.waypoints[i] = {route.points[i].x, route.points[i].z};
@@ -43,7 +42,7 @@ void unit_motion(void* context, u32 unit, Motion& motion) {
   motion.goal_position = {air.target_x, air.target_y, air.target_z};
   motion.goal_velocity = {air.target_dx, air.target_dy, air.target_dz};
   motion.goal_heading = air.target_heading;
-  if (!air.goal || air.goal->kind != seeks) return;
+  if (!air.goal || air.goal->kind != sim::air::moving_point) return;
   motion.goal_is_seek = true;
   motion.seek_velocity = {air.goal->velocity_x, air.goal->velocity_y, air.goal->velocity_z};
 }

@@ -111,14 +111,14 @@ struct OverlayPainter {
 
   // A target that went out of sight stays marked where it was last seen.
   FixedVec3 target_point(const Unit& owner, const OrderRecord& order, u32 place) {
-    if (order.target == 0 || order.target >= world().unit_count) return order.point;
-    const Unit& target = world().units[order.target];
+    const Unit* const target = unit_of(world(), order.target);
+    if (!target) return order.point;
     const bool seen_before = order.class_flags & sim::simulation_state::class_flag::target_seen;
-    if (seen_before && !unit_visible(*models.match, owner.player_id, target)) {
+    if (seen_before && !unit_visible(*models.match, owner.player_id, *target)) {
       const auto x = static_cast<i16>(order.sighting_cell), z = static_cast<i16>(order.sighting_cell >> 16);
-      return {x * 65536, target.y, z * 65536};
+      return {x * 65536, target->y, z * 65536};
     }
-    const FixedVec3 shown = shown_unit_position(models, target);
+    const FixedVec3 shown = shown_unit_position(models, *target);
     note_order_target_seen(*models.match, owner.index, place, static_cast<i16>(shown.x >> 16),
                            static_cast<i16>(shown.z >> 16));
     return shown;
@@ -209,8 +209,8 @@ struct OverlayPainter {
   // Null for an empty place, or when there is no such weapon.
   const WeaponDef* weapon_of(const Unit& unit, std::size_t slot) const {
     const UnitWeapon& weapon = unit.weapons[slot];
-    const bool known =
-        (weapon.weapon_flags & weapon_state::has_weapon) && weapon.weapon_type >= 1 && weapon.weapon_type <= 256;
+    const bool known = (weapon.weapon_flags & weapon_state::has_weapon) && weapon.weapon_type >= 1 &&
+                       weapon.weapon_type <= weapon_type_count;
     return known ? &world().weapon_defs[weapon.weapon_type - 1] : nullptr;
   }
 
@@ -324,8 +324,7 @@ OrderOverlayPass draw_order_overlays(Runtime& runtime, Surface& surface, const B
   if (world.local_player >= player_count) return {};
 
   // The followed one, the one in the side column and the one under the pointer.
-  const u32 watched[] = {world.followed_unit == 0 ? 0 : world.followed_unit - 1, runtime.view->panel_unit,
-                         runtime.view->hover_unit};
+  const u32 watched[] = {world.followed_unit.index, runtime.view->panel_unit, runtime.view->hover_unit};
   const bool builder = std::ranges::any_of(watched, [&](u32 unit) {
     const UnitDef* const def = unit != 0 && unit < world.unit_count ? definition_of(world, world.units[unit]) : nullptr;
     return def && def->build_list_count > 0;

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "base/measures.h"
+
 namespace zq::app::game_files {
 namespace {
 
-constexpr u64 second = 1'000'000'000, remembered = 10 * second, first_guess_after = 5 * second;
+constexpr u64 second = ns_in_second, remembered = 10 * second, first_guess_after = 5 * second;
 constexpr f64 most_seconds = 100 * 3600 - 1;
 
 }  // namespace

@@ -123,7 +123,8 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
 bool stockpiles(void* user, const Unit& unit) {
   const World& world = owner(user).match->world;
   const u32 weapon = unit.weapons[0].weapon_type;
-  return weapon >= 1 && weapon <= 256 && (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile) != 0;
+  return weapon >= 1 && weapon <= weapon_type_count &&
+         (world.weapon_defs[weapon - 1].flags & weapon_flag_stockpile) != 0;
 }
 
 // An order that a unit can't even begin would break off every tick from then on.

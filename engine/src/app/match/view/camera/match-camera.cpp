@@ -12,6 +12,7 @@
 #include "app/outside/director/mode.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "view/selection.h"
@@ -61,8 +62,8 @@ MapSize shown_map_size(Runtime& runtime) {
   // The last columns and rows of a map have no ground of their own.
   const auto& terrain = selected_map(runtime).terrain;
   if (!terrain) return {};
-  return {std::max(0, static_cast<i32>(terrain->width) * 16 - 32),
-          std::max(0, static_cast<i32>(terrain->height) * 16 - 128)};
+  return {std::max(0, static_cast<i32>(terrain->width) * plot_size - 32),
+          std::max(0, static_cast<i32>(terrain->height) * plot_size - 128)};
 }
 
 f32 least_match_zoom(Runtime& runtime) { return flat_painter(runtime) == FramePainter::card ? 0.16666667f : 0.5f; }
@@ -185,8 +186,8 @@ void bind_view(WorldView& view, MapPoint corner, MapSize visible) {
   CameraView& camera = view.camera;
   camera.width = visible.width;
   camera.height = visible.height;
-  camera.columns = visible.width / 16;
-  camera.rows = visible.height / 16;
+  camera.columns = visible.width / plot_size;
+  camera.rows = visible.height / plot_size;
 }
 
 void bind_match_view(Runtime& runtime) {
@@ -298,7 +299,7 @@ void stop_match_tracking(Runtime& runtime) {
   MatchCamera& camera = match_camera(runtime);
   camera.tracking = false;
   camera.tracked_unit = 0;
-  if (World* world = world_of(runtime)) world->followed_unit = 0;
+  if (World* world = world_of(runtime)) world->followed_unit = no_unit;
 }
 
 void begin_match_tracking(Runtime& runtime, u16 unit) {
@@ -308,7 +309,7 @@ void begin_match_tracking(Runtime& runtime, u16 unit) {
   camera.tracking = true;
   camera.tracked_unit = unit;
   camera.anchor.active = false;
-  world->followed_unit = unit ? unit + 1u : 0;
+  world->followed_unit = {unit};
   center_camera_on_unit(runtime, unit);
   const UnitDef* definition = unit < world->unit_count ? definition_of(*world, world->units[unit]) : nullptr;
   runtime.state.status_text = "Track " + std::string(definition ? definition->name : "");
@@ -318,11 +319,11 @@ void follow_match_camera_unit(Runtime& runtime) {
   const World* world = world_of(runtime);
   if (!world) return;
   MatchCamera& camera = match_camera(runtime);
-  if (world->followed_unit == 0) {
+  if (!world->followed_unit) {
     if (camera.tracking) stop_match_tracking(runtime);
     return;
   }
-  const u16 unit = static_cast<u16>(world->followed_unit - 1);
+  const u16 unit = world->followed_unit.index;
   if (!camera.tracking || camera.tracked_unit != unit) begin_match_tracking(runtime, unit);
 }
 
@@ -330,8 +331,8 @@ void cycle_match_tracking(Runtime& runtime, bool backward) {
   World* world = world_of(runtime);
   if (!world) return;
   sim::selection::follow_next_selected(*world, backward);
-  if (world->followed_unit != 0) {
-    begin_match_tracking(runtime, static_cast<u16>(world->followed_unit - 1));
+  if (world->followed_unit) {
+    begin_match_tracking(runtime, world->followed_unit.index);
   } else if (match_camera(runtime).tracking) {
     stop_match_tracking(runtime);
     runtime.state.status_text = "Free cam";

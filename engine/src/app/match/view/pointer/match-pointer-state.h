@@ -17,7 +17,6 @@ namespace zq::app {
 class Runtime;
 
 // Bits of the match's key state.
-enum HeldKey : u8 { held_left = 1, held_right = 2, held_shift = 4, held_control = 8 };
 
 // A press that began over the ground: a click, or a band around units.
 struct LeftDrag {

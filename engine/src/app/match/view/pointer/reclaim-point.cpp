@@ -1,6 +1,7 @@
 #include "app/match/view/pointer/reclaim-point.h"
 
 #include "app/core/runtime/runtime.h"
+#include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match.h"
@@ -15,8 +16,7 @@ std::optional<FixedVec3> feature_reclaim_point(const Runtime& runtime, const Fix
   if (feature >= world.feature_def_count) return {};
   const FeatureDef& definition = world.feature_defs[feature];
   if (!(definition.flags & feature_flag_reclaimable)) return {};
-  const auto middle = [](i32 first, i32 plots) { return (first * 16 + plots * 8) * 65536; };
-  return FixedVec3{middle(column, definition.footprint_x), 0, middle(row, definition.footprint_z)};
+  return FixedVec3{middle_of_plots(column, definition.footprint_x), 0, middle_of_plots(row, definition.footprint_z)};
 }
 
 }  // namespace zq::app

@@ -27,7 +27,6 @@ namespace {
 namespace selection = sim::selection;
 using sim::match_runtime::WatchNotice;
 
-constexpr u16 order_panel_changed = 0x10;
 constexpr i32 message_width = 500;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
@@ -90,7 +89,7 @@ void select_local_commander(Runtime& runtime) {
     selection::clear_selection(world, {});
     unit.state_flags |= unit_state::selected;
     runtime.view->panel_unit = 0;
-    runtime.view->hud_flags |= order_panel_changed;
+    runtime.view->hud_flags |= hud_flag::refresh;
     runtime.state.status_text = "commander selected";
     return;
   }
@@ -104,9 +103,9 @@ void select_and_follow_commander(Runtime& runtime, bool add) {
   World& world = runtime.match->world;
   selection::apply_type_mask_selection(*runtime.view, mask->words, add, selection_hooks(runtime));
   const MatchCamera& camera = match_camera(runtime);
-  world.followed_unit = camera.tracking && camera.tracked_unit ? camera.tracked_unit + 1u : 0;
+  world.followed_unit = camera.tracking ? UnitRef{camera.tracked_unit} : no_unit;
   selection::follow_commander(world, categories);
-  if (world.followed_unit) begin_match_tracking(runtime, static_cast<u16>(world.followed_unit - 1));
+  if (world.followed_unit) begin_match_tracking(runtime, world.followed_unit.index);
 }
 
 void bind_respawn_view(Runtime& runtime) {

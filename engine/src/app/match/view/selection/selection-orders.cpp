@@ -26,10 +26,10 @@ using sim::match_runtime::OrderAim;
 
 bool takes_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
   Match& match = *runtime.match;
-  const Unit& target = match.world.units[aim.target];
+  const Unit& target = match.world.units[aim.target.index];
   const FixedVec3 there{target.x, target.y, target.z};
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
-  return cancel_queued_order(match, unit, kind, aim.target, follows ? &there : aim.ground,
+  return cancel_queued_order(match, unit, kind, aim.target.index, follows ? &there : aim.ground,
                              command_state(runtime).snapped_point);
 }
 
@@ -52,9 +52,9 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
 
   const std::optional<FixedVec3> feature = ground ? feature_reclaim_point(runtime, *ground) : std::nullopt;
   OrderAim aim{.feature = feature ? &*feature : nullptr};
-  if (sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = target;
+  if (sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = {target};
   const bool traced = runtime.options.trace_input;
-  if (traced) trace_resolution(*runtime.view, command, target, ground, aim.target, queued);
+  if (traced) trace_resolution(*runtime.view, command, target, ground, aim.target.index, queued);
   std::vector<SelectionOrder> orders(world.unit_count);
   const u32 count = sim::gameplay_input::selection_orders(*runtime.view, command, order_cursor_hooks(runtime), orders);
 
