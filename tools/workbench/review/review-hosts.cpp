@@ -94,10 +94,10 @@ struct ReviewUnitHost::Record final : sim::unit_effects::Host, sim::unit_effects
 
   static void set_armour(void* user, zq::Unit& unit, u32 kind, bool on) {
     auto& record = *static_cast<Record*>(user);
-    if (kind != activation_bit::armoured || &unit != &record.unit) {
+    if (kind != zq::activation_bit::armoured || &unit != &record.unit) {
       throw std::runtime_error("Bounded script state write is not armor on its own record");
     }
-    sim::unit_activation::change(unit.activation, unit.index, activation_bit::armoured, on, record);
+    sim::unit_activation::change(unit.activation, unit.index, zq::activation_bit::armoured, on, record);
   }
 };
 
