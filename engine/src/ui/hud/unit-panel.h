@@ -41,6 +41,6 @@ struct UnitPanelSnapshot {
 };
 
 bool panel_shows_damage(const World& world, const Unit& unit);
-UnitPanelSnapshot unit_panel_snapshot(const World& world, u32 unit, const UnitPanelHost& host);
+UnitPanelSnapshot unit_panel_snapshot(const World& world, u16 unit, const UnitPanelHost& host);
 
 }  // namespace zq::ui::hud
