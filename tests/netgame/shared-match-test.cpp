@@ -512,6 +512,20 @@ TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
   EXPECT_TRUE(net_match_set_pause(all[1].net, true));
 }
 
+TEST(SharedMatch, OnlyThoseWhoPlayPauseIt) {
+  LinkedMatches all{3};
+  for (auto& machine : all.machines) machine->game->world.setups[2].options |= setup_option::watching;
+  EXPECT_TRUE(net_match_set_pause(all[1].net, true));
+  EXPECT_FALSE(net_match_set_pause(all[2].net, false));
+  bool paused = true;
+  all[0].net.host.pause_changed = [&](u8, bool to) { paused = to; };
+  const auto record = encode(net::Pause{0});
+  net_match_apply(all[0].net, 2, record);
+  EXPECT_TRUE(paused) << "a watcher's word counts";
+  for (const u32 player : {0, 1}) net_match_player_left(all[2].net, all.first_id + player);
+  EXPECT_TRUE(net_match_set_pause(all[2].net, false)) << "nobody else can";
+}
+
 // --- A hostile peer ---
 
 struct Forgery {

@@ -33,8 +33,12 @@ void declare_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
   if (!net.seats[to].human) set_alliance(net, to, from, allied);
 }
 
+// Who only watches doesn't, unless nobody else is left to let the match go on.
 bool may_pause(const NetMatch& net, u8 machine) {
-  return !net.held_by_autopause || machine == net.host_machine || net.seats[net.host_machine].gone;
+  if (net.held_by_autopause && !net.seats[net.host_machine].gone) return machine == net.host_machine;
+  bool played = false;
+  for (u8 i = 0; i < player_count; ++i) played |= net.seats[i].human && plays(net, i);
+  return plays(net, machine) || !played;
 }
 
 }  // namespace
