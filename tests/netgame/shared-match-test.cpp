@@ -512,6 +512,38 @@ TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
   EXPECT_TRUE(net_match_set_pause(all[1].net, true));
 }
 
+TEST(SharedMatch, TheHostMayEndThePauseBeforeItBegins) {
+  LinkedMatches all{2, flat_setup(), {.autopause = true, .commander_warp = true}};
+  for (auto& machine : all.machines) {
+    machine->net.phase = net::NetMatch::Phase::placing;
+    machine->net.seats[0].commander_placed = machine->net.seats[1].commander_placed = false;
+    machine->net.rules.autopause = true;
+    machine->net.held_by_autopause = false;
+  }
+  EXPECT_TRUE(net_match_set_pause(all[0].net, false));
+  all.wait(100);
+  for (auto& machine : all.machines) {
+    for (const u32 seat : {0, 1}) machine->net.seats[seat].commander_placed = true;
+  }
+  all.wait(100);
+  for (auto& machine : all.machines) {
+    EXPECT_EQ(machine->net.phase, net::NetMatch::Phase::running);
+    EXPECT_FALSE(machine->net.held_by_autopause) << "one would stand and the other play";
+  }
+}
+
+// One who plays by another mod's rules has no commander to place, and never says that he has.
+TEST(SharedMatch, NobodyWaitsForACommanderWhoseMatchRunsAlready) {
+  LinkedMatches all{2};
+  all[0].net.phase = net::NetMatch::Phase::placing;
+  all[0].net.rules.commander_warp = true;
+  all[0].net.seats[0].commander_placed = true;
+  all.wait(100);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::placing);
+  all.tick(30);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
+}
+
 TEST(SharedMatch, OnlyThoseWhoPlayPauseIt) {
   LinkedMatches all{3};
   for (auto& machine : all.machines) machine->game->world.setups[2].options |= setup_option::watching;

@@ -58,6 +58,7 @@ Verdict apply(NetMatch& net, Sender sender, const Speed& record) {
 
 bool net_match_set_pause(NetMatch& net, bool paused) {
   if (!running(net) || !may_pause(net, net.own_machine)) return false;
+  net.rules.autopause &= net.own_machine != net.host_machine;
   net.held_by_autopause = false;
   broadcast(net, encode(Pause{paused}));
   tell(net.host.flush);
