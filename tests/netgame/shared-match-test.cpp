@@ -442,8 +442,14 @@ TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
   EXPECT_EQ(all[1].net.silent_peer, -1);
   EXPECT_THAT(all[2].lines, IsEmpty()) << "who was away blames nobody";
 
+  const auto given_up = encode(net::Removal{2, net::leave_reason::lost_connection});
+  all.wait(31'000);
+  net_match_apply(all[2].net, 1, given_up);
+  EXPECT_EQ(all[2].net.phase, net::NetMatch::Phase::running) << "anybody could send him away";
   all[2].stopped = true;
   all.wait(152'000);
+  net_match_apply(all[2].net, 1, given_up);  // as soon as he is back
+  EXPECT_EQ(all[2].net.phase, net::NetMatch::Phase::ended) << "he would play on alone";
   EXPECT_EQ(all[1].game->world.players[2].units_owned, 0);
   EXPECT_EQ(all[1].game->world.players[2].leave_reason, net::leave_reason::lost_connection);
   EXPECT_EQ(all.disagreement(), "");

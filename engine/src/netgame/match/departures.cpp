@@ -98,7 +98,8 @@ void net_match_remove_player(NetMatch& net, u8 player, u8 reason) {
   if (net_match_judge(net) == net.own_machine) expel(net, player, reason);
 }
 
-// The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too.
+// The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too; and
+// on that one itself, when it knows that it was away.
 Verdict apply(NetMatch& net, Sender sender, const Removal& record) {
   if (record.player >= player_count || net.seats[record.player].machine == no_machine || record.reason == 0) {
     return {"a number is out of range"};
@@ -106,7 +107,7 @@ Verdict apply(NetMatch& net, Sender sender, const Removal& record) {
   const NetSeat& seat = net.seats[record.player];
   if (!is_judge(net, sender)) {
     if (record.reason != leave_reason::lost_connection) return {"it is not the judge"};
-    if (!seat.silent) return taken;
+    if (!seat.silent && (record.player != net.own_machine || !has_been_away(net))) return taken;
   }
   if (!seat.human && !seat.local) return taken;  // its own machine ends it
   if (!net.replay()) see_off(net, record.player, record.reason);

@@ -100,8 +100,15 @@ u32 net_match_longest_silence(const NetMatch& net) {
   return longest;
 }
 
+// What the others said meanwhile is heard during the first frames after it.
+bool has_been_away(const NetMatch& net) {
+  const u32 now = net.now();
+  return now - net.last_frame_ms > timeout_ms(net) || (net.back_ms && now - *net.back_ms < timeout_ms(net));
+}
+
 void watch_silence(NetMatch& net) {
   const u32 now = net.now();
+  if (now - net.last_frame_ms > timeout_ms(net)) net.back_ms = now;
   // A machine that was away itself, or is told not to mind, blames nobody for that time.
   const bool away = now - std::exchange(net.last_frame_ms, now) > own_absence_ms;
   net.silent_peer = -1;
