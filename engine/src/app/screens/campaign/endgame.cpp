@@ -158,7 +158,9 @@ void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
   const u8 reason = std::exchange(endgame.match->leave_reason, u8{0});
   if (reason == 0 || reason == left_by_choice || !runtime.extension.disconnect_text) return;
   const char* text = call_hook_or_raise(runtime.extension, &Extension::disconnect_text, reason);
-  if (text) show_frontend_message(runtime, translate_ui(text), 320, true, true);
+  if (!text) return;
+  fit_battlefield_to_menus(runtime);
+  show_frontend_message(runtime, translate_ui(text), 320, true, true);
 }
 
 void choose(Runtime& runtime, EndgameState& endgame) {
