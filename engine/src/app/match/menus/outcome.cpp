@@ -149,14 +149,10 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   }
 }
 
-bool match_paused(Runtime& runtime) {
-  const bool networked = current_extension_state(runtime) & network_match;
-  return match_clock(runtime).paused || (match_menu_shown(runtime) && !networked);
-}
-
 bool pause_title_shown(Runtime& runtime) {
   if (!runtime.match || outcome_title_shown(runtime)) return false;
-  return match_paused(runtime);
+  const bool networked = current_extension_state(runtime) & network_match;
+  return match_clock(runtime).paused || (match_menu_shown(runtime) && !networked);
 }
 
 void draw_pause_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {

@@ -68,7 +68,7 @@ void put_match(Runtime& runtime, Node& session) {
   put(session, "resources", resources(player));
   put(session, "population",
       object({{"count", integer(player.units_owned)}, {"cap", integer(world.units_per_player)}}));
-  put(session, "paused", boolean(match_paused(runtime)));
+  put(session, "paused", boolean(pause_title_shown(runtime)));
   put(session, "viewpoint_player", integer(world.viewing_player));
   put(session, "requested_speed", integer(world.speed_setting));
   put(session, "current_speed", integer(world.game_speed));

@@ -159,7 +159,8 @@ void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
   if (reason == 0 || reason == left_by_choice || !runtime.extension.disconnect_text) return;
   const char* text = call_hook_or_raise(runtime.extension, &Extension::disconnect_text, reason);
   if (!text) return;
-  fit_battlefield_to_menus(runtime);
+  fit_battlefield_to_menus(runtime.endgame.make().battlefield);
+  finish_battlefield_shade(runtime);
   show_frontend_message(runtime, translate_ui(text), 320, true, true);
 }
 

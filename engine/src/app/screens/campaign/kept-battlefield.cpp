@@ -62,9 +62,8 @@ void shade_battlefield(EndgameState& endgame, i32 level) {
   for (u8& pixel : kept.pixels) pixel = row[pixel];
 }
 
-void fit_battlefield_to_menus(Runtime& runtime) {
-  KeptBattlefield& kept = runtime.endgame.make().battlefield;
-  if (!std::exchange(kept.sets_size, false)) return;
+void fit_battlefield_to_menus(KeptBattlefield& kept) {
+  if (kept.pixels.empty()) return;
   std::vector<u8> fitted;
   for (i32 y = 0; y < menu_size.height; ++y) {
     for (i32 x = 0; x < menu_size.width; ++x) {
@@ -74,7 +73,6 @@ void fit_battlefield_to_menus(Runtime& runtime) {
   }
   kept.pixels = std::move(fitted);
   kept.size = menu_size;
-  switch_output_mode(runtime);
 }
 
 void finish_battlefield_shade(Runtime& runtime) {
