@@ -441,8 +441,14 @@ TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
   EXPECT_EQ(all[1].net.silent_peer, -1);
   EXPECT_THAT(all[2].lines, IsEmpty()) << "who was away blames nobody";
 
+  const auto given_up = encode(net::Removal{2, net::leave_reason::lost_connection});
+  all.wait(31'000);
+  net_match_apply(all[2].net, 1, given_up);
+  EXPECT_EQ(all[2].net.phase, net::NetMatch::Phase::running) << "anybody could send him away";
   all[2].stopped = true;
   all.wait(152'000);
+  net_match_apply(all[2].net, 1, given_up);  // as soon as he is back
+  EXPECT_EQ(all[2].net.phase, net::NetMatch::Phase::ended) << "he would play on alone";
   EXPECT_EQ(all[1].game->world.players[2].units_owned, 0);
   EXPECT_EQ(all[1].game->world.players[2].leave_reason, net::leave_reason::lost_connection);
   EXPECT_EQ(all.disagreement(), "");
@@ -509,6 +515,52 @@ TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
   EXPECT_TRUE(net_match_set_pause(all[0].net, false));
   all.tick();
   EXPECT_TRUE(net_match_set_pause(all[1].net, true));
+}
+
+TEST(SharedMatch, TheHostMayEndThePauseBeforeItBegins) {
+  LinkedMatches all{2, flat_setup(), {.autopause = true, .commander_warp = true}};
+  for (auto& machine : all.machines) {
+    machine->net.phase = net::NetMatch::Phase::placing;
+    machine->net.seats[0].commander_placed = machine->net.seats[1].commander_placed = false;
+    machine->net.rules.autopause = true;
+    machine->net.held_by_autopause = false;
+  }
+  EXPECT_TRUE(net_match_set_pause(all[0].net, false));
+  all.wait(100);
+  for (auto& machine : all.machines) {
+    for (const u32 seat : {0, 1}) machine->net.seats[seat].commander_placed = true;
+  }
+  all.wait(100);
+  for (auto& machine : all.machines) {
+    EXPECT_EQ(machine->net.phase, net::NetMatch::Phase::running);
+    EXPECT_FALSE(machine->net.held_by_autopause) << "one would stand and the other play";
+  }
+}
+
+// One who plays by another mod's rules has no commander to place, and never says that he has.
+TEST(SharedMatch, NobodyWaitsForACommanderWhoseMatchRunsAlready) {
+  LinkedMatches all{2};
+  all[0].net.phase = net::NetMatch::Phase::placing;
+  all[0].net.rules.commander_warp = true;
+  all[0].net.seats[0].commander_placed = true;
+  all.wait(100);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::placing);
+  all.tick(30);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
+}
+
+TEST(SharedMatch, OnlyThoseWhoPlayPauseIt) {
+  LinkedMatches all{3};
+  for (auto& machine : all.machines) machine->game->world.setups[2].options |= setup_option::watching;
+  EXPECT_TRUE(net_match_set_pause(all[1].net, true));
+  EXPECT_FALSE(net_match_set_pause(all[2].net, false));
+  bool paused = true;
+  all[0].net.host.pause_changed = [&](u8, bool to) { paused = to; };
+  const auto record = encode(net::Pause{0});
+  net_match_apply(all[0].net, 2, record);
+  EXPECT_TRUE(paused) << "a watcher's word counts";
+  for (const u32 player : {0, 1}) net_match_player_left(all[2].net, all.first_id + player);
+  EXPECT_TRUE(net_match_set_pause(all[2].net, false)) << "nobody else can";
 }
 
 // --- A hostile peer ---

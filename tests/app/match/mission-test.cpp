@@ -24,8 +24,10 @@
 #include "formats/documents/script-document.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "ui/campaign/unit-availability.h"
 
 using namespace zq;
@@ -202,6 +204,21 @@ TEST_F(Missions, TheViewGoesToTheLastBlowUnlessThePlayerMovesIt) {
   }
 }
 
+// His units go with him, wherever they are.
+TEST_F(Missions, AVictoryOverOneWhoLeftSaysSoAndLeavesTheView) {
+  start_benchmark_skirmish(*runtime);
+  set_camera(*runtime, {0, 0});
+  note_departure(*runtime->match, 1 << 1);
+  destroy_player_units(*runtime->match, 1);
+  for (u64 tick = 0; tick < 90; ++tick) {
+    step_match_simulation(*runtime);
+    show_last_blow(*runtime, tick * 33'333'333);
+  }
+  EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Victory: Your enemy has left the game"));
+  EXPECT_EQ(view_camera(*runtime).x, 0);
+  EXPECT_EQ(view_camera(*runtime).y, 0);
+}
+
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {
   CampaignState& state = campaign_state(*runtime);
   ASSERT_TRUE(bind_campaign_mission(*runtime, 0));
@@ -221,6 +238,19 @@ TEST_F(Missions, MayLeaveOutKindsOfUnits) {
   ASSERT_TRUE(bind_campaign_mission(*runtime, 1));
   EXPECT_FALSE(ui::campaign::load_unit_availability(units, 4, state.campaign, files)) << "it has no such list";
   EXPECT_TRUE(available(3));
+}
+
+// The winner of a match between machines has gone when those who watched it read who won.
+TEST_F(Missions, WhoLeavesLastHasWon) {
+  start_benchmark_skirmish(*runtime);
+  sim::match_runtime::Match& match = *runtime->match;
+  for (const u8 p : {1, 0}) {
+    std::strcpy(world().players[p].name, p ? "Ben" : "Ada");
+    note_departure(match, static_cast<u16>(1 << p));
+    world().players[p].units_owned = 0;
+  }
+  EXPECT_EQ(winners_of(match), "Ada");
+  EXPECT_FALSE(match_drawn(match, campaign_state(*runtime)));
 }
 
 // Who watched a skirmish, or its recording, learns who won. When nobody is left, nobody has.

@@ -188,7 +188,7 @@ TEST_F(TeamPanels, AnAllianceIsDeclaredAndBroken) {
   press({"LIVEALLY1", "VICTORY"});
   EXPECT_FALSE(own().allies[1]);
   const bool wanted = setup(0).flags2 & setup_flag2::allied_victory;
-  press({"OK"});
+  tap(SDLK_RETURN);  // is OK, though the box was pressed last
   EXPECT_NE((setup(0).flags2 & setup_flag2::allied_victory) != 0, wanted);
   EXPECT_THAT(told, ElementsAre("ally 1", "break 1", "status 0"));
   EXPECT_EQ(panels(), "");

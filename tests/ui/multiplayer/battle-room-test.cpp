@@ -300,7 +300,7 @@ TEST_F(BattleRoom, NoMatchStartsOnAMapThatIsTooSmallForAllWhoPlay) {
   EXPECT_EQ(ada.starts, 0);
   EXPECT_EQ(ada.screens.message, "Can not start game: there are too many players for this map. Places: 2");
   ada.screens.message.clear();
-  ada.press("READY0"), pass(), ada.press("PLAYER2"), pass(), ada.press("READY0"), settle();
+  ada.press("PLAYER2"), settle();  // she stays ready
   ASSERT_EQ(ada["PLAYER2"].text, "UNUSED");
   ada.press("START"), pass();
   EXPECT_EQ(ada.starts, 1) << ada.screens.message;

@@ -26,7 +26,8 @@ struct Screens : testing::Test {
   Control& control(std::string_view name) { return *panel_control(multiplayer_top_panel(host), name); }
 
   void list(u16 options, u8 flags, u8 version) {
-    SessionEntry session{.instance_id = {1}, .name = "Evening         mesa           ", .max_players = 4};
+    SessionEntry session{
+        .instance_id = {1}, .name = "Evening         mesa           ", .max_players = 4, .current_players = 2};
     session.session_data = {
         0, 0, static_cast<u8>(options), static_cast<u8>(options >> 8), flags, 0, 0, 0, 20, 0, 15, 0, 0, 0, version};
     host.loopback.sessions = {session};

@@ -56,9 +56,13 @@ void depart(NetMatch& net, u8 player, u8 reason) {
   if (net.seats[player].gone || machine == no_machine) return;
   if (net.seats[player].local) return machine == player ? end_here(net, reason) : retire_computer(net, player);
   const u8 judge = net_match_judge(net);
+  const auto goes = [&](u8 i) { return !net.seats[i].gone && (i == player || net.seats[i].machine == player); };
+  u16 going = 0;
+  for (u8 i = 0; i < player_count; ++i) going |= static_cast<u16>(goes(i) << i);
+  if (net.match) note_departure(*net.match, going);
   for (u8 i = 0; i < player_count; ++i) {
+    if (!(going >> i & 1)) continue;
     NetSeat& seat = net.seats[i];
-    if (seat.gone || (i != player && seat.machine != player)) continue;
     seat.gone = true;
     seat.player.leave_reason = reason;
     seat.camera = {};
@@ -94,7 +98,8 @@ void net_match_remove_player(NetMatch& net, u8 player, u8 reason) {
   if (net_match_judge(net) == net.own_machine) expel(net, player, reason);
 }
 
-// The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too.
+// The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too; and
+// on that one itself, when it knows that it was away.
 Verdict apply(NetMatch& net, Sender sender, const Removal& record) {
   if (record.player >= player_count || net.seats[record.player].machine == no_machine || record.reason == 0) {
     return {"a number is out of range"};
@@ -102,7 +107,7 @@ Verdict apply(NetMatch& net, Sender sender, const Removal& record) {
   const NetSeat& seat = net.seats[record.player];
   if (!is_judge(net, sender)) {
     if (record.reason != leave_reason::lost_connection) return {"it is not the judge"};
-    if (!seat.silent) return taken;
+    if (!seat.silent && (record.player != net.own_machine || !has_been_away(net))) return taken;
   }
   if (!seat.human && !seat.local) return taken;  // its own machine ends it
   if (!net.replay()) see_off(net, record.player, record.reason);

@@ -57,6 +57,7 @@ void leave_loading(NetMatch& net) {
 
 void start_running(NetMatch& net) {
   net.phase = Phase::running;
+  if (net.match) net.match->commander_placement = Match::CommanderPlacement::none;  // its first tick may be long off
   for (u8 i = 0; i < player_count && net.rules.commander_tick > 0; ++i) {
     Unit* const commander = net.seats[i].local ? commander_of(net, i) : nullptr;
     if (commander) commander->action_timer = static_cast<u32>(net.rules.commander_tick);

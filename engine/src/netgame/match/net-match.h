@@ -118,6 +118,7 @@ struct NetMatch {
   bool burying_mirror = false;    // what follows from it is done by every machine for itself
   u32 state_round = 0;
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
+  std::optional<u32> back_ms;  // since when, after this machine has stood still
   bool held_by_autopause = false;
   ReturnedUnits returned_units;
   OpenVote vote;

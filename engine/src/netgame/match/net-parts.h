@@ -69,6 +69,7 @@ Verdict apply(NetMatch&, Sender, const BaseBuilding&);
 void send_player_states(NetMatch&);
 void note_heard(NetMatch&, Sender);
 void watch_silence(NetMatch&);
+bool has_been_away(const NetMatch&);  // this machine, for so long that the others have named it
 Verdict apply(NetMatch&, Sender, const PlayerState&);
 
 // --- players.cpp ---

@@ -3,6 +3,7 @@
 
 #include "base/game-loop.h"
 #include "base/measures.h"
+#include "data/languages.h"
 #include "netgame/match/net-parts.h"
 #include "sim/match-runtime/match.h"
 
@@ -33,8 +34,12 @@ PlayerState state_of(const World& world, u8 seat) {
 
 u32 timeout_ms(const NetMatch& net) { return static_cast<u32>(std::max(net.link.player_timeout, 0)) * 1000; }
 
+void tell_of(const NetMatch& net, u8 machine, std::string_view news) {
+  tell(net.host.notice, name_of(net, machine).append(" ").append(data::languages::interface_text(news)));
+}
+
 void name_as_silent(NetMatch& net, u8 machine) {
-  tell(net.host.notice, name_of(net, machine) + " is not responding");
+  tell_of(net, machine, "is not responding");
   if (net.rules.votes && net.match && net_match_judge(net) == net.own_machine) {
     propose_removal(net, machine, Vote::silence);
   }
@@ -53,6 +58,8 @@ Verdict apply(NetMatch& net, Sender sender, const PlayerState& record) {
   if (!speaks_for(net, sender, record.player)) return {"the player is not its own"};
   NetSeat& seat = net.seats[record.player];
   if (seat.gone) return taken;
+  // Where another mod's rules hold, nobody places his commander first, and the match runs already.
+  net.seats[sender.machine].commander_placed |= record.tick > 0;
   const bool stands = record.tick <= seat.tick;
   seat.tick = std::max(seat.tick, record.tick);
   Player& player = net.match->world.players[record.player];
@@ -82,7 +89,7 @@ void note_heard(NetMatch& net, Sender sender) {
   if (net.match)
     net.match->world.players[sender.machine].link.last_heard_tick =
         static_cast<u32>(u64{seat.heard_ms} * ticks_a_second / 1000);
-  if (std::exchange(seat.silent, false)) tell(net.host.notice, name_of(net, sender.machine) + " is back");
+  if (std::exchange(seat.silent, false)) tell_of(net, sender.machine, "is back");
 }
 
 u32 net_match_longest_silence(const NetMatch& net) {
@@ -93,8 +100,15 @@ u32 net_match_longest_silence(const NetMatch& net) {
   return longest;
 }
 
+// What the others said meanwhile is heard during the first frames after it.
+bool has_been_away(const NetMatch& net) {
+  const u32 now = net.now();
+  return now - net.last_frame_ms > timeout_ms(net) || (net.back_ms && now - *net.back_ms < timeout_ms(net));
+}
+
 void watch_silence(NetMatch& net) {
   const u32 now = net.now();
+  if (now - net.last_frame_ms > timeout_ms(net)) net.back_ms = now;
   // A machine that was away itself, or is told not to mind, blames nobody for that time.
   const bool away = now - std::exchange(net.last_frame_ms, now) > own_absence_ms;
   net.silent_peer = -1;

@@ -33,8 +33,12 @@ void declare_alliance(NetMatch& net, u8 from, u8 to, bool allied) {
   if (!net.seats[to].human) set_alliance(net, to, from, allied);
 }
 
+// Who only watches doesn't, unless nobody else is left to let the match go on.
 bool may_pause(const NetMatch& net, u8 machine) {
-  return !net.held_by_autopause || machine == net.host_machine || net.seats[net.host_machine].gone;
+  if (net.held_by_autopause && !net.seats[net.host_machine].gone) return machine == net.host_machine;
+  bool played = false;
+  for (u8 i = 0; i < player_count; ++i) played |= net.seats[i].human && plays(net, i);
+  return plays(net, machine) || !played;
 }
 
 }  // namespace
@@ -54,6 +58,7 @@ Verdict apply(NetMatch& net, Sender sender, const Speed& record) {
 
 bool net_match_set_pause(NetMatch& net, bool paused) {
   if (!running(net) || !may_pause(net, net.own_machine)) return false;
+  net.rules.autopause &= net.own_machine != net.host_machine;
   net.held_by_autopause = false;
   broadcast(net, encode(Pause{paused}));
   tell(net.host.flush);

@@ -20,6 +20,8 @@ struct Contest {
     i32 tick = 0;
   };
   std::optional<Blow> last_blow;  // that an enemy of the player here has died of
+  // A bit for each player who has left with units: to rivals who stayed, or when he had none left.
+  u16 gave_up = 0, won_and_left = 0;
   struct AllianceTable {
     AllianceRow row{};
     bool resolved = false;

@@ -14,6 +14,7 @@
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
@@ -77,6 +78,7 @@ scenario::ConditionHost scenario_condition_host(Match& match) {
 void note_last_blow(Match& match, const zq::Unit& unit, DeathKind kind) {
   const zq::Player& local = match.world.players[match.world.local_player % player_count];
   if (unit.player_id >= player_count || unit.player_id == local.player_id || local.allies[unit.player_id]) return;
+  if (match.contest->gave_up >> unit.player_id & 1) return;
   if (kind == DeathKind::self_destruction && match.contest->last_blow) return;
   match.contest->last_blow = {{unit.x, unit.y, unit.z}, match.world.game_tick};
 }
@@ -220,6 +222,19 @@ void advance_local_outcome(Match& match) {
     become_watcher(match, match.world.setups[player.setup_index - 1]);
   } else if (answer != scenario::Outcome::none) {
     match.contest->outcome = static_cast<i32>(answer);
+  }
+}
+
+void note_departure(Match& match, u16 players) {
+  const World& world = match.world;
+  const auto leaves = [&](const zq::Player& player) { return players >> player.player_id & 1; };
+  for (const zq::Player& player : all_players(world)) {
+    if (!scenario::is_left(world, player) || !leaves(player)) continue;
+    const bool rivals = std::ranges::any_of(all_players(world), [&](const zq::Player& other) {
+      return scenario::is_left(world, other) && !leaves(other) && !player.allies[other.player_id];
+    });
+    (rivals ? match.contest->gave_up : match.contest->won_and_left) |= static_cast<u16>(1u << player.player_id);
+    match.contest->last_blow.reset();  // whatever is won now, no blow has won it
   }
 }
 

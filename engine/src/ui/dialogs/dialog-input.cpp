@@ -43,7 +43,7 @@ bool enter_presses_focus(const Dialog& dialog) {
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
   if (gadget.common.id == gui_layout::kinds::hot_surface) return true;
   return button && button->stages == 0 &&
-         !(gadget.common.attribs & (attrib::toggle | attrib::radio | attrib::art_cycle));
+         !(gadget.common.attribs & (attrib::toggle | attrib::radio | attrib::art_cycle | attrib::check_box));
 }
 
 void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {

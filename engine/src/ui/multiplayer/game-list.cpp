@@ -36,7 +36,7 @@ std::array<std::string, std::size(columns)> row_of(const Lobby& lobby, const Ses
   const std::string name{text_of(session.name)}, map = name.substr(std::min(name.size(), listed_game_name));
   const u32 commander = commander_mode(host);
   return {name.substr(0, listed_game_name),
-          to_string(host.options & setup_option::player_count_mask) + "/" + to_string(session.max_players),
+          to_string(session.current_players) + "/" + to_string(session.max_players),
           map.substr(0, map.find_last_not_of(' ') + 1),
           lobby_translate(lobby, status_of(lobby, host)),
           to_string(host.metal * 100),

@@ -253,16 +253,16 @@ class PanelPainter {
     const Rect32 area = area_of(control);
     draw_skin(frame_, art_, "TEXTINPUT", area);
     const std::string whole = control.name == "PASSWORD" ? std::string(control.text.size(), '*') : control.text;
-    std::string_view text = whole;  // its end stays in view
+    // The caret is a letter as the others: a stretched picture spaces them anew.
+    const std::string line = typing ? whole + "|" : whole;
+    std::string_view text = line;  // its end stays in view
     const auto width = [&] { return measure_fnt_game_text({art_.font, text}); };
     while (!text.empty() &&
-           (width() > control.width - 2 * margin || (text.size() < whole.size() && (text[0] & 0xC0) == 0x80)))
+           (width() > control.width - 2 * margin || (text.size() < line.size() && (text[0] & 0xC0) == 0x80)))
       text.remove_prefix(1);
-    const i32 top = area.top + (control.height - panel_.row_pitch) / 2, end = area.left + margin + width();
+    if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 != 0) text.remove_suffix(1);
+    const i32 top = area.top + (control.height - panel_.row_pitch) / 2;
     draw_clipped_text(frame_, art_.font, text, area.left + margin, top, area, screen_palette(art_));
-    const Rgb ink = fnt_font_colour(art_.font, screen_palette(art_));
-    if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 == 0)
-      fill(frame_, {end + 1, area.top + 3, end + 1, area.bottom - 3}, &ink.red);
   }
 
   void draw_picture(const Control& control) {

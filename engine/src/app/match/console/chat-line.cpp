@@ -11,11 +11,13 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/talk-panel.h"
+#include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/suspended-input.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/text/game-text.h"
 #include "data/match-rules.h"
 #include "netgame/lobby-records.h"
@@ -67,12 +69,20 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
           }};
 }
 
+// He sees everything, and could tell it.
+void tell_watcher(Runtime& runtime) {
+  constexpr u8 notice = 2;
+  if ((current_extension_state(runtime) & (network_match | replaying)) != network_match) return;
+  post_match_message(runtime, translate_ui("Watchers can't chat during the match"), notice, 0, no_player);
+}
+
 }  // namespace
 
 bool chat_open(const Runtime& runtime) { return runtime.chat && runtime.chat.get()->open; }
 
 void open_chat_line(Runtime& runtime) {
-  if (!runtime.match || local_player_watches(runtime)) return;
+  if (!runtime.match) return;
+  if (local_player_watches(runtime)) return tell_watcher(runtime);
   runtime.chat.make() = {true, {}, {}};
   runtime.state.status_text = "Message";
   const auto area = chat_text_area(runtime);

@@ -20,13 +20,14 @@
 #include "formats/pictures/gaf.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
 #include "ui/console/console.h"
 #include "view/world-view.h"
 
 namespace zq::app {
 namespace {
 
-constexpr i32 victory = 1, defeat = 2;
+constexpr i32 victory = 1, defeat = 2, looked_on = 4;
 constexpr u8 opaque = 255;
 
 struct Canvas {
@@ -121,10 +122,12 @@ void present_match_outcome(Runtime& runtime) {
   if (runtime.match->contest->outcome == 0) return;
   close_match_menu_panels(runtime);
   reset_match_command(runtime);
+  const World& world = runtime.match->world;
+  const bool watched = sim::scenario::came_to_watch(world, world.players[world.local_player % player_count]);
   EndgameState& endgame = runtime.endgame.make();
-  endgame.outcome = runtime.match->contest->outcome;
+  endgame.outcome = watched ? looked_on : runtime.match->contest->outcome;
   endgame.victory_told = 0;
-  runtime.state.status_text = endgame.outcome == victory ? "Victory" : "Defeat";
+  runtime.state.status_text = watched ? "The match is over" : endgame.outcome == victory ? "Victory" : "Defeat";
 }
 
 void finish_match_outcome(Runtime& runtime) {
@@ -139,9 +142,9 @@ void draw_outcome_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>
   if (!(current_extension_state(runtime) & watching_only) && !lost_connection(runtime.match->world)) {
     const bool won = runtime.endgame.make().outcome == victory;
     draw_title(runtime, {pixels, width, height},
-               won                                                          ? victory_title
-               : match_drawn(runtime.match->world, campaign_state(runtime)) ? drawn_title
-                                                                            : defeat_title);
+               won                                                    ? victory_title
+               : match_drawn(*runtime.match, campaign_state(runtime)) ? drawn_title
+                                                                      : defeat_title);
     if (won) announce_victory(runtime);
   }
 }

@@ -15,7 +15,7 @@ bool outcome_title_shown(const Runtime&);
 
 // Over the whole canvas: red, green, blue and how opaque.
 void draw_outcome_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);
-bool pause_title_shown(Runtime&);
+bool pause_title_shown(Runtime&);  // a menu pauses a match, too, unless others go on playing
 void draw_pause_title(Runtime&, i32 width, i32 height, std::vector<u8>& pixels);  // behind what is opaque there
 
 }  // namespace zq::app

@@ -7,7 +7,6 @@
 #include "app/drawing/native/native-view.h"
 #include "app/match/console/match-console.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/menus/pause-menu.h"
 #include "app/match/view/game-speed.h"
 #include "app/outside/control/control-state.h"
 #include "app/outside/control/parameters.h"
@@ -72,7 +71,7 @@ void put_match(Runtime& runtime, Node& session) {
   put(session, "resources", resources(player));
   put(session, "population",
       object({{"count", integer(player.units_owned)}, {"cap", integer(world.units_per_player)}}));
-  put(session, "paused", boolean(match_menu_shown(runtime) || match_clock(runtime).paused));
+  put(session, "paused", boolean(pause_title_shown(runtime)));
   put(session, "viewpoint_player", integer(world.viewing_player));
   put(session, "requested_speed", integer(world.speed_setting));
   put(session, "current_speed", integer(world.game_speed));

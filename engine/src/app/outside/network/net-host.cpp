@@ -6,6 +6,7 @@
 #include "app/match/view/game-speed.h"
 #include "app/match/view/whiteboard.h"
 #include "app/outside/network/network-play.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
 #include "netgame/recorder-commands.h"
@@ -35,8 +36,8 @@ void give(Runtime& runtime, u8 from, u8 to, bool metal, f32 amount, bool paid) {
 void take_pause(Runtime& runtime, u8 player, bool paused) {
   if (std::exchange(match_clock(runtime).paused, paused) == paused) return;
   const std::string name = ui::hud::player_name(runtime.match->world.players[player]);
-  post_match_message(runtime, name + (paused ? " has paused the game" : " has resumed the game"), notice_kind, 0,
-                     no_player);
+  post_match_message(runtime, name + " " + translate_ui(paused ? "has paused the game" : "has resumed the game"),
+                     notice_kind, 0, no_player);
 }
 
 void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& session) {

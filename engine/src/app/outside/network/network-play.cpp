@@ -14,6 +14,7 @@
 #include "app/outside/network/starting/launch.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/network/starting/shared-start.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "netgame/session/session-lobby.h"
 #include "network/relay/relay-driver.h"
 #include "sim/match-runtime/match.h"
@@ -144,7 +145,8 @@ void net_pause_key(NetworkPlay& play, bool paused) {
   net::NetMatch* const match = loaded_net_match(play);
   if (!match || net_match_set_pause(*match, paused)) return;
   match_clock(play.runtime).paused = !paused;
-  match->host.notice("At the start only the host can unpause");
+  match->host.notice(translate_ui(match->held_by_autopause ? "At the start only the host can unpause"
+                                                           : "Only those who play can pause the game"));
 }
 
 bool net_final_economy_settled(NetworkPlay& play) {

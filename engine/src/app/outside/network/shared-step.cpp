@@ -10,8 +10,10 @@
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/network/starting/shared-start.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/players/team-panels.h"
 
 namespace zq::app {
 namespace {
@@ -76,6 +78,26 @@ bool held_by_lag(NetworkPlay& play) {
   return step == LagStep::hold;
 }
 
+// A machine that has stood still comes back far behind, and the clock slows the others down until it has caught up.
+void tell_whom_the_match_awaits(Runtime& runtime, SharedMatch& shared) {
+  constexpr u32 slows_down = 1200, hardly_any_more = 1000;  // ticks
+  constexpr u32 reminder_ms = 20'000;
+  const auto& timing = match_clock(runtime).timing;
+  const net::NetMatch& match = shared.net;
+  const auto name = [&] { return ui::hud::player_name(runtime.match->world.players[shared.awaited]); };
+  if (timing.peer_lag > slows_down) {
+    const u8 awaited = match.seats[static_cast<u8>(timing.slowest_peer) % player_count].machine;
+    const bool told = awaited == shared.awaited && match.now() - shared.awaited_told_ms < reminder_ms;
+    if (told || awaited >= player_count) return;
+    shared.awaited = awaited;
+    shared.awaited_told_ms = match.now();
+    match.host.notice(translate_ui("The match waits for") + " " + name());
+  } else if (shared.awaited != no_player && timing.peer_lag < hardly_any_more) {
+    if (!match.seats[shared.awaited].gone) match.host.notice(name() + " " + translate_ui("has caught up"));
+    shared.awaited = no_player;
+  }
+}
+
 }  // namespace
 
 void follow_send_switches(NetworkPlay& play) {
@@ -107,6 +129,7 @@ void net_frame(NetworkPlay& play) {
   if (match.phase == Phase::loading) return;
   if (shared.waiting) enter_match(play);
   net_match_fill_peer_clocks(match, match_clock(runtime).timing);
+  tell_whom_the_match_awaits(runtime, shared);
   follow_mirror_ticks(runtime, match);
   share_cameras(runtime, match);
   share_whiteboard(runtime, match);

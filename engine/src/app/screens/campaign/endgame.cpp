@@ -35,6 +35,7 @@
 #include "formats/decoded.h"
 #include "netgame/match/net-match.h"
 #include "present/text/game-text.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/scenario/scenario.h"
@@ -157,7 +158,10 @@ void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
   const u8 reason = std::exchange(endgame.match->leave_reason, u8{0});
   if (reason == 0 || reason == left_by_choice || !runtime.extension.disconnect_text) return;
   const char* text = call_hook_or_raise(runtime.extension, &Extension::disconnect_text, reason);
-  if (text) show_frontend_message(runtime, translate_ui(text), 320, true, true);
+  if (!text) return;
+  fit_battlefield_to_menus(runtime.endgame.make().battlefield);
+  finish_battlefield_shade(runtime);
+  show_frontend_message(runtime, translate_ui(text), 320, true, true);
 }
 
 void choose(Runtime& runtime, EndgameState& endgame) {
@@ -362,11 +366,23 @@ bool lost_connection(const World& world) {
   return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
 }
 
-std::string winners_of(const World& world) {
+namespace {
+
+bool anybody_left(const World& world) {
+  return std::ranges::any_of(std::span(world.players, player_count),
+                             [&](const Player& player) { return sim::scenario::is_left(world, player); });
+}
+
+}  // namespace
+
+std::string winners_of(const sim::match_runtime::Match& match) {
+  const World& world = match.world;
+  const bool have_gone = !anybody_left(world);
   std::string names;
   const Player* first = nullptr;
   for (const Player& player : std::span(world.players, player_count)) {
-    if (!sim::scenario::is_left(world, player)) continue;
+    if (have_gone ? !(match.contest->won_and_left >> player.player_id & 1) : !sim::scenario::is_left(world, player))
+      continue;
     if (first && !first->allies[player.player_id]) return {};
     const std::string_view name{player.name, sizeof player.name};
     names.append(first ? ", " : "").append(name.substr(0, name.find('\0')));
@@ -375,10 +391,8 @@ std::string winners_of(const World& world) {
   return names;
 }
 
-bool match_drawn(const World& world, const CampaignState& campaign) {
-  return !campaign.session_active &&
-         std::ranges::none_of(std::span(world.players, player_count),
-                              [&](const Player& player) { return sim::scenario::is_left(world, player); });
+bool match_drawn(const sim::match_runtime::Match& match, const CampaignState& campaign) {
+  return !campaign.session_active && !anybody_left(match.world) && match.contest->won_and_left == 0;
 }
 
 u32 endgame_now(const EndgameState* endgame) {
@@ -407,13 +421,13 @@ FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
   match.local_player = world.local_player < player_count ? world.local_player : u8{0};
   const Player& player = world.players[match.local_player];
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
-  match.undecided = lost_connection(world) || (sim::scenario::watches(world, player) && player.win_lose_tick == 0);
-  match.drawn = match_drawn(world, campaign);
+  match.undecided = lost_connection(world) || sim::scenario::came_to_watch(world, player);
+  match.drawn = match_drawn(*runtime.match, campaign);
   const bool lost = outcome != victory && !match.undecided && !match.drawn;
   const bool mission = match.kind == SessionKind::campaign;
   if (lost) match.reason = why_lost(*runtime.match, mission);
   if (outcome == victory && !match.undecided) match.reason = why_won(*runtime.match, mission);
-  match.winners = winners_of(world);
+  match.winners = winners_of(*runtime.match);
   match.leave_reason = player.leave_reason;
   std::ranges::copy(runtime.view->interface_colours, match.interface_colours.begin());
   match.mission = campaign_mission_index(&campaign.campaign);

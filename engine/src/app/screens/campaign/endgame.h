@@ -17,6 +17,10 @@ namespace zq {
 struct World;
 }
 
+namespace zq::sim::match_runtime {
+class Match;
+}
+
 namespace zq::app {
 
 class Runtime;
@@ -32,7 +36,7 @@ enum class EndgameStep : u8 { begin, message, darken = 3, choose = 5, glamour, s
 // What is left of a match when it is over.
 struct FinishedMatch {
   data::campaign::SessionKind kind = data::campaign::SessionKind::none;
-  i32 outcome = 0;  // 1 victory, 2 defeat
+  i32 outcome = 0;  // 1 victory, 2 defeat, 4 who only watched
   u32 tick = 0;
   u8 local_player = 0;
   u8 side = 0;              // that he played
@@ -47,7 +51,7 @@ struct FinishedMatch {
 
 struct EndgameState {
   // Over the battlefield.
-  i32 outcome = 0;       // of the match that is over: 1 victory, 2 defeat
+  i32 outcome = 0;       // of the match that is over: 1 victory, 2 defeat, 4 for who only watched
   u32 victory_told = 0;  // the tick at which it was last announced
   formats::gaf::Archive titles;
 
@@ -73,9 +77,10 @@ struct EndgameState {
   std::optional<u32> pinned_clock;  // instead of the time that passes
 };
 
-bool lost_connection(const World&);                    // of the player here, which is no defeat
-std::string winners_of(const World&);                  // the names of all who are left, when they are allies
-bool match_drawn(const World&, const CampaignState&);  // nobody is left; the rules call it a defeat
+bool lost_connection(const World&);  // of the player here, which is no defeat
+// The names of all who are left, when they are allies. Whoever has won a match between machines may have gone since.
+std::string winners_of(const sim::match_runtime::Match&);
+bool match_drawn(const sim::match_runtime::Match&, const CampaignState&);  // nobody has won; the rules call it a defeat
 u32 endgame_now(const EndgameState*);
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.

@@ -1,10 +1,10 @@
 #include "app/screens/campaign/why-ended.h"
 
-#include <algorithm>
 #include <span>
 
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::app {
 namespace {
@@ -63,11 +63,22 @@ std::string_view goal_reached(Kind kind) {
   }
 }
 
-i32 opponents(const World& world) {
+struct Opponents {
+  i32 all = 0, gave_up = 0;
+};
+
+Opponents opponents(const sim::match_runtime::Match& match) {
+  const World& world = match.world;
   const Player& local = world.players[world.local_player % player_count];
-  return static_cast<i32>(std::ranges::count_if(std::span(world.players, player_count), [&](const Player& player) {
-    return &player != &local && player.active != 0 && player.units_created != 0 && !local.allies[player.player_id];
-  }));
+  Opponents count;
+  for (const Player& player : std::span(world.players, player_count)) {
+    if (&player == &local || player.active == 0 || player.units_created == 0 || local.allies[player.player_id] ||
+        sim::scenario::came_to_watch(world, player))
+      continue;
+    ++count.all;
+    count.gave_up += match.contest->gave_up >> player.player_id & 1;
+  }
+  return count;
 }
 
 }  // namespace
@@ -75,7 +86,11 @@ i32 opponents(const World& world) {
 std::string_view why_won(const sim::match_runtime::Match& match, bool campaign) {
   if (!match.contest->won_since) return {};
   if (!campaign) {
-    const bool several = opponents(match.world) > 1;
+    const auto [all, gave_up] = opponents(match);
+    const bool several = all > 1;
+    if (all == 0) return "You have no enemies left";
+    if (gave_up == all) return several ? "Your enemies have left the game" : "Your enemy has left the game";
+    if (gave_up != 0) return "Your enemies have fallen or left the game";
     const bool by_commander = match.world.commander_rule != 0;
     if (several) return by_commander ? "All enemy commanders have fallen" : "Your enemies have no units left";
     return goal_reached(by_commander ? Kind::kill_enemy_commander : Kind::destroy_all_units);

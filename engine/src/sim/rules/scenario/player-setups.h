@@ -34,6 +34,11 @@ inline bool watches(const World& world, const Player& player) {
   return setup && (setup->options & setup_option::watching);
 }
 
+// Unlike one who has lost and looks on.
+inline bool came_to_watch(const World& world, const Player& player) {
+  return watches(world, player) && player.win_lose_tick == 0;
+}
+
 // Whoever still has units.
 inline bool is_left(const World& world, const Player& player) {
   const bool plays = player.active != 0 && player.controller >= controller::human &&

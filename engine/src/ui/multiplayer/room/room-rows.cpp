@@ -66,11 +66,11 @@ bool closed_by_host(const Lobby& lobby, i32 seat) {
   return false;
 }
 
-void show_empty_row(const Lobby& lobby, Row row, bool ready) {
+void show_empty_row(const Lobby& lobby, Row row) {
   const bool closed = closed_by_host(lobby, row.seat);
   const bool blocked = closed || slot_player(lobby, row.seat).controller == blocked_seat;
   row["PLAYER"].text = blocked ? blocked_text(lobby) : lobby_translate(lobby, "UNUSED");
-  row["PLAYER"].grayed = ready || closed;
+  row["PLAYER"].grayed = closed;
   for (const char* name : {"LOGO", "SIDE", "TEAMICONS", "RES", "PING", "MEM", "ALLY", "READY"})
     row[name].active = false;
   row["READY"].value = 0;
@@ -82,7 +82,7 @@ std::string ping_text(const Lobby& lobby, const Player& player) {
   return std::to_string(player.link.ping) + (unit_sync_peer_complete(lobby, id_of(player)) ? ":s" : "");
 }
 
-// `ready`: the local player is, and changes nothing any more.
+// `ready`: the local player is, and changes nothing of his own any more. Who sits where can still be changed.
 void show_player_row(const Lobby& lobby, Row row, bool ready) {
   const Player& player = slot_player(lobby, row.seat);
   const Player& self = local_player(lobby);
@@ -95,7 +95,7 @@ void show_player_row(const Lobby& lobby, Row row, bool ready) {
     control.grayed = grayed;
     return control;
   };
-  show("PLAYER", true, ready).text = text_of(player.name);
+  show("PLAYER", true, false).text = text_of(player.name);
   Control& logo = show("LOGO", setup.colour != no_colour, fixed);
   logo.stage = setup.colour;
   logo.hot = !ready;
@@ -201,7 +201,7 @@ void lobby_update_status(Lobby& lobby, Panel& panel) {
   const bool ready = has_option(local_info(lobby), setup_option::ready);
   for (i32 seat = 0; seat < seat_count; ++seat) {
     const Player& player = slot_player(lobby, seat);
-    (occupied(lobby, player) ? show_player_row : show_empty_row)(lobby, {panel, seat}, ready);
+    occupied(lobby, player) ? show_player_row(lobby, {panel, seat}, ready) : show_empty_row(lobby, {panel, seat});
   }
   panel.redraw = true;
   if (local_seat_hosts(lobby)) publish_best_ping(lobby);

@@ -155,7 +155,7 @@ void demo_frame(NetworkPlay& play) {
   const demo::DemoSession& session = *play.replay->session;
   session.net.host.notice(session.recording.flaw ? std::string{"The replay ends here: "} + session.recording.flaw
                                                  : "The recording has ended");
-  const std::string winners = winners_of(play.runtime.match->world);
+  const std::string winners = winners_of(*play.runtime.match);
   if (!winners.empty()) session.net.host.notice(translate_ui("Victory") + ": " + winners);
   match_clock(play.runtime).paused = true;  // nothing more will happen
 }
