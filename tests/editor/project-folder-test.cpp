@@ -48,6 +48,7 @@ TEST_F(EditorProject, AMapFromAnOddPlaceCanBeSaved) {
       "[HEADER]\n{\n  CampaignSide=ARM;\n}\n[MISSION0]\n{\n  MissionFile=My_Map__final_.ota;\n  MissionName=Untitled "
       "mission;\n}\n[MISSION1]\n{\n  MissionFile=next.ota;\n  MissionName=next;\n}\n");
   EXPECT_EQ(Document::open(project).sources.at(1), (folder / "a_b/_c/maps/untitled.ota").string());
+  EXPECT_EQ(Document::open(project).header().get("Memory"), "0.5 x 0.5") << "the size that the game shows";
 }
 
 TEST_F(EditorProject, DamageIsRefusedAndNeverSavedOver) {

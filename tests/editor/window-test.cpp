@@ -180,10 +180,11 @@ TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
   EXPECT_EQ(Document::open(package).schema(2).get("Type"), "Hard");
   EXPECT_EQ(Document::open(package).schema(3).find("units"), nullptr);
   auto words = native::playtest_arguments(app->game_data, package, "untitled");
+  std::ranges::copy(native::playtest_difficulty(Document::open(package).schema(2)), std::back_inserter(words));
   words.insert(words.begin(), {"HalveksBrunmark", "--headless-check", "--match-ticks", "1"});
   test::StartedProgram game{words, home.path()};
   game.finish();
-  EXPECT_THAT(game.output(), HasSubstr("with 3 placed units"));
+  EXPECT_THAT(game.output(), AllOf(HasSubstr("with 3 placed units"), HasSubstr("difficulty 2")));
 
   const fs::path mod = home / "mod";
   test::write_tree(mod, {{"zqmod.yaml", "zqmod: 1\nid: m\nname: M\nversion: \"1\"\n"}});

@@ -76,7 +76,7 @@ TEST_F(WildGame, FaultyUnitsAreNamed) {
     const char *unit, *fault;
   } cases[] = {
       {"WSPIN", "WSPIN: script tick: instruction budget exhausted\n"},
-      {"WMUTE", "WMUTE: weapon query requires COB instance\n"},
+      {"WMUTE", "WMUTE plays without a script\n"},
   };
   for (const auto& c : cases) {
     const std::string stage = std::string("group A\nunit 0 ") + c.unit + " 40 0\n";

@@ -52,6 +52,15 @@ inline Document playtest_copy(Document document, int shown_schema) {
   return document;
 }
 
+// Nothing for a schema of skirmishes: then the player's last difficulty does as well.
+inline std::vector<std::string> playtest_difficulty(const Node& schema) {
+  constexpr std::string_view types[] = {"Easy", "Medium", "Hard"};
+  for (std::size_t i = 0; i < std::size(types); ++i) {
+    if (begins_with(schema.get("Type"), types[i])) return {"--difficulty", std::to_string(i)};
+  }
+  return {};
+}
+
 // Absolute paths, since the game starts in a folder of its own.
 inline std::vector<std::string> playtest_arguments(const std::filesystem::path& game_data,
                                                    const std::filesystem::path& package, std::string_view map_id,

@@ -7,6 +7,7 @@
 #include <unordered_set>
 
 #include "base/ascii.h"
+#include "base/code-page.h"
 #include "formats/objects3d.h"
 #include "formats/tdf.h"
 
@@ -44,7 +45,7 @@ void warn_of_data(std::string_view file, std::string_view key, std::string_view 
   static std::unordered_set<std::size_t> told;
   const std::scoped_lock lock{mutex};
   if (told.insert(std::hash<std::string>{}(base::lower(line))).second)
-    std::fprintf(stderr, "zaqmire: %s\n", line.c_str());
+    std::fprintf(stderr, "zaqmire: %s\n", base::decode_game_text(line, true).c_str());
 }
 
 void warn_of_swallowed_keys(std::string_view file, const formats::tdf::Block& block) {

@@ -109,14 +109,48 @@ TEST_F(ForeignData, OneStartTellsEveryMismatchAndTheMatchIsPlayed) {
   for (int tick = 0; tick < 30; ++tick) step_match_simulation(*runtime);
 }
 
-TEST_F(ForeignData, EveryUnitFileThatCannotBeReadIsNamedWithItsReason) {
+TEST_F(ForeignData, AUnitThatCannotBeReadIsLeftOutAndTheMatchIsPlayed) {
   replace("units/armpw.fbi", "]", "");
   replace("units/corak.fbi", "}", "");
+  replace("units/armsam.fbi", "Objectname=", "Objectname=no");
+  replace("units/armflash.fbi", "corpse=", "corpse=no");
+  const std::string told = start_skirmish();
+  ASSERT_TRUE(runtime->match) << told;
+  for (const char* line : {"armpw.FBI: a section name has no", "armpw.FBI: the unit is left out",
+                           "corak.FBI: a section has no closing brace", "armsam.FBI: Objectname: there is no model 'no",
+                           "'noARMFLASH_Wreck' is unknown; the unit leaves no wreck"}) {
+    EXPECT_THAT(told, HasSubstr(line));
+  }
+  const auto& names = match_content(*runtime).type_names;
+  EXPECT_THAT(names, testing::Contains("ARMFLASH"));
+  for (const char* lost : {"ARMPW", "CORAK", "ARMSAM"}) EXPECT_THAT(names, testing::Not(testing::Contains(lost)));
+}
+
+TEST_F(ForeignData, AMatchWithoutACommanderDoesNotStartAndSaysWhy) {
+  replace("units/armcom.fbi", "]", "");
   const std::string told = start_skirmish();
   EXPECT_FALSE(runtime->match);
-  EXPECT_THAT(told, HasSubstr("corak.FBI: a section has no closing brace"));
-  EXPECT_THAT(told + runtime->state.status_text,
-              testing::ContainsRegex("unit header units.armpw.FBI: a section name has no"));
+  EXPECT_THAT(told + runtime->state.status_text, HasSubstr("is missing; see units/ARMCOM.FBI"));
+}
+
+TEST_F(ForeignData, AUnitWithoutAScriptIsToldOfAtTheStartAndPlaysWithoutErrors) {
+  for (const char* unit : {"armpw", "armwin"}) {
+    const std::string file = std::string("units/") + unit + ".fbi";
+    change(file, [](std::string& text) { text.replace(text.find("UnitName=") + 9, 1, "X"); });
+    fs::rename(game / file, game / "units" / (std::string("x") + (unit + 1) + ".fbi"));
+  }
+  const std::string told = start_skirmish();
+  ASSERT_TRUE(runtime->match) << told;
+  auto& match = *runtime->match;
+  for (const char* name : {"XRMPW", "XRMWIN"}) {
+    EXPECT_THAT(told, HasSubstr(std::string{name} + " plays without a script"));
+    const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
+    ASSERT_NE(type, 0) << name;
+    ASSERT_TRUE(match.create({.player = 0, .type = type, .x = 900 << 16, .z = 900 << 16, .finished = 1}));
+  }
+  testing::internal::CaptureStderr();
+  for (int tick = 0; tick < 1000; ++tick) step_match_simulation(*runtime);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {

@@ -402,7 +402,8 @@ TEST_F(LoadedMatches, ANewUnitIsToldBeforeTheRunningMissionIsLeft) {
   EXPECT_TRUE(load());
   start_mission(1);
   std::filesystem::create_directories(folder / "more/units");
-  std::ofstream{folder / "more/units/newpw.fbi"} << "[UNITINFO]{UnitName=NEWPW;ContentOrigin=independent;}";
+  std::ofstream{folder / "more/units/newpw.fbi"}
+      << "[UNITINFO]{UnitName=NEWPW;Objectname=armpw;ContentOrigin=independent;}";
   constexpr std::string_view units[] = {"units/*.fbi"};
   assets.prepend_loose_overlay(folder / "more", units);
   EXPECT_FALSE(load());

@@ -62,6 +62,8 @@ TEST(Options, RefuseWithTheirOwnLine) {
       {"--no-hardware-acceleration --hardware-acceleration",
        "--hardware-acceleration and --no-hardware-acceleration cannot be used together"},
       {"--campaign x", "--campaign and --mission are used together"},
+      {"--campaign x --mission 0 --difficulty 3", "--difficulty expects 0 (easy), 1 (medium) or 2 (hard)"},
+      {"--difficulty 1", "--difficulty needs --campaign and --mission"},
       {"--past-outcome", "--past-outcome needs --headless-check, --campaign and --mission"},
       {"--headless-check --save-file x", "--save-file needs --save-after"},
       {"--save-after 5", "--save-after needs --headless-check"},

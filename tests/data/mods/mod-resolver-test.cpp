@@ -191,6 +191,16 @@ TEST(ModResolver, ProfilesFillTheirRecord) {
   EXPECT_TRUE(profile.registry_seeds[1].is_number);
 }
 
+// A match draws them as it draws the game's own texts.
+TEST(ModResolver, WordsAreInTheCodePageOfTheGameUnlessTheModSaysUtf8) {
+  const std::string words = "strings: {message: {exit-confirm: \"J\u00FCrgen?\", elimination: [a, \u00F6, c]}}\n";
+  const Strings plain = profile_of(words).strings;
+  EXPECT_EQ(plain.message.exit_confirm, "J\xFCrgen?");
+  EXPECT_EQ(plain.message.elimination[1], "\xF6");
+  const Strings kept = profile_of(words + "hacks: {ui.text-rendering: {unicode: true}}\n").strings;
+  EXPECT_EQ(kept.message.exit_confirm, "J\u00FCrgen?");
+}
+
 TEST(ModResolver, MistakesAreNamedWithTheirPlace) {
   const std::string open = "the bracket that opens here stays open: close it, or indent the lines that belong to it";
   const struct {

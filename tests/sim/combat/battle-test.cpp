@@ -357,8 +357,6 @@ TEST(OtherMachines, SendShotsOfUnitsWhoseScriptIsMissing) {
   const auto* const shooter = match->create(
       {.player = 0, .type = type_tank, .x = 300 * whole, .y = 20 * whole, .z = 400 * whole, .finished = 1});
   ASSERT_TRUE(shooter);
-  EXPECT_STREQ(match->fault.text, "TANK: weapon query requires COB instance");  // the player is told, and goes on
-  match->fault.clear();
   apply_shot(*match, {.position = {300 * whole, 30 * whole, 400 * whole},
                       .target = {500 * whole, 30 * whole, 400 * whole},
                       .weapon = missile,

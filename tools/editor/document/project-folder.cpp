@@ -2,6 +2,7 @@
 #include <atomic>
 #include <chrono>
 #include <fstream>
+#include <sstream>
 #include <stdexcept>
 
 #include "editor/document/document.h"
@@ -91,6 +92,15 @@ fs::path replace(const fs::path& target, const fs::path& staging, const fs::path
   return previous;
 }
 
+// In the measure of the game's own maps, such as "8 x 8".
+std::string size_text(const zq::formats::tnt::Map& map) {
+  constexpr unsigned cells = 32;
+  std::ostringstream text;
+  text.precision(2);
+  text << static_cast<double>(map.width) / cells << " x " << static_cast<double>(map.height) / cells;
+  return text.str();
+}
+
 }  // namespace
 
 void Document::write_package(const fs::path& folder) const {
@@ -103,6 +113,9 @@ void Document::write_package(const fs::path& folder) const {
   Node briefed = mission;
   Node& briefed_header = briefed.child("GlobalHeader");
   briefed_header.set("Brief", map_id);
+  if (briefed_header.get("Memory").empty()) {  // which the game shows as the map's size
+    for (const char* key : {"Size", "Memory"}) briefed_header.set(key, size_text(map));
+  }
   write(folder / "maps" / (map_id + ".ota"), briefed.serialize());
   write(folder / "manifest.tdf", manifest_of(*this).serialize());
   write(folder / "camps" / (map_id + ".tdf"),

@@ -21,6 +21,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/text/game-text.h"
 #include "base/ascii.h"
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/synthetic-clicks.h"
@@ -65,6 +66,10 @@ void print_session(Runtime& runtime) {
       match_meteors(runtime).enabled ? 1u : 0u);
 }
 
+std::string as_utf8(const Runtime& runtime, std::string_view text) {
+  return present::decode_game_text(text, game_text_utf8(runtime));
+}
+
 // False when the campaign has ended without it.
 bool reach_end_panel(Runtime& runtime, std::size_t mission) {
   present_match_outcome(runtime);
@@ -91,7 +96,8 @@ std::string start_next_mission(Runtime& runtime, u64 run_tick) {
   }
   const std::string& name = state.mission_titles.at(state.selected_mission);
   std::printf("campaign advance: run tick %zu: mission %zu (%s), %s\n", static_cast<std::size_t>(run_tick),
-              state.selected_mission, name.c_str(), state.campaign.mission_name.c_str());
+              state.selected_mission, as_utf8(runtime, name).c_str(),
+              as_utf8(runtime, state.campaign.mission_name).c_str());
   return name;
 }
 
@@ -111,6 +117,8 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
     throw std::runtime_error(name + " has " + std::to_string(state.mission_titles.size()) + " missions");
   }
   state.selected_mission = mission;
+  auto& preferences = frontend_session(runtime).preferences;
+  preferences.difficulty = runtime.options.difficulty.value_or(preferences.difficulty);
   show_mission_briefing(runtime);
   if (runtime.state.screen != Screen::briefing) {
     throw std::runtime_error("campaign briefing did not open: " + runtime.state.status_text);
@@ -120,9 +128,8 @@ std::string start_headless_campaign_mission(Runtime& runtime) {
   if (!in_campaign_mission(runtime)) {
     throw std::runtime_error("campaign Start did not enter the mission: " + runtime.state.status_text);
   }
-  const auto& preferences = frontend_session(runtime).preferences;
   std::printf("campaign start: %s mission %zu (%s) side %u difficulty %u\n", name.c_str(), mission,
-              state.mission_titles[mission].c_str(), static_cast<u32>(preferences.side),
+              as_utf8(runtime, state.mission_titles[mission]).c_str(), static_cast<u32>(preferences.side),
               static_cast<u32>(preferences.difficulty));
   print_session(runtime);
   return state.mission_titles[mission];

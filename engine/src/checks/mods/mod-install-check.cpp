@@ -18,6 +18,7 @@
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/menu-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/presented-frames.h"
@@ -79,6 +80,7 @@ struct InstallCheck : InstallDriver {
     drop.drop.data = dropped.c_str();
     require(SDL_PushEvent(&drop), "the drop could not be sent");
     expect("MOD INSTALLED", "", "a new mod was not installed with no question");
+    require(!menu_opens_engine_settings(runtime), "the options would open behind the notice");
     take_snapshot("installed");
     require(revision(mod) == 1 && !fs::exists(kept), "the new mod is not in its folder");
     require(!fs::exists(mod / ".DS_Store") && !fs::exists(mods / "__MACOSX"), "macOS's own files were unpacked");

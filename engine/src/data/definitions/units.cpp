@@ -235,7 +235,7 @@ void warn_of_mistakes(const char* path, const TextKeys& keys, const UnitDefSourc
       check(key, weapons.find(weapons.context, keys.text(key)) != 0, "the unit goes without this weapon");
     }
   }
-  if (sources.corpses.load) check("corpse", unit.corpse != 0xFFFF, "the match cannot start without this feature");
+  if (sources.corpses.load) check("corpse", unit.corpse != 0xFFFF, "the unit leaves no wreck");
   check("defaultmissiontype", unit.default_mission != 0, "the unit does nothing by itself");
   if (const SoundCategoryTable* sounds = sources.sound_categories; sounds && !sounds->names.empty()) {
     check("soundcategory", unit.sound_category < sounds->names.size(), "the unit is silent");

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <concepts>
 
+#include "base/code-page.h"
 #include "base/enum-rows.h"
 #include "data/mods/mod-resolver.h"
 #include "data/mods/mod-sections.h"
@@ -312,6 +313,18 @@ void fill_texts(const Filler& fill, Strings& strings, MediaMovies& movies) {
   fill.value("media.movies.credits", movies.credits);
 }
 
+// A profile is UTF-8. Its words stand among the game's own, which may not be.
+void encode_words(ModProfile& profile) {
+  Strings& strings = profile.strings;
+  const bool utf8 = profile.ui.text_rendering.on && profile.ui.text_rendering.unicode;
+  for (std::string* text : {&strings.status.nanolathing, &strings.status.paralyzed, &strings.message.exit_confirm,
+                            &strings.message.kill_lead}) {
+    *text = base::encode_game_text(*text, utf8);
+  }
+  for (std::string& text : strings.message.elimination) text = base::encode_game_text(text, utf8);
+  for (std::string& name : profile.identity.side_names) name = base::encode_game_text(name, utf8);
+}
+
 match_rules::ScriptExtensionKind extension_kind(std::string_view name) {
   constexpr base::EnumRow<match_rules::ScriptExtensionKind, std::string_view> names[] = {
       {match_rules::ScriptExtensionKind::none, ""},
@@ -346,6 +359,7 @@ void fill_records(const Value& values, ModProfile& profile) {
   fill_program_rules(fill, profile);
   fill_data_keys(fill, profile.data_keys);
   fill_texts(fill, profile.strings, profile.movies);
+  encode_words(profile);
 
   profile.match_rules.build_list_entries = profile.limits.build_list_entries;
   if (const Value* extensions = find_member(values, "script-extensions")) {

@@ -10,12 +10,6 @@
 namespace zq::present {
 namespace {
 
-// The characters of the bytes 0x80 to 0x9F. Those that Windows leaves unassigned are themselves.
-constexpr char32_t code_page_specials[32] = {0x20AC, 0x81,   0x201A, 0x192,  0x201E, 0x2026, 0x2020, 0x2021,
-                                             0x2C6,  0x2030, 0x160,  0x2039, 0x152,  0x8D,   0x17D,  0x8F,
-                                             0x90,   0x2018, 0x2019, 0x201C, 0x201D, 0x2022, 0x2013, 0x2014,
-                                             0x2DC,  0x2122, 0x161,  0x203A, 0x153,  0x9D,   0x17E,  0x178};
-
 // The characters of the bytes 0x80 to 0xAF in the game's own interface fonts, which follow the code page of DOS.
 // One place has a capital letter that it lacks, and 0xAD is never text.
 constexpr char32_t dos_characters[48] = {0xC7, 0xFC, 0xE9, 0xE2, 0xE4, 0xE0,   0xE5,   0xE7,  0xEA, 0xEB, 0xE8, 0xEF,
@@ -101,43 +95,9 @@ std::optional<Utf8Sequence> utf8_sequence(std::string_view text) {
   return Utf8Sequence{text.size() - rest.size(), *character};
 }
 
-char32_t code_page_character(u8 byte) { return byte >= 0x80 && byte < 0xA0 ? code_page_specials[byte - 0x80] : byte; }
-
-std::optional<u8> code_page_byte(char32_t code_point) {
-  if (is_ascii(code_point) || (code_point >= 0xA0 && code_point <= 0xFF)) return static_cast<u8>(code_point);
-  const auto* found = std::find(std::begin(code_page_specials), std::end(code_page_specials), code_point);
-  if (found == std::end(code_page_specials)) return {};
-  return static_cast<u8>(0x80 + (found - code_page_specials));
-}
-
 void append_utf8(std::string& text, char32_t code_point) {
   const bool surrogate = code_point >= 0xD800 && code_point <= 0xDFFF;
   if (code_point <= 0x10FFFF && !surrogate) base::append_utf8(text, code_point);
-}
-
-std::string decode_game_text(std::string_view text, bool utf8) {
-  std::string result;
-  result.reserve(text.size());
-  while (!text.empty()) {
-    const Character character = first_character(text, utf8);
-    append_utf8(result, character.code_point);
-    text.remove_prefix(character.bytes.size());
-  }
-  return result;
-}
-
-std::string encode_game_text(std::string_view text, bool utf8) {
-  if (utf8) return std::string{text};
-  std::string result;
-  result.reserve(text.size());
-  while (!text.empty()) {
-    const std::optional<Utf8Sequence> sequence = utf8_sequence(text);
-    const char plain = is_ascii(static_cast<u8>(text[0])) ? text[0] : '?';
-    const std::optional<u8> byte = sequence ? code_page_byte(sequence->code_point) : std::nullopt;
-    result += byte ? static_cast<char>(*byte) : plain;
-    text.remove_prefix(sequence ? sequence->length : 1);
-  }
-  return result;
 }
 
 std::size_t last_character_start(std::string_view text) {

@@ -6,6 +6,7 @@
 #include <string>
 #include <string_view>
 
+#include "base/code-page.h"
 #include "present/surface.h"
 
 namespace zq::present {
@@ -22,13 +23,12 @@ struct Utf8Sequence {
 // The character of several bytes that `text` begins with; none for ASCII and for what isn't UTF-8.
 std::optional<Utf8Sequence> utf8_sequence(std::string_view text);
 
-char32_t code_page_character(u8 byte);
-std::optional<u8> code_page_byte(char32_t code_point);
+using base::code_page_byte;
+using base::code_page_character;
+using base::decode_game_text;
+using base::encode_game_text;
 void append_utf8(std::string& text, char32_t code_point);  // nothing for what UTF-8 can't hold
 
-// `utf8`: the game's texts may hold UTF-8, and what is sound in them stays.
-std::string decode_game_text(std::string_view text, bool utf8);  // to UTF-8
-std::string encode_game_text(std::string_view text, bool utf8);  // from UTF-8; what has no byte becomes "?"
 std::size_t last_character_start(std::string_view text);
 
 // Which characters a font of the game has, and at which byte.

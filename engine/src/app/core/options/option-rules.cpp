@@ -102,6 +102,7 @@ struct Rules {
 
 void Rules::check_values_that_belong_together() const {
   refuse_if(options.campaign.empty() != !options.mission, "--campaign and --mission are used together");
+  refuse_if(options.difficulty && !options.mission, "--difficulty needs --campaign and --mission");
   refuse_if(options.restart_at && (!options.mission || !options.headless_check),
             "--restart-at needs --headless-check, --campaign and --mission");
   refuse_if(options.past_outcome && (!options.mission || !options.headless_check),

@@ -137,6 +137,13 @@ constexpr OptionRow rows[] = {
      [](const Options& o) { return !o.campaign.empty() || o.mission.has_value(); }, no_script | no_motion_check},
     {"--mission", [](Options& o, Walk& w) { o.mission = count_after(w); },
      [](const Options& o) { return o.mission.has_value(); }, shown},
+    {"--difficulty",
+     [](Options& o, Walk& w) {
+       const u64 difficulty = count_after(w);
+       if (difficulty > 2) throw std::runtime_error("--difficulty expects 0 (easy), 1 (medium) or 2 (hard)");
+       o.difficulty = static_cast<i32>(difficulty);
+     },
+     [](const Options& o) { return o.difficulty.has_value(); }},
     flag<&Options::past_outcome>("--past-outcome"),
     {"--restart-at", [](Options& o, Walk& w) { o.restart_at = count_after(w); },
      [](const Options& o) { return o.restart_at.has_value(); }},

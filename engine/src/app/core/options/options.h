@@ -68,6 +68,7 @@ struct Options {
   std::optional<u64> match_ticks;
   std::string campaign;
   std::optional<u64> mission;
+  std::optional<i32> difficulty;  // of that mission, 0 to 2; else the player's last one
   bool past_outcome = false;
   std::optional<u64> restart_at;
   i32 resolution_width = 640;

@@ -25,7 +25,8 @@ constexpr Section sections[] = {
      "[--hardware-acceleration[=off|basic|full] | --no-hardware-acceleration] [--reverse-wheel-zoom] "
      "[--touch-controls]"},
     {"What to play",
-     "[--campaign NAME --mission N [--past-outcome] [--restart-at TICK]] [--load PATH.sav] [--zoom FACTOR] "
+     "[--campaign NAME --mission N [--difficulty 0|1|2] [--past-outcome] [--restart-at TICK]] [--load PATH.sav] "
+     "[--zoom FACTOR] "
      "[--camera X,Z] [--seed N]"},
     {"Between machines", "", ExtensionText::usage_second},
     {"Other programs that play (docs/local-control.md)",

@@ -174,9 +174,7 @@ bool feature_sequence_frame(const MatchContent& content, u32 sequence, u32 frame
 
 u16 CorpseFeatures::load(const char* name) {
   const auto feature = sim::map_runtime::find_or_load_feature(table, documents, name, &host);
-  if (feature) return *feature.value;
-  if (error.empty()) error = std::string("cannot load corpse feature '") + name + "': " + feature.error.message;
-  return 0xFFFF;
+  return feature ? *feature.value : 0xFFFF;
 }
 
 }  // namespace zq::app

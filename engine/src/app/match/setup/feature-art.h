@@ -61,14 +61,13 @@ std::optional<formats::gaf::Sequence> decode_feature_sequence(const MatchContent
 bool feature_sequence_frame(const MatchContent&, u32 sequence, u32 frame,
                             sim::feature_runtime::FeatureSequenceFrame& out);
 
-// What units leave behind. The first failure is kept; the unit then leaves nothing.
+// What units leave behind.
 struct CorpseFeatures {
   sim::map_runtime::FeatureDefTable& table;
   const sim::map_runtime::FeatureDocuments& documents;
   const sim::map_runtime::FeatureDefHost& host;
-  std::string error;
 
-  u16 load(const char* name);
+  u16 load(const char* name);  // 0xFFFF, which is nothing, when it can't be loaded
 };
 
 }  // namespace zq::app

@@ -8,6 +8,7 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
+#include "data/data-layout.h"
 
 namespace zq::app {
 
@@ -28,8 +29,13 @@ std::optional<std::string> MatchSourceHosts::text(std::string_view key) {
 u16 MatchSourceHosts::commander_type_for_side(u8 side) {
   const auto& sides = side_table(runtime);
   if (side >= sides.count) throw std::out_of_range("player side has no commander definition");
-  const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, sides.sides[side].commander);
-  if (!type) throw std::runtime_error("side commander is absent from unit catalog");
+  const std::string commander = sides.sides[side].commander;
+  const u16 type = sim::unit_spawn::find_type_index(match_content(runtime).type_names, commander);
+  if (!type) {
+    using namespace data::defs;
+    throw std::runtime_error("the commander of side " + std::string{sides.sides[side].name} + " is missing; see " +
+                             data_path(DataDirectory::units, commander + "." + unit_extension()));
+  }
   return type;
 }
 

@@ -86,26 +86,29 @@ std::string unit_path(const Files& files, std::string_view name) {
   return path;
 }
 
-std::string why_unreadable(const Files& files, const std::string& path) {
-  formats::tdf::OwnedDocument document;
-  formats::tdf::ParseError error;
-  if (load_tdf_file(files, path.c_str(), document, &error)) return "it has no section [UNITINFO]";
-  return error.status == formats::tdf::Status::ok ? "the file cannot be read" : formats::tdf::describe(error);
+bool has_model(const Files& files, const UnitDef& unit) {
+  const auto model = sim::unit_spawn::base_name(unit.object_name);
+  return model && files.exists(files.context, ("objects3d/" + *model + ".3DO").c_str());
 }
 
-// Answers the first file that can't be read. All are tried, so that one start shows what is wrong with each.
-std::string read_headers(const Files& files, const WeaponTdfSet& weapon_files, const std::vector<std::string>& names,
-                         UnitDef* records, const UnitTextSink* texts) {
+// The match does without a unit that can't be read, and tells what is wrong with each.
+void read_headers(const Files& files, const WeaponTdfSet& weapon_files, const std::vector<std::string>& names,
+                  UnitDef* records, const UnitTextSink* texts) {
   UnitHeaderSources headers;
   headers.weapon_files = &weapon_files;
   std::copy_n(data_layout().network_version, 2, headers.network_version);
   headers.texts = texts;
-  std::string unreadable;
   for (std::size_t i = 0; i < names.size(); ++i) {
     const std::string path = unit_path(files, names[i]);
-    if (!load_unit_header(files, path.c_str(), records[i + 1], headers) && unreadable.empty()) unreadable = path;
+    UnitDef& record = records[i + 1];
+    if (!load_unit_header(files, path.c_str(), record, headers)) {
+      data::warn_of_data(path, {}, "the unit is left out");
+    } else if (!unit_def_is_unavailable(record) && !has_model(files, record)) {
+      data::warn_of_data(path, "Objectname",
+                         "there is no model '" + std::string(record.object_name) + "'; the unit is left out");
+      record = {};  // a mission that names the unit can't bring it back
+    }
   }
-  return unreadable;
 }
 
 // Reads through the program's reader and notes how long that takes.
@@ -135,7 +138,7 @@ class TypeLoader {
       : runtime_(owner),
         reader_(reader),
         feature_host_(feature_def_host(owner)),
-        corpses_{content_.features, content_.feature_documents, feature_host_, {}} {
+        corpses_{content_.features, content_.feature_documents, feature_host_} {
     sources_.move_classes = &content_.move_classes;
     sources_.weapons = weapons_;
     sources_.sound_categories = &sounds(owner).categories;
@@ -152,7 +155,6 @@ class TypeLoader {
     UnitDef& record = content_.units.records[type];
     const std::string path = unit_path(files_, record.unit_name);
     if (!load_unit_def(files_, path.c_str(), record, sources_)) fail("cannot load unit definition " + path);
-    if (!corpses_.error.empty()) fail(corpses_.error);
     load_rules(type, path);
     define(record);
     make_type(record);
@@ -214,6 +216,8 @@ class TypeLoader {
     if (loaded.script_failure) {
       std::fprintf(stderr, "zaqmire: invalid unit script %s: %s; %s plays without a script\n",
                    loaded.script_path.c_str(), loaded.script_failure->message, loaded.name.c_str());
+    } else if (!loaded.script) {
+      data::warn_of_data(loaded.script_path, {}, "there is no such file; " + loaded.name + " plays without a script");
     }
     data::warn_of_dropped_faces(loaded.model_path, *loaded.model);
     fit_to_model(record, loaded);
@@ -295,8 +299,7 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   }
   UnitDef* records = content.units.records.data();
   u32& count = content.units.count;
-  const std::string unreadable = read_headers(files, weapon_files, names, records, data::languages::unit_text_sink());
-  if (!unreadable.empty()) fail("cannot load unit header " + unreadable + ": " + why_unreadable(files, unreadable));
+  read_headers(files, weapon_files, names, records, data::languages::unit_text_sink());
   for (u32 i = 1; i < count; ++i) {
     if (!unit_def_is_unavailable(records[i])) content.available_units.emplace_back(records[i].unit_name);
   }

@@ -297,6 +297,8 @@ void register_mod_install_overlay(ScreenRegistry& registry) {
       {.name = "mod_install_prompt", .order = overlay_order, .input = take_input, .tick = tick, .draw = draw});
 }
 
+bool mod_install_shown(const ModInstallState* state) { return state && state->shown; }
+
 void tell_mod_installs(Runtime& runtime) {
   ModInstallState& state = installs(runtime);
   Installer installer{runtime, state};

@@ -44,6 +44,7 @@ struct ModInstallState {
 };
 
 void register_mod_install_overlay(ScreenRegistry& registry);
+bool mod_install_shown(const ModInstallState*);
 void tell_mod_installs(Runtime&);         // once a frame
 void take_handed_mod_files(SDL_Window*);  // those that another start of the program has left for this one
 

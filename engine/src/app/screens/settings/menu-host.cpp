@@ -9,6 +9,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
@@ -273,8 +274,8 @@ void register_engine_settings_overlays(ScreenRegistry& registry) {
 bool menu_opens_engine_settings(Runtime& runtime) {
   const bool menu_covered = runtime.state.screen == Screen::main_menu && frame_owned_by_package(runtime);
   return menu_allows(runtime.state) && !menu_covered && !ui::frontend_dialogs::dialog_top() &&
-         !player_notice_shown(runtime.player_notices.get()) && !engine_settings_dialog(runtime) &&
-         engine_settings_fonts(runtime);
+         !player_notice_shown(runtime.player_notices.get()) && !mod_install_shown(runtime.mod_install.get()) &&
+         !engine_settings_dialog(runtime) && engine_settings_fonts(runtime);
 }
 
 bool screen_offers_engine_settings(const RunState& state) {

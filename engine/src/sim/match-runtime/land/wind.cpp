@@ -103,7 +103,7 @@ void refresh_wind(Match& match) {
 void TickHost::update_wind_generator(zq::Unit& unit) {
   if (!match.weather->wind_summary.changed || match_unit_def(match, unit).wind_generator <= 0) return;
   ScriptInstance* const script = script_of(match, unit.index);
-  if (!script) return match.fault.raise("wind generator has no script");
+  if (!script) return;
   script->call("SetDirection", std::array<i32, 1>{match.weather->wind.heading}, false);
   script->call("SetSpeed", std::array<i32, 1>{match.weather->wind.speed * 16}, false);
 }

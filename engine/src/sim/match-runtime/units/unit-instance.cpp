@@ -130,10 +130,7 @@ void UnitInstance::tick(i32 elapsed) {
 
 i32 UnitInstance::query_weapon_piece(u8 weapon) {
   static constexpr const char* queries[] = {"QueryPrimary", "QuerySecondary", "QueryTertiary"};
-  if (!script) {
-    note("weapon query requires COB instance", {});
-    return -1;
-  }
+  if (!script) return -1;
   std::array<i32, 4> values{};
   script->query(queries[weapon], values);
   return values[0];
@@ -143,10 +140,7 @@ FixedVec3 UnitInstance::query_weapon_world(u8 weapon) { return piece_world(query
 
 FixedVec3 UnitInstance::aim_from_world(u8 weapon) {
   static constexpr const char* queries[] = {"AimFromPrimary", "AimFromSecondary", "AimFromTertiary"};
-  if (!script) {
-    note("weapon aim requires COB instance", {});
-    return piece_world(-1);
-  }
+  if (!script) return piece_world(-1);
   std::array<i32, 4> values{-1};
   script->query(queries[weapon], values);
   return piece_world(values[0] == -1 ? query_weapon_piece(weapon) : values[0]);

@@ -34,7 +34,10 @@ i16 health_of(const MissionUnit& unit, const UnitDef& type) {
 
 Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
   const UnitDef* const def = hooks.find_definition(hooks.user, from.unit_name.c_str());
-  if (!def) return nullptr;
+  if (!def) {
+    hooks.report(hooks.user, ("there is no unit " + from.unit_name).c_str());
+    return nullptr;
+  }
   const u8 player = static_cast<u8>(from.player - 1);
   if (!hooks.player_record(hooks.user, player).player) {
     report_player(hooks, from);
