@@ -41,7 +41,7 @@ std::vector<EntryRow> program_rows() {
       view("network.host-stays-as-watcher", "A defeated host goes on watching."),
       view("network.recorder-session-commands", "The recorder takes commands in the battle room.",
            {{"available", flag(), "false", "true"}}),
-      acts_alone(view("recorder.bm-demo-recorder", "Every match is recorded.",
+      acts_alone(view("recorder.bm-demo-recorder", "Every match between machines is recorded.",
                       {{"header-version", whole("0", "255"), "5"},
                        {"manual-extension", text("16"), ".bmd"},
                        {"auto-extension", text("16"), ".bmd"},
@@ -66,7 +66,7 @@ std::vector<EntryRow> program_rows() {
       view("ui.camera-sharing", "The radar shows where allies on other machines look."),
       view("ui.allied-unit-display", "The radar shows the units of allies as friends."),
       acts_alone(view("ui.selection-shortcuts",
-                      "More keys and clicks that select units: Ctrl+B takes the next idle builder.",
+                      "More keys and clicks that select units: Ctrl+B takes the next idle builder, Ctrl+F the next idle factory.",
                       {{"same-type-bitset-fix", flag(), "false", "true"}})),
       view("ui.build-tools",
            "Rows and rings of buildings: hold X and click where a row begins and ends, or once on a building for a "
