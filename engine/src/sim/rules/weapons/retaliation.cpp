@@ -31,15 +31,6 @@ bool able_to_strike_back(const Unit& unit, const UnitDef& def, const Player& own
   return !owner.allies[attacker.player_id];
 }
 
-// Who is shot at from farther than its own weapon reaches goes there when it sees the enemy. Its standing orders say
-// how far, if at all.
-bool can_get_at(const World& world, const Unit& unit, const UnitDef& def, const Unit& attacker,
-                const RetaliationHooks& hooks) {
-  if (slot_reaches_unit(world, unit, attacker, 0, hooks.rules)) return true;
-  return unit.has_movement &&
-         point_distance({unit.x, unit.y, unit.z}, {attacker.x, attacker.y, attacker.z}) <= def.sight_distance;
-}
-
 // A better target than the attacker is one that the weapon reaches and is meant for.
 bool keeps_target(const World& world, const Unit& unit, const UnitDef& def, u32 slot, const RetaliationHooks& hooks) {
   const Unit* target = slot_target_unit(world, unit, slot);
@@ -86,7 +77,7 @@ Retaliation retaliate(World& world, Unit& damaged, Unit* attacker, const Retalia
     const u16 enemy = attacker->type_index;
     const bool idle = !order.present || (order.class_flags & data::mission_types::class_flag::standby);
     if (idle && !in_category(hooks, def, no_chase, enemy) && !in_category(hooks, def, 0, enemy) &&
-        can_get_at(world, damaged, def, *attacker, hooks) && hooks.issue_attack &&
+        slot_reaches_unit(world, damaged, *attacker, 0, hooks.rules) && hooks.issue_attack &&
         hooks.issue_attack(hooks.user, damaged, *attacker)) {
       result.counterattack = true;
     } else if (damaged.state_flags >> unit_state::fire_order_shift & 3) {
