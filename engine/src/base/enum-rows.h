@@ -28,12 +28,17 @@ consteval bool rows_in_order(const EnumRow<Value, Said> (&rows)[count]) {
   return rows_in_order(rows, &EnumRow<Value, Said>::value);
 }
 
+template <class Said>
+inline const Said nothing_said{};
+
+// An empty answer for a value without a row.
 template <class Value, class Said, std::size_t count>
 constexpr const Said& said_of(const EnumRow<Value, Said> (&rows)[count], Value value) {
-  return rows[static_cast<std::size_t>(value)].said;
+  const auto place = static_cast<std::size_t>(value);
+  return place < count ? rows[place].said : nothing_said<Said>;
 }
 
-// For a value that the table may not have.
+// An answer of its own for a value without a row.
 template <class Value, class Said, std::size_t count>
 constexpr Said said_or(const EnumRow<Value, Said> (&rows)[count], Value value, std::type_identity_t<Said> otherwise) {
   return static_cast<std::size_t>(value) < count ? said_of(rows, value) : otherwise;

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <cstring>
 #include <limits>
+#include <span>
 #include <string>
 #include <string_view>
 
@@ -34,6 +35,12 @@ std::string_view text_of(const char (&field)[size]) {
   return {field, strnlen(field, size)};
 }
 
+// A key beside the bits that it sets in a record's flags.
+struct FlagKey {
+  const char* key;
+  u32 flag;
+};
+
 class TextKeys {
  public:
   explicit TextKeys(const formats::tdf::Block* block) : block_(block) {}
@@ -41,6 +48,13 @@ class TextKeys {
   std::string_view text(const char* key) const { return formats::tdf::find_text(block_, key); }
   std::string text(const char* key, std::size_t longest) const { return std::string(text(key).substr(0, longest)); }
   bool flag(const char* key) const { return formats::tdf::get_int(block_, key, 0) != 0; }
+  u32 flags(std::span<const FlagKey> table) const {
+    u32 flags = 0;
+    for (const FlagKey& entry : table) {
+      if (flag(entry.key)) flags |= entry.flag;
+    }
+    return flags;
+  }
   f32 real(const char* key, f64 fallback = 0) const {
     return static_cast<f32>(formats::tdf::get_double(block_, key, fallback));
   }

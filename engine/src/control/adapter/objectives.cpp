@@ -31,7 +31,7 @@ void append_group(const AdapterState& adapter, std::span<const std::optional<Con
 
 }  // namespace
 
-std::string_view outcome_name(i32 outcome) {
+std::string_view local_control_outcome_name(i32 outcome) {
   using sim::scenario::Outcome;
   constexpr base::EnumRow<Outcome, std::string_view> names[] = {{Outcome::none, "ongoing"},
                                                                 {Outcome::victory, "victory"},
@@ -39,7 +39,7 @@ std::string_view outcome_name(i32 outcome) {
                                                                 {Outcome::respawn, "respawn"},
                                                                 {Outcome::watch, "watch"}};
   static_assert(base::rows_in_order(names));
-  return base::said_of(names, static_cast<Outcome>(outcome));
+  return base::said_or(names, static_cast<Outcome>(outcome), "unavailable");
 }
 
 Node list_objectives(AdapterState& adapter, const Node&) {
@@ -49,7 +49,7 @@ Node list_objectives(AdapterState& adapter, const Node&) {
   append_group(adapter, match.contest->scenario.defeat, "defeat", conditions);
   return object({{"conditions", std::move(conditions)},
                  {"objective_rules", integer(match.contest->scenario.rules_version)},
-                 {"outcome", string(outcome_name(match.contest->outcome))}});
+                 {"outcome", string(local_control_outcome_name(match.contest->outcome))}});
 }
 
 }  // namespace zq::app::local_control

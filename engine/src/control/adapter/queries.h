@@ -23,7 +23,7 @@ std::optional<std::span<const u16>> build_menu(const AdapterState& adapter, u16 
 
 // --- objectives.cpp ---
 Node list_objectives(AdapterState& adapter, const Node& params);
-std::string_view outcome_name(i32 outcome);
+std::string_view local_control_outcome_name(i32 outcome);
 
 // --- regions.cpp ---
 Node terrain_region(AdapterState& adapter, const Node& params);

@@ -22,10 +22,6 @@ constexpr f64 fixed = 65536;
 constexpr u32 most_hit_points =
     32'767;  // a unit's health has 16 bits, in matches as in saved games and network records
 
-struct FlagKey {
-  const char* key;
-  u32 flag;
-};
 constexpr FlagKey unit_flag_keys[] = {
     {"init_cloaked", unit_flag_init_cloaked},
     {"downloadable", unit_flag_downloadable},
@@ -87,14 +83,6 @@ bool is_named_like_its_file(std::string_view path, const char* unit_name) {
 }
 
 bool is_independent(const TextKeys& keys) { return base::same_letters(keys.text("ContentOrigin"), "independent"); }
-
-u32 read_flags(const TextKeys& keys, std::span<const FlagKey> table) {
-  u32 flags = 0;
-  for (const FlagKey& entry : table) {
-    if (keys.flag(entry.key)) flags |= entry.flag;
-  }
-  return flags;
-}
 
 void read_names(const TextKeys& keys, const std::string& prefix, UnitDef& record) {
   set_text(record.unit_name, keys.text("unitname"));
@@ -186,10 +174,10 @@ void read_senses_and_economy(const TextKeys& keys, UnitStats& unit) {
 void read_flag_words(const TextKeys& keys, UnitStats& unit) {
   // A unit whose file says nothing defends itself, and comes back to where it stood.
   constexpr i32 maneuver = 1, fire_at_will = 2;
-  unit.unit_flags |= read_flags(keys, unit_flag_keys) | (keys.whole<u32>("standingmoveorder", maneuver) & 3) |
+  unit.unit_flags |= keys.flags(unit_flag_keys) | (keys.whole<u32>("standingmoveorder", maneuver) & 3) |
                      (keys.whole<u32>("standingfireorder", fire_at_will) & 3) << 2;
-  unit.ability_flags = read_flags(keys, ability_keys) | std::min(keys.whole<u32>("selfdestructcountdown", 5), 7u)
-                                                            << unit_ability_countdown_shift;
+  unit.ability_flags = keys.flags(ability_keys) | std::min(keys.whole<u32>("selfdestructcountdown", 5), 7u)
+                                                      << unit_ability_countdown_shift;
   if (unit.cloak_cost > 0) unit.ability_flags |= unit_ability_cloak;
 }
 

@@ -19,15 +19,24 @@ constexpr f64 acceleration_per_tick = speed_per_tick / ticks_a_second;
 constexpr f64 degree = 3.14159265358979323846 / 180;
 constexpr std::size_t longest_asset_name = 63;
 
-// One bit each, from bit 0.
-constexpr const char* flag_keys[] = {
-    "lineofsight", "ballistic",    "shellweapon", "beamweapon",  "vlaunch",      "meteor",      "noradar",
-    "paralyzer",   "dropped",      "startsmoke",  "endsmoke",    "soundtrigger", "guidance",    "tracks",
-    "unitsonly",   "groundbounce", "waterweapon", "toairweapon", "smoketrail",   "turret",      "selfprop",
-    "propeller",   "noexplode",    "burnblow",    "twophase",    "cruise",       "commandfire", "noautorange",
-    "stockpile",   "targetable",   "interceptor",
+constexpr FlagKey flag_keys[] = {
+    {"lineofsight", weapon_flag_line_of_sight}, {"ballistic", weapon_flag_ballistic},
+    {"shellweapon", weapon_flag_shell_weapon},  {"beamweapon", weapon_flag_beam_weapon},
+    {"vlaunch", weapon_flag_vlaunch},           {"meteor", weapon_flag_meteor},
+    {"noradar", weapon_flag_no_radar},          {"paralyzer", weapon_flag_paralyzer},
+    {"dropped", weapon_flag_dropped},           {"startsmoke", weapon_flag_start_smoke},
+    {"endsmoke", weapon_flag_end_smoke},        {"soundtrigger", weapon_flag_sound_trigger},
+    {"guidance", weapon_flag_guidance},         {"tracks", weapon_flag_tracks},
+    {"unitsonly", weapon_flag_units_only},      {"groundbounce", weapon_flag_ground_bounce},
+    {"waterweapon", weapon_flag_water_weapon},  {"toairweapon", weapon_flag_to_air_weapon},
+    {"smoketrail", weapon_flag_smoke_trail},    {"turret", weapon_flag_turret},
+    {"selfprop", weapon_flag_self_prop},        {"propeller", weapon_flag_propeller},
+    {"noexplode", weapon_flag_no_explode},      {"burnblow", weapon_flag_burn_blow},
+    {"twophase", weapon_flag_two_phase},        {"cruise", weapon_flag_cruise},
+    {"commandfire", weapon_flag_command_fire},  {"noautorange", weapon_flag_no_auto_range},
+    {"stockpile", weapon_flag_stockpile},       {"targetable", weapon_flag_targetable},
+    {"interceptor", weapon_flag_interceptor},
 };
-static_assert(std::size(flag_keys) == 31);
 
 WeaponDef read_weapon(const tdf::Block* section, u8 id) {
   const TextKeys keys{section};
@@ -65,9 +74,7 @@ WeaponDef read_weapon(const tdf::Block* section, u8 id) {
   def.color = keys.whole<u8>("color");
   def.color2 = keys.whole<u8>("color2");
   def.default_damage = TextKeys{tdf::find_child(section, "DAMAGE")}.whole<u16>("default");
-  for (u32 bit = 0; bit < std::size(flag_keys); ++bit) {
-    if (keys.flag(flag_keys[bit])) def.flags |= 1u << bit;
-  }
+  def.flags = keys.flags(flag_keys);
   return def;
 }
 

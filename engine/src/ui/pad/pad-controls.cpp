@@ -209,7 +209,8 @@ GlyphStyle glyph_style_for(Prompts prompts, PadType type) {
 }
 
 std::string_view button_name(PadButton button, GlyphStyle style) {
-  return base::said_of(button_names, button).*base::said_of(styles, style);
+  const auto name = base::said_of(styles, style);
+  return name ? base::said_of(button_names, button).*name : std::string_view{};
 }
 
 GlyphSpec glyph_spec(PadButton button, GlyphStyle style) {

@@ -6,6 +6,7 @@
 #include "app/files/game-folder/demo-setup.h"
 #include "assets/zip/zip.h"
 #include "base/ascii.h"
+#include "base/enum-rows.h"
 
 namespace zq::app::game_files {
 namespace {
@@ -57,6 +58,22 @@ Part part_at_top(std::string_view name, u64 size, bool archives_at_top) {
 }
 
 }  // namespace
+
+ui::game_files::PartKind part_kind(Part part) {
+  using ui::game_files::PartKind;
+  constexpr base::EnumRow<Part, PartKind> kinds[] = {{Part::game_archives, PartKind::game_archives},
+                                                     {Part::update_31c, PartKind::update},
+                                                     {Part::velmoran, PartKind::velmoran},
+                                                     {Part::sordane, PartKind::sordane},
+                                                     {Part::extra, PartKind::extra},
+                                                     {Part::music, PartKind::music},
+                                                     {Part::movies, PartKind::movies},
+                                                     {Part::mods, PartKind::mod},
+                                                     {Part::other, PartKind::left_out},
+                                                     {Part::demo, PartKind::demo_installer}};
+  static_assert(std::size(kinds) == part_count && base::rows_in_order(kinds));
+  return base::said_of(kinds, part);
+}
 
 std::vector<std::string_view> components_of(std::string_view name) {
   std::vector<std::string_view> components;
@@ -120,7 +137,10 @@ std::optional<LeftOutReason> left_out(std::string_view name, u64 size, bool arch
 
 ui::game_files::PartsPresent parts_of(const std::vector<std::filesystem::path>& archives) {
   ui::game_files::PartsPresent present{};
-  for (const auto& archive : archives) present[index_of(part_of(path_to_utf8(archive.filename()), 0, true, {}))] = true;
+  for (const auto& archive : archives) {
+    const Part part = part_of(path_to_utf8(archive.filename()), 0, true, {});
+    present[index_of(part_kind(part))] = true;
+  }
   return present;
 }
 

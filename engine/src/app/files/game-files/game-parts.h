@@ -17,8 +17,9 @@ using ui::game_files::LeftOutReason;
 enum class Part : u8 { game_archives, update_31c, velmoran, sordane, extra, music, movies, mods, other, demo };
 inline constexpr std::size_t part_count = 10;
 constexpr std::size_t index_of(Part part) { return static_cast<std::size_t>(part); }
+constexpr std::size_t index_of(ui::game_files::PartKind kind) { return static_cast<std::size_t>(kind); }
 constexpr bool switchable(Part part) { return part >= Part::velmoran && part <= Part::mods; }
-constexpr ui::game_files::PartKind part_kind(Part part) { return static_cast<ui::game_files::PartKind>(part); }
+ui::game_files::PartKind part_kind(Part part);  // as the screen shows it
 
 enum class SourceKind : u8 { game_folder, demo_installer, additions_folder, archives };
 

@@ -67,7 +67,7 @@ void put_match(Runtime& runtime, Node& session) {
   put(session, "status", string(finished ? "finished" : "running"));
   put(session, "local_player", integer(world.local_player));
   put(session, "map", string(as_utf8(selected_map(runtime).name)));
-  if (finished) put(session, "outcome", string(outcome_name(runtime.endgame.get()->outcome)));
+  if (finished) put(session, "outcome", string(local_control_outcome_name(runtime.endgame.get()->outcome)));
   put(session, "resources", resources(player));
   put(session, "population",
       object({{"count", integer(player.units_owned)}, {"cap", integer(world.units_per_player)}}));

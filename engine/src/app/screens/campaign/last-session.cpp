@@ -21,7 +21,7 @@ formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
   return object({{"kind", string(base::said_of(kinds, match.kind))},
                  {"status", string("finished")},
-                 {"outcome", string(outcome_name(match.outcome))},
+                 {"outcome", string(local_control_outcome_name(match.outcome))},
                  {"tick", integer(match.tick)},
                  {"local_player", integer(match.local_player)},
                  {"mission_index", mission ? integer(match.mission) : null()}});

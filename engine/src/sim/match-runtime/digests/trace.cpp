@@ -108,11 +108,13 @@ const char* section_name(Section section) {
                                                            {Section::players, "players"},
                                                            {Section::random, "random"}};
   static_assert(base::rows_in_order(names));
-  return base::said_of(names, section);
+  return base::said_or(names, section, "unknown");
 }
 
 // Not called by the engine.
-const char* unit_field_name(UnitField field) { return field_rows[static_cast<u32>(field)].name; }
+const char* unit_field_name(UnitField field) {
+  return base::at_or(field_rows, static_cast<u32>(field), {field, "unknown", Print::number}).name;
+}
 
 Section unit_field_section(UnitField field) {
   if (field == UnitField::order || field == UnitField::order_kind) return Section::orders;

@@ -228,7 +228,7 @@ const char* definition_error_text(DefinitionError error) {
       {DefinitionError::embedded_nul, "embedded NUL in scenario definition"},
       {DefinitionError::rules_version, "unsupported campaign objective rules version"}};
   static_assert(base::rows_in_order(texts));
-  return base::said_of(texts, error);
+  return base::said_or(texts, error, "unknown scenario definition error");
 }
 
 }  // namespace zq::sim::scenario

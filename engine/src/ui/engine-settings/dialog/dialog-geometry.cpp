@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/enum-rows.h"
+#include "base/look-up.h"
 #include "data/languages.h"
 
 namespace zq::ui::engine_settings {
@@ -18,6 +19,9 @@ constexpr struct FolderButton {
                       {PlayerFolder::screenshots, "SCREENSHOTS", 50, 82},
                       {PlayerFolder::mods, "MODS", 136, 44}};
 static_assert(base::rows_in_order(folder_buttons, &FolderButton::folder));
+
+// Without a text and a width for none.
+FolderButton button_of(PlayerFolder folder) { return base::at_or(folder_buttons, static_cast<u8>(folder), {}); }
 
 i32 thumb_length(const ScrollArea& area, i32 content) {
   const i32 track = area.bar.height - 2;
@@ -78,7 +82,7 @@ SwitchHalves switch_halves(const SourceRect& rect) {
 }
 
 SourceRect folder_button(const SourceRect& rect, PlayerFolder folder) {
-  const FolderButton& button = folder_buttons[static_cast<u8>(folder)];
+  const FolderButton button = button_of(folder);
   return {rect.x + button.x, rect.y, button.width, rect.height};
 }
 
@@ -88,7 +92,7 @@ PlayerFolder folder_button_at(const SourceRect& rect, i32 x, i32 y) {
   return PlayerFolder::none;
 }
 
-std::string_view folder_button_text(PlayerFolder folder) { return folder_buttons[static_cast<u8>(folder)].text; }
+std::string_view folder_button_text(PlayerFolder folder) { return button_of(folder).text; }
 
 i32 shown_choices(i32 count) { return std::min(count, 8); }
 

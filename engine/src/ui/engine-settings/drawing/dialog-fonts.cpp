@@ -133,6 +133,9 @@ std::size_t character_length(std::string_view text) {
   return sequence ? sequence->length : 1;
 }
 
+// "RESTORE DEFAULTS" becomes "Restore defaults"; what has small letters already stays.
+std::string modern_caption(std::string_view text) { return present::sentence_case_caption(text); }
+
 struct Written {
   std::string text;
   i32 letter_spacing;
@@ -141,7 +144,7 @@ Written written(const Face& face, std::string_view text, const BoxedText& how) {
   if (how.wording == Wording::interface) text = data::languages::interface_text(text);
   Written result{face.shown(text), how.letter_spacing};
   if (how.wording != Wording::as_it_is && present::game_text_settings().modern_interface)
-    result = {present::sentence_case_caption(result.text), 0};
+    result = {modern_caption(result.text), 0};
   return result;
 }
 

@@ -145,10 +145,11 @@ bool show_copy_states(std::span<PartRow> rows, std::span<const RowSource> source
 
 ui::game_files::PartsPresent parts_present(const InstalledSummary& installed) {
   ui::game_files::PartsPresent present{};
-  for (const Part part : parts_with_rows) present[index_of(part)] = installed.parts[index_of(part)].present();
-  present[index_of(Part::mods)] = !installed.mods.empty();
-  present[index_of(Part::demo)] = installed.parts[index_of(Part::demo)].present();
-  present[static_cast<std::size_t>(PartKind::demo_data)] = installed.demo_bytes != 0;
+  for (const Part part : parts_with_rows)
+    present[index_of(part_kind(part))] = installed.parts[index_of(part)].present();
+  present[index_of(PartKind::mod)] = !installed.mods.empty();
+  present[index_of(PartKind::demo_installer)] = installed.parts[index_of(Part::demo)].present();
+  present[index_of(PartKind::demo_data)] = installed.demo_bytes != 0;
   return present;
 }
 
