@@ -65,9 +65,10 @@ std::vector<EntryRow> program_rows() {
            "A panel shows the time, the wind and the tide, and what those players have whom one may see."),
       view("ui.camera-sharing", "The radar shows where allies on other machines look."),
       view("ui.allied-unit-display", "The radar shows the units of allies as friends."),
-      acts_alone(view("ui.selection-shortcuts",
-                      "More keys and clicks that select units: Ctrl+B takes the next idle builder, Ctrl+F the next idle factory.",
-                      {{"same-type-bitset-fix", flag(), "false", "true"}})),
+      acts_alone(view(
+          "ui.selection-shortcuts",
+          "More keys and clicks that select units: Ctrl+B takes the next idle builder, Ctrl+F the next idle factory.",
+          {{"same-type-bitset-fix", flag(), "false", "true"}})),
       view("ui.build-tools",
            "Rows and rings of buildings: hold X and click where a row begins and ends, or once on a building for a "
            "ring around it."),
