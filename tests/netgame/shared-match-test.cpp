@@ -165,7 +165,7 @@ TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
   LinkedMatches all{3, with_wrecks_and_meteors()};
   constexpr u32 plot = 32 * 64 + 32;
   for (auto& machine : all.machines) {
-    machine->game->world.game_options |= game_option::tree_death;
+    machine->game->world.game_options |= game_option::features_take_damage;
     place_saved_feature(*machine->game, plot, 0, nullptr, nullptr);
   }
   const u16 own = all.add(0, type_builder, 480, 480), other = all.add(1, type_builder, 560, 560);

@@ -126,7 +126,7 @@ TEST_P(ProvingGround, Row) {
 }
 
 Ground::Ground(Land land, void (*change)(MatchSetup&)) : MatchFixture(setup_of(land, change)) {
-  (*this)->world.game_options |= game_option::tree_death;
+  (*this)->world.game_options |= game_option::features_take_damage;
 }
 
 Ground::Spot Ground::away(Spot from, i32 distance, i32 degrees) {

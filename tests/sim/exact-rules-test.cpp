@@ -209,7 +209,7 @@ TEST(ExactRules, ShotsWearDownWhatShieldsTheirTarget) {
     leave_wreck(match);
     const u16 shooter = match.add(0, type_tank, 330, 400), target = match.add(1, type_factory, 500, 400);
     ASSERT_TRUE(issue_attack_command(*match, shooter, target, false));
-    match->world.game_options |= game_option::tree_death;
+    match->world.game_options |= game_option::features_take_damage;
     EXPECT_TRUE(match.run_until([&] { return plot(match, 24, 24).feature == feature_word::none; }, 100)) << area;
   }
 }

@@ -18,7 +18,6 @@ namespace {
 
 constexpr u8 system_line = 10;  // in place of a player
 constexpr std::size_t text_bytes = line_bytes - 1;
-constexpr u8 kind_mask = 15, visited = 16, current = 32;
 
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
 
@@ -100,9 +99,9 @@ bool expire_oldest_message(WorldView& view) {
 bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hooks) {
   World& world = view.world;
   if (entry.unit == 0 || entry.unit >= world.unit_count) return false;
-  for (MessageEntry& other : view.messages) other.flags &= ~current;
+  for (MessageEntry& other : view.messages) other.flags &= ~entry_flag::current;
   const Unit& unit = world.units[entry.unit];  // who has fallen since is shown where that was
-  entry.flags |= visited | current;
+  entry.flags |= entry_flag::visited | entry_flag::current;
   if (hooks.center_on) hooks.center_on(hooks.user, unit.x >> 16, unit.z >> 16, true);
   return true;
 }
@@ -110,14 +109,14 @@ bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hook
 bool track_next_reported_unit(WorldView& view, const Hooks& hooks) {
   for (u16 i = view.message_tail; i != view.message_head; i = after(i)) {
     MessageEntry& entry = view.messages[i];
-    if (!(entry.flags & visited) && track_reported_unit(view, entry, hooks)) return true;
+    if (!(entry.flags & entry_flag::visited) && track_reported_unit(view, entry, hooks)) return true;
   }
   return false;
 }
 
 void cycle_reported_units(WorldView& view, const Hooks& hooks) {
   if (track_next_reported_unit(view, hooks)) return;
-  for (MessageEntry& entry : view.messages) entry.flags &= ~visited;
+  for (MessageEntry& entry : view.messages) entry.flags &= ~entry_flag::visited;
   if (track_next_reported_unit(view, hooks)) return;
   // Its words are gone already, but the player still wants to see the place.
   for (u32 back = 1; back < ring_size; ++back) {
@@ -141,7 +140,7 @@ void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 playe
   std::memset(entry.text, 0, sizeof entry.text);
   std::memcpy(entry.text, line.data(), fitting_bytes(line));
   entry.tick = view.world.game_tick;
-  entry.flags = static_cast<u8>((entry.flags & ~kind_mask) | (kind & kind_mask));
+  entry.flags = static_cast<u8>((entry.flags & ~entry_flag::kind_mask) | (kind & entry_flag::kind_mask));
   entry.unit = unit;
   entry.player_byte = player_byte;
   view.message_head = after(view.message_head);

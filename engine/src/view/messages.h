@@ -11,7 +11,21 @@ namespace zq::sim::messages {
 constexpr u32 ring_size = 30;
 constexpr u32 line_bytes = 64;  // with the end mark
 
-enum Kind : u8 { kill_lead = 2, elimination = 4, notice = 16 };
+// The style of the log decides by its kind whether a line is shown.
+enum Kind : u8 {
+  report = 1,  // of units
+  news = 2,    // of the match and the program
+  kill_lead = news,
+  chat = 4,
+  elimination = chat,
+  aside = 8,    // from the whiteboard, or a command that a key has given
+  notice = 16,  // the log keeps it as 0
+};
+
+// Bits of `MessageEntry::flags`.
+namespace entry_flag {
+constexpr u8 kind_mask = 15, visited = 16, current = 32;  // the last two: of the unit that the line reports
+}
 
 // A missing function means: do nothing, answer none.
 struct Hooks {

@@ -12,7 +12,7 @@ struct MessageEntry {
   i32 tick = 0;
   u16 unit = 0;
   u8 player_byte = 0;  // 10 for system lines
-  u8 flags = 0;        // bits 0-3 kind, 4 visited by report cycling, 5 the current report
+  u8 flags = 0;        // `sim::messages::entry_flag`
 };
 
 // Where the time of the program goes: nine categories, in milliseconds.

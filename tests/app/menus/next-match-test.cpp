@@ -32,12 +32,12 @@ struct NextMatch : MenuMatch {
 
 TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   using namespace game_option;
-  EXPECT_EQ(world().game_options, selection_boxes | tree_death);
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage);
   world().game_options |= double_shot;
   enter_console_text(*runtime, "+noshake");
   enter_console_text(*runtime, "+screenchat");  // which keeps the options
   play_again();
-  EXPECT_EQ(world().game_options, selection_boxes | tree_death | no_shake);
+  EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
 }
 
 TEST_F(NextMatch, HasThePlayersOwnUnitLimitAfterASavedGame) {

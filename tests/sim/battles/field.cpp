@@ -209,7 +209,7 @@ Field::Field(const Battle& battle, bool resuming)
       match(**fixture),
       view(match.world),
       listener_(std::make_unique<Listener>(*this)) {
-  match.world.game_options |= game_option::tree_death;
+  match.world.game_options |= game_option::features_take_damage;
   for (u8 player = 0; player < player_count; ++player) match.world.players[player].board_rank = player;
   match.inputs.clock = [this] { return 33 * static_cast<u32>(match.world.game_tick); };
   match.inputs.piece_primitives = polygons_of;

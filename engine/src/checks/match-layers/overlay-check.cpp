@@ -116,8 +116,8 @@ struct OverlayCheck {
   }
 
   void check_message_clock_and_pause() {
-    constexpr u8 notice = 2, nobody = 10;
-    post_match_message(runtime, "match overlay check message", notice, 0, nobody);
+    constexpr u8 nobody = 10;
+    post_match_message(runtime, "match overlay check message", sim::messages::news, 0, nobody);
     draw();
     report << "; message log " << changed(message_log(), "a posted message");
 

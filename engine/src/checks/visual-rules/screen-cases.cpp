@@ -71,9 +71,9 @@ void check_megamap_picture(const RuleCheck& check) {
 
 // Answers the pixels of the battlefield's picture that it takes.
 std::vector<MapPoint> post_chat_line(const RuleCheck& check) {
-  constexpr u8 chat = 8, nobody = 10;
+  constexpr u8 nobody = 10;
   const FramePicture before = check.capture().battlefield;
-  post_match_message(check.runtime, "Grüße 日本", chat, 0, nobody);
+  post_match_message(check.runtime, "Grüße 日本", sim::messages::aside, 0, nobody);
   const FramePicture after = check.capture().battlefield;
   std::vector<MapPoint> pixels;
   const auto [changed, bounds] = change_between(before, after);

@@ -79,7 +79,6 @@ std::optional<Feature> feature_under(const Match& match, const FixedVec3& point)
 }
 
 Site build_site(const AdapterState& adapter, const Node& params) {
-  constexpr u16 placed = 0x100, height_bits = 0xFF;
   Match& match = *adapter.match;
   const auto type = loaded_type(match.world, params);
   const auto wanted = integer_within(params, "facing", 0, 3, 0);
@@ -95,8 +94,9 @@ Site build_site(const AdapterState& adapter, const Node& params) {
   require(known(adapter, footprint, Known::mapped), "fog",
           "Every footprint cell must be mapped before querying a site.");
   const u16 placement = building_site(match, *type, footprint.x, footprint.z, 0, adapter.player, {.facing = facing});
-  if (placement & placed) point.y = (placement & height_bits) << 16;
-  return {*type, facing, footprint, point, (placement & placed) != 0};
+  const bool is_free = placement & sim::match_runtime::site_is_free;
+  if (is_free) point.y = (placement & sim::match_runtime::site_height_mask) << 16;
+  return {*type, facing, footprint, point, is_free};
 }
 
 Node query_build_site(AdapterState& adapter, const Node& params) {

@@ -81,7 +81,7 @@ SpriteDecision prepare_unit_sprite(const Unit& unit, ModelState& state, bool fro
     decision.rebuild = true;  // the glow needs the depth
   else if (!state.had_image && building)
     decision.rebuild = true;
-  else if (unit.state_flags2 & 1)
+  else if (unit.state_flags2 & keeps_depth_plane)
     decision.rebuild = !state.had_image || !state.frames_valid;
   else
     decision.rebuild = !state.frames_valid;

@@ -146,7 +146,8 @@ bool build_image_into(ModelRenderer& renderer, const ModelRef& ref, SpriteBuffer
   else
     build_model_image(renderer, image.sprite, ref, pieces);
   // Without depth the first pieces would cover the others, so every image is built with it, and few keep it.
-  if (!with_depth && !(unit.state_flags2 & 1) && !under_construction(unit)) image.sprite.plane = nullptr;
+  if (!with_depth && !(unit.state_flags2 & keeps_depth_plane) && !under_construction(unit))
+    image.sprite.plane = nullptr;
   return true;
 }
 

@@ -93,6 +93,8 @@ constexpr u32 overlapped = 1u << 26, wants_plots = 1u << 27;  // another waits f
 constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, armed = 1u << 31;
 }  // namespace unit_state
 
+constexpr u8 keeps_depth_plane = 1;  // of `Unit::state_flags2`: so does the picture of its model
+
 // What `Unit::move_order` and `Unit::fire_order` answer.
 namespace standing_order {
 constexpr u32 hold_position = 0, maneuver = 1, roam = 2;
@@ -125,7 +127,7 @@ struct Unit {
   i16 mark_x = 0, mark_z = 0;                                                      // sight cell stamped
   u8 event_byte = 0;                                                               // sight level stamped
   u32 state_flags = 0;
-  u8 state_flags2 = 0;  // bit 0 keeps a depth plane
+  u8 state_flags2 = 0;  // `keeps_depth_plane`
   i16 health = 0;
   u8 health_percent = 0, health_percent_before = 0;
   f32 build_remaining = 0;  // 1 a fresh frame, 0 finished
@@ -294,7 +296,7 @@ Projectile decode_projectile(const ProjectileImage& image);
 
 // Bits of `World::game_options`, which words of the console flip.
 namespace game_option {
-constexpr u16 passphrase_given = 2, selection_boxes = 4, tree_death = 8, no_shake = 0x10, clock_shown = 0x40;
+constexpr u16 passphrase_given = 2, selection_boxes = 4, features_take_damage = 8, no_shake = 0x10, clock_shown = 0x40;
 constexpr u16 double_shot = 0x80, half_shot = 0x100, full_radar = 0x200, shoot_all = 0x400;
 }  // namespace game_option
 

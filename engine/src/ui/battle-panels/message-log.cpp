@@ -8,15 +8,16 @@
 namespace zq::ui::hud {
 namespace {
 
-constexpr u32 ring_size = sim::messages::ring_size;
-constexpr u8 kind_bits = 15, current_report = 32;
+namespace messages = sim::messages;
+using messages::ring_size;
 
 // The styles of the log are numbers of old preference files.
 enum Style : i32 { kill_leads = 1, most = 2, reports_and_chat = 3 };
 
 bool shown(const WorldView& view, u8 kind) {
-  if (view.log_style == most) return kind != 8;
-  return view.log_style == reports_and_chat && (view.screen_chat || kind == 1 || kind == 4 || kind == 8);
+  if (view.log_style == most) return kind != messages::aside;
+  return view.log_style == reports_and_chat &&
+         (view.screen_chat || kind == messages::report || kind == messages::chat || kind == messages::aside);
 }
 
 u32 first_of(const WorldView& view) {
@@ -34,9 +35,9 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
   i32 rows = 0;
   for (u32 at = first_of(view), i = 0; at != view.message_head && i < ring_size; at = (at + 1) % ring_size, ++i) {
     const MessageEntry& entry = view.messages[at];
-    const u8 kind = entry.flags & kind_bits;
+    const u8 kind = entry.flags & messages::entry_flag::kind_mask;
     if (view.log_style == kill_leads) {
-      if (kind != sim::messages::kill_lead) break;
+      if (kind != messages::kill_lead) break;
     } else if (!shown(view, kind)) {
       continue;
     }
@@ -45,7 +46,7 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
     line.entry = &entry;
     line.x = spoken ? beside_logo : log_left;
     line.logo_side = spoken ? logo : 0;
-    line.current = (entry.flags & current_report) != 0;
+    line.current = (entry.flags & messages::entry_flag::current) != 0;
     if (room.rows_of) line.rows = std::max(1, room.rows_of(entry.text, line.x));
     rows += line.rows;
   }

@@ -160,7 +160,7 @@ constexpr CommandRegistration commands[] = {
     {"SeaLevel", set_sea_level, group},
     {"Search", set_search_limits, group},
     {"SelBoxes", flip_option<selection_boxes>, group},
-    {"TreeDeath", flip_option<tree_death>, group},
+    {"TreeDeath", flip_option<features_take_damage>, group},
     {"Feature", place_feature, group},
 };
 

@@ -96,7 +96,7 @@ MatchModels& match_models(Runtime& runtime) {
   connect_renderer(runtime, models);
   models.renderer.light = console_displays(runtime).light.value_or(models.renderer.light);
   models.feature_unit.state_flags = unit_state::structure | unit_state::on_sonar;  // all see what has sunk
-  models.feature_unit.state_flags2 = 1;
+  models.feature_unit.state_flags2 = keeps_depth_plane;
   take_shadow_sprite(runtime, models);
   return models;
 }

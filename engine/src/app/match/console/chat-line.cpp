@@ -42,8 +42,7 @@ bool refuse_take_line(Runtime& runtime, const std::string& text) {
   const u8 fallen = ui::hud::commander_destroyed_elsewhere(
       world, world.local_player, category_registry_find(match_content(runtime).categories, "Commander"));
   if (fallen == no_player) return false;
-  constexpr u8 notice = 1;
-  console_post_message(runtime, ui::hud::format_take_refusal(world.players[fallen]), notice);
+  console_post_message(runtime, ui::hud::format_take_refusal(world.players[fallen]), sim::messages::report);
   return true;
 }
 
@@ -71,9 +70,8 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
 
 // He sees everything, and could tell it.
 void tell_watcher(Runtime& runtime) {
-  constexpr u8 notice = 2;
   if ((current_extension_state(runtime) & (network_match | replaying)) != network_match) return;
-  post_match_message(runtime, translate_ui("Watchers can't chat during the match"), notice, 0, no_player);
+  post_match_message(runtime, translate_ui("Watchers can't chat during the match"), sim::messages::news, 0, no_player);
 }
 
 }  // namespace

@@ -103,8 +103,8 @@ void apply_console_switches(Runtime& runtime) {
     runtime.match->scenery->effects->particles_off = match_console(runtime)->sfx_flag;
 }
 
-void console_post_message(Runtime& runtime, std::string_view text, u8 colour) {
-  post_match_message(runtime, text, colour, 0, no_player);
+void console_post_message(Runtime& runtime, std::string_view text, u8 kind) {
+  post_match_message(runtime, text, kind, 0, no_player);
   runtime.state.status_text = text;
 }
 

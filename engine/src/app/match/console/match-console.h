@@ -8,6 +8,7 @@
 #include "data/campaigns/campaign.h"
 #include "ui/console/console.h"
 #include "ui/services/frame-rate.h"
+#include "view/messages.h"
 
 namespace zq::app {
 
@@ -39,7 +40,7 @@ u8 run_console_line(Runtime&, std::string_view text, u8 chat_mode);
 void apply_console_switches(Runtime&);  // after commands have run: brings into the match what they have set
 
 // Into the log of the match, without a sound, and as the status text.
-void console_post_message(Runtime&, std::string_view text, u8 colour = 2);
+void console_post_message(Runtime&, std::string_view text, u8 kind = sim::messages::news);
 
 data::campaign::SessionKind match_session_kind(Runtime&);
 

@@ -21,7 +21,7 @@ namespace {
 
 namespace messages = sim::messages;
 
-constexpr u8 unit_report = 1, no_player_sounds = 10;
+constexpr u8 no_player_sounds = 10;
 constexpr u32 plain_log = 3;
 
 Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
@@ -124,7 +124,8 @@ void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
   const UnitDef* definition = unit.type_index ? definition_of(runtime.match->world, unit) : nullptr;
   if (!definition) return;  // it has died since
   const std::string name{data::languages::unit_display_name(*definition)};
-  post_match_message(runtime, name + ": " + translate_ui(std::string{report}), unit_report, index, no_player_sounds);
+  post_match_message(runtime, name + ": " + translate_ui(std::string{report}), messages::report, index,
+                     no_player_sounds);
 }
 
 std::vector<std::string> match_message_lines(Runtime& runtime) {

@@ -277,8 +277,7 @@ u32 give_selected_units_to(Runtime& runtime, u8 player) {
   adopt_selected_units(runtime);
 
   const auto notify = [&runtime](const std::string& line) {
-    constexpr u8 notice = 1;
-    post_match_message(runtime, line, notice, 0, no_player);
+    post_match_message(runtime, line, sim::messages::report, 0, no_player);
   };
   // Another machine tells by itself what its players had no room for.
   const u32 kept = giving.units - gift.deferred - (receiver.units_owned - units_before);

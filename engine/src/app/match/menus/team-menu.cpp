@@ -41,10 +41,9 @@ void click_allies_panel(Runtime& runtime, std::string_view gadget) {
   const auto result = allies_panel_click(world, gadget, team_panel_controls(runtime), team_panel_events(),
                                          team_host(runtime), dialogs::dialog_translate);
   for (u8 player = 0; player < player_count; ++player) follow_player_alliances(match, player);
-  constexpr u8 chat = 4;
   if (!result.message.empty()) {
-    sim::messages::post_chat(*runtime.view, world.players[world.local_player], result.message.c_str(), chat, nullptr,
-                             message_hooks(runtime));
+    sim::messages::post_chat(*runtime.view, world.players[world.local_player], result.message.c_str(),
+                             sim::messages::chat, nullptr, message_hooks(runtime));
   }
   if (result.action == Action::close) resume_match_pause(runtime);
 }

@@ -30,9 +30,9 @@
 namespace zq::app {
 namespace {
 
+using sim::match_runtime::site_is_free;
 using sim::match_runtime::SiteObstacle;
 
-constexpr u16 site_is_free = 0x100;
 constexpr u8 nobody_yields = 255;
 constexpr i32 widest_gap = 10;
 
@@ -174,7 +174,8 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   u16 answer = ask(nobody_yields);
   if (answer < site_is_free && only_builders_stand(runtime, site)) answer = ask(match.world.local_player);
   site.buildable = answer >= site_is_free;
-  const i32 height = site.buildable ? answer & 0xFF : footprint_height(match, type, site.cell_x, site.cell_z, way);
+  const i32 height = site.buildable ? answer & sim::match_runtime::site_height_mask
+                                    : footprint_height(match, type, site.cell_x, site.cell_z, way);
   site.position.y = height << 16;
   if (site.buildable) site.planned = planned_there(runtime, site);
   site.buildable &= site.planned != PlannedThere::another;
@@ -247,8 +248,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
   const bool somebody_builds = std::ranges::any_of(
       selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
   if (!site->buildable || !somebody_builds) {
-    constexpr u8 notice = 16;
-    if (!site->buildable) post_match_message(runtime, told_obstacle(runtime, *site), notice, 0, no_player);
+    if (!site->buildable)
+      post_match_message(runtime, told_obstacle(runtime, *site), sim::messages::notice, 0, no_player);
     return play_interface_sound(runtime, "notoktobuild");
   }
 

@@ -99,10 +99,9 @@ void take_game_speed(Runtime& runtime, i32 speed) {
 void tell_unusual_speed(Runtime& runtime) {
   const i32 speed = runtime.match->world.game_speed;
   if (speed == normal_speed) return;
-  constexpr u8 of_speed = 2;
   char text[100];
   sim::speed::format_message(text, speed, message_hooks(runtime));
-  post_match_message(runtime, text, of_speed, 0, no_player);
+  post_match_message(runtime, text, sim::messages::news, 0, no_player);
 }
 
 void lock_game_speed(Runtime& runtime, i32 low, i32 high) {

@@ -69,12 +69,12 @@ void run_chat_macro(Runtime& runtime) {
 
 void give_view_command(Runtime& runtime, const std::string& text, bool relay) {
   if (!runtime.match || text.empty()) return;
-  constexpr u8 to_nobody = 4, own_chat = 8;
+  constexpr u8 to_nobody = 4;
   World& world = runtime.match->world;
   const u8 hearers = run_console_line(runtime, text, relay ? runtime.view->chat_mode : to_nobody);
   const u8 recipients = std::exchange(runtime.view->chat_mode, hearers);
-  sim::messages::post_chat(*runtime.view, world.players[world.local_player], text.c_str(), own_chat, nullptr,
-                           message_hooks(runtime));
+  sim::messages::post_chat(*runtime.view, world.players[world.local_player], text.c_str(), sim::messages::aside,
+                           nullptr, message_hooks(runtime));
   runtime.view->chat_mode = recipients;
   read_speed_lock_line(runtime, text.c_str());
 }

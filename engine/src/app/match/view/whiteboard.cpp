@@ -244,10 +244,10 @@ std::vector<u8> take_whiteboard_batch(Runtime& runtime) { return whiteboard_take
 
 void receive_whiteboard_batch(Runtime& runtime, std::span<const u8> batch) {
   if (!runtime.match || !ui_rules(runtime).whiteboard.on) return;
-  constexpr u8 chat = 8, system = 10;
+  constexpr u8 system = 10;
   whiteboard_apply_batch(state_of(runtime).board, batch, [&runtime](u8 colour, const std::string& text) {
     const std::string line = whiteboard_echo_line(runtime.match->world, colour, text);
-    if (!line.empty()) post_match_message(runtime, line, chat, 0, system);
+    if (!line.empty()) post_match_message(runtime, line, sim::messages::aside, 0, system);
   });
 }
 

@@ -19,8 +19,6 @@ namespace {
 
 namespace net = zq::netgame::match;
 
-constexpr u8 notice_kind = 2, heard_chat_kind = 4;
-
 template <bool metal>
 void tell_gift(void* user, u8 from, u8 to, f32 amount) {
   const NetworkPlay* play = NetworkPlay::find(*static_cast<Runtime*>(user));
@@ -37,12 +35,12 @@ void take_pause(Runtime& runtime, u8 player, bool paused) {
   if (std::exchange(match_clock(runtime).paused, paused) == paused) return;
   const std::string name = ui::hud::player_name(runtime.match->world.players[player]);
   post_match_message(runtime, name + " " + translate_ui(paused ? "has paused the game" : "has resumed the game"),
-                     notice_kind, 0, no_player);
+                     sim::messages::news, 0, no_player);
 }
 
 void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& session) {
   session.speed_lock ? lock_game_speed(runtime, session.lower, session.upper) : unlock_game_speed(match_clock(runtime));
-  post_match_message(runtime, speed_lock_announcement(session), notice_kind, 0, no_player);
+  post_match_message(runtime, speed_lock_announcement(session), sim::messages::news, 0, no_player);
 }
 
 }  // namespace
@@ -50,9 +48,11 @@ void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& sessi
 net::NetHost program_net_host(Runtime& runtime) {
   net::NetHost host;
   host.chat = [&runtime](u8 player, const std::string& line) {
-    post_match_message(runtime, line, heard_chat_kind, 0, player);
+    post_match_message(runtime, line, sim::messages::chat, 0, player);
   };
-  host.notice = [&runtime](const std::string& line) { post_match_message(runtime, line, notice_kind, 0, no_player); };
+  host.notice = [&runtime](const std::string& line) {
+    post_match_message(runtime, line, sim::messages::news, 0, no_player);
+  };
   host.departed = [&runtime](u8 player) {
     sim::messages::post_departure(*runtime.view, player, message_hooks(runtime));
   };

@@ -120,11 +120,10 @@ net::NetMatch* loaded_net_match(const NetworkPlay& play) {
 }
 
 void net_say(NetworkPlay& play, const std::string& text) {
-  constexpr u8 chat_kind = 4;
   if (!loaded_net_match(play)) return;
   World& world = play.runtime.match->world;
-  sim::messages::post_chat(*play.runtime.view, world.players[world.local_player], text.c_str(), chat_kind, nullptr,
-                           message_hooks(play.runtime));
+  sim::messages::post_chat(*play.runtime.view, world.players[world.local_player], text.c_str(), sim::messages::chat,
+                           nullptr, message_hooks(play.runtime));
 }
 
 void net_send_chat(NetworkPlay& play, const char* line) {

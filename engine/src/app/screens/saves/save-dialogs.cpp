@@ -50,7 +50,6 @@ using ui::gui_input::GadgetPanel;
 namespace flag = ui::frontend_dialogs::flag;
 
 constexpr char list[] = "GAMES", name_box[] = "GAMENAME";
-constexpr u8 notice = 2;  // a colour of the log
 constexpr i32 message_width = 320;
 constexpr i16 longest_name = 127;
 
@@ -220,7 +219,8 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
   if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
   close_save_dialog(runtime);
   const bool written = !runtime.save_load.make().writing.valid();  // else a failure is still told
-  post_match_message(runtime, named(written ? "{name} is saved" : "Saving {name}", title), notice, 0, no_player);
+  post_match_message(runtime, named(written ? "{name} is saved" : "Saving {name}", title), sim::messages::news, 0,
+                     no_player);
 }
 
 void save_typed(Runtime& runtime, GadgetPanel& panel) {

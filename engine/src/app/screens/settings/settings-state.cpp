@@ -95,9 +95,9 @@ void report_failed_save(Runtime& runtime, const std::string& error) {
   std::fprintf(stderr, "zaqmire: settings were not saved: %s\n", error.c_str());
   const std::string text = ui::engine_settings::translated("Settings were not saved.");
   constexpr i32 wrap_width = 300;
-  constexpr u8 system_message = 2, nobody = 10;
+  constexpr u8 nobody = 10;
   if (runtime.state.screen == Screen::main_menu) show_frontend_message(runtime, text, wrap_width);
-  if (runtime.state.screen == Screen::match) post_match_message(runtime, text, system_message, 0, nobody);
+  if (runtime.state.screen == Screen::match) post_match_message(runtime, text, sim::messages::news, 0, nobody);
 }
 
 }  // namespace zq::app

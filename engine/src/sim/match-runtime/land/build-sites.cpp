@@ -262,7 +262,7 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
   if (player != no_player_yields && building_shuts_yard(match, player, type, site)) {
     return refuse(SiteObstacle::shuts_yard);
   }
-  return static_cast<u16>(0x100 | static_cast<u8>(height));
+  return static_cast<u16>(site_is_free | static_cast<u8>(height));
 }
 
 u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing) {

@@ -474,7 +474,7 @@ u8 footprint_build_height(i16 width, i16 depth, std::span<const u8> yard, i8 off
 
 namespace {
 
-constexpr u8 closed = 0, bad = 1, good = 3;
+using passage::closed, passage::bad, passage::good;
 
 u8 classify(const CellClassifier& classifier, const Plot& plot, const World& world) {
   if (plot.blocking) return closed;

@@ -17,6 +17,11 @@ namespace zq::sim::spatial_state {
 
 constexpr u8 yard_solid_mark = 2;  // in the flags of a plot: the solid part of a yard
 
+// How well a plot, or a footprint with its ring, can be driven over.
+namespace passage {
+constexpr u8 closed = 0, bad = 1, unmapped = 2, good = 3;  // only a search for a way says `unmapped`
+}
+
 struct Plot {
   UnitRef ground_occupant{}, air_occupant{};
   u8 plot_flags = 0;                   // as `MapPlot::flags`, with `yard_solid_mark`

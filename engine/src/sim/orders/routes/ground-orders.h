@@ -142,10 +142,10 @@ struct MovementMapSampler {
   virtual u8 classify_plot(i32 x, i32 z) const = 0;
 };
 
-// How good each place is for one movement class: 0 closed, 1 bad, 3 good. Two bits a plot.
+// How good each place is for one movement class: `spatial_state::passage`, two bits a plot.
 struct MovementMap {
   MovementMap(u32 width, u32 height, i16 footprint_width, i16 footprint_depth, const MovementMapSampler& sampler);
-  u8 cell(i32 x, i32 z) const;  // 0 outside the map
+  u8 cell(i32 x, i32 z) const;  // closed outside the map
   void store(i32 x, i32 z, u8 value);
   void refresh(const OccupancyRectangle& rectangle);
   void rebuild();

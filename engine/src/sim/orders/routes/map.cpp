@@ -1,13 +1,14 @@
 // Movement map: where units of one movement class can go.
 #include <algorithm>
 
+#include "sim/orders/map/spatial-state.h"
 #include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::ground_orders {
 
 namespace {
 
-constexpr u8 closed = 0, bad = 1, good = 3;
+using spatial_state::passage::closed, spatial_state::passage::bad, spatial_state::passage::good;
 constexpr u32 rows_in_word = 16;
 constexpr u32 parked_ticks = 30;  // after which a standing unit counts as an obstacle
 

@@ -7,12 +7,14 @@
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "sim/match-runtime/simulation-state.h"
+#include "sim/orders/map/spatial-state.h"
 #include "sim/orders/routes/ground-search.h"
 
 namespace zq::sim::ground_orders {
 
 namespace {
 
+namespace passage = spatial_state::passage;
 using simulation_state::wake::goal_partly_reachable;
 using simulation_state::wake::goal_reachable;
 
@@ -135,7 +137,7 @@ void SearchWorker::mark_goal(i32 x, i32 z) {
 // --- What the search knows of the ground ---
 
 u8 SearchWorker::classify(i32 x, i32 z) const {
-  constexpr u8 closed = 0, unmapped = 2;
+  using passage::closed, passage::unmapped;
   const MovementMap& map = *record.map;
   // Nobody drives at a cliff again and again that he can't see. Only how bad the ground is has to be seen.
   const u8 ground = map.cell(x, z);
@@ -320,7 +322,8 @@ class WallWalk {
 
   bool open_at(const Walker& w) const {
     const MovementMap& map = *worker_.record.map;
-    return map.cell(w.x, w.z) != 0 || (past_units_ && map.sampler->classify_cell(w.x, w.z) != 0);
+    return map.cell(w.x, w.z) != passage::closed ||
+           (past_units_ && map.sampler->classify_cell(w.x, w.z) != passage::closed);
   }
 
   static Walker moved(const Walker& w, i32 direction, i32 way) {
@@ -467,14 +470,14 @@ void SearchWorker::expand_neighbor(const SearchHeap::Payload& node, u32 arrival,
 
   mark_dirty(static_cast<u32>(&next - grid.cells.data()));
   const u8 ground = classify(x, z);
-  if (ground == 0 && !(next.cell_flags & traced_bit)) {
+  if (ground == passage::closed && !(next.cell_flags & traced_bit)) {
     next.cell_flags |= blocked;
     return;
   }
   const i32 rest = heuristic(x, z);
   next.cell_flags |= rest == 0 && goal_threshold == 0 ? open | goal_bit : open;
   next.direction = static_cast<u8>(direction);
-  const u32 penalty = ground <= 1 ? bad_ground_penalty : 0;
+  const u32 penalty = ground <= passage::bad ? bad_ground_penalty : 0;
   const i32 cost = way + static_cast<i32>(penalty);
   next.heap_slot = heap.insert({pack(x, z), cost, cost + rest, penalty | next_run << 16});
 }

@@ -132,7 +132,8 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
   const bool turned = request.quarter_turns & 1;
   unit.footprint_width = turned ? def->footprint_z : def->footprint_x;
   unit.footprint_depth = turned ? def->footprint_x : def->footprint_z;
-  unit.state_flags2 = static_cast<u8>((unit.state_flags2 & ~1) | ((def->unit_flags & unit_flag_zbuffer) != 0));
+  unit.state_flags2 = static_cast<u8>((unit.state_flags2 & ~keeps_depth_plane) |
+                                      (def->unit_flags & unit_flag_zbuffer ? keeps_depth_plane : 0));
   if (request.finished) {
     unit.health = static_cast<i16>(def->max_damage);
     unit.build_remaining = 0;

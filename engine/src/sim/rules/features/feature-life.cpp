@@ -260,7 +260,7 @@ FixedVec3 smoke_position(const World& world, const FeatureHost& host, const Feat
 // --- Damage ---
 
 void damage_feature(World& world, const FeatureHost& host, u32 plot, i32 column, i32 row, const WeaponDef& weapon) {
-  if (!(world.game_options & game_option::tree_death) || !in_map(world, column, row)) return;
+  if (!(world.game_options & game_option::features_take_damage) || !in_map(world, column, row)) return;
   MapPlot& anchor = world.plots[plot];
   const FeatureDef* const def = definition_of(world, anchor.feature);
   if (!def || (def->flags & feature_flag_indestructible)) return;

@@ -5,13 +5,13 @@
 #include <optional>
 #include <utility>
 
+#include "view/messages.h"
 #include "view/world-view.h"
 
 namespace zq::ui::hud {
 namespace {
 
 constexpr u8 allies = 1, enemies = 2, chosen = 3;
-constexpr u8 chat_kind = 4;
 constexpr std::size_t longest_line = 255;
 
 bool names_recipients(const std::string& text) {
@@ -49,7 +49,7 @@ void send_chat_line(WorldView& view, std::string text, const ChatHost& host) {
   const u8 usual_mode = std::exchange(view.chat_mode, mode);
   const u16 usual_targets = std::exchange(view.chat_targets, targets);
   if (host.send) {
-    host.send(host.user, world.players[world.local_player % player_count], text, chat_kind,
+    host.send(host.user, world.players[world.local_player % player_count], text, sim::messages::chat,
               recipients ? recipients->c_str() : nullptr);
   }
   view.chat_mode = usual_mode;

@@ -47,14 +47,14 @@ void take_device_reset(Runtime& runtime) {
 
 void tell_player(Runtime& runtime, const std::string& old_driver, std::string_view reason) {
   if (runtime.state.screen != Screen::match || !runtime.match) return;
-  constexpr u8 kind = 2, quiet = '\n';
+  constexpr u8 quiet = '\n';
   const char* text = "A graphics driver failed, so the game now uses another one.";
   if (runtime.render_run.get()->host->facts.renderer == old_driver) {
     text = "The graphics driver was restarted after an error.";
   } else if (reason == device_lost_reason) {
     text = "The graphics device was lost, so the game changed driver.";
   }
-  sim::messages::post_message(*runtime.view, text, kind, 0, quiet, {});
+  sim::messages::post_message(*runtime.view, text, sim::messages::news, 0, quiet, {});
 }
 
 void rebuild_renderer(Runtime& runtime) {
