@@ -30,6 +30,8 @@ consteval bool rows_in_order(const EnumRow<Value, Said> (&rows)[count]) {
 
 template <class Said>
 inline const Said nothing_said{};
+template <>
+inline constexpr const char* nothing_said<const char*> = "";
 
 // An empty answer for a value without a row.
 template <class Value, class Said, std::size_t count>

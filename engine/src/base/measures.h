@@ -24,8 +24,8 @@ inline constexpr i32 fixed_plot = 1 << plot_bits, half_plot = fixed_plot / 2;
 static_assert(fixed_plot == plot_size * whole);
 
 constexpr i32 plot_of(i32 place) { return place >> plot_bits; }
-constexpr i32 plot_of_whole(i32 world_units) { return world_units >> 4; }
-static_assert(plot_of_whole(plot_size) == 1 && plot_of_whole(-1) == -1);
+constexpr i32 plot_of_world_units(i32 world_units) { return world_units >> 4; }
+static_assert(plot_of_world_units(plot_size) == 1 && plot_of_world_units(-1) == -1);
 // The first of so many plots, when the middle of their row is nearest to `middle`.
 constexpr i32 first_plot(i32 middle, i32 plots) { return plot_of(middle - plots * half_plot + half_plot); }
 constexpr i32 middle_of_plots(i32 first, i32 plots) { return first * fixed_plot + plots * half_plot; }

@@ -18,8 +18,8 @@ enum Kind : u8 {
   kill_lead = news,
   chat = 4,
   elimination = chat,
-  aside = 8,    // from the whiteboard, or a command that a key has given
-  notice = 16,  // the log keeps it as 0
+  aside = 8,    // from the whiteboard, or a command given by a key or the share panel
+  notice = 16,  // the log keeps it as 0, so it never shows among the kill leads, as `news` does
 };
 
 // Bits of `MessageEntry::flags`.

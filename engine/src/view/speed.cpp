@@ -61,7 +61,7 @@ u16 set_speed(WorldView& view, i32 speed, const messages::Hooks& hooks, const Ra
   if (speed != world.game_speed) {
     char text[100];
     format_message(text, speed, hooks);
-    messages::post_message(view, text, 2, 0, no_player, hooks);
+    messages::post_message(view, text, messages::news, 0, no_player, hooks);
   }
   return world.game_speed = world.speed_setting = static_cast<u16>(speed);
 }

@@ -138,7 +138,7 @@ TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
     const i32 row = message_log_rect(runtime, 1).height;
     EXPECT_GE(rows, row) << size;
     if (size > 100) {
-      EXPECT_LE(rows, area.height / 4 + 1) << size;
+      EXPECT_LE(rows, battlefield_size(runtime.layout).height / 4 + 1) << size;
     }
     EXPECT_GT(row, smaller_row) << size;
     if (size == 100) smaller_row = row;

@@ -74,8 +74,10 @@ void check_chat_line(TouchRun& run, i32 end, const std::string& place) {
 
 Rect message_box(TouchRun& run) {
   sim::messages::clear_messages(*run.runtime.view);
-  return line_of_text(changed_box(run, [&run] { post_match_message(run.runtime, "Touch controls check", 8, 0, 10); }),
-                      "a posted message");
+  return line_of_text(
+      changed_box(
+          run, [&run] { post_match_message(run.runtime, "Touch controls check", sim::messages::aside, 0, no_player); }),
+      "a posted message");
 }
 
 SDL_Event press_at(FramePoint at, u32 type = SDL_EVENT_MOUSE_BUTTON_DOWN) {

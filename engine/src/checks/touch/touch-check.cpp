@@ -3,6 +3,7 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "checks/touch/touch-run.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {
@@ -103,7 +104,7 @@ void take_pictures(TouchRun& run) {
   take_picture(run, "touch-overlays.ppm", run.commander, [&] {
     run.type_key(SDLK_F4);
     run.step(16, 30);
-    post_match_message(run.runtime, "Touch controls check: the message log", 8, 0, 10);
+    post_match_message(run.runtime, "Touch controls check: the message log", sim::messages::aside, 0, no_player);
     open_chat_line(run.runtime);
     run.runtime.chat.make().text = "TOUCH CONTROLS CHECK: THE CHAT LINE";
     return true;

@@ -39,7 +39,8 @@ std::string_view local_control_outcome_name(i32 outcome) {
                                                                 {Outcome::respawn, "respawn"},
                                                                 {Outcome::watch, "watch"}};
   static_assert(base::rows_in_order(names));
-  return base::said_or(names, static_cast<Outcome>(outcome), "unavailable");
+  const bool known = outcome >= 0 && outcome < static_cast<i32>(std::size(names));
+  return known ? base::said_of(names, static_cast<Outcome>(outcome)) : "unavailable";
 }
 
 Node list_objectives(AdapterState& adapter, const Node&) {

@@ -93,7 +93,7 @@ constexpr u32 overlapped = 1u << 26, wants_plots = 1u << 27;  // another waits f
 constexpr u32 in_play = 1u << 28, structure = 1u << 29, air_base = 1u << 30, armed = 1u << 31;
 }  // namespace unit_state
 
-constexpr u8 keeps_depth_plane = 1;  // of `Unit::state_flags2`: so does the picture of its model
+constexpr u8 keeps_depth_plane = 1;  // bit of `Unit::state_flags2`, for the picture of its model
 
 // What `Unit::move_order` and `Unit::fire_order` answer.
 namespace standing_order {

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "ui/console/console.h"
+#include "view/messages.h"
 
 namespace zq::ui::console {
 
@@ -30,8 +31,7 @@ Answer ask(Answer (*ConsoleHost::*function)(void*, Parameters...), Arguments&&..
 
 inline void save_options() { ask(&ConsoleHost::options_changed); }
 
-constexpr u8 reply_colour = 2;
-inline void reply(const std::string& words) { console_post(here(), words.c_str(), reply_colour); }
+inline void reply(const std::string& words) { console_post(here(), words.c_str(), sim::messages::news); }
 inline void explain(const std::string& usage) { reply("Type +" + usage); }  // to whose line makes no sense
 
 inline i32 number(const TokenLine& line, i32 word, i32 fallback = 0) {

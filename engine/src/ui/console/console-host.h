@@ -21,7 +21,7 @@ struct PosterArea {  // map pixels
 // Extensions may set entries, so all of them are pointers: who set which is told by comparing them.
 struct ConsoleHost {
   void* user = nullptr;
-  void (*post)(void* user, const char* text, u8 colour) = nullptr;
+  void (*post)(void* user, const char* text, u8 kind) = nullptr;
 
   // The player's options. Those in the match's records are kept with `options_changed`, and what the next setters set
   // too.

@@ -92,7 +92,7 @@ u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode) {
   if (!ran && names_cheat(console)) {
     constexpr const char* refusal = "Cheats are not allowed in this match.";
     const char* translated = data::languages::installed_translation(nullptr, refusal);
-    console_post(console, translated ? translated : refusal, reply_colour);
+    console_post(console, translated ? translated : refusal, sim::messages::news);
     return to_nobody;
   }
   return ran & local_echo ? u8{to_nobody} : mode;
@@ -123,8 +123,8 @@ Player* live_player(World& world, i32 number) {
   return player.active && played && player.player_id != no_player ? &player : nullptr;
 }
 
-void console_post(Console& console, const char* text, u8 colour) {
-  if (console.host.post) console.host.post(console.host.user, text, colour);
+void console_post(Console& console, const char* text, u8 kind) {
+  if (console.host.post) console.host.post(console.host.user, text, kind);
 }
 
 bool console_name_matches(std::string_view name, std::string_view pattern) {

@@ -75,9 +75,9 @@ u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode);
 // A file of lines in "debugdat", which may use every command. False when there is none of that name.
 bool console_run_debug_script(Console& console, std::string_view name, const services::TokenLine& arguments);
 
-void console_post(Console& console, const char* text, u8 colour);
-std::string output_directory(const Console& console);  // of screenshots, films and posters
-Player* live_player(World& world, i32 number);         // null for one who doesn't take part
+void console_post(Console& console, const char* text, u8 kind);  // of message
+std::string output_directory(const Console& console);            // of screenshots, films and posters
+Player* live_player(World& world, i32 number);                   // null for one who doesn't take part
 
 // "*" stands for any letters and "?" for one; case doesn't matter.
 bool console_name_matches(std::string_view name, std::string_view pattern);

@@ -8,10 +8,7 @@ namespace {
 
 using namespace ui::console;
 
-constexpr u8 answer_colour = 2;
-
 const ConsoleNetworkHooks& hooks() { return *static_cast<ConsoleNetworkHooks*>(here().host.ready_user); }
-void reply(const std::string& line) { console_post(here(), line.c_str(), answer_colour); }
 
 void set_drop(TokenLine& line) { hooks().link->no_drop = number(line, 1) == 0; }
 

@@ -23,7 +23,7 @@ std::string left_out_reason(LeftOutReason reason) {
       {LeftOutReason::same_but_case, "differs only in capital letters"},
       {LeftOutReason::other, "left out"}};
   static_assert(base::rows_in_order(texts));
-  return tr(base::said_of(texts, reason));
+  return tr(base::said_or(texts, reason, "left out"));
 }
 
 void write_left_out(const Model& model, SheetContent& sheet) {

@@ -12,6 +12,7 @@
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/view-settings.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/message-log.h"
@@ -110,8 +111,8 @@ CanvasPoint log_corner(Runtime& runtime) {
   return overlay_point(runtime, ui::hud::log_left, std::max(ui::hud::log_top, clock_line_end(runtime)));
 }
 
-// What large texts may take of the view's height.
-i32 large_log_height(Runtime& runtime) { return overlay_area(runtime).height / 4; }
+// What large texts may take: a quarter of the view, also of what lies below a phone's controls.
+i32 large_log_height(Runtime& runtime) { return battlefield_size(runtime.layout).height / 4; }
 
 // In percent. Messages lie over the battlefield: they grow with the bars and no further, or a few would hide a base.
 // On a phone, whose bars keep their size, they grow as long as the log has room for a long one.
@@ -120,7 +121,7 @@ i32 message_text_size(Runtime& runtime) {
   const auto& layout = runtime.layout;
   i32 most = static_cast<i32>(std::lround(100 * std::max(layout.scale / panel_scale(layout), least)));
   if (layout.placed) {
-    const i32 row = ui::hud::highest_message_row(overlay_area(runtime).width, large_log_height(runtime));
+    const i32 row = ui::hud::highest_message_row(overlay_area(runtime).width, overlay_area(runtime).height / 4);
     most = std::max(100 * row / (message_font(runtime).height * battlefield_text_scale(layout)), 100);
   }
   return std::min(present::game_text_size(), most);

@@ -244,7 +244,7 @@ void run_console_crash_test(void* user, CrashTest test) {
 ConsoleHost console_host(Runtime& runtime) {
   ConsoleHost host;
   host.user = &runtime;
-  host.post = [](void* user, const char* text, u8 colour) { console_post_message(of(user), text, colour); };
+  host.post = [](void* user, const char* text, u8 kind) { console_post_message(of(user), text, kind); };
   host.crash_test = run_console_crash_test;
   for (const auto fill :
        {fill_options, fill_picture_and_sound, fill_units, fill_map, fill_computer_players, fill_files}) {

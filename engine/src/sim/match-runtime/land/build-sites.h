@@ -56,8 +56,8 @@ u8 unit_build_facing(const Match& match, const zq::Unit& unit);
 std::span<const u8> build_yard(const Match& match, u16 type, u8 facing);
 std::span<const u8> unit_yard(Match& match, const unit_spawn::Slot& slot);
 void set_build_facing(Match& match, simulation_state::Order& order, u8 facing);
-// 0 when nothing can be built there, else `site_is_free` and the height to build at.
 constexpr u16 site_is_free = 0x100, site_height_mask = 0xFF;
+// 0 when nothing can be built there, else `site_is_free` and the height to build at.
 u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 player,
                   const BuildSiteOptions& options);
 u8 footprint_height(Match& match, u16 type, i32 column, i32 row, u8 facing);

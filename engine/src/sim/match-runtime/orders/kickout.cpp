@@ -148,7 +148,7 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
 
 bool Kickout::free(const Spot& spot) {
   const spatial_state::World& map = match_.land->spatial_world;
-  const i32 column = plot_of_whole(spot.x), row = plot_of_whole(spot.z);
+  const i32 column = plot_of_world_units(spot.x), row = plot_of_world_units(spot.z);
   const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
   const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
   return plot && !at_the_edge && !plot->ground_occupant && plot->feature_height == 0 &&

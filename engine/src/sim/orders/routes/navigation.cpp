@@ -184,7 +184,7 @@ void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host) {
     const bool has_route = navigation.point_count > 3 || (navigation.point_count == 3 && !only_turned);
     const Waypoint last = has_route ? navigation.points[navigation.point_count - 1] : Waypoint{};
     const simulation_state::Order* const first = view.unit.queue.primary;
-    if (has_route && goal_contains(*goal, plot_of_whole(last.x), plot_of_whole(last.z))) {
+    if (has_route && goal_contains(*goal, plot_of_world_units(last.x), plot_of_world_units(last.z))) {
       change(navigation, 0, route_valid);  // the old way leads there
     } else if (has_route && u64{2} * level_distance(fixed(last), target) < level_distance(here, target)) {
       change(navigation, 0, route_valid | search_wanted);

@@ -113,7 +113,7 @@ DefinitionError build_from_text(Condition& condition, std::string_view text) {
     case Kind::unit_type_passes_z: {
       i32 place[1] = {};
       if (const auto error = read_fields(text, name, place); error != DefinitionError::none) return error;
-      condition.line = plot_of_whole(place[0]);
+      condition.line = plot_of_world_units(place[0]);
       return set_any_type(condition, name);
     }
     default:

@@ -16,6 +16,7 @@
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/map/spatial-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 #include "view/selection.h"
 #include "view/world-view.h"
@@ -134,9 +135,10 @@ struct RouteKnowledge {
     return known.map != nullptr;
   }
   static u8 movement_cell(void* user, i32 column, i32 row) {
-    constexpr u8 outside = 3;
     const auto& map = *static_cast<RouteKnowledge*>(user)->map;
-    return static_cast<u32>(column) < map.width && static_cast<u32>(row) < map.height ? map.cell(column, row) : outside;
+    return static_cast<u32>(column) < map.width && static_cast<u32>(row) < map.height
+               ? map.cell(column, row)
+               : sim::spatial_state::passage::good;
   }
   static u16 search_cell(void* user, i32 column, i32 row) {
     const auto* cell = static_cast<RouteKnowledge*>(user)->runtime.match->routes->search_jobs.worker.cell(column, row);
