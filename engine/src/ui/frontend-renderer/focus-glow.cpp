@@ -1,8 +1,5 @@
 #include "ui/frontend-renderer/focus-glow.h"
 
-#include <algorithm>
-#include <array>
-
 #include "ui/frontend-renderer/gadget-shapes.h"
 
 namespace zq::ui::frontend_renderer {
@@ -28,23 +25,6 @@ void draw_focus_glow(Surface& surface, const Rect32& gadget, const Rect32& panel
     };
     for (i32 x = r.left; x <= r.right; ++x) brighten(x, r.top), brighten(x, r.bottom);
     for (i32 y = r.top; y <= r.bottom; ++y) brighten(r.left, y), brighten(r.right, y);
-  }
-}
-
-void draw_even_ring(const LargePicture& picture, const Rect32& inside, i32 thickness) {
-  const auto at = [&](i32 x, i32 y) {
-    return &picture.pixels[static_cast<std::size_t>((y * picture.width + x) * picture.channels)];
-  };
-  const i32 left = std::max(inside.left - thickness, 0), top = std::max(inside.top - thickness, 0),
-            right = std::min(inside.right + thickness, picture.width - 1),
-            bottom = std::min(inside.bottom + thickness, picture.height - 1), middle = (left + right) / 2;
-  if (inside.top < 1 || inside.top > bottom || middle < 0 || middle > right) return;
-  std::array<u8, 4> colour{};
-  std::copy_n(at(middle, inside.top - 1), picture.channels, colour.begin());
-  for (i32 y = top; y <= bottom; ++y) {
-    const bool line = y < inside.top || y > inside.bottom;
-    for (i32 x = left; x <= right; ++x)
-      if (line || x < inside.left || x > inside.right) std::copy_n(colour.begin(), picture.channels, at(x, y));
   }
 }
 

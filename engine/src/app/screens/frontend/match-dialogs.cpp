@@ -15,14 +15,9 @@
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
-#include "ui/dialogs/dialog-panel.h"
 #include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
-#include "ui/frontend-renderer/focus-glow.h"
-#include "ui/frontend-renderer/gadget-shapes.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
-#include "ui/gadgets/gadget-state.h"
 
 namespace zq::app {
 namespace {
@@ -84,21 +79,6 @@ struct Canvas {
   std::vector<u8>& pixels;
 };
 
-// The focus of a list, whose frame may be a pixel thicker here than there.
-void even_list_frame(const Canvas& canvas, const Dialog& dialog, f64 scale) {
-  if (!dialog.live || !dialog.live->panel.owner || !dialog.live->panel.keyboard) return;
-  ui::gui_input::GadgetPanel& panel = dialog.live->panel;
-  const i32 focus = panel.owner->focus;
-  if (focus < 1 || ui::gui_input::gadget_at(panel, focus).kind != ui::gui_layout::kinds::list_box) return;
-  const auto& header = panel.owner->records[0];
-  const Rect32 ring = ui::frontend_renderer::focus_rings(ui::gadget_render::focus_rect(panel, focus)).front().rect;
-  const auto edge = [scale](i32 at) { return trunc_i32(std::ceil(at * scale)); };
-  ui::frontend_renderer::draw_even_ring({canvas.pixels, canvas.width, canvas.height, channels},
-                                        {edge(header.x + ring.left + 1), edge(header.y + ring.top + 1),
-                                         edge(header.x + ring.right) - 1, edge(header.y + ring.bottom) - 1},
-                                        trunc_i32(std::ceil(scale)));
-}
-
 void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 scale) {
   const i32 width = trunc_i32((canvas.width - 1) / scale) + 1, height = trunc_i32((canvas.height - 1) / scale) + 1;
   InterfaceTexts& texts = record_interface_texts(runtime);
@@ -112,7 +92,6 @@ void draw_layer(Runtime& runtime, const Canvas& canvas, DialogsDrawn which, f64 
   } else {
     enlarge_with_texts(texts, layer, width, height, canvas.width, canvas.height, scale, canvas.pixels);
   }
-  if (which != DialogsDrawn::column) even_list_frame(canvas, *dialogs::dialog_top(), scale);
 }
 
 // Over the very pixels that its enlarged picture has taken.

@@ -8,7 +8,6 @@
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/text/interface-texts.h"
-#include "ui/frontend-renderer/focus-glow.h"
 
 namespace zq::app {
 namespace {
@@ -39,20 +38,6 @@ void stretch(Surface& target, const Surface& picture, renderer::OutputSize size)
   }
 }
 
-// The picture may be stretched unevenly.
-void even_list_frame(Runtime& runtime, Surface& target) {
-  const FrontendView& view = frontend_view(runtime);
-  if (!view.list_ring || view.dimmed || !native_frontend_shown(runtime)) return;  // else the pointer is in the picture
-  const i32 width = static_cast<i32>(target.width), height = static_cast<i32>(target.height),
-            columns = static_cast<i32>(view.frame.width), rows = static_cast<i32>(view.frame.height);
-  const auto x = [&](i32 at) { return at * width / columns; };
-  const auto y = [&](i32 at) { return at * height / rows; };
-  const Rect32& ring = *view.list_ring;
-  renderer::draw_even_ring({target.pixels, width, height},
-                           {x(ring.left + 1), y(ring.top + 1), x(ring.right) - 1, y(ring.bottom) - 1},
-                           std::max((width + columns - 1) / columns, (height + rows - 1) / rows));
-}
-
 }  // namespace
 
 const Surface* composed_frontend_picture(Runtime& runtime) {
@@ -74,7 +59,6 @@ const Surface* composed_frontend_picture(Runtime& runtime) {
     stretch(screens->composed, bare, own_screen_size(runtime));
   }
   compose_interface_text(*texts, screens->composed, base);
-  if (frame) even_list_frame(runtime, screens->composed);
   return &screens->composed;
 }
 

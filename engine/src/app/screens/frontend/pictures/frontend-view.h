@@ -35,7 +35,6 @@ struct FrontendView {
   present::world_renderer::Surface frame;     // the composed picture of the front end, 640 x 480 pixels
   present::world_renderer::Surface backdrop;  // what the map selection lies over
   bool dimmed = false;                        // the frame, below a dialog
-  std::optional<Rect32> list_ring;            // around the list that has the focus
   u64 frames = 0;                             // composed so far
 
   // Pictures behind screens, of which `resources` has the one that shows.

@@ -140,8 +140,6 @@ void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) 
     const auto [x, y] = ui::frontend_renderer::ground_beside(area);
     const u8* ground = &view.frame.pixels[(static_cast<std::size_t>(y) * view.frame.width + static_cast<u32>(x)) * 3];
     const Rect32 ring = ui::frontend_renderer::focus_rings(area).front().rect;
-    const PanelOrigin at = panel_over_screen(view, runtime.state) ? panel_origin(runtime) : PanelOrigin{};
-    view.list_ring = Rect32{at.x + ring.left, at.y + ring.top, at.x + ring.right, at.y + ring.bottom};
     ui::frontend_renderer::draw_outline(view.frame, {},
                                         {ring.left, ring.top, ring.right - ring.left + 1, ring.bottom - ring.top + 1},
                                         {ground[0], ground[1], ground[2]});
@@ -198,7 +196,6 @@ void rebuild_surface(Runtime& runtime) {
   begin_interface_text_frame(runtime);
   FrontendView& view = frontend_view(runtime);
   view.dimmed = false;
-  view.list_ring = {};
   if (frame_owned_by_package(runtime)) {
     clear_frame(view.frame);
   } else if (view.resources.layout.empty()) {
