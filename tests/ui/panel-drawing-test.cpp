@@ -152,8 +152,11 @@ TEST_F(PanelDrawing, TheFrameOfAListIsAroundItsBar) {
   const Surface& face = *panel_face(panel);
   std::fill_n(face.pixels, face.pitch * face.height, u8{50});
   draw_focus(panel, 1);
-  for (i32 y = top; y < top + height; ++y) EXPECT_EQ(+face.pixels[y * face.pitch + 60], 50) << "within it: " << y;
-  EXPECT_NE(+face.pixels[(top + height) * face.pitch + 60], 50);
+  const auto colour = [&](i32 x, i32 y) { return +face.pixels[y * face.pitch + x]; };
+  constexpr i32 edge = ui::frontend_renderer::edge_of_lists, below = top + height + edge;
+  for (i32 y = top - edge; y < below; ++y) EXPECT_EQ(colour(60, y), 50) << "within it: " << y;
+  const i32 light = colour(60, below);
+  EXPECT_NE(light, 50);
 }
 
 TEST_F(PanelDrawing, ButtonsTellTheirKeysOnlyToWhoHasSome) {

@@ -157,8 +157,9 @@ void check_allies_panel(DialogDriver& driver, SharedMatchPose& pose) {
   const Lines log = match_message_lines(runtime);
   driver.require(!log.empty() && log.back().ends_with((allied ? "allied with " : "broke alliance with ") + name),
                  "the alliance was not said in chat");
-  driver.activate({"OK"});
-  driver.require(!team_panel_open(runtime), "OK did not close ALLIES.GUI");
+  driver.tap(SDLK_RETURN);
+  driver.require(!team_panel_open(runtime), "Enter did not close ALLIES.GUI");
+  driver.require((own.allies[pose.other] != 0) == allied, "Enter pressed the toggle again");
 }
 
 void check_control_panel(DialogDriver& driver, SharedMatchPose& pose) {

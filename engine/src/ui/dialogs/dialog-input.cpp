@@ -42,8 +42,8 @@ bool enter_presses_focus(const Dialog& dialog) {
   const gui_layout::Gadget& gadget = dialog.resources.layout[static_cast<std::size_t>(dialog.focus)];
   const auto* button = std::get_if<ButtonFields>(&gadget.fields);
   if (gadget.common.id == gui_layout::kinds::hot_surface) return true;
-  return button && button->stages == 0 &&
-         !(gadget.common.attribs & (attrib::toggle | attrib::radio | attrib::art_cycle | attrib::check_box));
+  constexpr u32 has_states = attrib::toggle | attrib::radio | attrib::art_cycle | attrib::check_box | shows_state;
+  return button && button->stages == 0 && !(gadget.common.attribs & has_states);
 }
 
 void activate(const app::ScreenContext& context, Dialog& dialog, i32 index) {

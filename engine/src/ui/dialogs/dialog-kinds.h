@@ -8,6 +8,9 @@
 
 namespace zq::ui::frontend_dialogs {
 
+// An attribute that no file gives: the button's pictures show a state, which Enter leaves alone.
+inline constexpr u32 shows_state = 0x40000;
+
 // All answer whether the dialog is open now. What they call comes after the dialog has closed.
 
 // Without a button it stays until `dialog_pop`. `fit_width` makes it as narrow as its text.

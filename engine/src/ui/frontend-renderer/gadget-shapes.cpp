@@ -1,5 +1,7 @@
 #include "ui/frontend-renderer/gadget-shapes.h"
 
+#include <algorithm>
+
 #include "present/rectangles.h"
 
 namespace zq::ui::frontend_renderer {
@@ -61,6 +63,11 @@ std::array<FocusRing, 6> focus_rings(const Rect32& gadget) {
 
 void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget) {
   for (const FocusRing& ring : focus_rings(gadget)) present::light_rect_edges(surface, ring.rect, ring.level);
+}
+
+PanelGround ground_beside(const Rect32& gadget) {
+  const Rect32 last = focus_rings(gadget).back().rect;
+  return {std::max(last.left - 1, 0), std::max(last.top - 1, 0)};
 }
 
 i32 quick_key_offset(std::string_view caption, u8 key) {

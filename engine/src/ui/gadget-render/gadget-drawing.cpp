@@ -26,6 +26,11 @@ using gui_input::GadgetRecord;
 using present::gaf_frame;
 
 constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24;
+using frontend_renderer::edge_of_lists;
+
+Rect32 widened(const Rect32& rect, i32 by) {
+  return {rect.left - by, rect.top - by, rect.right + by, rect.bottom + by};
+}
 
 // These names belong to gadgets that show names and results, whose spelling is nobody's business.
 bool shows_data(std::string_view name) {
@@ -105,32 +110,39 @@ void shade_record(GadgetPanel& panel, i32 index) {
 void shade_panel(GadgetPanel& panel) { present::shade_rect_level(panel_face(panel), nullptr, shade_below); }
 
 Rect32 focus_rect(GadgetPanel& panel, i32 index) {
-  const GadgetRecord& gadget = gadget_at(panel, index);
-  Rect32 rect = gui_layout::panel_relative_rect(gadget);
+  const GadgetRecord& list = gadget_at(panel, index);
+  Rect32 rect = gui_layout::panel_relative_rect(list);
+  if (list.kind != kinds::list_box) return rect;
   // A list ends with its last whole line. Its frame is around its bar and the arrows, too, also while there is nothing
   // to scroll.
   for (const GadgetRecord& other : panel.owner->records) {
-    const bool scrolls = other.kind == gui_layout::kinds::scroll_bar ||
-                         (other.kind == gui_layout::kinds::button && (other.attribs & attrib::arrows));
-    if (gadget.kind != gui_layout::kinds::list_box || !scrolls || other.group != gadget.group) continue;
+    const bool scrolls =
+        other.kind == kinds::scroll_bar || (other.kind == kinds::button && (other.attribs & attrib::arrows));
+    if (!scrolls || other.group != list.group) continue;
     const Rect32 beside = gui_layout::panel_relative_rect(other);
     rect = {std::min(rect.left, beside.left), std::min(rect.top, beside.top), std::max(rect.right, beside.right),
             std::max(rect.bottom, beside.bottom)};
   }
-  return rect;
+  return widened(rect, edge_of_lists);
 }
 
 void draw_focus(GadgetPanel& panel, i32 index) {
-  frontend_renderer::draw_focus_outline(panel_face(panel), focus_rect(panel, index));
+  const Surface* face = panel_face(panel);
+  const Rect32 rect = focus_rect(panel, index);
+  if (gadget_at(panel, index).kind == kinds::list_box) {
+    const auto [x, y] = frontend_renderer::ground_beside(rect);
+    present::draw_rect_outline(face, frontend_renderer::focus_rings(rect).front().rect,
+                               face->pixels[y * face->pitch + x]);
+  }
+  frontend_renderer::draw_focus_outline(face, rect);
 }
 
 void draw_skin(GadgetPanel& panel, i32 index, const present::GafSequence* skin) {
   const Surface& face = *panel_face(panel);
   Rect32 rect = gui_layout::panel_relative_rect(gadget_at(panel, index));
   if (!skin) {
-    constexpr i32 wider = 3;
     skin = panel.default_art ? present::find_gaf_sequence(*panel.default_art, "Listbox") : nullptr;
-    rect = {rect.left - wider, rect.top - wider, rect.right + wider, rect.bottom + wider};
+    rect = widened(rect, edge_of_lists);
   }
   const Sprite* first = gaf_frame(skin, 0);
   if (!first) return;

@@ -173,24 +173,18 @@ SourceRect list_frame(const PanelPainter& painter, const gui_layout::CommonField
   return painter.place({list.xpos, list.ypos, list.width, bottom - list.ypos});
 }
 
-void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t index) {
+void draw_rows(const PanelPainter& painter, const gui_layout::CommonFields& c, std::size_t index,
+               const ListPresentation& list) {
   Surface& surface = painter.surface;
-  const SourceRect frame = list_frame(painter, view.gadget.common);
-  blend_source_rect(surface, as_it_is, frame, field, 240);
-  draw_outline(surface, as_it_is, frame, style::edge);
-  if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
-  const ListPresentation* list = find(painter.view.lists, view.name());
-  if (!list) return;
-  const auto& c = view.gadget.common;
   const i32 pitch = list_pitch(painter, index), bottom = c.ypos + c.height;
   const i32 rows = std::max(0, c.height / pitch);  // as the list's bar counts them
   const i32 first_top = c.ypos + std::clamp(c.height - rows * pitch, 0, 2);
   const i32 size = painter.size(pitch < 9 ? 6 : pitch < 13 ? pitch - 2 : 11);
-  const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 3, c.height - 3});
-  for (u64 i = list->first; i < list->rows.size() && i - list->first < static_cast<u64>(rows); ++i) {
-    const i32 top = first_top + static_cast<i32>(i - list->first) * pitch;
-    const SourceRect row = painter.place({c.xpos + 2, top, c.width - 3, std::min(pitch, bottom - top - 1)});
-    const bool selected = list->selected == i;
+  const SourceRect inside = painter.place({c.xpos + 2, c.ypos + 2, c.width - 4, c.height - 3});
+  for (u64 i = list.first; i < list.rows.size() && i - list.first < static_cast<u64>(rows); ++i) {
+    const i32 top = first_top + static_cast<i32>(i - list.first) * pitch;
+    const SourceRect row = painter.place({c.xpos + 2, top, c.width - 4, std::min(pitch, bottom - top - 1)});
+    const bool selected = list.selected == i;
     const i32 baseline = row.height > 2 * size ? presentation_centred_baseline(row, size)
                                                : row.y + std::min(size + painter.size(1), row.height);
     if (selected) {
@@ -199,9 +193,19 @@ void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t 
                        style::accent);
     }
     draw_presentation_line(surface, painter.fonts,
-                           {presentation_words(list->rows[i]), row.x + painter.size(4), baseline, size,
+                           {presentation_words(list.rows[i]), row.x + painter.size(4), baseline, size,
                             selected ? style::ink : Colour{222, 229, 231}, Weight::regular, row});
   }
+}
+
+void draw_list(const PanelPainter& painter, const GadgetView& view, std::size_t index) {
+  Surface& surface = painter.surface;
+  const SourceRect frame = list_frame(painter, view.gadget.common);
+  blend_source_rect(surface, as_it_is, frame, field, 240);
+  draw_outline(surface, as_it_is, frame, style::edge);
+  if (const ListPresentation* list = find(painter.view.lists, view.name()))
+    draw_rows(painter, view.gadget.common, index, *list);
+  if (view.state.focused) draw_presentation_focus_ring(surface, frame, painter.unit());
 }
 
 void draw_text_box(const PanelPainter& painter, const GadgetView& view) {

@@ -29,6 +29,9 @@
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/text/interface-texts.h"
 #include "present/text/plain-text.h"
+#include "ui/frontend-renderer/focus-glow.h"
+#include "ui/frontend-renderer/gadget-shapes.h"
+#include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/presentation/presentation-style.h"
 #include "ui/screens/screen-registry.h"
@@ -107,16 +110,49 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   return lists;
 }
 
-// The game's own glow around the focus can't be seen on dark ground, and without it a pad is lost.
-void frame_pad_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) {
-  if (!pad_used(runtime)) return;
+// What the frame of the focus is around: of a list also its bar, and the edge that it has on the backdrop.
+Rect32 focus_area(Runtime& runtime, const ui::gui_layout::CommonFields& focused) {
+  Rect32 area{focused.xpos, focused.ypos, focused.xpos + focused.width - 1, focused.ypos + focused.height - 1};
+  if (focused.id != ui::gui_layout::kinds::list_box) return area;
+  if (const auto* scrolls = frontend_scrolls(runtime)) {
+    for (const auto& [gadget, bar] : scrolls->bars) {
+      if (bar.group != focused.assoc) continue;
+      for (const ui::gui_input::ScrollArea& part : {bar.track, bar.back, bar.forward}) {
+        if (part.width <= 0 || part.height <= 0) continue;
+        area = {std::min<i32>(area.left, part.x), std::min<i32>(area.top, part.y),
+                std::max(area.right, part.x + part.width - 1), std::max(area.bottom, part.y + part.height - 1)};
+      }
+    }
+  }
+  constexpr i32 edge = ui::frontend_renderer::edge_of_lists;
+  return {area.left - edge, area.top - edge, area.right + edge, area.bottom + edge};
+}
+
+void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) {
   FrontendView& view = frontend_view(runtime);
   const auto focused = std::ranges::find(buttons, true, &ButtonPresentation::focused);
   if (focused == buttons.end()) return;
-  const auto& at = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
-  const i32 around = at.id == ui::gui_layout::kinds::list_box ? 4 : 0;  // its letters begin at its edge
+  const auto& gadget = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
+  const Rect32 area = focus_area(runtime, gadget);
+  const bool list = gadget.id == ui::gui_layout::kinds::list_box;
+  if (list && !view.resources.light.empty()) {
+    const Rect32 everywhere{0, 0, static_cast<i32>(view.frame.width) - 1, static_cast<i32>(view.frame.height) - 1};
+    const auto [x, y] = ui::frontend_renderer::ground_beside(area);
+    const u8* ground = &view.frame.pixels[(static_cast<std::size_t>(y) * view.frame.width + static_cast<u32>(x)) * 3];
+    const Rect32 ring = ui::frontend_renderer::focus_rings(area).front().rect;
+    ui::frontend_renderer::draw_outline(view.frame, {},
+                                        {ring.left, ring.top, ring.right - ring.left + 1, ring.bottom - ring.top + 1},
+                                        {ground[0], ground[1], ground[2]});
+    ui::frontend_renderer::draw_focus_glow(view.frame, area, everywhere, view.resources.palette, view.resources.light);
+  }
+  // The game's own glow can't be seen on dark ground, and without it a pad is lost.
+  if (!pad_used(runtime)) return;
+  const i32 around = list ? 4 : 0;
   ui::frontend_renderer::draw_presentation_focus_ring(
-      view.frame, {at.xpos - around, at.ypos - around, at.width + 2 * around, at.height + 2 * around}, 1);
+      view.frame,
+      {area.left - around, area.top - around, area.right - area.left + 1 + 2 * around,
+       area.bottom - area.top + 1 + 2 * around},
+      1);
 }
 
 void compose_screen(Runtime& runtime) {
@@ -133,7 +169,7 @@ void compose_screen(Runtime& runtime) {
   if (over_screen) letters.emplace();
   render_screen_into(view.frame, view.resources, buttons, lists,
                      over_screen ? PanelPicture::alone : PanelPicture::in_place);
-  frame_pad_focus(runtime, buttons);
+  frame_focus(runtime, buttons);
   if (auto* scrolls = frontend_scrolls(runtime)) {
     refresh_layout_scrolls(*scrolls, view.resources.layout);
     draw_layout_scrolls(view.frame, view.resources, view.own_scroll_art, *scrolls);
