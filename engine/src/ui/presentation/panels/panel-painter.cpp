@@ -106,10 +106,10 @@ i32 caption_size(const PanelPainter& painter, const GadgetView& view, bool card)
   return painter.size(height < 15 ? 7 : std::min(height, 17) - 7);
 }
 
-// The names of sides are long for their buttons.
-i32 fitted_size(const PanelPainter& painter, std::string_view text, i32 size, i32 room) {
+// The names of sides are long for their buttons, and some hints for their line.
+i32 fitted_size(const PanelPainter& painter, std::string_view text, i32 size, i32 room, Weight weight) {
   for (; size > 1; --size) {
-    const auto line = painter.fonts.draw(text, {.pixel_size = std::min(size, 256), .weight = Weight::bold});
+    const auto line = painter.fonts.draw(text, {.pixel_size = std::min(size, 256), .weight = weight});
     if (line && line->width - line->origin <= room) break;
   }
   return size;
@@ -144,7 +144,7 @@ void draw_button(const PanelPainter& painter, const GadgetView& view) {
   i32 size = caption_size(painter, view, card >= 0);
   const bool skirmish = painter.kind == PresentationPanelKind::skirmish;
   if (skirmish && row_binding(view.name()).binding == SkirmishBinding::side)
-    size = fitted_size(painter, text, size, room);
+    size = fitted_size(painter, text, size, room, Weight::bold);
   const bool pictured = card >= 0 && painter.side_cards[static_cast<std::size_t>(card)];
   const i32 baseline = pictured ? g.y + g.height - painter.size(7) : presentation_centred_baseline(g, size);
   draw_presentation_line(painter.surface, painter.fonts,
@@ -222,8 +222,11 @@ void draw_label(const PanelPainter& painter, const GadgetView& view) {
       painter.kind == PresentationPanelKind::load_game && base::same_letters(view.name(), "CAMPTEXT");
   if (among_field_labels) return;
   const i32 height = view.gadget.common.height;
-  write(painter, view.rect, presentation_caption(view.gadget, view.shown, painter.kind),
-        painter.size(height < 11 ? 7 : std::min(height, 13) - 3), {226, 232, 234});
+  const std::string text = presentation_caption(view.gadget, view.shown, painter.kind);
+  i32 size = painter.size(height < 11 ? 7 : std::min(height, 13) - 3);
+  if (base::same_letters(view.name(), "HELPTEXT"))
+    size = fitted_size(painter, text, size, view.rect.width, Weight::regular);
+  write(painter, view.rect, text, size, {226, 232, 234});
 }
 
 void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
