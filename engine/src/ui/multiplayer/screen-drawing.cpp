@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "present/text/modern-text.h"
 #include "present/text/plain-text.h"
 #include "ui/frontend-renderer/colours/grayed-shade.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
@@ -336,8 +337,9 @@ void draw_message(ScreenHost& host, Frame& frame) {
   cover_text(frame, message.box);
   draw_skin(frame, art, "BackTile", message.box);
   for (i32 y = message.box.top + message_margin; const std::string& line : message.lines) {
-    draw_clipped_text(frame, art.font, line, (screen_width - measure_fnt_game_text({art.font, line})) / 2, y,
-                      message.box, screen_palette(art));
+    const i32 x = (screen_width - measure_fnt_game_text({art.font, line})) / 2;
+    const present::TextAnchorScope anchor{present::TextAlignment::centre, screen_width / 2, x, line};
+    draw_clipped_text(frame, art.font, line, x, y, message.box, screen_palette(art));
     y += message_pitch(host);
   }
   if (multiplayer_waits(host)) return;
