@@ -26,6 +26,7 @@ class File:
         spaces = []
         text = re.sub(r"^namespace .* {\n.*\n}\n", "", path.read_text(), flags=re.M)  # of a single line, without a comment
         self.words = set(re.findall(r"\w+", text))
+        text = re.sub(r"^\[\[.*?\]\] ", "", text, flags=re.M)  # attributes
         for line in text.replace(",\n    ", ", ").splitlines():
             space, unnamed = "::".join(filter(None, spaces)), "" in spaces
             if include := re.match(r'#include "(.*)"', line):
