@@ -155,8 +155,13 @@ TEST_F(PanelDrawing, TheFrameOfAListIsAroundItsBar) {
   const auto colour = [&](i32 x, i32 y) { return +face.pixels[y * face.pitch + x]; };
   constexpr i32 edge = ui::frontend_renderer::edge_of_lists, below = top + height + edge;
   for (i32 y = top - edge; y < below; ++y) EXPECT_EQ(colour(60, y), 50) << "within it: " << y;
+  constexpr i32 right = 122 + 16 + edge, left = 20 - edge - 1;
+  for (i32 x = left + 1; x < right; ++x) EXPECT_EQ(colour(x, 40), 50) << "within it: " << x;
   const i32 light = colour(60, below);
   EXPECT_NE(light, 50);
+  EXPECT_EQ(colour(60, top - edge - 1), light);
+  EXPECT_EQ(colour(left, 40), light);
+  EXPECT_EQ(colour(right, 40), light);
 }
 
 TEST_F(PanelDrawing, ButtonsTellTheirKeysOnlyToWhoHasSome) {

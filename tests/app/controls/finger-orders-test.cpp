@@ -129,7 +129,7 @@ TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
     sim::messages::clear_messages(*runtime.view);
     for (i32 i = 0; i < 12; ++i) {
       const std::string text = std::to_string(i) + " enemies come from north and west, and bring all that they have";
-      post_match_message(runtime, text, 8, 0, 10);
+      post_match_message(runtime, text, sim::messages::aside, 0, no_player);
     }
     i32 rows = 0;
     for (i32 y = area.y; y < area.y + area.height; ++y) {
@@ -137,8 +137,10 @@ TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
     }
     const i32 row = message_log_rect(runtime, 1).height;
     EXPECT_GE(rows, row) << size;
-    if (size > 100) {
+    if (size > 100 || runtime.layout.placed) {
       EXPECT_LE(rows, battlefield_size(runtime.layout).height / 4 + 1) << size;
+    } else {
+      EXPECT_EQ(rows / row, runtime.view->line_capacity);
     }
     EXPECT_GT(row, smaller_row) << size;
     if (size == 100) smaller_row = row;

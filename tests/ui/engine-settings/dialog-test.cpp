@@ -156,6 +156,8 @@ TEST(SettingsDialog, HintsFollowWhatIsChosen) {
   EXPECT_EQ(hint(Setting::max_frame_rate, 1), "Steam Deck: starts at the screen's 90 fps.");
   dialog.acceleration.state = AccelerationState::full;
   EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "Full in use: the graphics card draws the view.");
+  dialog.acceleration.state = static_cast<AccelerationState>(30);
+  EXPECT_EQ(hint(Setting::hardware_acceleration, 0), "");
   dialog.draft.menu_scaling = MenuScaling::whole_steps;
   EXPECT_EQ(hint(Setting::menu_scaling, 1), "smaller menus, every pixel square.");
 }

@@ -73,7 +73,7 @@ std::string_view waiting_text(const AccelerationStatus& status) {
 }  // namespace
 
 std::string_view acceleration_text(const AccelerationStatus& status, std::size_t line) {
-  if (line > 1) return {};
+  if (line > 1 || static_cast<std::size_t>(status.state) >= std::size(status_texts)) return {};
   const StatusText& text = base::said_of(status_texts, status.state);
   if (line == 0) return text.first.empty() ? waiting_text(status) : text.first;
   if (!text.second.empty()) return text.second;
