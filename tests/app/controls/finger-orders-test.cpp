@@ -1,6 +1,10 @@
 // Fingers on the battlefield: the map to its edges, its units, and orders to them.
+#include <set>
+
 #include "app/controls/touch/fingers/radial-orders.h"
+#include "app/controls/touch/touch-state.h"
 #include "app/match/battle-panels/message-log.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -144,6 +148,38 @@ TEST_P(FingersInAMatch, ReadMessagesInTheirOwnTextSize) {
     }
     EXPECT_GT(row, smaller_row) << size;
     if (size == 100) smaller_row = row;
+  }
+}
+
+// Also in a window of this size that is played with the mouse.
+TEST_P(FingersInAMatch, ReadLongLinesOfTheChatFromTheirBeginning) {
+  std::string line;
+  for (i32 word = 10; line.size() < 190; ++word) line += std::to_string(word) + "th ";
+  runtime.settings.make().settings.modern_fonts = true;
+  for (const bool fingers : {true, false}) {
+    touch_state(runtime).touch_forced = fingers;
+    for (const i32 size : {100, 150, 280}) {
+      runtime.settings.get()->settings.text_size = size;
+      apply_output_mode(runtime);
+      ASSERT_EQ(runtime.layout.placed, fingers && run.phone);
+      sim::messages::clear_messages(*runtime.view);
+      say_in_match(runtime, "before");
+      say_in_match(runtime, line);
+      post_match_message(runtime, "Trooper: Under Attack", sim::messages::report, 0, no_player);
+      const auto area = overlay_area(runtime);
+      std::set<std::string> shown;
+      for (i32 y = area.y; y < area.y + area.height; ++y) {
+        if (const auto* entry = message_at(runtime, static_cast<f32>(area.x) + 20, static_cast<f32>(y), 0))
+          shown.insert(entry->text);
+      }
+      std::string all;
+      for (const std::string& part : shown) all += part.substr(part.find(' ') + 1) + ' ';
+      for (i32 word = 10; word < 10 + 38; ++word) {
+        const std::string named = std::to_string(word) + "th ";
+        EXPECT_NE(all.find(named), all.npos) << named << size << (fingers ? " fingers" : " mouse");
+      }
+      EXPECT_NE(all.find("Under Attack"), all.npos);
+    }
   }
 }
 

@@ -100,6 +100,38 @@ TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
   EXPECT_EQ(lines[2].logo_side, 8);
 }
 
+TEST(MessageLog, KeepsAllPartsOfWhatWasSaidLast) {
+  const auto log = log_of(20, 3, {});
+  const auto post = [&](const std::string& text, u8 kind, u8 player, i32 ticks_later) {
+    log->view.world.game_tick += ticks_later;
+    sim::messages::post_message(log->view, text.c_str(), kind, 0, player, {});
+  };
+  const std::string full(50, 'x');
+  const auto texts = [&](i32 most_rows) {
+    std::string all;
+    for (const LogLine& line :
+         lay_out_message_log(log->view, {.row_height = 10, .most_rows = most_rows, .rows_of = {}}))
+      all += line.entry->text[0];
+    return all;
+  };
+  using namespace sim::messages;
+  post("a" + full, chat, 1, 0);
+  post("b", chat, 1, 2);
+  post("c" + full, chat, 2, 90);
+  post("d" + full, chat, 2, 0);
+  post("e", chat, 2, 2);
+  EXPECT_EQ(texts(9), "abcde");
+  EXPECT_EQ(texts(4), "cde") << "no line without its beginning";
+  EXPECT_EQ(texts(1), "cde");
+  post("f", report, 10, 30);
+  post("g", report, 10, 30);
+  EXPECT_EQ(texts(6), "cdefg");
+  EXPECT_EQ(texts(2), "cdeg");
+  post("h", chat, 2, 30);
+  post("i", chat, 2, 2);
+  EXPECT_EQ(texts(1), "i") << "short lines are lines of their own";
+}
+
 TEST(StatusStrip, SlidesUpAndBack) {
   StatusStrip strip;
   std::vector<i32> steps;

@@ -127,8 +127,8 @@ i32 message_text_size(Runtime& runtime) {
   return std::min(present::game_text_size(), most);
 }
 
-i32 message_log_step(Runtime& runtime) {
-  return (message_font(runtime).height * message_text_size(runtime) + 50) / 100;
+i32 message_row_height(Runtime& runtime, i32 text_size) {
+  return (message_font(runtime).height * text_size + 50) / 100;
 }
 
 // Where the panel of the allies' stores begins, unless it was moved over the log itself.
@@ -155,19 +155,18 @@ i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
 struct ShownLog {
   LogPaint paint;
   std::vector<LogLine> lines;
+  bool fits;
 };
 
-std::optional<ShownLog> shown_log(Runtime& runtime) {
-  const HudPage& page = hud_page(runtime);
-  if (!runtime.match || page.side.empty()) return {};
+ShownLog log_with(Runtime& runtime, i32 text_size) {
   const present::GameTextSettings settings = present::game_text_settings();
   const auto area = overlay_area_on_picture(runtime);
   const auto panel = panel_beside_log(runtime);
   const LogPaint paint{runtime,
-                       page.resources.font,
+                       hud_page(runtime).resources.font,
                        hud_text_scale(runtime),
-                       message_text_size(runtime),
-                       message_log_step(runtime),
+                       text_size,
+                       message_row_height(runtime, text_size),
                        log_corner(runtime),
                        panel.value_or(area.x + area.width),
                        chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background),
@@ -177,7 +176,21 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
   if (settings.style.modern || panel) {
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
-  return ShownLog{paint, ui::hud::lay_out_message_log(*runtime.view, room)};
+  const std::vector<LogLine> lines = ui::hud::lay_out_message_log(*runtime.view, room);
+  i32 rows = 0;
+  for (const LogLine& line : lines) rows += line.rows;
+  return {paint, lines, room.most_rows == 0 || rows <= room.most_rows};
+}
+
+// Texts are as large as the player wants them, but for a long line of the chat that has no room then.
+std::optional<ShownLog> shown_log(Runtime& runtime) {
+  if (!runtime.match || hud_page(runtime).side.empty()) return {};
+  i32 size = message_text_size(runtime);
+  for (;;) {
+    ShownLog log = log_with(runtime, size);
+    if (log.fits || size <= 100) return log;
+    size = std::max(size * 9 / 10, 100);
+  }
 }
 
 }  // namespace
@@ -218,7 +231,8 @@ ui::display_layout::Rect message_log_rect(Runtime& runtime, i32 rows) {
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
   const CanvasPoint corner = log_corner(runtime);
   const i32 x = corner.x - on_picture.x, y = corner.y - on_picture.y;
-  const i32 height = rows * battlefield_text_scale(runtime.layout) * message_log_step(runtime);
+  const i32 height =
+      rows * battlefield_text_scale(runtime.layout) * message_row_height(runtime, message_text_size(runtime));
   return {area.x + x, area.y + y, area.width - x, std::min(height, std::max(0, area.height - y))};
 }
 
