@@ -41,6 +41,21 @@ TEST_F(Log, KeepsAsManyLinesAsItMay) {
   EXPECT_EQ(messages::message_line(view, 30), nullptr);
 }
 
+TEST_F(Log, CountsALongLineOfTheChatAsOne) {
+  view.line_capacity = 2;
+  const std::string full(50, 'x');
+  const auto say = [&](const std::string& text, u8 player) {
+    messages::post_message(view, text.c_str(), messages::chat, 0, player, hooks);
+  };
+  for (const std::string& part : {"a" + full, "b" + full, std::string{"c"}}) say(part, 1);
+  say("d", 2);
+  EXPECT_EQ(shown(view).size(), 4u);
+  say("e", 3);
+  EXPECT_THAT(shown(view), testing::ElementsAre("d", "e"));
+  for (i32 i = 0; i < 70; ++i) say("f" + full, 1);  // more than the ring holds
+  EXPECT_EQ(shown(view).size(), messages::ring_size - 1);
+}
+
 TEST_F(Log, CutsNoCharacterInTwo) {
   const std::string sixty_two(62, 'a');
   const struct {

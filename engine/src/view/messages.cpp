@@ -20,6 +20,7 @@ constexpr u8 system_line = 10;  // in place of a player
 constexpr std::size_t text_bytes = line_bytes - 1;
 
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
+u16 before(u16 place) { return static_cast<u16>((place ? place : ring_size) - 1); }
 
 // Where a text has to end so that it fits and no character is cut in two.
 std::size_t fitting_bytes(std::string_view text) {
@@ -85,6 +86,24 @@ const char* translate(const Hooks& hooks, const char* text) {
 
 void clear_messages(WorldView& view) { view.message_head = view.message_tail = 0; }
 
+bool goes_on(const MessageEntry& part, const MessageEntry& next) {
+  constexpr i32 apart = 15;  // ticks, where they come from another machine
+  const auto is_chat = [](const MessageEntry& entry) { return (entry.flags & entry_flag::kind_mask) == chat; };
+  return is_chat(part) && is_chat(next) && part.player_byte == next.player_byte && next.tick - part.tick <= apart &&
+         bounded(part.text, line_bytes).size() > line_bytes / 2;  // all but the last are nearly full
+}
+
+u16 newest_texts(const WorldView& view, i32 texts) {
+  u16 first = view.message_head;
+  while (first != view.message_tail) {
+    const u16 older = before(first);
+    const bool whole = first == view.message_head || !goes_on(view.messages[older], view.messages[first]);
+    if (whole && texts-- <= 0) break;
+    first = older;
+  }
+  return first;
+}
+
 bool expire_oldest_message(WorldView& view) {
   if (view.message_tail == view.message_head) return false;
   if (view.messages[view.message_tail].tick + ticks_a_second * view.text_scroll + ticks_a_second >=
@@ -129,12 +148,8 @@ void cycle_reported_units(WorldView& view, const Hooks& hooks) {
 
 void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
   if (!text || *text == 0 || view.line_capacity == 0) return;
-  // One place always stays free, so that a full log differs from an empty one. Whatever the setting says, the log holds
-  // at least a line and no more than its ring: else lines would be lost unread.
-  const i32 most = std::clamp<i32>(view.line_capacity, 1, ring_size - 1);
-  i32 lines = (view.message_head + static_cast<i32>(ring_size) - view.message_tail) % static_cast<i32>(ring_size);
-  for (; lines >= most; --lines) view.message_tail = after(view.message_tail);
-
+  // One place always stays free, so that a full log differs from an empty one.
+  if (after(view.message_head) == view.message_tail) view.message_tail = after(view.message_tail);
   MessageEntry& entry = view.messages[view.message_head];
   const std::string_view line = bounded(text, line_bytes + 4);
   std::memset(entry.text, 0, sizeof entry.text);
@@ -144,6 +159,8 @@ void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 playe
   entry.unit = unit;
   entry.player_byte = player_byte;
   view.message_head = after(view.message_head);
+  // Whatever the setting says, what is new can be read.
+  view.message_tail = newest_texts(view, std::max(view.line_capacity, 1));
   if (player_byte != system_line && hooks.play_sound) hooks.play_sound(hooks.user, "MessageArrived");
   if (hooks.changed) hooks.changed(hooks.user);
 }

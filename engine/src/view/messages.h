@@ -50,6 +50,10 @@ void set_log_options(WorldView& view, i32 capacity, i32 scroll, i32 style, u32 s
 const char* message_line(const WorldView& view, u32 index);
 const char* translate(const Hooks& hooks, const char* text);
 void clear_messages(WorldView& view);
+// Whether `next` goes on with a line of the chat that was too long for one message.
+bool goes_on(const MessageEntry& part, const MessageEntry& next);
+// Where the newest texts begin, lines of the chat with all their parts.
+u16 newest_texts(const WorldView& view, i32 texts);
 bool expire_oldest_message(WorldView& view);
 
 // They bring the view to the unit that a message reports.

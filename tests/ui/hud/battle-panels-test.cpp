@@ -39,7 +39,7 @@ std::unique_ptr<Log> log_of(i32 capacity, i32 style, std::initializer_list<u8> k
 
 std::string shown(const WorldView& view, const LogRoom& room = {.row_height = 10, .most_rows = 0, .rows_of = {}}) {
   std::string texts;
-  for (const LogLine& line : lay_out_message_log(view, room)) texts += line.entry->text;
+  for (const LogLine& line : lay_out_message_log(view, room).lines) texts += line.entry->text;
   return texts;
 }
 
@@ -91,10 +91,10 @@ TEST(MessageLog, TheOldestMakeRoomForTheNewest) {
   const auto log = log_of(10, 2, {1, 1, 1});
   const LogRoom two_rows_each{.row_height = 10, .most_rows = 3, .rows_of = [](const char*, i32) { return 2; }};
   EXPECT_EQ(shown(log->view, two_rows_each), "c");
-  EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).front().y, log_top);
+  EXPECT_EQ(lay_out_message_log(log->view, two_rows_each).lines.front().y, log_top);
 
   log->view.messages[2].player_byte = 3;
-  const auto lines = lay_out_message_log(log->view, {.row_height = 10, .most_rows = 0, .rows_of = {}});
+  const auto lines = lay_out_message_log(log->view, {.row_height = 10, .most_rows = 0, .rows_of = {}}).lines;
   EXPECT_EQ(lines[0].x, log_left);
   EXPECT_EQ(lines[2].x, 150) << "beside the mark of who speaks";
   EXPECT_EQ(lines[2].logo_side, 8);
@@ -109,27 +109,32 @@ TEST(MessageLog, KeepsAllPartsOfWhatWasSaidLast) {
   const std::string full(50, 'x');
   const auto texts = [&](i32 most_rows) {
     std::string all;
-    for (const LogLine& line :
-         lay_out_message_log(log->view, {.row_height = 10, .most_rows = most_rows, .rows_of = {}}))
-      all += line.entry->text[0];
-    return all;
+    const auto log_shown = lay_out_message_log(log->view, {.row_height = 10, .most_rows = most_rows, .rows_of = {}});
+    for (const LogLine& line : log_shown.lines) all += line.entry->text[0];
+    return all + (log_shown.crowded ? " crowded" : "");
   };
   using namespace sim::messages;
-  post("a" + full, chat, 1, 0);
-  post("b", chat, 1, 2);
-  post("c" + full, chat, 2, 90);
-  post("d" + full, chat, 2, 0);
-  post("e", chat, 2, 2);
-  EXPECT_EQ(texts(9), "abcde");
-  EXPECT_EQ(texts(4), "cde") << "no line without its beginning";
-  EXPECT_EQ(texts(1), "cde");
-  post("f", report, 10, 30);
+  post("a", chat, 1, 0);
+  post("b" + full, chat, 1, 90);
+  post("c", chat, 1, 2);
+  post("d" + full, chat, 2, 90);
+  post("e" + full, chat, 2, 0);
+  post("f", chat, 2, 2);
+  EXPECT_EQ(texts(7), "abcdef");
+  EXPECT_EQ(texts(6), "abcdef");
+  EXPECT_EQ(texts(5), "bcdef crowded") << "a report would have no room";
+  EXPECT_EQ(texts(4), "def crowded") << "no line without its beginning";
+  EXPECT_EQ(texts(1), "def crowded");
   post("g", report, 10, 30);
-  EXPECT_EQ(texts(6), "cdefg");
-  EXPECT_EQ(texts(2), "cdeg");
-  post("h", chat, 2, 30);
-  post("i", chat, 2, 2);
-  EXPECT_EQ(texts(1), "i") << "short lines are lines of their own";
+  post("h", report, 10, 30);
+  EXPECT_EQ(texts(6), "bcdefh");
+  EXPECT_EQ(texts(4), "defh crowded");
+  log->view.line_capacity = 3;
+  EXPECT_EQ(texts(9), "defgh") << "a long line is one of those that the player has asked for";
+  post("i", chat, 2, 30);
+  post("j", chat, 2, 2);
+  EXPECT_EQ(texts(2), "ij crowded") << "short lines are lines of their own";
+  EXPECT_EQ(texts(1), "j crowded");
 }
 
 TEST(StatusStrip, SlidesUpAndBack) {

@@ -23,51 +23,52 @@ bool shown(const WorldView& view, u8 kind) {
 
 bool is_chat(const LogLine& line) { return (line.entry->flags & messages::entry_flag::kind_mask) == messages::chat; }
 
-// A long line of the chat comes in parts, each a message of its own, and all but the last nearly full.
-bool said_on(const LogLine& part, const LogLine& next) {
-  constexpr i32 apart = 15;  // ticks, where they come from another machine
-  return is_chat(part) && is_chat(next) && part.entry->player_byte == next.entry->player_byte &&
-         next.entry->tick - part.entry->tick <= apart && std::strlen(part.entry->text) > messages::line_bytes / 2;
-}
-
-i32 rows_of(const std::vector<LogLine>& lines) {
+struct Text {
+  std::vector<LogLine> lines;  // those of the chat may be too long for one
   i32 rows = 0;
-  for (const LogLine& line : lines) rows += line.rows;
-  return rows;
-}
+  i32 weight = 0;  // what weighs less makes room first
+};
 
-// The oldest go, lines of the chat with all their parts. The newest always stays, and so does what was said last.
-void make_room(std::vector<LogLine>& lines, i32 most_rows) {
-  i32 rows = rows_of(lines);
-  std::vector<std::vector<LogLine>> texts;
+// The newest weighs most, and so does what was said last. Next comes what that may answer.
+std::vector<Text> texts_of(const std::vector<LogLine>& lines) {
+  std::vector<Text> texts;
   for (const LogLine& line : lines) {
-    if (texts.empty() || !said_on(texts.back().back(), line)) texts.emplace_back();
-    texts.back().push_back(line);
+    if (texts.empty() || !messages::goes_on(*texts.back().lines.back().entry, *line.entry)) texts.emplace_back();
+    texts.back().lines.push_back(line);
+    texts.back().rows += line.rows;
   }
-  const auto said = std::find_if(texts.rbegin(), texts.rend(), [](const auto& text) { return is_chat(text.front()); });
-  lines.clear();
-  for (const auto& text : texts) {
-    const bool stays = &text == &texts.back() || (said != texts.rend() && &text == &*said);
-    if (rows > most_rows && !stays)
-      rows -= rows_of(text);
-    else
-      lines.insert(lines.end(), text.begin(), text.end());
-  }
+  if (!texts.empty()) texts.back().weight = 2;
+  i32 weight = 2;
+  for (auto text = texts.rbegin(); text != texts.rend() && weight > 0; ++text)
+    if (is_chat(text->lines.front())) text->weight = weight--;
+  return texts;
 }
 
-u32 first_of(const WorldView& view) {
-  u32 at = view.message_head % ring_size;
-  for (i32 i = 0; i < view.line_capacity && at != view.message_tail; ++i) at = (at + ring_size - 1) % ring_size;
-  return at;
+// True where a text went that has some weight, or the next report would push one out.
+bool make_room(std::vector<LogLine>& lines, i32 most_rows) {
+  std::vector<Text> texts = texts_of(lines);
+  i32 rows = 0, with_weight = !texts.empty() && is_chat(texts.back().lines.front());
+  for (const Text& text : texts) rows += text.rows, with_weight += text.weight ? text.rows : 0;
+  for (const i32 weight : {0, 1}) {
+    std::erase_if(texts, [&](const Text& text) {
+      const bool goes = rows > most_rows && text.weight == weight;
+      if (goes) rows -= text.rows;
+      return goes;
+    });
+  }
+  lines.clear();
+  for (const Text& text : texts) lines.insert(lines.end(), text.lines.begin(), text.lines.end());
+  return with_weight > most_rows;
 }
 
 }  // namespace
 
-std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room) {
-  std::vector<LogLine> lines;
-  if (view.line_capacity == 0) return lines;
+MessageLog lay_out_message_log(const WorldView& view, const LogRoom& room) {
+  MessageLog log;
+  std::vector<LogLine>& lines = log.lines;
+  if (view.line_capacity == 0) return log;
   const i32 logo = room.row_height * 8 / 10, beside_logo = log_left + logo * 3 / 2;
-  for (u32 at = first_of(view), i = 0; at != view.message_head && i < ring_size; at = (at + 1) % ring_size, ++i) {
+  for (u32 at = messages::newest_texts(view, view.line_capacity); at != view.message_head; at = (at + 1) % ring_size) {
     const MessageEntry& entry = view.messages[at];
     const u8 kind = entry.flags & messages::entry_flag::kind_mask;
     if (view.log_style == kill_leads) {
@@ -84,13 +85,13 @@ std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& r
     if (room.rows_of) line.rows = std::max(1, room.rows_of(entry.text, line.x));
   }
 
-  if (room.most_rows > 0) make_room(lines, room.most_rows);
+  if (room.most_rows > 0) log.crowded = make_room(lines, room.most_rows);
   i32 y = log_top;
   for (LogLine& line : lines) {
     line.y = y;
     y += line.rows * room.row_height;
   }
-  return lines;
+  return log;
 }
 
 i32 highest_message_row(i32 width, i32 height) {

@@ -26,7 +26,12 @@ struct LogRoom {
   std::function<i32(const char* text, i32 x)> rows_of;  // none: one each
 };
 
-std::vector<LogLine> lay_out_message_log(const WorldView& view, const LogRoom& room);
+struct MessageLog {
+  std::vector<LogLine> lines;
+  bool crowded = false;  // smaller letters would leave room for more of what players have just said
+};
+
+MessageLog lay_out_message_log(const WorldView& view, const LogRoom& room);
 
 // With which the longest message, broken into rows, fits into a log of this size.
 i32 highest_message_row(i32 width, i32 height);

@@ -111,8 +111,13 @@ CanvasPoint log_corner(Runtime& runtime) {
   return overlay_point(runtime, ui::hud::log_left, std::max(ui::hud::log_top, clock_line_end(runtime)));
 }
 
-// What large texts may take: a quarter of the view, also of what lies below a phone's controls.
-i32 large_log_height(Runtime& runtime) { return battlefield_size(runtime.layout).height / 4; }
+// What large texts may take: a quarter of the view, also of what lies below a phone's controls. In a small window a
+// long line of the chat, the answer to it and a report still have room in the usual size.
+i32 large_log_height(Runtime& runtime) {
+  constexpr i32 least_rows = 6;
+  return std::max(battlefield_size(runtime.layout).height / 4,
+                  least_rows * message_font(runtime).height * battlefield_text_scale(runtime.layout));
+}
 
 // In percent. Messages lie over the battlefield: they grow with the bars and no further, or a few would hide a base.
 // On a phone, whose bars keep their size, they grow as long as the log has room for a long one.
@@ -154,8 +159,7 @@ i32 message_log_most_rows(Runtime& runtime, const LogPaint& paint) {
 
 struct ShownLog {
   LogPaint paint;
-  std::vector<LogLine> lines;
-  bool fits;
+  ui::hud::MessageLog log;
 };
 
 ShownLog log_with(Runtime& runtime, i32 text_size) {
@@ -172,14 +176,11 @@ ShownLog log_with(Runtime& runtime, i32 text_size) {
                        chat_backdrop_shown(runtime) || (settings.style.modern && settings.style.background),
                        panel.has_value()};
   ui::hud::LogRoom room{.row_height = paint.row_height, .most_rows = 0, .rows_of = {}};
-  if (settings.style.modern) room.most_rows = message_log_most_rows(runtime, paint);
+  room.most_rows = settings.style.modern ? message_log_most_rows(runtime, paint) : runtime.view->line_capacity;
   if (settings.style.modern || panel) {
     room.rows_of = [&](const char* text, i32 x) { return static_cast<i32>(paint.rows(text, x).size()); };
   }
-  const std::vector<LogLine> lines = ui::hud::lay_out_message_log(*runtime.view, room);
-  i32 rows = 0;
-  for (const LogLine& line : lines) rows += line.rows;
-  return {paint, lines, room.most_rows == 0 || rows <= room.most_rows};
+  return {paint, ui::hud::lay_out_message_log(*runtime.view, room)};
 }
 
 // Texts are as large as the player wants them, but for a long line of the chat that has no room then.
@@ -187,8 +188,8 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
   if (!runtime.match || hud_page(runtime).side.empty()) return {};
   i32 size = message_text_size(runtime);
   for (;;) {
-    ShownLog log = log_with(runtime, size);
-    if (log.fits || size <= 100) return log;
+    ShownLog shown = log_with(runtime, size);
+    if (!shown.log.crowded || size <= 100) return shown;
     size = std::max(size * 9 / 10, 100);
   }
 }
@@ -196,28 +197,28 @@ std::optional<ShownLog> shown_log(Runtime& runtime) {
 }  // namespace
 
 void draw_match_message_log(Runtime& runtime) {
-  const auto log = shown_log(runtime);
-  if (!log) return;
+  const auto shown = shown_log(runtime);
+  if (!shown) return;
   // Boxes reach into the rows beside them, so they all come first.
-  for (const LogLine& line : log->lines)
-    if (log->paint.backdrop) log->paint.dark_boxes(line);
-  for (const LogLine& line : log->lines) log->paint.line(line);
+  for (const LogLine& line : shown->log.lines)
+    if (shown->paint.backdrop) shown->paint.dark_boxes(line);
+  for (const LogLine& line : shown->log.lines) shown->paint.line(line);
 }
 
 MessageEntry* message_at(Runtime& runtime, f32 x, f32 y, f32 reach) {
   paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
-  const auto log = shown_log(runtime);
-  if (!log) return nullptr;
+  const auto shown = shown_log(runtime);
+  if (!shown) return nullptr;
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
   const f32 column = x - static_cast<f32>(area.x - on_picture.x), row = y - static_cast<f32>(area.y - on_picture.y);
   const LogLine* nearest = nullptr;
-  for (const LogLine& line : log->lines) {
-    const CanvasPoint corner = log->paint.place(line.x, line.y);
+  for (const LogLine& line : shown->log.lines) {
+    const CanvasPoint corner = shown->paint.place(line.x, line.y);
     i32 width = 0;
-    for (const std::string& words : log->paint.rows(line.entry->text, line.x))
-      width = std::max(width, ui::frontend_renderer::scaled_text_width(log->paint.text(words)));
+    for (const std::string& words : shown->paint.rows(line.entry->text, line.x))
+      width = std::max(width, ui::frontend_renderer::scaled_text_width(shown->paint.text(words)));
     const f32 left = static_cast<f32>(corner.x), top = static_cast<f32>(corner.y);
-    const f32 height = static_cast<f32>(line.rows * log->paint.row_height * log->paint.scale);
+    const f32 height = static_cast<f32>(line.rows * shown->paint.row_height * shown->paint.scale);
     const f32 distance = std::max({top - row, row - top - height, 0.0f});
     if (column < left || column >= left + static_cast<f32>(width) || distance > reach) continue;
     nearest = &line;
