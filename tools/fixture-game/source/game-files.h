@@ -45,6 +45,7 @@ void add_texts(Game& game);  // the files of `content/texts` as they stand
 void add_palettes(Game& game);
 void add_textures(Game& game);
 void add_units(Game& game);  // fills `units`, so it comes before all that is made from them
+std::string unit_name(const Block& unit, std::string_view language);  // in English where there is no other
 void add_side_data(Game& game);
 void add_unit_pictures(Game& game);
 void add_fonts(Game& game);

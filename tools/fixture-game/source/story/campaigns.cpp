@@ -1,4 +1,5 @@
 // Campaigns: their lists of missions, with briefings and narrations.
+#include <algorithm>
 #include <map>
 
 #include "paint/noise.h"
@@ -62,9 +63,15 @@ std::string briefing(const Mission& mission, const Battlefield& field, const Wor
   return text_of_lines(lines);
 }
 
-// The steps fill the first page; what they mean for each kind of hand stands on the next.
-std::string lesson(const Battlefield& field, const Words& words) {
-  const auto say = [&words](const std::string& text) { return said(words, text); };
+// The steps fill the first page; what they mean for each kind of hand stands on the next. "{tank}" is the laser tank of
+// the player's side.
+std::string lesson(const Battlefield& field, const Words& words, const std::string& tank) {
+  const auto say = [&](const std::string& text) {
+    constexpr std::string_view name = "{tank}";
+    std::string out = said(words, text);
+    if (const auto at = out.find(name); at != out.npos) out.replace(at, name.size(), tank);
+    return out;
+  };
   std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
   for (const std::string& step : field.steps) lines.push_back(std::to_string(lines.size() - 3) + ". " + say(step));
   static constexpr const char* headings[] = {"WITH A MOUSE", "WITH A GAMEPAD", "WITH FINGERS"};
@@ -101,10 +108,12 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
     field.plan.header.set("UseOnlyUnits", name);
   }
   add_map(game, field.plan, mission, name);
-  const auto brief = [&](const Words& known) {
-    return field.hands.empty() ? briefing(mission, field, known) : lesson(field, known);
+  const auto tank = std::ranges::find(game.units, mission.side == "ARM" ? "ARMFLASH" : "FXCTANK", &Block::name);
+  const auto brief = [&](const Words& known, const std::string& language) {
+    return field.hands.empty() ? briefing(mission, field, known)
+                               : lesson(field, known, unit_name(*tank, language));
   };
-  game.text(words + ".txt", brief({}));
+  game.text(words + ".txt", brief({}, ""));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
   Block entry{"MISSION" + std::to_string(mission.number - 1), {}, {}};
   entry.set("missionfile", mission.map + ".ota");
@@ -112,7 +121,7 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
   for (const auto& [language, known] : languages) {
     if (!known.contains(mission.stake)) continue;
     entry.set(language + "missionname", number + said(known, mission.title));
-    game.text("camps/briefs-" + lower(language) + "/" + lower(name) + ".txt", brief(known));
+    game.text("camps/briefs-" + lower(language) + "/" + lower(name) + ".txt", brief(known, language));
   }
   campaign.missions.push_back(std::move(entry));
 }

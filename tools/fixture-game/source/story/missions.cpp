@@ -110,7 +110,7 @@ struct Army {
   std::vector<std::string> machines, buildings;
 };
 
-const Army& army_of(bool arm) {
+Army army_of(bool arm) {
   static const Army blue{"ARMCOM",
                          "ARMLAB",
                          {"ARMPW", "ARMPW", "ARMFLASH", "ARMSAM", "ARMWAR", "ARMFAV"},
@@ -120,9 +120,18 @@ const Army& army_of(bool arm) {
   return arm ? blue : red;
 }
 
+// In a drill both have the same, so that those win who use them better.
+Army drill_army(bool arm) {
+  Army army = army_of(arm);
+  army.machines = arm ? std::vector<std::string>{"ARMPW", "ARMFLASH", "ARMSAM", "ARMPW"}
+                      : std::vector<std::string>{"CORAK", "FXCTANK", "CORMIST", "CORAK"};
+  return army;
+}
+
 struct Camp {
   Spot middle, enemy;
   int machines, buildings;
+  bool led = true;  // by a commander
 };
 
 // The machines stand in a line towards the enemy, the buildings behind them between the ore fields.
@@ -130,7 +139,7 @@ void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
   const int angle = facing(camp.middle, camp.enemy);
   const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f;
   auto at = [&](float forward, float down) { return Spot{camp.middle.x + ahead * forward, camp.middle.z + down}; };
-  add_unit(schema, army.commander, player, camp.middle, angle);
+  if (camp.led) add_unit(schema, army.commander, player, camp.middle, angle);
   for (std::size_t i = 0; i < static_cast<std::size_t>(camp.machines); ++i)
     add_unit(schema, army.machines[i % army.machines.size()], player, at(70, 32 * static_cast<float>(i) - 60), angle);
   const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110)};
@@ -163,8 +172,8 @@ std::string direction(Spot from, Spot to) {
 }
 
 void choose_goal(Battlefield& field, const Mission& mission, const std::string& where) {
-  const Army& foe = army_of(mission.side != "ARM");
-  const int kind = mission.drill ? 0 : (mission.number + 2) % 3;
+  const Army foe = army_of(mission.side != "ARM");
+  const int kind = mission.drill ? 2 : (mission.number + 2) % 3;
   if (kind == 1) {
     set_goal(field.plan, "KillAllOfType", foe.works);
     field.goal = "Destroy every works that builds their walkers. Their camp lies to the " + where + ".";
@@ -174,6 +183,7 @@ void choose_goal(Battlefield& field, const Mission& mission, const std::string& 
   } else {
     field.goal = "Destroy their commander. The camp lies to the " + where + ".";
   }
+  if (mission.drill) field.goal = "Destroy all their machines. They stand in the " + where + ".";
 }
 
 Battlefield usual(const Game& game, const Mission& mission) {
@@ -196,10 +206,13 @@ Battlefield usual(const Game& game, const Mission& mission) {
     Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
     if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
     // Who plays a drill has no time to build, and is to win it at the first try.
-    const int own_machines = mission.drill ? 8 - level : 6 - level;
-    const int foes = mission.drill ? 2 + level : 3 + level + mission.number / 12;
-    add_camp(schema, army_of(arm), own_player, {own, foe, own_machines, 1});
-    add_camp(schema, army_of(!arm), foe_player, {foe, own, foes, 2 + (mission.number > 8)});
+    const int own_machines = mission.drill ? 8 : 6 - level;
+    const int foes = mission.drill ? 4 + level : 3 + level + mission.number / 12;
+    const auto army = mission.drill ? drill_army : army_of;
+    add_camp(schema, army(arm), own_player, {own, foe, own_machines, 1});
+    // A commander without a camp to lead would fall to the first shot of another, and end the drill.
+    add_camp(schema, army(!arm), foe_player, {foe, own, foes, 2 + (mission.number > 8), !mission.drill});
+    if (mission.drill) schema.set("aiprofile", "IDLE");
     ++level;
   }
   return out;

@@ -11,6 +11,9 @@
 namespace fixture {
 namespace {
 
+constexpr const char* languages[][2] = {
+    {"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
+
 // Copies what `block` does not say itself from the block that it is like.
 Block complete(const Block& block, const std::map<std::string, const Block*>& all) {
   const std::string pattern = block.get("_like");
@@ -50,15 +53,13 @@ Block definition(const Block& unit, int number) {
             "Copyright 1997 Thornel Entertainment. (The line that the engine asks for: this file is ours.)");
   }
   out.set("soundcategory", unit.name);
-  static constexpr const char* languages[][2] = {
-      {"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
   for (const auto& [key, value] : unit.values)
     if (key[0] != '_') out.set(key, value);
-  for (const auto& [key, word] : languages) {
+  for (const auto& [key, language] : languages) {
     const auto texts = split(unit.get(key), '|');
     if (texts.size() != 2)
       throw std::runtime_error("units.tdf: [" + unit.name + "] needs " + key + "=name|description");
-    out.set(std::string(word) + "name", texts[0]), out.set(std::string(word) + "description", texts[1]);
+    out.set(std::string(language) + "name", texts[0]), out.set(std::string(language) + "description", texts[1]);
   }
   if (unit.number("_remains")) out.set("corpse", wreck_name(unit));
   return out;
@@ -115,6 +116,12 @@ Livery livery_of(const std::string& side) {
 
 Model unit_model(const Game& game, const Block& unit) {
   return read_model(game.sources / "models" / (unit.get("_model") + ".txt"), livery_of(unit.get("side")));
+}
+
+std::string unit_name(const Block& unit, std::string_view language) {
+  for (const auto& [key, name] : languages)
+    if (name == language) return split(unit.get(key), '|').front();
+  return unit.get("name");
 }
 
 void add_units(Game& game) {
