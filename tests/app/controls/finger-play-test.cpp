@@ -356,8 +356,15 @@ TEST_P(FingersInAMatch, SeeAUnitsInformationAndCloseIt) {
   EXPECT_NE(colour(run.picture()), colour(before));
   run.tap(frame_point(at));
   EXPECT_FALSE(unit_info_open(runtime));
+  touch_dispatch_access::show_unit_info(runtime);
+  ASSERT_TRUE(unit_info_open(runtime));
+  FramePoint ground = run.ground_beside(run.troopers[0], 0, -96);
+  while (unit_info_covers(runtime, ground.x, ground.y)) ground.y -= 8;
+  run.tap(ground);
+  EXPECT_FALSE(unit_info_open(runtime)) << "a tap beside it, too";
   EXPECT_EQ(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
+
 TEST_P(FingersInAMatch, OpenTheRingOnTheUnitThatTheyCameDownOn) {
   const u16 walker = run.troopers[1];
   run.paused() = true;

@@ -200,6 +200,25 @@ TEST(TouchLayout, NoPictureOfTheGameHidesAControlsHelp) {
   });
 }
 
+TEST(TouchLayout, NorDoTheDrawersPicturesHideWhatTheyAre) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    HudState hud = busy_hud(view);
+    hud.sheet = Sheet::drawer;
+    hud.drawer_items = 6;
+    const Frame frame = lay_out(view, hud);
+    for (i32 x = frame.drawer_area.x + 20; x < right(frame.drawer_area); x += 20) {
+      for (i32 y = frame.drawer_area.y + 20; y < bottom(frame.drawer_area); y += 20) {
+        hud.tip = {"what it builds", {x, y}, 1};
+        const Rect tip = lay_out(view, hud).tip;
+        EXPECT_TRUE(holds(view.safe_area(), tip));
+        for (const Rect& picture : {frame.drawer_area, frame.top_bar, frame.minimap})
+          ASSERT_FALSE(overlap(tip, picture)) << x << ", " << y << " of " << view.width << "x" << view.height;
+      }
+    }
+  });
+}
+
 TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
   on_every_screen([](const Viewport& view) {
     for (const Point corner : {Point{0, 0}, Point{view.width - 1, view.height - 1}}) {

@@ -1,6 +1,10 @@
 #include "ui/touch/hud-layout.h"
 
 #include <algorithm>
+#include <cstdlib>
+#include <optional>
+#include <span>
+#include <vector>
 
 #include "ui/touch/frame-builder.h"
 
@@ -76,13 +80,23 @@ Rect tip_rect(const Viewport& view, Point at) {
 }
 
 // The game's own pictures are drawn over the controls, and would hide it.
-Rect beside(const Rect& tip, const Rect& picture, const Rect& room, i32 gap) {
-  if (!overlap(tip, picture)) return tip;
-  for (const Point at : {Point{right(picture) + gap, tip.y}, Point{picture.x - gap - tip.width, tip.y},
-                         Point{tip.x, bottom(picture) + gap}}) {
-    if (const Rect moved{at.x, at.y, tip.width, tip.height}; holds(room, moved)) return moved;
+Rect beside(const Rect& tip, std::span<const Rect> pictures, const Rect& room, i32 gap) {
+  std::vector<i32> xs{tip.x}, ys{tip.y};
+  for (const Rect& picture : pictures) {
+    if (empty(picture)) continue;
+    xs.insert(xs.end(), {right(picture) + gap, picture.x - gap - tip.width});
+    ys.insert(ys.end(), {bottom(picture) + gap, picture.y - gap - tip.height});
   }
-  return tip;
+  std::optional<Rect> nearest;
+  const auto way = [&tip](const Rect& at) { return std::abs(at.x - tip.x) + std::abs(at.y - tip.y); };
+  for (const i32 x : xs) {
+    for (const i32 y : ys) {
+      const Rect at{x, y, tip.width, tip.height};
+      const bool hidden = std::ranges::any_of(pictures, [&at](const Rect& picture) { return overlap(at, picture); });
+      if (!hidden && holds(room, at) && (!nearest || way(at) < way(*nearest))) nearest = at;
+    }
+  }
+  return nearest.value_or(tip);
 }
 
 const RingShape* open_ring(const HudState& hud) {
@@ -166,9 +180,8 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
     frame.tip = card_beside(*ring, view, frame);
     return frame;
   }
-  frame.tip = tip_rect(view, hud.tip.at);
-  for (const Rect& picture : {frame.top_bar, frame.minimap})
-    frame.tip = beside(frame.tip, picture, view.safe_area(), view.pt(8));
+  const Rect pictures[] = {frame.drawer_area, frame.top_bar, frame.minimap};
+  frame.tip = beside(tip_rect(view, hud.tip.at), pictures, view.safe_area(), view.pt(8));
   return frame;
 }
 

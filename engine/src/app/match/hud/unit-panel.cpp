@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
@@ -253,16 +254,19 @@ std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view but
   return lines;
 }
 
-// What the pointer means comes first, then what is selected.
+// What the pointer means comes first, then what is selected. A finger that was lifted means nothing any more.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
-  if (const auto button = build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))))
-    return draw_lines(runtime, *button);
-  if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
-  if (runtime.view->hover_unit)
-    return draw_one(runtime, unit_panel_snapshot(world, runtime.view->hover_unit, panel_host(runtime)));
-  if (const auto feature = of_feature_under_pointer(runtime)) return draw_lines(runtime, *feature);
   const std::vector<u16> units = selected_local_ids(runtime);
+  const bool lifted = touch_cursor(runtime).touch_owns_cursor && touch_finger_count(runtime) == 0;
+  const bool points = !lifted || units.empty();
+  const auto button = points ? build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))) : std::nullopt;
+  if (button) return draw_lines(runtime, *button);
+  if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
+  if (points && runtime.view->hover_unit)
+    return draw_one(runtime, unit_panel_snapshot(world, runtime.view->hover_unit, panel_host(runtime)));
+  if (const auto feature = points ? of_feature_under_pointer(runtime) : std::nullopt)
+    return draw_lines(runtime, *feature);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
   if (const auto several = ui::hud::selection_readout(world, units, translate_ui)) draw_lines(runtime, *several);
 }

@@ -12,6 +12,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
@@ -45,6 +46,7 @@ bool show_who_reports(Runtime& runtime, FramePoint at) {
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   // What is written stays until it is sent.
   if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
+  if (unit_info_open(runtime) && !unit_info_covers(runtime, at.x, at.y)) return press_unit_info_done(runtime);
   if (show_who_reports(runtime, at) || unpin_kill_board_at(runtime, at.x, at.y)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
   at = fat_finger_point(runtime, at);
