@@ -3,6 +3,7 @@
 
 #include <cstring>
 
+#include "base/game-loop.h"
 #include "linked-matches.h"
 #include "netgame/match/inboxes.h"
 #include "sim/match-runtime/combat/damage.h"
@@ -561,6 +562,45 @@ TEST(SharedMatch, OnlyThoseWhoPlayPauseIt) {
   EXPECT_TRUE(paused) << "a watcher's word counts";
   for (const u32 player : {0, 1}) net_match_player_left(all[2].net, all.first_id + player);
   EXPECT_TRUE(net_match_set_pause(all[2].net, false)) << "nobody else can";
+}
+
+TEST(SharedMatch, APauseEndsWithTheLastWhoAskedForIt) {
+  LinkedMatches all{4};
+  std::array<bool, 4> paused{};
+  for (u32 i = 0; i < 4; ++i) all[i].net.host.pause_changed = [&, i](u8, bool to) { paused[i] = to; };
+  const auto leave = [&](u32 player) {
+    all[player].stopped = true;
+    for (u32 i = 0; i < 4; ++i) {
+      if (!all[i].stopped) net_match_player_left(all[i].net, all.first_id + player);
+    }
+  };
+  for (const u8 player : {2, 3}) EXPECT_TRUE(net_match_set_pause(all[player].net, true));  // both at once
+  all.wait(100);
+  leave(3);
+  EXPECT_TRUE(paused[0] && paused[1]) << "another has asked for it, too";
+  leave(2);
+  EXPECT_FALSE(paused[0] || paused[1]);
+}
+
+TEST(SharedMatch, PlayersWaitForNoWatcherAndHeFollowsThem) {
+  LinkedMatches all{3};
+  const auto awaited = [&](u32 by, u32 whom) {
+    base::game_loop::Timing timing;
+    net_match_fill_peer_clocks(all[by].net, timing);
+    return timing.peers[whom].live != 0;
+  };
+  all.tick(10);
+  EXPECT_TRUE(awaited(0, 2));
+  for (auto& machine : all.machines) machine->game->world.setups[2].options |= setup_option::watching;
+  EXPECT_FALSE(awaited(0, 2));
+  EXPECT_TRUE(awaited(0, 1) && awaited(2, 1));
+  all[2].stopped = true;
+  all.tick(300);
+  EXPECT_EQ(net_match_watcher_lag(all[1].net), 0);
+  EXPECT_LT(net_match_longest_silence(all[0].net), 1000u);
+  all[2].stopped = false;
+  all.tick(10);
+  EXPECT_NEAR(net_match_watcher_lag(all[2].net), 300, 10);
 }
 
 // --- A hostile peer ---

@@ -5,6 +5,7 @@
 #include "data/match-rules.h"
 #include "hub.h"
 #include "ui/multiplayer/room/messages.h"
+#include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
 
 using namespace zq;
@@ -94,6 +95,47 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   EXPECT_EQ(ada.screens.lobby.session.player_count, 2);
   EXPECT_EQ(ada["PLAYER1"].text, "Clara");
   expect_in_step(*this);
+}
+
+TEST_F(BattleRoom, WhoAgreedToOtherTermsIsNoLongerReadyAndReadsWhy) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  const auto limit_a_unit = [&](i32 limit) {
+    unit_sync_set_limit(ada.lobby(), ada.lobby().units[1].id, limit);
+    unit_sync_set_enabled(ada.lobby(), ada.lobby().units[1].id, limit != 0);
+  };
+  const struct {
+    const char* why;  // empty for what nobody has to agree to
+    std::function<void()> change;
+  } cases[] = {{"The rules have", [&] { ada.press("CHEATING"); }},
+               {"The rules have", [&] { ada.press("COMMANDER"); }},
+               {"The rules have", [&] { local_info(ada.lobby()).metal += 5; }},
+               {"The map has",
+                [&] {
+                  ada.lobby().maps.select("Fjord");
+                  take_selected_map(ada.lobby());
+                }},
+               {"The limits of units have", [&] { limit_a_unit(0); }},
+               {"", [&] { ada.press("GAMEOPEN"); }},
+               {"", [&] { ada.press("SIDE0"); }},
+               {"", [&] { ada.say("hello"); }}};
+  for (const auto& [why, change] : cases) {
+    ada.press("READY0"), brian.press("READY0");
+    settle();
+    ASSERT_TRUE(lobby_ready_to_start(ada.lobby())) << why;
+    brian.lobby().session.chat = {};
+    change();
+    pass(1);
+    EXPECT_EQ(lobby_ready_to_start(ada.lobby()), !*why) << "before his answer, " << why;
+    settle();
+    EXPECT_EQ(has_option(ada.setup(brian.id()), setup_option::ready), !*why) << why;
+    if (*why) {
+      EXPECT_THAT(brian.chat(), ElementsAre(HasSubstr(why)));
+    }
+    expect_in_step(*this);
+    ada.press("READY0");
+    if (!*why) brian.press("READY0");
+  }
 }
 
 TEST_F(BattleRoom, AHostAmongComputersIsToldAtOnceThatSomebodyMustJoin) {

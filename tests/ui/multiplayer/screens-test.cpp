@@ -121,6 +121,36 @@ TEST_F(Screens, WhatIsPastedReplacesAName) {
   EXPECT_EQ(control("NICKNAME").text, "Grace") << "there is nothing to paste";
 }
 
+TEST_F(Screens, WhatIsTypedReplacesAnOldName) {
+  multiplayer_open(host);
+  press("SELECT");
+  const auto key = [&](SDL_Keycode code) {
+    app::ScreenInput input;
+    input.key = static_cast<i32>(code);
+    screen_event(host, input);
+  };
+  const auto type = [&](const char* text) {
+    app::ScreenInput input;
+    input.kind = app::ScreenInputKind::text;
+    input.text = text;
+    screen_event(host, input);
+  };
+  const struct {
+    std::function<void()> act;
+    const char* name;
+  } cases[] = {{[&] { type("E"), type("v"), key(SDLK_BACKSPACE), type("a"); }, "Ea"},
+               {[&] { key(SDLK_BACKSPACE), type("E"); }, "E"},
+               {[&] { key(SDLK_RIGHT), type("E"); }, "AdaE"},
+               {[&] { press("NICKNAME"), type("E"); }, "AdaE"}};  // once more
+  for (const auto& [act, name] : cases) {
+    press("GAMENAME"), press("NICKNAME");
+    host.main.panel.written = -1;
+    control("NICKNAME").text = "Ada";
+    act();
+    EXPECT_EQ(control("NICKNAME").text, name);
+  }
+}
+
 TEST_F(Screens, ALaunchedGuestWaitsTwentySecondsForTheHost) {
   block.kind = launch_kind::tcpip;
   block.address = "192.0.2.1";

@@ -68,6 +68,7 @@ void depart(NetMatch& net, u8 player, u8 reason) {
     seat.camera = {};
     if (net.match) clear_away(net, i);
   }
+  if (net.seats[machine].gone) end_pause_of(net, machine);
   if (!net.match || net.replay() || net_match_judge(net) == judge) return;
   net.match->world.judged_elsewhere = net_match_judge(net) != net.own_machine;
   retell_features(net);

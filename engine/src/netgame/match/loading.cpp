@@ -62,8 +62,9 @@ void start_running(NetMatch& net) {
     Unit* const commander = net.seats[i].local ? commander_of(net, i) : nullptr;
     if (commander) commander->action_timer = static_cast<u32>(net.rules.commander_tick);
   }
-  if (!net.rules.autopause || net.host_machine == no_machine) return;
+  if (!net.rules.autopause || net.host_machine == no_machine || net.seats[net.host_machine].gone) return;
   net.held_by_autopause = true;
+  note_pause(net, net.host_machine, true);
   tell(net.host.pause_changed, net.host_machine, true);
 }
 

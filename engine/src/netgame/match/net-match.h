@@ -120,6 +120,7 @@ struct NetMatch {
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
   std::optional<u32> back_ms;  // since when, after this machine has stood still
   bool held_by_autopause = false;
+  u16 paused_by = 0;  // a bit for each machine that has asked for the pause
   ReturnedUnits returned_units;
   OpenVote vote;
   u32 votes_opened = 0;
@@ -183,7 +184,8 @@ void net_match_offer_base(NetMatch&, const BaseBuilding& building);  // the host
 // --- peer-clocks.cpp ---
 
 void net_match_fill_peer_clocks(const NetMatch&, base::game_loop::Timing& timing);
-u32 net_match_longest_silence(const NetMatch&);  // milliseconds
+i32 net_match_watcher_lag(const NetMatch&);      // ticks behind the players, of a machine that only watches; else 0
+u32 net_match_longest_silence(const NetMatch&);  // milliseconds, of a machine that plays
 // Once the outcome is known: tells the last numbers, and gives the others a moment to tell theirs.
 bool net_match_final_economy_settled(NetMatch&);
 

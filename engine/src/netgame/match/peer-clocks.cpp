@@ -34,6 +34,16 @@ PlayerState state_of(const World& world, u8 seat) {
 
 u32 timeout_ms(const NetMatch& net) { return static_cast<u32>(std::max(net.link.player_timeout, 0)) * 1000; }
 
+// By its human or a computer.
+bool machine_plays(const NetMatch& net, u8 machine) {
+  bool any = false;
+  for (u8 i = 0; i < player_count; ++i) any |= net.seats[i].machine == machine && plays(net, i);
+  return any;
+}
+
+// Nobody waits for one that only watches.
+bool awaited(const NetMatch& net, u8 machine) { return is_peer(net, machine) && machine_plays(net, machine); }
+
 void tell_of(const NetMatch& net, u8 machine, std::string_view news) {
   tell(net.host.notice, name_of(net, machine).append(" ").append(data::languages::interface_text(news)));
 }
@@ -75,10 +85,19 @@ Verdict apply(NetMatch& net, Sender sender, const PlayerState& record) {
 void net_match_fill_peer_clocks(const NetMatch& net, base::game_loop::Timing& timing) {
   for (u8 i = 0; i < player_count; ++i) {
     const NetSeat& seat = net.seats[i];
-    const bool counts = is_peer(net, i) && net.phase == NetMatch::Phase::running;
+    const bool counts = awaited(net, i) && net.phase == NetMatch::Phase::running;
     timing.peers[i] = {seat.machine != no_machine, seat.player.controller, counts,
                        std::max(seat.tick, seat.units_tick)};
   }
+}
+
+i32 net_match_watcher_lag(const NetMatch& net) {
+  if (!net.match || net.phase != NetMatch::Phase::running || machine_plays(net, net.own_machine)) return 0;
+  i32 latest = 0;
+  for (u8 i = 0; i < player_count; ++i) {
+    if (awaited(net, i)) latest = std::max({latest, net.seats[i].tick, net.seats[i].units_tick});
+  }
+  return std::max(latest - net.match->world.game_tick, 0);
 }
 
 // --- Silence ---
@@ -95,7 +114,7 @@ void note_heard(NetMatch& net, Sender sender) {
 u32 net_match_longest_silence(const NetMatch& net) {
   u32 longest = 0;
   for (u8 i = 0; i < player_count; ++i) {
-    if (is_peer(net, i)) longest = std::max(longest, net.now() - net.seats[i].heard_ms);
+    if (awaited(net, i)) longest = std::max(longest, net.now() - net.seats[i].heard_ms);
   }
   return longest;
 }

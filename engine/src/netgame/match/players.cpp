@@ -60,6 +60,7 @@ bool net_match_set_pause(NetMatch& net, bool paused) {
   if (!running(net) || !may_pause(net, net.own_machine)) return false;
   net.rules.autopause &= net.own_machine != net.host_machine;
   net.held_by_autopause = false;
+  note_pause(net, net.own_machine, paused);
   broadcast(net, encode(Pause{paused}));
   tell(net.host.flush);
   return true;
@@ -70,8 +71,18 @@ Verdict apply(NetMatch& net, Sender sender, const Pause& record) {
   // The host may let go before this machine has come to hold.
   net.rules.autopause &= !is_host(net, sender);
   net.held_by_autopause = false;
+  note_pause(net, sender.machine, record.paused != 0);
   tell(net.host.pause_changed, sender.machine, record.paused != 0);
   return taken;
+}
+
+void note_pause(NetMatch& net, u8 machine, bool paused) {
+  net.paused_by = paused ? static_cast<u16>(net.paused_by | 1 << machine) : u16{0};
+}
+
+void end_pause_of(NetMatch& net, u8 machine) {
+  const u16 others = static_cast<u16>(net.paused_by & ~(1 << machine));
+  if (std::exchange(net.paused_by, others) != others && others == 0) tell(net.host.pause_changed, machine, false);
 }
 
 // --- Alliances and teams ---

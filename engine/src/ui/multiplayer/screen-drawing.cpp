@@ -261,9 +261,17 @@ class PanelPainter {
     while (!text.empty() &&
            (width() > control.width - 2 * margin || (text.size() < line.size() && (text[0] & 0xC0) == 0x80)))
       text.remove_prefix(1);
+    const i32 left = area.left + margin, top = area.top + (control.height - panel_.row_pitch) / 2;
+    if (typing && panel_text_marked(panel_)) mark({left - 1, top, left + width(), top + panel_.row_pitch - 1});
     if (typing && milliseconds(host_.lobby) / caret_blink_ms % 2 != 0) text.remove_suffix(1);
-    const i32 top = area.top + (control.height - panel_.row_pitch) / 2;
-    draw_clipped_text(frame_, art_.font, text, area.left + margin, top, area, screen_palette(art_));
+    draw_clipped_text(frame_, art_.font, text, left, top, area, screen_palette(art_));
+  }
+
+  void mark(const Rect32& text) {
+    constexpr u8 blue[] = {44, 82, 130};
+    for (i32 y = text.top; y <= text.bottom; ++y) {
+      for (i32 x = text.left; x <= text.right; ++x) put_pixel(frame_, x, y, blue);
+    }
   }
 
   void draw_picture(const Control& control) {

@@ -67,6 +67,7 @@ bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
       click_list(host, index, y, same && soon);
       return true;
     case ControlType::text_box:
+      if (same && panel.focus == index) panel.written = index;  // a second click, to go on behind what stands there
       panel.focus = index;
       return true;
     case ControlType::scroll_bar:
@@ -112,20 +113,30 @@ void pointer_event(ScreenHost& host, const ScreenInput& input) {
   if (hit == held) click(host, hit, y, input.button == SDL_BUTTON_RIGHT ? right_button : left_button);
 }
 
-void type_text(Control& box, std::string_view utf8) {
+void type_text(Panel& panel, std::string_view utf8) {
+  Control& box = *panel_at(panel, panel.focus);
   const std::string text = present::encode_game_text(utf8, present::game_text_settings().utf8);
   const std::size_t longest =
       box.value > 0 ? std::min<std::size_t>(static_cast<std::size_t>(box.value), max_control_text) : max_control_text;
   if (std::ranges::any_of(text, [](char c) { return static_cast<u8>(c) < ' '; })) return;
-  box.text = netgame::cut_chat(box.text + text, longest);
+  box.text = netgame::cut_chat((panel_text_marked(panel) ? "" : box.text) + text, longest);
+  panel.written = panel.focus;
+}
+
+void erase_letter(Panel& panel) {
+  std::string& text = panel_at(panel, panel.focus)->text;
+  const bool all = panel_text_marked(panel);
+  panel.written = panel.focus;
+  if (all || text.empty()) return text.clear();
+  text.resize(present::game_text_settings().utf8 ? present::last_character_start(text) : text.size() - 1);
 }
 
 // In the place of an address or a name, but after what stands in a chat line.
-void paste(Control& box) {
+void paste(Panel& panel) {
   const std::string line = services::clipboard_line();
   if (line.empty()) return;
-  if (box.name != "MESSAGE" && box.name != "TALK") box.text.clear();
-  type_text(box, line);
+  if (Control& box = *panel_at(panel, panel.focus); !is_chat_line(box)) box.text.clear();
+  type_text(panel, line);
 }
 
 // Up and down belong to a list until its end, sideways to a slider and to a text that is being written.
@@ -135,7 +146,8 @@ void press_arrow(ScreenHost& host, gui_input::FocusDirection direction) {
   const bool sideways = direction == left || direction == right;
   if (Control* bar = focused(panel, ControlType::scroll_bar); bar && sideways)
     return scroll_step(slider_bar(*bar), direction == right) ? notify_slider(host, panel.focus) : void();
-  if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty()) return;
+  if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty())
+    return void(panel.written = panel.focus);
   if (focused(panel, ControlType::list) && !sideways && panel_step_list(panel, panel.focus, direction == down))
     return list_changed(host);
   if (host.side == SidePanel::restrictions) return restrict_move_focus(host.lobby, host.restrictions, panel, direction);
@@ -158,7 +170,7 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
   using enum gui_input::FocusDirection;
   Panel& panel = top(host).panel;
   Control* box = focused(panel, ControlType::text_box);
-  if (box && services::pastes(input.key, input.modifiers)) return paste(*box);
+  if (box && services::pastes(input.key, input.modifiers)) return paste(panel);
   switch (static_cast<SDL_Keycode>(input.key)) {
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
@@ -172,9 +184,9 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
       }
       return;
     case SDLK_BACKSPACE:
-      if (box && !box->text.empty())
-        box->text.resize(present::game_text_settings().utf8 ? present::last_character_start(box->text)
-                                                            : box->text.size() - 1);
+      return box ? erase_letter(panel) : void();
+    case SDLK_END:
+      if (box) panel.written = panel.focus;
       return;
     case SDLK_TAB:
       return panel_move_focus(panel, input.modifiers & SDL_KMOD_SHIFT ? previous : next);
@@ -220,8 +232,8 @@ void screen_event(ScreenHost& host, const ScreenInput& input) {
       host.swallow_text = false;
       return;
     case ScreenInputKind::text:
-      if (Control* box = focused(top(host).panel, ControlType::text_box); box && input.text && !host.swallow_text)
-        type_text(*box, input.text);
+      if (Panel& panel = top(host).panel; focused(panel, ControlType::text_box) && input.text && !host.swallow_text)
+        type_text(panel, input.text);
       return;
     default:
       return pointer_event(host, input);

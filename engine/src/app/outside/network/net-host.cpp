@@ -33,9 +33,11 @@ void give(Runtime& runtime, u8 from, u8 to, bool metal, f32 amount, bool paid) {
 
 void take_pause(Runtime& runtime, u8 player, bool paused) {
   if (std::exchange(match_clock(runtime).paused, paused) == paused) return;
-  const std::string name = ui::hud::player_name(runtime.match->world.players[player]);
-  post_match_message(runtime, name + " " + translate_ui(paused ? "has paused the game" : "has resumed the game"),
-                     sim::messages::news, 0, no_player);
+  const Player& who = runtime.match->world.players[player];
+  const char* const news = paused                  ? "has paused the game"
+                           : who.leave_reason != 0 ? "had paused the game: it goes on"
+                                                   : "has resumed the game";
+  post_match_message(runtime, ui::hud::player_name(who) + " " + translate_ui(news), sim::messages::news, 0, no_player);
 }
 
 void take_speed_lock(Runtime& runtime, const zq::netgame::RecorderSession& session) {

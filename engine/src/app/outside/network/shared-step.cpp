@@ -2,6 +2,7 @@
 #include <bit>
 #include <cstdio>
 
+#include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/shared-cameras.h"
@@ -98,6 +99,14 @@ void tell_whom_the_match_awaits(Runtime& runtime, SharedMatch& shared) {
   }
 }
 
+// The players don't wait for one who watches. After a standstill his machine runs faster until it is where they are.
+bool watcher_hurries(const NetworkPlay& play, u64 began_ns) {
+  constexpr i32 usual_lag = 30;            // ticks
+  constexpr u64 most_time_ns = 5'000'000;  // for each tick that is due, so that his picture still moves
+  return play.shared && play.runtime.match && !play.runtime.match->fault.set &&
+         net_match_watcher_lag(play.shared->net) > usual_lag && frame_pacing::steady_now_ns() - began_ns < most_time_ns;
+}
+
 }  // namespace
 
 void follow_send_switches(NetworkPlay& play) {
@@ -147,7 +156,10 @@ void run_shared_tick(NetworkPlay& play) {
 
 bool net_simulation_step(NetworkPlay& play) {
   if (!play.shared) return false;
-  if (play.shared->net.phase == Phase::running && !held_for_recovery(play) && !held_by_lag(play)) run_shared_tick(play);
+  if (play.shared->net.phase != Phase::running || held_for_recovery(play) || held_by_lag(play)) return true;
+  const u64 began = frame_pacing::steady_now_ns();
+  run_shared_tick(play);
+  while (watcher_hurries(play, began)) run_shared_tick(play);
   return true;
 }
 

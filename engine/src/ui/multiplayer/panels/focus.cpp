@@ -40,6 +40,12 @@ void panel_move_focus(Panel& panel, gui_input::FocusDirection direction) {
   if (focus > 0) panel.focus = focus;
 }
 
+bool panel_text_marked(const Panel& panel) {
+  if (panel.focus < 1 || panel.focus >= std::ssize(panel.controls) || panel.focus == panel.written) return false;
+  const Control& box = panel.controls[static_cast<std::size_t>(panel.focus)];
+  return box.kind == ControlType::text_box && !box.text.empty() && !is_chat_line(box);
+}
+
 std::optional<Rect32> panel_focus_place(const Panel& panel) {
   if (panel.focus < 1 || panel.focus >= std::ssize(panel.controls) || !takes_focus(panel, panel.focus)) return {};
   const Control& focus = panel.controls[static_cast<std::size_t>(panel.focus)];

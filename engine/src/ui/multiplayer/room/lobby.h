@@ -18,6 +18,7 @@
 #include "netgame/recorder-messages.h"
 #include "netgame/wire-rules.h"
 #include "ui/multiplayer/launch-block.h"
+#include "ui/multiplayer/room/agreement.h"
 #include "ui/multiplayer/room/session-record.h"
 #include "ui/multiplayer/room/unit-sync.h"
 
@@ -106,6 +107,7 @@ struct Lobby {
 
   std::vector<LobbyUnit> units;  // entry 0 is never used
   UnitSync sync;
+  Terms terms;  // as they stood in the last pass
   std::array<SeatNotes, player_count> notes{};
   std::vector<u8> launch_record;  // as the host sent it to start the match
 

@@ -117,6 +117,7 @@ LobbyAction lobby_tick(Lobby& lobby, Panel& panel, LobbyFront front, Panel* side
     lobby_follow_host_sliders(lobby, panel);
   }
   if (!lobby.launch_record.empty()) return LobbyAction::start;
+  lobby_watch_terms(lobby);  // who lacks the new map is not ready by now, and has said why
 
   close_gaps(lobby, panel);
   if (std::exchange(lobby.published_player_count, session.player_count) != session.player_count)
