@@ -6,6 +6,9 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/notice-texts.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
@@ -28,6 +31,8 @@
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/hud/panel-hosts.h"
+#include "ui/presentation/player-marks.h"
 
 using namespace zq;
 using namespace zq::app;
@@ -158,14 +163,39 @@ TEST_F(ForeignData, TheWindowTellsWhatIsWrongWithACommandersFile) {
   }
 }
 
-TEST_F(ForeignData, ASideWithoutAPageOfOrdersIsToldOf) {
+TEST_F(ForeignData, AThirdSideHasItsNameAndMissesItsPageOfOrders) {
   profile = std::make_shared<data::mod_profile::ModProfile>();
-  replace("gamedata/sidedata.tdf", "nameprefix=COR", "nameprefix=NEW");
+  change("gamedata/sidedata.tdf", [](std::string& text) {
+    const std::size_t begin = text.find("[SIDE1]"), end = text.find("[CANBUILD]");
+    std::string third = text.substr(begin, end - begin);
+    third.replace(third.find("SIDE1"), 5, "SIDE2");
+    third.replace(third.find("name=CORE"), 9, "name=Order");
+    third.replace(third.find("nameprefix=COR"), 14, "nameprefix=NEW");
+    text.insert(end, third);
+  });
   start_program();
+  EXPECT_EQ(ui::frontend_renderer::presentation_side_name(2), "Order");
   const ModStartGaps gaps = mod_start_gaps(*runtime);
   ASSERT_EQ(gaps.missing_side_files.size(), 1u);
   EXPECT_EQ(gaps.missing_side_files[0].file, "guis/NEWGEN.GUI");
   EXPECT_FALSE(gaps.games_refused());
+}
+
+TEST_F(ForeignData, ANewUnitsButtonTakesNoOthersPlace) {
+  change("gamedata/sidedata.tdf", [](std::string& text) {
+    text.insert(text.find('{', text.find("[CANBUILD]")) + 1, "[ARMPW] { canbuild1=ARMFAV; }");
+  });
+  EXPECT_THAT(start_skirmish(), HasSubstr("guis/ARMPW1.GUI: there is no such file"));
+  ASSERT_TRUE(runtime->match);
+  const ui::hud::PanelLoader loader = order_panel_loader(*runtime);
+  constexpr i32 place = 9;
+  for (const auto& [page, before, after] :
+       {std::tuple{"ARMLAB1.GUI", "ARMSTOP", "ARMSTOP"}, {"ARMDL.GUI", "IGPATCH", "ARMWAR"}}) {
+    ASSERT_TRUE(loader.load(loader.user_data, page, nullptr, 0));
+    EXPECT_EQ(hud_gadgets(*runtime)[place].common.name, before);
+    loader.link_download(loader.user_data, place, "ARMWAR");
+    EXPECT_EQ(hud_gadgets(*runtime)[place].common.name, after);
+  }
 }
 
 TEST_F(ForeignData, AUnitWithoutAScriptIsToldOfAtTheStartAndPlaysWithoutErrors) {

@@ -27,6 +27,7 @@
 #include "formats/tdf.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {
@@ -361,6 +362,12 @@ void link_unit_types(Runtime& runtime, const UnitMarker& marker) {
   const char* word = data::languages::installed_word();
   if (!load_build_lists(files, word, content.units, limits)) fail("Can't load GAMEDATA.TDF");
   if (!load_download_menu(files, word, content.units, limits)) fail("cannot load the download menus");
+
+  for (const UnitDef& unit : std::span{records, count}) {
+    if (unit.build_list_count == 0 || unit.gui_page_count > 1) continue;
+    data::warn_of_data(gui_path(ui::hud::format_build_page_name(unit, 1)), {},
+                       "there is no such file; " + std::string(unit.unit_name) + " has no buttons to build with");
+  }
 
   content.target_masks.resize(count);
   content.type_fields.resize(count);
