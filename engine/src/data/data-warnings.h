@@ -1,7 +1,9 @@
 // Data warnings: what the game's files say, but the engine had to drop or replace in order to go on.
 #pragma once
 
+#include <string>
 #include <string_view>
+#include <vector>
 
 namespace zq::formats::objects3d {
 struct Model;
@@ -14,6 +16,17 @@ namespace zq::data {
 
 // One line on the error stream, however often the file is read. `key` may be empty.
 void warn_of_data(std::string_view file, std::string_view key, std::string_view reason);
+
+// What is told on this thread while it lives, also if the error stream has heard it before.
+struct HeardWarnings {
+  HeardWarnings();
+  ~HeardWarnings();
+  HeardWarnings(const HeardWarnings&) = delete;
+  HeardWarnings& operator=(const HeardWarnings&) = delete;
+
+  std::vector<std::string> lines;
+  HeardWarnings* outer;
+};
 
 // One line for each key or section that isn't read, since what stands before it lacks its semicolon.
 void warn_of_swallowed_keys(std::string_view file, const formats::tdf::Block& block);

@@ -56,12 +56,6 @@ void apply_movement_map(Match& match, const SavedMovementMap& saved) {
 
 }  // namespace
 
-std::string unit_types_problem(std::size_t types, u32 saved_types) {
-  if (!saved_types || types == saved_types) return {};
-  return "This game was saved with " + std::to_string(saved_types - 1) + " types of units, and there are " +
-         std::to_string(types - 1) + " now. Put the unit files back as they were to load it";  // the first is none
-}
-
 void restore_projectiles(Match& match, const Continuity& continuity) {
   if (!continuity.projectiles) return;
   need(continuity.projectiles->size() <= match.state.projectile_records.capacity(),

@@ -1,5 +1,6 @@
 // Continuity, as it is read: every block is checked whole before any of it counts.
 #include <algorithm>
+#include <cstring>
 #include <set>
 
 #include "data/legacy-defs.h"
@@ -78,6 +79,15 @@ void read_issue_ticks(Bytes bytes, Continuity& out) {
     in.read(unit, spare, place, tick);
     need(unit && out.units.issue_ticks.try_emplace({unit, place}, tick).second,
          "the saved order issue ticks contain a duplicate or invalid key");
+  }
+}
+
+void read_unit_types(Bytes bytes, Continuity& out) {
+  constexpr std::size_t name_bytes = sizeof(UnitDef::unit_name);
+  need(bytes.size() % name_bytes == 0, "the saved types of units are invalid");
+  for (; !bytes.empty(); bytes = bytes.subspan(name_bytes)) {
+    const char* name = reinterpret_cast<const char*>(bytes.data());
+    out.unit_types.emplace_back(name, strnlen(name, name_bytes));
   }
 }
 
@@ -222,10 +232,15 @@ MatchOutline read_outline(Bank& bank) {
 constexpr struct {
   const char* name;
   void (*read)(Bytes bytes, Continuity& out);
-} blocks[] = {{"Wind Scheduler", read_wind},           {"Movement Map Projection", read_movement_maps},
-              {"Order Issue Ticks", read_issue_ticks}, {"Player Unit Totals", read_unit_totals},
-              {"Navigation Routes", read_navigation},  {"Player Sightings", read_sightings},
-              {"Script Continuity", read_scripts},     {"Projectile Pool", read_projectiles}};
+} blocks[] = {{"Wind Scheduler", read_wind},
+              {"Movement Map Projection", read_movement_maps},
+              {"Order Issue Ticks", read_issue_ticks},
+              {"Unit Types", read_unit_types},
+              {"Player Unit Totals", read_unit_totals},
+              {"Navigation Routes", read_navigation},
+              {"Player Sightings", read_sightings},
+              {"Script Continuity", read_scripts},
+              {"Projectile Pool", read_projectiles}};
 
 }  // namespace
 
@@ -243,7 +258,7 @@ Continuity save_read_continuity(Bank& bank) {
     const auto bytes = block(bank, kind->name);
     if (!bytes) return;
     out.blocks.push_back(kind->read(*bytes, outline));
-    if (kind == &continuity::computer_players) out.unit_types = continuity::saved_unit_types(*bytes);
+    if (kind == &continuity::computer_players) out.unit_type_count = continuity::saved_unit_types(*bytes);
   };
   stage(&continuity::path_search_jobs);
   stage(&continuity::weapon_sweep_cursors);

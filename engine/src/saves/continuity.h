@@ -53,16 +53,14 @@ struct Continuity {
   std::vector<PlayerUnitTotals> unit_totals;
   std::vector<SavedSightings> sightings;
   std::optional<std::vector<Projectile>> projectiles;
-  std::vector<Restoration> blocks;  // the others, in the order in which they come back
-  u32 unit_types = 0;               // that the game had; 0: not told
+  std::vector<Restoration> blocks;      // the others, in the order in which they come back
+  u32 unit_type_count = 0;              // that the game had, with "none"; 0: not told
+  std::vector<std::string> unit_types;  // their names; games of earlier versions don't tell them
   UnitContinuity units;
 };
 
 // Throws what is wrong with it.
 Continuity save_read_continuity(Bank& bank);
-
-// Empty when a match has as many types of units as the saved one; else what to tell the player.
-std::string unit_types_problem(std::size_t types, u32 saved_types);
 
 // Two steps: the shots come with the units, the rest when the whole world is there.
 void restore_projectiles(sim::match_runtime::Match& match, const Continuity& continuity);

@@ -15,10 +15,12 @@ namespace {
 
 constexpr const char* cut_short = "a saved order is truncated";
 
+constexpr std::string_view type_field_begin = "UTYPENAME";
+
 std::string type_field(i32 type) {
-  char name[24];
-  std::snprintf(name, sizeof name, "UTYPENAME%4d", type);
-  return name;
+  char number[12];
+  std::snprintf(number, sizeof number, "%4d", type);
+  return std::string{type_field_begin} + number;
 }
 
 // Without the name of the type: the numbers of the game leave out what was downloaded.
@@ -132,6 +134,10 @@ SavedGoal read_goal(const Bank& bank, const std::string& order, SavedGoalKind ki
 bool save_order_names_type(u8 kind) {
   using namespace mission_types;
   return kind == mobile_build || kind == building_build || kind == vtol_mobile_build;
+}
+
+bool save_order_field_names_type(std::string_view field) {
+  return base::same_letters(field.substr(0, type_field_begin.size()), type_field_begin);
 }
 
 u16 save_find_type(const World& world, std::string_view name) {

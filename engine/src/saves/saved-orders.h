@@ -21,6 +21,7 @@ constexpr std::size_t saved_order_bytes = 58;
 
 // Orders to build name a unit type, whose number may change with the game's files: its name is saved beside it.
 bool save_order_names_type(u8 kind);
+bool save_order_field_names_type(std::string_view field);
 
 // By the name in its file; 0 when the match has none of that name.
 u16 save_find_type(const World& world, std::string_view name);

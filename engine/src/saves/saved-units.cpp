@@ -88,6 +88,8 @@ struct UnitRecord {
   u32 flags = 0;
 };
 
+std::string type_name(const UnitRecord& r) { return {r.type, strnlen(r.type, sizeof r.type)}; }
+
 template <class Visitor>
 void visit(UnitRecord& r, Visitor&& value) {
   for (char& letter : r.type) value(letter);
@@ -243,9 +245,8 @@ class UnitReader {
 
   bool create(const UnitRecord& record) {
     sim::unit_spawn::Request request;
-    const std::string_view name{record.type, strnlen(record.type, sizeof record.type)};
     request.player = record.player;
-    request.type = save_find_type(world_, name);
+    request.type = save_find_type(world_, type_name(record));
     request.x = record.x, request.y = record.y, request.z = record.z;
     request.finished = 1;
     request.life_stage = unpack_flags(record.flags) & unit_state::layer_mask;
@@ -434,6 +435,17 @@ u32 save_write_units(const Match& match, Bank& bank) {
   bank_set_int(bank, "Number of Units", static_cast<i32>(place));
   bank_set_int(bank, "Version", units_version);
   return failures;
+}
+
+std::set<std::string> save_unit_types_in_use(Bank& bank) {
+  std::set<std::string> types;
+  if (!holds_units(bank)) return types;
+  each_record(bank, [&](const UnitRecord& record, u32) { types.insert(type_name(record)); });
+  for (const BankField& field : bank.account()->fields) {
+    const std::string* type = std::get_if<std::string>(&field.value);
+    if (type && save_order_field_names_type(field.name)) types.insert(*type);
+  }
+  return types;
 }
 
 void save_check_units(Bank& bank) {

@@ -3,6 +3,8 @@
 
 #include <map>
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 #include "base/numbers.h"
@@ -33,6 +35,9 @@ struct UnitContinuity {
   std::map<u16, sim::ground_orders::Navigation> navigation;
   std::map<u16, SavedScriptCallbacks> scripts;
 };
+
+// The names of the types of all saved units, and of what they are to build.
+std::set<std::string> save_unit_types_in_use(Bank& bank);
 
 // Throws when a unit could not stand on any map, or would keep a match busy for ever.
 void save_check_units(Bank& bank);

@@ -5,6 +5,10 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/notice-texts.h"
+#include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/hud/side-column/order-panel-host.h"
+#include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
@@ -13,21 +17,28 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/mods/start-gaps.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "data/mods/mod-profile.h"
+#include "data/persist/bank-image.h"
+#include "data/persist/bank.h"
 #include "formats/pictures/pcx.h"
+#include "saves/saved-game.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "support/places.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/hud/panel-hosts.h"
+#include "ui/presentation/player-marks.h"
 
 using namespace zq;
 using namespace zq::app;
 using testing::HasSubstr;
 namespace fs = std::filesystem;
+namespace persist = data::persist;
 
 namespace {
 
@@ -133,6 +144,60 @@ TEST_F(ForeignData, AMatchWithoutACommanderDoesNotStartAndSaysWhy) {
   EXPECT_THAT(told + runtime->state.status_text, HasSubstr("is missing; see units/ARMCOM.FBI"));
 }
 
+TEST_F(ForeignData, TheWindowTellsWhatIsWrongWithACommandersFile) {
+  profile = std::make_shared<data::mod_profile::ModProfile>();
+  const struct {
+    const char *from, *to, *told;
+  } cases[] = {
+      {"canmove=1;", "canmove;", "(line 14); nothing of the file is used"},
+      {"Objectname=", "Objectname=no", "units/armcom.FBI: Objectname: there is no model 'noarmcom'"},
+      {"UnitName=", "UnitName=X", "units/armcom.FBI: UnitName: 'XARMCOM' is not the name of the file"},
+  };
+  for (const auto& c : cases) {
+    replace("units/armcom.fbi", c.from, c.to);
+    start_program();
+    const ModStartGaps gaps = mod_start_gaps(*runtime);
+    EXPECT_TRUE(gaps.games_refused() && gaps.only_faults()) << c.told;
+    EXPECT_THAT(mod_files_missing_notice("Tanks", gaps, game).paragraphs.at(1).text, HasSubstr(c.told));
+    replace("units/armcom.fbi", c.to, c.from);
+  }
+}
+
+TEST_F(ForeignData, AThirdSideHasItsNameAndMissesItsPageOfOrders) {
+  profile = std::make_shared<data::mod_profile::ModProfile>();
+  change("gamedata/sidedata.tdf", [](std::string& text) {
+    const std::size_t begin = text.find("[SIDE1]"), end = text.find("[CANBUILD]");
+    std::string third = text.substr(begin, end - begin);
+    third.replace(third.find("SIDE1"), 5, "SIDE2");
+    third.replace(third.find("name=CORE"), 9, "name=Order");
+    third.replace(third.find("nameprefix=COR"), 14, "nameprefix=NEW");
+    text.insert(end, third);
+  });
+  start_program();
+  EXPECT_EQ(ui::frontend_renderer::presentation_side_name(2), "Order");
+  const ModStartGaps gaps = mod_start_gaps(*runtime);
+  ASSERT_EQ(gaps.missing_side_files.size(), 1u);
+  EXPECT_EQ(gaps.missing_side_files[0].file, "guis/NEWGEN.GUI");
+  EXPECT_FALSE(gaps.games_refused());
+}
+
+TEST_F(ForeignData, ANewUnitsButtonTakesNoOthersPlace) {
+  change("gamedata/sidedata.tdf", [](std::string& text) {
+    text.insert(text.find('{', text.find("[CANBUILD]")) + 1, "[ARMPW] { canbuild1=ARMFAV; }");
+  });
+  EXPECT_THAT(start_skirmish(), HasSubstr("guis/ARMPW1.GUI: there is no such file"));
+  ASSERT_TRUE(runtime->match);
+  const ui::hud::PanelLoader loader = order_panel_loader(*runtime);
+  constexpr i32 place = 9;
+  for (const auto& [page, before, after] :
+       {std::tuple{"ARMLAB1.GUI", "ARMSTOP", "ARMSTOP"}, {"ARMDL.GUI", "IGPATCH", "ARMWAR"}}) {
+    ASSERT_TRUE(loader.load(loader.user_data, page, nullptr, 0));
+    EXPECT_EQ(hud_gadgets(*runtime)[place].common.name, before);
+    loader.link_download(loader.user_data, place, "ARMWAR");
+    EXPECT_EQ(hud_gadgets(*runtime)[place].common.name, after);
+  }
+}
+
 TEST_F(ForeignData, AUnitWithoutAScriptIsToldOfAtTheStartAndPlaysWithoutErrors) {
   for (const char* unit : {"armpw", "armwin"}) {
     const std::string file = std::string("units/") + unit + ".fbi";
@@ -206,6 +271,45 @@ TEST_F(ForeignData, ASavedMissionIsTheSameAgainThoughOthersShareItsTitle) {
   ASSERT_TRUE(save_match_game(*runtime, folder / "a.sav", "", 1)) << runtime->state.status_text;
   ASSERT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << runtime->state.status_text;
   EXPECT_EQ(selected_map(*runtime).name, map);
+}
+
+TEST_F(ForeignData, ASavedGameIsNotLoadedWithOtherKindsOfUnits) {
+  const fs::path file = folder / "a.sav", units = game / "units";
+  const auto add_unit = [&](const std::string& name) {
+    fs::create_directories(units);
+    std::ofstream{units / (name + ".fbi")}
+        << "[UNITINFO]{UnitName=" + name + ";Objectname=armpw;ContentOrigin=independent;}";
+  };
+  add_unit("newpw");
+  start_skirmish();
+  ASSERT_TRUE(runtime->match);
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "newpw");
+  ASSERT_TRUE(runtime->match->create({.player = 0, .type = type, .x = 900 << 16, .z = 900 << 16, .finished = 1}));
+  for (int tick = 0; tick < 50; ++tick) step_match_simulation(*runtime);  // the computer player has counted the kinds
+
+  const std::string lost = "no longer there: newpw", added = "before there were these units: other";
+  const struct {
+    bool earlier_version, with_saved_unit, with_other_unit;
+    std::string refusal;
+  } cases[] = {{false, true, false, ""},   {false, false, true, lost},
+               {false, true, true, added}, {true, true, false, ""},
+               {true, false, true, lost},  {true, true, true, "types of units, and there are"}};
+  ASSERT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
+  for (const auto& c : cases) {
+    if (c.earlier_version) {
+      persist::Bank bank;
+      ASSERT_EQ(persist::bank_read_file(bank, file, {persist::saved_game_description, {}}), "");
+      ASSERT_TRUE(persist::bank_select_account(bank, "RuntimeContinuity"));
+      std::erase_if(bank.account()->blobs, [](const auto& blob) { return blob.name == "Unit Types"; });
+      ASSERT_TRUE(persist::bank_write_file(bank, file, persist::saved_game_description));
+    }
+    fs::remove_all(units);
+    if (c.with_saved_unit) add_unit("newpw");
+    if (c.with_other_unit) add_unit("other");
+    start_program();
+    EXPECT_EQ(load_saved_game(*runtime, file), c.refusal.empty()) << runtime->state.status_text;
+    EXPECT_THAT(runtime->state.status_text, HasSubstr(c.refusal));
+  }
 }
 
 TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {

@@ -396,7 +396,6 @@ TEST_F(LoadedMatches, SettingsStoredMeanwhileKeepThePlayersOwnSkirmish) {
 TEST_F(LoadedMatches, ANewUnitIsToldBeforeTheRunningMissionIsLeft) {
   start_program();
   start_benchmark_skirmish(*runtime);
-  play(50);  // until the computer player has counted them
   save();
   start_mission(1);
   EXPECT_TRUE(load());
@@ -407,7 +406,7 @@ TEST_F(LoadedMatches, ANewUnitIsToldBeforeTheRunningMissionIsLeft) {
   constexpr std::string_view units[] = {"units/*.fbi"};
   assets.prepend_loose_overlay(folder / "more", units);
   EXPECT_FALSE(load());
-  EXPECT_THAT(runtime->state.status_text, HasSubstr("types of units"));
+  EXPECT_THAT(runtime->state.status_text, HasSubstr("before there were these units: NEWPW"));
   EXPECT_TRUE(runtime->match && campaign_state(*runtime).session_active);
 }
 

@@ -345,14 +345,21 @@ struct WarningCheck {
 
   void play_without_a_commander() const {
     require_played("dropped");
+    const auto& record = side_table(runtime).sides[0];
+    const std::string commander = record.commander;
+    const std::string refused = "The " + std::string{record.name} + " commander (" + commander + ") can't be used: " +
+                                data::defs::data_path(data::defs::DataDirectory::units, base::lower(commander)) + "." +
+                                data::defs::unit_extension() +
+                                ": Copyright: 'A made-up line' is not the line of the game's maker, and ContentOrigin "
+                                "is not 'independent'; the unit is left out.";
     expect_warning("Warning Check Dropped", folder("dropped"),
-                   {commander_line(0), side_line("anims/" + std::string{panels} + ".GAF"),
+                   {refused, side_line("anims/" + std::string{panels} + ".GAF"),
                     "Its games can't start until the mod's files are added to its folder:"},
                    "the warning of the dropped commander and the missing panels did not show over the main menu");
     close_for_good(SDLK_RETURN);
     std::puts(
-        "mod warning check: a commander whose unit the catalog drops and a side's missing panels warned as missing, "
-        "and nothing else");
+        "mod warning check: a commander whose unit the catalog drops was told with the reason, a side's missing panels "
+        "as missing, and nothing else");
     switch_to("whole");
   }
 

@@ -81,9 +81,8 @@ ComputerPlayer read_player(RuntimeBytesReader& in, u32 seat, u32 types) {
 void restore_computers(Match& match, const ComputerPlayers& saved, u32 types) {
   prepare_match_computer_players(match);
   ComputerPlayers* computers = match.computer_players.get();
-  need(computers && computers->initialized, "the saved computer-player runtime does not fit this match");
-  const std::string problem = unit_types_problem(match.inputs.types.size(), types);
-  if (!problem.empty()) throw std::runtime_error(problem);
+  need(computers && computers->initialized && types == match.inputs.types.size(),
+       "the saved computer-player runtime does not fit this match");
   computers->no_downloadable_types = saved.no_downloadable_types;
   computers->plan = saved.plan;
   // Who is played by the computer, and where metal lies, may have changed since the match began.

@@ -17,6 +17,11 @@ constexpr Stroke chevrons[] = {{-0.34, -0.18, 0, -0.36}, {0, -0.36, 0.34, -0.18}
                  diamond[] = {{-0.32, 0, 0, -0.32}, {0, -0.32, 0.32, 0},        {0.32, 0, 0, 0.32},
                               {0, 0.32, -0.32, 0},  {-0.12, -0.12, 0.12, 0.12}, {-0.12, 0.12, 0.12, -0.12}};
 
+std::vector<std::string>& names_in_use() {
+  static std::vector<std::string> names;
+  return names;
+}
+
 void draw_stroke(Surface& surface, const SourceRect& rect, const Stroke& stroke, const Colour& colour) {
   const f64 size = std::min(rect.width, rect.height), middle_x = rect.x + rect.width / 2.0,
             middle_y = rect.y + rect.height / 2.0;
@@ -36,7 +41,12 @@ void draw_stroke(Surface& surface, const SourceRect& rect, const Stroke& stroke,
 
 }  // namespace
 
-std::string presentation_side_name(std::size_t side) { return mod_side_name(side, side ? "Dominion" : "Coalition"); }
+std::string presentation_side_name(std::size_t side) {
+  if (side > 1 && side < names_in_use().size()) return names_in_use()[side];
+  return mod_side_name(side, side ? "Dominion" : "Coalition");
+}
+
+void use_side_names(std::vector<std::string> names) { names_in_use() = std::move(names); }
 
 std::string mod_side_name(std::size_t side, const std::string& usual) {
   static const data::defs::DataLayout own;

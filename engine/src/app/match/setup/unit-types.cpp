@@ -7,6 +7,7 @@
 
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/runtime/runtime.h"
+#include "app/files/game-folder/mods/unit-files.h"
 #include "app/match/battle-panels/loading-screen.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/match-source-hosts.h"
@@ -26,6 +27,7 @@
 #include "formats/tdf.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
+#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {
@@ -86,11 +88,6 @@ std::string unit_path(const Files& files, std::string_view name) {
   return path;
 }
 
-bool has_model(const Files& files, const UnitDef& unit) {
-  const auto model = sim::unit_spawn::base_name(unit.object_name);
-  return model && files.exists(files.context, ("objects3d/" + *model + ".3DO").c_str());
-}
-
 // The match does without a unit that can't be read, and tells what is wrong with each.
 void read_headers(const Files& files, const WeaponTdfSet& weapon_files, const std::vector<std::string>& names,
                   UnitDef* records, const UnitTextSink* texts) {
@@ -98,17 +95,7 @@ void read_headers(const Files& files, const WeaponTdfSet& weapon_files, const st
   headers.weapon_files = &weapon_files;
   std::copy_n(data_layout().network_version, 2, headers.network_version);
   headers.texts = texts;
-  for (std::size_t i = 0; i < names.size(); ++i) {
-    const std::string path = unit_path(files, names[i]);
-    UnitDef& record = records[i + 1];
-    if (!load_unit_header(files, path.c_str(), record, headers)) {
-      data::warn_of_data(path, {}, "the unit is left out");
-    } else if (!unit_def_is_unavailable(record) && !has_model(files, record)) {
-      data::warn_of_data(path, "Objectname",
-                         "there is no model '" + std::string(record.object_name) + "'; the unit is left out");
-      record = {};  // a mission that names the unit can't bring it back
-    }
-  }
+  for (std::size_t i = 0; i < names.size(); ++i) read_unit_header(files, names[i], headers, records[i + 1]);
 }
 
 // Reads through the program's reader and notes how long that takes.
@@ -315,16 +302,19 @@ void load_unit_catalogue(Runtime& runtime, const UnitMarker& marker) {
   }
 }
 
-std::size_t count_unit_types(Runtime& runtime, const data::campaign::CampaignFile* mission) {
+std::vector<std::string> name_unit_types(Runtime& runtime, const data::campaign::CampaignFile* mission) {
   const Files files = asset_files(runtime.assets);
   WeaponTdfSet weapon_files;
   if (!load_weapon_tdf_set(files, weapon_files)) fail("cannot list the weapon files");
   const auto names = list_files(files, directory_name(DataDirectory::units), unit_extension());
   std::vector<UnitDef> records(names.size() + 1);
-  const u32 count = static_cast<u32>(records.size());
+  u32 count = static_cast<u32>(records.size());
   read_headers(files, weapon_files, names, records.data(), nullptr);
   if (mission) mark_campaign_units(runtime, *mission, records.data(), count);
-  return unit_defs_finalize_catalog(records.data(), count);
+  count = unit_defs_finalize_catalog(records.data(), count);
+  std::vector<std::string> types;
+  for (u32 type = 1; type < count; ++type) types.emplace_back(records[type].unit_name);
+  return types;
 }
 
 void load_unit_types(Runtime& runtime) {
@@ -372,6 +362,12 @@ void link_unit_types(Runtime& runtime, const UnitMarker& marker) {
   const char* word = data::languages::installed_word();
   if (!load_build_lists(files, word, content.units, limits)) fail("Can't load GAMEDATA.TDF");
   if (!load_download_menu(files, word, content.units, limits)) fail("cannot load the download menus");
+
+  for (const UnitDef& unit : std::span{records, count}) {
+    if (unit.build_list_count == 0 || unit.gui_page_count > 1) continue;
+    data::warn_of_data(gui_path(ui::hud::format_build_page_name(unit, 1)), {},
+                       "there is no such file; " + std::string(unit.unit_name) + " has no buttons to build with");
+  }
 
   content.target_masks.resize(count);
   content.type_fields.resize(count);

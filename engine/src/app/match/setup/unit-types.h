@@ -2,6 +2,7 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "base/numbers.h"
 
@@ -31,8 +32,8 @@ void load_unit_catalogue(Runtime&, const UnitMarker& marker);
 void load_unit_types(Runtime&);
 void link_unit_types(Runtime&, const UnitMarker& marker);
 
-// How many a match would have, with "none". `mission` is null for a skirmish. The match that runs is left alone.
-std::size_t count_unit_types(Runtime&, const data::campaign::CampaignFile* mission);
+// The names of those that a match would have. `mission` is null for a skirmish. The match that runs is left alone.
+std::vector<std::string> name_unit_types(Runtime&, const data::campaign::CampaignFile* mission);
 
 // In the match that runs, for the units that are made from now on. Answers what is wrong with the script, if anything.
 std::string reload_unit_type(Runtime&, u16 type);

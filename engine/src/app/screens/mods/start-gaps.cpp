@@ -8,6 +8,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "app/files/game-folder/mods/unit-files.h"
 #include "app/match/setup/seats/side-table.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-hosts.h"
@@ -19,8 +20,10 @@
 #include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
+#include "data/data-warnings.h"
 #include "data/definitions/definitions.h"
 #include "data/definitions/units.h"
+#include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {
 namespace {
@@ -32,12 +35,17 @@ constexpr std::size_t most_side_files = 10;
 
 // The unit that a file defines; empty when it can't be played.
 std::string unit_of_file(const Files& files, std::string_view name) {
-  char path[256];
-  build_variant_path(files, path, sizeof path, directory_name(DataDirectory::units), name, unit_extension(), nullptr);
   UnitHeaderSources sources;
   std::copy_n(data_layout().network_version, 2, sources.network_version);
   UnitDef unit;
-  return load_unit_header(files, path, unit, sources) && !unit_def_is_unavailable(unit) ? unit.unit_name : "";
+  read_unit_header(files, name, sources, unit);
+  return unit_def_is_unavailable(unit) ? "" : unit.unit_name;
+}
+
+std::optional<std::string> file_of_unit(const std::vector<std::string>& files, std::string_view unit) {
+  const auto file = std::ranges::find_if(
+      files, [&](std::string_view name) { return base::same_letters(name.substr(0, name.rfind('.')), unit); });
+  return file != files.end() ? std::optional{*file} : std::nullopt;
 }
 
 // Usually each commander has a file of its name, and no other needs to be read.
@@ -45,10 +53,8 @@ bool commanders_have_files(const Files& files, const std::vector<std::string>& n
                            const std::vector<SideCommander>& commanders) {
   return std::ranges::all_of(commanders, [&](const SideCommander& side) {
     if (side.commander.empty()) return true;
-    const auto file = std::ranges::find_if(names, [&](std::string_view name) {
-      return base::same_letters(name.substr(0, name.rfind('.')), side.commander);
-    });
-    return file != names.end() && base::same_letters(unit_of_file(files, *file), side.commander);
+    const auto file = file_of_unit(names, side.commander);
+    return file && base::same_letters(unit_of_file(files, *file), side.commander);
   });
 }
 
@@ -59,7 +65,14 @@ ModStartGaps unit_gaps(const Files& files, const std::vector<SideCommander>& com
   for (const std::string& name : names) {
     if (std::string unit = unit_of_file(files, name); !unit.empty()) units.push_back(std::move(unit));
   }
-  return find_mod_start_gaps(units, commanders);
+  ModStartGaps gaps = find_mod_start_gaps(units, commanders);
+  for (SideCommander& missing : gaps.missing_commanders) {
+    const auto file = file_of_unit(names, missing.commander);
+    const data::HeardWarnings heard;
+    if (file) unit_of_file(files, *file);
+    if (!heard.lines.empty()) missing.fault = heard.lines.front();
+  }
+  return gaps;
 }
 
 }  // namespace
@@ -101,6 +114,10 @@ ModStartGaps mod_start_gaps(Runtime& runtime) {
   const std::size_t count = side_missing_files(files, sides, runtime.sides.get()->language_word.c_str(), missing);
   for (std::size_t i = 0; i < std::min(count, missing.size()); ++i) {
     gaps.missing_side_files.push_back({sides.sides[missing[i].side].name, missing[i].path});
+  }
+  for (u32 i = 0; i < sides.count; ++i) {
+    const std::string page = gui_path(ui::hud::format_general_page_name(sides.sides[i].name_prefix));
+    if (!files.exists(files.context, page.c_str())) gaps.missing_side_files.push_back({sides.sides[i].name, page});
   }
   return gaps;
 }

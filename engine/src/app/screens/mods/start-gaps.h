@@ -1,6 +1,7 @@
 // What a mod lacks that a match would need, and how a start that fails is told.
 #pragma once
 
+#include <algorithm>
 #include <filesystem>
 #include <string>
 #include <vector>
@@ -14,6 +15,7 @@ class Runtime;
 
 struct SideCommander {
   std::string side, commander;  // the commander's unit; empty when the side names none
+  std::string fault{};          // of its file, if there is one that can't be used
 };
 struct SideFileGap {
   std::string side, file;
@@ -24,6 +26,11 @@ struct ModStartGaps {
   std::vector<SideFileGap> missing_side_files;  // games go on without them
 
   bool games_refused() const { return no_units || !missing_commanders.empty(); }
+  // Everything is there, but with a mistake in it.
+  bool only_faults() const {
+    return !no_units && !missing_commanders.empty() && missing_side_files.empty() &&
+           std::ranges::none_of(missing_commanders, &std::string::empty, &SideCommander::fault);
+  }
   bool any() const { return games_refused() || !missing_side_files.empty(); }
 };
 

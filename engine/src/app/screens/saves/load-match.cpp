@@ -31,6 +31,7 @@
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
+#include "saves/saved-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -95,12 +96,11 @@ void check_files(Runtime& runtime, persist::Bank& bank, SavedGameKind kind) {
 }
 
 // The same for the mission, and for the types of units that the match would have.
-void check_content(Runtime& runtime, persist::Bank& bank, SavedGameKind kind, u32 saved_types) {
+void check_content(Runtime& runtime, persist::Bank& bank, SavedGameKind kind, const persist::Continuity& continuity) {
   std::optional<data::campaign::CampaignFile> mission;
   if (kind == SavedGameKind::campaign) mission = saved_mission(runtime, bank);
-  if (!saved_types) return;
-  const auto types = count_unit_types(runtime, mission ? &*mission : nullptr);
-  if (const auto problem = persist::unit_types_problem(types, saved_types); !problem.empty()) refuse(problem);
+  const auto types = name_unit_types(runtime, mission ? &*mission : nullptr);
+  if (const auto problem = persist::unit_types_problem(bank, continuity, types); !problem.empty()) refuse(problem);
 }
 
 // What the summary of a skirmish says, checked.
@@ -303,7 +303,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   ui::hud::check_players_section(bank);
   persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
-  if (runtime.match) check_content(runtime, bank, kind, continuity.unit_types);
+  check_content(runtime, bank, kind, continuity);
 
   left = true;
   leave_what_runs(runtime);

@@ -139,7 +139,7 @@ std::string button_caption(const gui_layout::Gadget& gadget, const gui_layout::B
                            const ButtonPresentation* shown, PresentationPanelKind kind) {
   const std::string& name = gadget.common.name;
   const RowBinding row = kind == PresentationPanelKind::skirmish ? row_binding(name) : RowBinding{};
-  if (row.binding == SkirmishBinding::side) return presentation_side_name(shown && shown->stage.value_or(0));
+  if (row.binding == SkirmishBinding::side) return presentation_side_name(shown ? shown->stage.value_or(0) : 0);
   if (same_letters(name, "Side0") || same_letters(name, "Arm")) return presentation_side_name(0);
   if (same_letters(name, "Side1") || same_letters(name, "Core")) return presentation_side_name(1);
   const u64 stage = shown && shown->stage ? *shown->stage : static_cast<u64>(std::max<i16>(button.status, 0));

@@ -22,6 +22,7 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/data-warnings.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -68,10 +69,21 @@ void set_active(void* user, i32 gadget, i32 active) {
   if (place(gadget) < gadgets.size()) gadgets[place(gadget)].common.active = static_cast<u8>(active);
 }
 
+// A page that has fewer places for pictures goes on with its other buttons.
+bool gives_order(const std::string& gadget) {
+  const std::string_view action = match_hud_action(gadget);
+  constexpr std::string_view pages[] = {"ORDERS", "BUILD", "PREV", "NEXT"};
+  return std::ranges::count(pages, action) ||
+         std::ranges::count(ui::hud::order_buttons(), action, &ui::hud::OrderButton::name);
+}
+
 void link_download(void* user, i32 gadget, const char* unit_name) {
   Runtime& runtime = owner(user);
   auto& gadgets = hud_page(runtime).resources.layout;
-  if (place(gadget) >= gadgets.size()) return;
+  if (place(gadget) >= gadgets.size() || gives_order(gadgets[place(gadget)].common.name)) {
+    return data::warn_of_data(hud_page(runtime).file, unit_name,
+                              "the page has no place for its button; a higher MENU opens a page of its own");
+  }
   auto& common = gadgets[place(gadget)].common;
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
