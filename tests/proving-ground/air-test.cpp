@@ -218,6 +218,26 @@ Trial carries(const char* transport, const char* cargo, Land land = Land::flat) 
   };
 }
 
+// Its passenger is on its way elsewhere. Nobody gives it another order between loading and unloading.
+f64 carries_whom_it_meets(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 200, 280);
+  const u16 runner = ground.add(0, "ARMPW", from),
+            porter = ground.add(0, "ARMATLAS", to_the_side(place, from, 100, 200));
+  issue_ground_move(*ground, runner, Ground::fixed(to_the_side(place, from, 250, 350)), false);
+  issue_load(*ground, porter, runner, false);
+  issue_unload(*ground, porter, Ground::fixed(to), true);
+  bool aboard = false, buried = false;
+  const auto done = [&] {
+    const zq::Unit& unit = ground.unit(runner);
+    const bool carried = unit.carried_by != no_unit;
+    buried |= carried && (unit.y >> 16) + 16 < ground->sample_terrain_height(unit.x, unit.z);
+    aboard |= carried;
+    return aboard && !carried;
+  };
+  return ground.play_until(done, 60 * second) && !buried && ground.distance(runner, to) < 100;
+}
+
 // Several that unload at one point, each with its own cargo, beside a wreck or on free ground.
 f64 porters_unload_together(Place& place) {
   Ground ground;
@@ -286,6 +306,7 @@ const Row rows[] = {
     {"A Swift lands when nobody is left to guard", 1, lands_when_nobody_is_left_to_guard},
     {"A Porter carries an Ember", 1, carries("ARMATLAS", "ARMFLASH")},
     {"A Porter carries a Runner", 1, carries("ARMATLAS", "ARMPW")},
+    {"A Porter carries a Runner that it meets on its way", 1, carries_whom_it_meets},
     {"Porters unload together at one point", 0.95, porters_unload_together},
     {"A Swift is repaired on a pad", 1, lands_on_a_pad_for_repairs},
     {"A Swift lands when it has nothing to do", 1, lands},

@@ -248,6 +248,18 @@ f64 stunned_vehicle_halts_and_goes_on(Place& place) {
   return halts + (ground.play_until([&] { return ground.distance(dasher, to) < 24; }, 600) ? 0.5 : 0);
 }
 
+// It stood idle when it was hit, and hears of its way during the stun.
+f64 stunned_runner_takes_an_order(Place& place) {
+  Ground ground;
+  const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 150, 250);
+  const u16 runner = ground.add(0, "ARMPW", from);
+  ground.play(static_cast<u32>(place.between(30, 90)));
+  paralyze(*ground, ground->slots[runner], 150);
+  ground.play(static_cast<u32>(place.between(10, 100)));
+  issue_ground_move(*ground, runner, Ground::fixed(to), place.between(0, 1));
+  return ground.play_until([&] { return ground.distance(runner, to) < near; }, 20 * second);
+}
+
 // It would pass the tower in ten seconds.
 f64 stun_tower_stops_a_runner(Place& place) {
   Ground ground;
@@ -336,6 +348,7 @@ const Row rows[] = {
     {"A bomber spares its own base when it is hunted", 0.95, bomber_spares_its_own_base},
     {"A Runner fires at whom it passes", 0.6, runner_fires_at_whom_it_passes},
     {"A stunned Dasher halts and then goes on", 1, stunned_vehicle_halts_and_goes_on},
+    {"A Runner that is given an order while it is stunned carries it out", 1, stunned_runner_takes_an_order},
     {"A Stun Tower stops a Runner", 1, stun_tower_stops_a_runner},
     {"A stunned Runner attacks again afterwards", 1, stunned_attacker_attacks_again},
 };

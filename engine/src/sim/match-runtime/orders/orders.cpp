@@ -110,14 +110,19 @@ void make_room(Match& match, RuntimeOrder& order, bool queued) {
   }
   order.queue_flags |= queue_flag::issued;
   if (is_secondary(order)) return;
-  for (u32 i = 0; queue.primary && i < most_transient_orders; ++i) {
-    const RuntimeOrder* head = runtime_order(match, queue.primary);
-    if (!head) {
-      queue.primary = nullptr;
+  Order** link = &queue.primary;
+  for (u32 i = 0; *link && i < most_transient_orders; ++i) {
+    const RuntimeOrder* const other = runtime_order(match, *link);
+    if (!other) {
+      *link = nullptr;
       return;
     }
-    if (!(head->order_flags & order_flag::transient)) return;
-    match.note_step(simulation_state::remove_order(queue, unit, *queue.primary, host));
+    if (other->kind == kinds::paralyze) {  // a stun has its time, whatever the unit did before on its own
+      link = &(*link)->next;
+      continue;
+    }
+    if (!(other->order_flags & order_flag::transient)) return;
+    match.note_step(simulation_state::remove_order(queue, unit, **link, host));
   }
 }
 

@@ -263,7 +263,8 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
     case 3: {
       const std::array<i32, 4> arguments{def_of(cargo.legacy).model_height};
       ScriptInstance* const script = script_of(host.match, slot.index);
-      if (script) script->call_with_locals("BeginTransport", arguments, 1, false);
+      // At once, for it lets the hook down, and so tells how high above the cargo the transport has to hover.
+      if (script) script->call_with_locals("BeginTransport", arguments, 1, true);
       share_named_script_start(host.match, slot.index, "BeginTransport", 1, arguments);
       install_with_altitude(air::air_goal_over_unit(&order.pending_events, &slot.legacy, &cargo.legacy, -1),
                             static_cast<i16>(-(height_of_piece(runtime.parameter) >> 16)));
@@ -277,10 +278,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
       }
       set_carry_link(host.match, cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
       host.play_sound(slot.unit, sound_load);
-      order.wait_mask |= goal_events;
-      return step_next;
-    case 5:
-      return step_done;
+      return step_done;  // its goal is the cargo, which it would follow for ever
     default:
       return step_give_up;
   }
