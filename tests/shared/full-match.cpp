@@ -58,6 +58,8 @@ class FullMatch {
       machine->await("seats", [](const std::string& seats) { return seats.find("team 1") != seats.rfind("team 1"); });
     }
     host_.run({"press TEAMICONS0", "press TEAMICONS4", "press FIXEDLOC"});
+    // Who hears of other rules after he was ready is so no longer.
+    for (Machine* machine : all_) machine->await("stage-of FIXEDLOC", host_.ask("stage-of FIXEDLOC"));
     ally_.ask("press TEAMICONS0");
     start_match(all_);
     for (Machine* machine : all_) {

@@ -110,8 +110,7 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
   add_map(game, field.plan, mission, name);
   const auto tank = std::ranges::find(game.units, mission.side == "ARM" ? "ARMFLASH" : "FXCTANK", &Block::name);
   const auto brief = [&](const Words& known, const std::string& language) {
-    return field.hands.empty() ? briefing(mission, field, known)
-                               : lesson(field, known, unit_name(*tank, language));
+    return field.hands.empty() ? briefing(mission, field, known) : lesson(field, known, unit_name(*tank, language));
   };
   game.text(words + ".txt", brief({}, ""));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));

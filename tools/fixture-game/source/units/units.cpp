@@ -11,8 +11,7 @@
 namespace fixture {
 namespace {
 
-constexpr const char* languages[][2] = {
-    {"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
+constexpr const char* languages[][2] = {{"_de", "German"}, {"_fr", "French"}, {"_es", "Spanish"}, {"_it", "Italian"}};
 
 // Copies what `block` does not say itself from the block that it is like.
 Block complete(const Block& block, const std::map<std::string, const Block*>& all) {

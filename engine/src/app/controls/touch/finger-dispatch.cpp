@@ -248,6 +248,7 @@ void tick_touch(Runtime& runtime) {
     refresh_placement(runtime);
     if (touch.hover_point && touch.recogniser.fingers_down() == 1) battlefield_hover(runtime, *touch.hover_point);
   }
+  pointer_state(runtime).lifted = touch_cursor(runtime).touch_owns_cursor && touch_finger_count(runtime) == 0;
   refresh_hud(runtime, now);
   refresh_placed_hud_regions(runtime);
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
@@ -258,8 +257,7 @@ std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view but
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
   const std::vector<u16> units = selected_local_ids(runtime);
-  const bool lifted = touch_cursor(runtime).touch_owns_cursor && touch_finger_count(runtime) == 0;
-  const bool points = !lifted || units.empty();
+  const bool points = !pointer_state(runtime).lifted || units.empty();
   const auto button = points ? build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))) : std::nullopt;
   if (button) return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);

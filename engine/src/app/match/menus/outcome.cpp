@@ -53,7 +53,7 @@ std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f6
 }
 
 // In outline fonts with a dark edge. False without them.
-bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, i32 height_percent) {
+bool write_title(Runtime& runtime, const Canvas& canvas, const char* name) {
   constexpr u8 ink[] = {232, 238, 240};
   const auto& layout = runtime.layout;
   const i32 width = canvas.width - layout.side_width;
@@ -64,7 +64,7 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, i32 h
   if (!letters || width <= 0 || height <= 0) return false;
   const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
   const i32 left = layout.side_width + (width - layers.width) / 2,
-            top = layout.top_bar_height + (height - layers.height) * height_percent / 100;
+            top = layout.top_bar_height + (height - layers.height) / 2;
   for (i32 y = std::max(-top, 0); y < std::min(layers.height, canvas.height - top); ++y) {
     for (i32 x = std::max(-left, 0); x < std::min(layers.width, canvas.width - left); ++x) {
       const auto from = static_cast<std::size_t>(y * layers.width + x);
@@ -77,11 +77,9 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const char* name, i32 h
   return true;
 }
 
-constexpr i32 middle = 50, low = 85;  // percent of the battlefield's height
-
-// What is opaque already stays.
-void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, i32 height_percent = middle) {
-  if (modern_interface_typography(runtime) && write_title(runtime, canvas, shown.text, height_percent)) return;
+// In the middle of the battlefield. What is opaque already stays.
+void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
+  if (modern_interface_typography(runtime) && write_title(runtime, canvas, shown.text)) return;
   const auto* title = gaf_sequence(match_titles(runtime), shown.sprite);
   if (!title || title->frames.empty()) return;
   const auto& frame = title->frames.front();
@@ -89,7 +87,7 @@ void draw_title(Runtime& runtime, const Canvas& canvas, const Title& shown, i32 
   if (!picture) return;
   const f64 scale = match_dialog_scale(runtime);
   const i32 left = (runtime.layout.side_width + canvas.width) / 2 - trunc_i32(frame.origin_x * scale);
-  const i32 top = canvas.height * height_percent / 100 - trunc_i32(frame.origin_y * scale);
+  const i32 top = canvas.height / 2 - trunc_i32(frame.origin_y * scale);
   const auto& palette = hud_look(runtime).palette;
   for (i32 y = std::max(top, 0); y < canvas.height; ++y) {
     const i32 row = trunc_i32((y - top) / scale);
@@ -158,8 +156,7 @@ bool pause_title_shown(Runtime& runtime) {
 }
 
 void draw_pause_title(Runtime& runtime, i32 width, i32 height, std::vector<u8>& pixels) {
-  // Orders are given in a pause, too: it leaves the units that the player looks at free.
-  draw_title(runtime, {pixels, width, height}, paused_title, low);
+  draw_title(runtime, {pixels, width, height}, paused_title);
 }
 
 }  // namespace zq::app
