@@ -218,8 +218,11 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
   if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
   close_save_dialog(runtime);
-  const bool written = !runtime.save_load.make().writing.valid();  // else a failure is still told
-  post_match_message(runtime, named(written ? "{name} is saved" : "Saving {name}", title), sim::messages::news, 0,
+  SaveLoadState& state = runtime.save_load.make();
+  const std::string saved_message = named("{name} is saved", title);
+  const bool written = !state.writing.valid();
+  if (!written) state.saved_message = saved_message;
+  post_match_message(runtime, written ? saved_message : named("Saving {name}", title), sim::messages::news, 0,
                      no_player);
 }
 

@@ -6,10 +6,12 @@
 #include <cstdio>
 #include <future>
 #include <stdexcept>
+#include <utility>
 
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/seats/seating.h"
@@ -202,7 +204,7 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
   }
   if (path.empty()) return refuse(runtime, outside_folder);
   await_saving(runtime);
-  tell_failed_save(runtime);
+  tell_end_of_save(runtime);
   try {
     begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
@@ -226,10 +228,12 @@ void await_saving(Runtime& runtime) {
   if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
 }
 
-void tell_failed_save(Runtime& runtime) {
-  const SaveLoadState* state = runtime.save_load.get();
+void tell_end_of_save(Runtime& runtime) {
+  SaveLoadState* state = runtime.save_load.get();
   if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
-  if (!finish_saving(runtime)) show_frontend_message(runtime, runtime.state.status_text, message_width);
+  const std::string message = std::exchange(state->saved_message, {});
+  if (!finish_saving(runtime)) return show_frontend_message(runtime, runtime.state.status_text, message_width);
+  if (!message.empty() && runtime.match) post_match_message(runtime, message, sim::messages::news, 0, no_player);
 }
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
@@ -250,7 +254,7 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
   }
   if (path.empty()) return refuse(runtime, outside_folder);
   await_saving(runtime);
-  tell_failed_save(runtime);
+  tell_end_of_save(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,
