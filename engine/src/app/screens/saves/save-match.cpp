@@ -6,12 +6,10 @@
 #include <cstdio>
 #include <future>
 #include <stdexcept>
-#include <utility>
 
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
-#include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/seats/seating.h"
@@ -19,13 +17,12 @@
 #include "app/match/view/radar.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/modern-save.h"
+#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/profile-layers.h"
-#include "base/asked-aside.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -47,7 +44,6 @@ namespace persist = data::persist;
 using ui::frontend::SavedGameKind;
 
 constexpr std::chrono::milliseconds moment{100};  // that nobody notices
-constexpr i32 message_width = 320;
 constexpr const char* outside_folder = "Could not write the saved game: its name leaves the saved games folder";
 
 void write_rules(Runtime& runtime, persist::Bank& bank) {
@@ -226,14 +222,6 @@ bool finish_saving(Runtime& runtime) {
 
 void await_saving(Runtime& runtime) {
   if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
-}
-
-void tell_end_of_save(Runtime& runtime) {
-  SaveLoadState* state = runtime.save_load.get();
-  if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
-  const std::string message = std::exchange(state->saved_message, {});
-  if (!finish_saving(runtime)) return show_frontend_message(runtime, runtime.state.status_text, message_width);
-  if (!message.empty() && runtime.match) post_match_message(runtime, message, sim::messages::news, 0, no_player);
 }
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
