@@ -135,6 +135,15 @@ TEST(MenuPieces, HeldSidewaysADialogKeepsItsOrderWhereThatIsAsLarge) {
   for (const MenuPiece& piece : pieces) EXPECT_TRUE(holds({0, 0, 844, 390}, piece.window));
 }
 
+// What lies below a dialog would show as a strip along its edge.
+TEST(MenuPieces, NothingFromOutsideADialogIsShown) {
+  const PhoneMenu menu{.gadgets = {{104, 78, 430, 16}, {104, 104, 198, 200}, {442, 382, 96, 20}},
+                       .panel = {80, 60, 480, 360}};
+  for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}})
+    for (const MenuPiece& piece : arrange_phone_menu(menu, width, height))
+      EXPECT_TRUE(holds(menu.panel, piece.source)) << width << ": " << piece.source.y;
+}
+
 // One turns the pages of a help with the same button again and again.
 TEST(MenuPieces, ButtonsAtTheFootStayThereWhateverStandsAbove) {
   const auto foot = [](int lines) {

@@ -204,10 +204,10 @@ TEST_F(GameTextDrawing, AKeysUnderlineStaysBelowItsLetter) {
   EXPECT_NEAR(underline[1] - underline[0], letter->advance * higher, 3);
 }
 
-// A dialog of the colour that the menu below it has, and with words in the same place.
+// A dialog of the colour that the menu below it has, and with words in nearly the same place.
 TEST_F(GameTextDrawing, CoveredWordsDontShowBetweenThoseThatCoverThem) {
   app::InterfaceTexts& texts = program->interface_texts.make();
-  const auto shown = [&](bool covered_words) {
+  const auto shown = [&](bool covered_words, i32 below, bool told) {
     texts = {};
     texts.recording = true;
     Picture small{200, 40, std::vector<u8>(200 * 40 * 3, 60)}, large{400, 80, std::vector<u8>(400 * 80 * 3, 60)};
@@ -215,13 +215,15 @@ TEST_F(GameTextDrawing, CoveredWordsDontShowBetweenThoseThatCoverThem) {
       const auto layers = present::modern_text(words, present::TextFace::large_bold, 1, 100, true);
       present::lay_text(present::rgb_canvas(small.pixels, 200, 40, {}), *layers, 10, y, {220, 210, 200});
     };
-    if (covered_words) write("Options and more", 24);
+    if (covered_words) write("Options and more", below);
+    if (told) cover_interface_text(texts, texts.paints.size(), {0, 0, 199, 39});
     std::ranges::fill(small.pixels, u8{60});
     write("Orders for what lies", 22);
     compose_interface_text(texts, large, small);
     return large.pixels;
   };
-  EXPECT_EQ(shown(true), shown(false));
+  EXPECT_EQ(shown(true, 24, false), shown(false, 24, false));
+  for (i32 below = 12; below < 36; ++below) EXPECT_TRUE(shown(true, below, true) == shown(false, below, true)) << below;
 }
 
 // Letters have whole pixels, so a text doesn't grow exactly as its picture does.

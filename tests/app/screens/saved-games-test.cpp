@@ -11,6 +11,7 @@
 #include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/files/user-folder/player-folder.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -390,14 +391,27 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   EXPECT_EQ(saved(), 3u);
 }
 
+TEST_F(SavedGames, ASaveThatEndsWhileTheMatchGoesOnIsTold) {
+  start(0);
+  std::promise<std::string> disk;
+  SaveLoadState& state = runtime->save_load.make();
+  state.writing = disk.get_future();
+  state.saved_message = "far is saved";
+  tell_end_of_save(*runtime);
+  EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(HasSubstr("far is saved"))));
+  disk.set_value("");
+  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
+  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(HasSubstr("far is saved")).Times(1));
+}
+
 TEST_F(SavedGames, ASaveThatFailsWhileTheMatchGoesOnIsToldOnce) {
   start(0);
   std::promise<std::string> disk;
   runtime->save_load.make().writing = disk.get_future();
-  tell_failed_save(*runtime);
+  tell_end_of_save(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   disk.set_value("Could not write far.SAV: No space left on device");
-  for (int frame = 0; frame < 3; ++frame) tell_failed_save(*runtime);
+  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
   EXPECT_THAT(runtime->state.status_text, HasSubstr("No space left"));
 }

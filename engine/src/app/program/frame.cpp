@@ -25,7 +25,7 @@
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
-#include "app/screens/saves/save-match.h"
+#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/menu-item.h"
 #include "app/sound/music-host.h"
 #include "app/sound/sounds.h"
@@ -93,7 +93,7 @@ void idle_tick(Runtime& runtime) {
   tell_found_install(runtime);
   tell_incomplete_mod(runtime);
   tell_mod_installs(runtime);
-  tell_failed_save(runtime);
+  tell_end_of_save(runtime);
 
   render(runtime);
   state.tick_alpha = 1.0f;

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-packages.h"
-#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
@@ -210,11 +209,10 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
   const auto painter = renderer::PresentationPanel::open(runtime.options.visuals_dir,
                                                          renderer::PresentationPanelKind::load_game, problem);
   driver.require(painter != nullptr, "replacement reference unavailable: " + problem);
-  std::vector<renderer::ButtonPresentation> focused;  // a list's frame goes beyond it, to the foot of its bar
-  if (const i32 focus = frontend_focus(runtime); focus > 0) {
-    focused.emplace_back().gadget = view.resources.layout[static_cast<std::size_t>(focus)].common.name;
-    focused[0].focused = true;
-  }
+  constexpr const char* list = "GAMES";  // which has the focus: who comes here wants to choose
+  std::vector<renderer::ButtonPresentation> focused(1);
+  focused[0].gadget = list;
+  focused[0].focused = true;
   Surface expected = painter->draw({.screen = view.resources,
                                     .buttons = focused,
                                     .lists = {},
@@ -225,7 +223,9 @@ void verify_load_screen(DialogDriver& driver, const std::string& label) {
   i64 compared = i64{shown.width} * shown.height;
   for (const auto& gadget : std::span{view.resources.layout}.subspan(1)) {
     if (!gadget.common.active) continue;
-    const auto own = driver.area(gadget.common.name);
+    auto own = driver.area(gadget.common.name);
+    constexpr i32 frame = 2;
+    if (gadget.common.name == list) own = {own.x + frame, own.y + frame, own.width - 2 * frame, own.height - 2 * frame};
     renderer::stretch(expected, own, shown, own);
     compared -= own.width * own.height;
   }

@@ -99,6 +99,8 @@ struct GameTextHooks {
   std::size_t (*text_mark)(void* context) = nullptr;  // how many texts were recorded so far
   // Moves the texts recorded since the mark, or drops them when `keep` is false.
   void (*move_text)(void* context, std::size_t mark, i32 dx, i32 dy, bool keep) = nullptr;
+  // Something lies over the texts recorded before the mark.
+  void (*cover_text)(void* context, std::size_t mark, const Rect32& area) = nullptr;
   void (*transform_text)(void* context, const TextCanvas& canvas, Rect32& rect, void* user,
                          RecolourFunction recolour) = nullptr;
 };

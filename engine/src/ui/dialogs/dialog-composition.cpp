@@ -14,6 +14,11 @@ using frontend_renderer::PaletteBytes;
 using frontend_renderer::PaletteIndex;
 using present::world_renderer::Surface;
 
+Rect32 area_of(const Dialog& dialog) {
+  const auto& panel = dialog.root().common;
+  return {panel.xpos, panel.ypos, panel.xpos + panel.width - 1, panel.ypos + panel.height - 1};
+}
+
 // Texts in outline fonts that the panel draws belong to the frame once the dialog is on it, and to nobody otherwise.
 class TextLayerCapture {
  public:
@@ -24,7 +29,10 @@ class TextLayerCapture {
   TextLayerCapture(const TextLayerCapture&) = delete;
   TextLayerCapture& operator=(const TextLayerCapture&) = delete;
 
-  void commit(const Dialog& dialog) { end(dialog.root().common.xpos, dialog.root().common.ypos, true); }
+  void commit(const Dialog& dialog) {
+    if (mark_ && hooks_.cover_text) hooks_.cover_text(hooks_.context, *mark_, area_of(dialog));
+    end(dialog.root().common.xpos, dialog.root().common.ypos, true);
+  }
 
  private:
   void end(i32 x, i32 y, bool keep) {
@@ -35,11 +43,6 @@ class TextLayerCapture {
   const present::GameTextHooks& hooks_;
   std::optional<std::size_t> mark_;
 };
-
-Rect32 area_of(const Dialog& dialog) {
-  const auto& panel = dialog.root().common;
-  return {panel.xpos, panel.ypos, panel.xpos + panel.width - 1, panel.ypos + panel.height - 1};
-}
 
 // Calls `visit` with the pixel of the frame and the place in the area.
 template <class Visit>

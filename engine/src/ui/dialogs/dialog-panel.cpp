@@ -23,7 +23,7 @@ namespace kinds = gui_layout::kinds;
 using gui_input::GadgetPanel;
 using gui_input::GadgetRecord;
 
-constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {24, 29, 32};
+constexpr u8 message_edge[3] = {90, 111, 111}, message_line[3] = {142, 123, 70}, message_face[3] = {20, 24, 30};
 
 // The display that dialogs draw on, as large as the frame and bound only while one does.
 class DialogDisplay {

@@ -8,7 +8,7 @@
 namespace zq::ui::display_layout {
 namespace {
 
-constexpr i32 menu_width = 640, menu_height = 480;
+constexpr i32 menu_width = 640;
 constexpr i32 near_x = 14, near_y = 8;      // gadgets no farther apart belong together
 constexpr i32 border = 3, side_border = 8;  // that a piece has around its gadgets
 constexpr i32 caption_room = 22;            // for what is written above them
@@ -87,7 +87,7 @@ void put_in_reading_order(std::span<Rect> groups) {
 
 // With its border, and with what is written above it. Of a narrow gap most belongs to what stands below it.
 Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std::optional<Rect>& heading,
-                       bool captions) {
+                       bool captions, const Rect& panel) {
   i32 up = captions ? caption_room : border, down = border, before = captions ? side_border : border, after = before;
   const auto leave = [](i32& room, i32 gap, i32 share) { room = gap < 0 ? room : std::min(room, share); };
   for (const Rect& other : groups) {
@@ -103,8 +103,9 @@ Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std
     }
   }
   if (heading) up = std::clamp(rect.y - foot_of(*heading), 0, up);
-  const i32 x = std::max(0, rect.x - before), y = std::max(0, rect.y - up);
-  return {x, y, std::min(menu_width, right_of(rect) + after) - x, std::min(menu_height, foot_of(rect) + down) - y};
+  const i32 x = std::max(panel.x, rect.x - before), y = std::max(panel.y, rect.y - up);
+  return {x, y, std::min(right_of(panel), right_of(rect) + after) - x,
+          std::min(foot_of(panel), foot_of(rect) + down) - y};
 }
 
 // The names stand before the parts of their table that went without them: these are widened before all are arranged,
@@ -288,8 +289,8 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   if (above && menu.remark) above->height = foot_of(*menu.remark) - above->y;
   std::vector<Rect> sources;
   for (const Rect& rect : groups)
-    sources.push_back(
-        with_surroundings(rect, groups, above, menu.captions && groups.size() > 1 && sources.size() < last_row));
+    sources.push_back(with_surroundings(rect, groups, above,
+                                        menu.captions && groups.size() > 1 && sources.size() < last_row, menu.panel));
   const RepeatedNames names{menu.names, groups, sources};
   if (width > height) {
     const std::span all{sources};

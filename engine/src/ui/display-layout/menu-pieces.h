@@ -24,6 +24,7 @@ struct PhoneMenu {
   std::optional<Rect> remark = {};   // of the heading, which sideways stands beside it, as large as it was
   bool captions = true;              // more may be written around the gadgets
   std::optional<Rect> names = {};    // one of the gadgets: those of a table's rows, which each part of it shows
+  Rect panel = {0, 0, 640, 480};     // outside it lies something else
 };
 
 // Gadgets that touch or nearly touch stay together. All pieces have one scale, the largest with which they fit, except

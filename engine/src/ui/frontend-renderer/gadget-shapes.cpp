@@ -65,6 +65,16 @@ void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget) {
   for (const FocusRing& ring : focus_rings(gadget)) present::light_rect_edges(surface, ring.rect, ring.level);
 }
 
+Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows) {
+  Rect32 whole = list;
+  for (const Rect32& part : bar_and_arrows) {
+    if (present::empty(part)) continue;
+    whole = {std::min(whole.left, part.left), std::min(whole.top, part.top), std::max(whole.right, part.right),
+             std::max(whole.bottom, part.bottom)};
+  }
+  return whole;
+}
+
 PanelGround ground_beside(const Rect32& gadget) {
   const Rect32 last = focus_rings(gadget).back().rect;
   return {std::max(last.left - 1, 0), std::max(last.top - 1, 0)};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <span>
 #include <string_view>
 
 #include "base/geometry.h"
@@ -28,6 +29,10 @@ struct FocusRing {
 };
 std::array<FocusRing, 6> focus_rings(const Rect32& gadget);  // from the inside out
 void draw_focus_outline(const zq::Surface* surface, const Rect32& gadget);
+
+// A list ends with its last whole row. What is drawn around it is around its bar and the arrows, too, also while there
+// is nothing to scroll.
+Rect32 list_with_bar(const Rect32& list, std::span<const Rect32> bar_and_arrows);
 
 // Light would be dull on the edges of lists. So their rings begin outside, and the first gets the colour of the panel's
 // ground before it is lit, which is found here: on some panels it meets an edge all the same.

@@ -12,6 +12,7 @@
 #include "ui/frontend-renderer/focus-glow.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
 #include "ui/frontend-renderer/picture-drawing.h"
+#include "ui/frontend-renderer/text/gadget-text.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/frontend-renderer/text/text-recolouring.h"
 #include "ui/gadgets/gadget-kinds.h"
@@ -68,6 +69,23 @@ i32 aligned_x(const Gadget& gadget, i32 text_width, i32 margin) {
 
 i32 width_of(const formats::fnt::Font& font, std::string_view text, bool modern = false) {
   return measure_fnt_game_text({font, text, modern});
+}
+
+std::string decoded(std::string_view text) {
+  return present::decode_game_text(text, present::game_text_settings().utf8);
+}
+
+struct TextAnchor {
+  present::TextAlignment alignment = present::TextAlignment::left;
+  i32 x = 0;
+};
+// Where a text stays when the picture is stretched and its letters are not.
+TextAnchor anchor_of(const Gadget& gadget, i32 x, i32 text_width) {
+  using present::TextAlignment;
+  if (gadget.common.attribs & attrib::left) return {TextAlignment::left, x};
+  if (gadget.common.attribs & attrib::right) return {TextAlignment::right, x + text_width};
+  if (gadget.common.attribs & attrib::centre) return {TextAlignment::centre, x + text_width / 2};
+  return {TextAlignment::left, x};
 }
 
 // --- Lists and labels ---
@@ -137,8 +155,10 @@ void draw_label(Surface& surface, const Colours& colours, const Gadget& gadget) 
   const Rect32 box = area_of(gadget);
   if (gadget.common.colorb) fill(surface, box, colours.at(static_cast<u8>(gadget.common.colorb)));
   const ColourRow remap = colours.light(gadget.common.colorf);
-  const i32 x = aligned_x(gadget, width_of(font, fields->text), 0);
+  const i32 text_width = width_of(font, fields->text), x = aligned_x(gadget, text_width, 0);
   if (2 * line >= height - 1) {
+    const TextAnchor anchor = text_width > gadget.common.width ? TextAnchor{.x = x} : anchor_of(gadget, x, text_width);
+    const present::TextAnchorScope aligned{anchor.alignment, anchor.x, x, decoded(fields->text)};
     const Rect32 clip{box.left, box.top, box.right, std::max(box.bottom, box.top + line - 1)};
     return draw_clipped_text(surface, font, fields->text, x, box.top, clip, colours.palette, remap);
   }
@@ -192,17 +212,22 @@ void draw_button_text(Surface& surface, const Colours& colours, const Gadget& ga
   if (!fields) return;
   const formats::fnt::Font& font = colours.screen.font;
   std::string_view text = staged_caption(fields->text, look.stage);
+  const bool utf8 = present::game_text_settings().utf8;
+  const i32 room_for_text = gadget.common.width - 6;
+  const MostTextSize size{fitting_text_size(room_for_text, [&] { return width_of(font, text, look.modern_text); })};
   if (text.data() == fields->text.data()) {
-    const bool utf8 = present::game_text_settings().utf8;
-    while (!text.empty() && width_of(font, text, look.modern_text) > gadget.common.width - 6) {
+    while (!text.empty() && width_of(font, text, look.modern_text) > room_for_text) {
       text = text.substr(0, utf8 ? present::last_character_start(text) : text.size() - 1);
     }
   }
   if (text.empty()) return;
   const i32 line = formats::fnt::line_height(font);
-  const i32 x = caption_x(gadget, width, width_of(font, text, look.modern_text), look.pressed());
+  const i32 text_width = width_of(font, text, look.modern_text);
+  const i32 x = caption_x(gadget, width, text_width, look.pressed());
   const i32 y = gadget.common.ypos + look.pressed() + (height - line - 1) / 2;
   const Rect32 everywhere{0, 0, static_cast<i32>(surface.width) - 1, static_cast<i32>(surface.height) - 1};
+  const TextAnchor anchor = anchor_of(gadget, x, text_width);
+  const present::TextAnchorScope aligned{anchor.alignment, anchor.x, x, decoded(text)};
   draw_clipped_text(surface, font, text, x, y, everywhere, colours.palette, {}, look.modern_text);
 
   // No stray letters of captions that change.

@@ -76,13 +76,15 @@ bool shown_below(const GadgetRecord& record) {
   return (record.attribs & attrib::below) && (modern_interface() || !aligned);
 }
 
+i32 room_for_caption(const Rect32& r) { return r.right - r.left - 5; }
+
 // None for a button whose picture says it all.
 std::optional<Caption> lay_out(GadgetPanel& panel, const GadgetRecord& record, const Rect32& r) {
   const bool modern = modern_interface(), below = shown_below(record);
   const i32 line = text_height(panel), pressed = record.button.status != 0;
   Caption caption;
   caption.text = record_caption(record, gui_input::staged_text(record));
-  while (modern && !caption.text.empty() && text_width(panel, caption.text) > r.right - r.left - 5) {
+  while (modern && !caption.text.empty() && text_width(panel, caption.text) > room_for_caption(r)) {
     caption.text.resize(present::game_text_settings().utf8 ? present::last_character_start(caption.text)
                                                            : caption.text.size() - 1);
   }
@@ -130,6 +132,9 @@ void draw_button(GadgetPanel& panel, i32 index) {
   draw_body(panel, record, rect);
 
   if (record.attribs & attrib::alternate_font) gui_input::select_gaf_font(panel, GadgetPanel::alternate_font);
+  const std::string whole = record_caption(record, gui_input::staged_text(record));
+  const frontend_renderer::MostTextSize size{
+      frontend_renderer::fitting_text_size(room_for_caption(rect), [&] { return text_width(panel, whole); })};
   if (const auto caption = lay_out(panel, record, rect)) {
     set_font_colour(panel_colour(panel, record.button.status ? 0 : record.colour));
     const present::TextAnchorScope anchor{caption->alignment, caption->anchor_x, caption->x,

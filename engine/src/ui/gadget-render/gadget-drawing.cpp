@@ -111,19 +111,15 @@ void shade_panel(GadgetPanel& panel) { present::shade_rect_level(panel_face(pane
 
 Rect32 focus_rect(GadgetPanel& panel, i32 index) {
   const GadgetRecord& list = gadget_at(panel, index);
-  Rect32 rect = gui_layout::panel_relative_rect(list);
+  const Rect32 rect = gui_layout::panel_relative_rect(list);
   if (list.kind != kinds::list_box) return rect;
-  // A list ends with its last whole line. Its frame is around its bar and the arrows, too, also while there is nothing
-  // to scroll.
+  std::vector<Rect32> parts;
   for (const GadgetRecord& other : panel.owner->records) {
     const bool scrolls =
         other.kind == kinds::scroll_bar || (other.kind == kinds::button && (other.attribs & attrib::arrows));
-    if (!scrolls || other.group != list.group) continue;
-    const Rect32 beside = gui_layout::panel_relative_rect(other);
-    rect = {std::min(rect.left, beside.left), std::min(rect.top, beside.top), std::max(rect.right, beside.right),
-            std::max(rect.bottom, beside.bottom)};
+    if (scrolls && other.group == list.group) parts.push_back(gui_layout::panel_relative_rect(other));
   }
-  return widened(rect, edge_of_lists);
+  return widened(frontend_renderer::list_with_bar(rect, parts), edge_of_lists);
 }
 
 void draw_focus(GadgetPanel& panel, i32 index) {

@@ -10,7 +10,6 @@
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
-#include "ui/frontend-renderer/text/text-recolouring.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/chat.h"
 #include "ui/presentation/presentation-style.h"
@@ -70,13 +69,10 @@ void draw_skin(Frame& frame, const ScreenResources& art, const char* name, const
   stretch(frame, {rect.left, rect.top, width, height}, skin, {0, 0, width, height});
 }
 
-// A panel's ground may have the very colour that letters below it stand on, and they would be taken for uncovered
-// there.
-void cover_text(Frame& frame, const Rect32& area) {
-  recolour_text(frame, area, [](Rgb colour) {
-    colour.blue ^= 1;
-    return colour;
-  });
+// All that was written so far.
+void cover_text(const Rect32& area) {
+  const present::GameTextHooks& hooks = present::game_text_hooks();
+  if (hooks.text_mark && hooks.cover_text) hooks.cover_text(hooks.context, hooks.text_mark(hooks.context), area);
 }
 
 void draw_image(Frame& frame, const Image& image, const Rect32& to, i32 width, i32 height) {
@@ -140,7 +136,7 @@ class PanelPainter {
     if (host_.ground.shown() && &loaded_ == &full_panel(host_))
       return void(std::ranges::copy(host_.ground.frame.logical().pixels, frame_.pixels.begin()));
     const Control& header = panel_.controls.front();
-    cover_text(frame_, rect_at(loaded_.x, loaded_.y, header.width, header.height));
+    cover_text(rect_at(loaded_.x, loaded_.y, header.width, header.height));
     if (!has_picture())
       return draw_skin(frame_, art_, "BackTile", rect_at(loaded_.x, loaded_.y, header.width, header.height));
     const Image& picture = art_.background;
@@ -342,7 +338,7 @@ MessageBox message_box(const ScreenHost& host) {
 void draw_message(ScreenHost& host, Frame& frame) {
   ScreenResources& art = host.main.resources;
   const MessageBox message = message_box(host);
-  cover_text(frame, message.box);
+  cover_text(message.box);
   draw_skin(frame, art, "BackTile", message.box);
   for (i32 y = message.box.top + message_margin; const std::string& line : message.lines) {
     const i32 x = (screen_width - measure_fnt_game_text({art.font, line})) / 2;

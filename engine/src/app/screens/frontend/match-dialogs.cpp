@@ -275,7 +275,8 @@ bool draw_match_dialogs(Runtime& runtime, i32 width, i32 height, std::vector<u8>
     draw_outcome_title(runtime, width, height, pixels);
     return true;
   }
-  const bool menu_over_title = runtime.layout.placed && dialogs::dialog_top();
+  const Dialog* top = dialogs::dialog_top();
+  const bool menu_over_title = top && (runtime.layout.placed || !top->in_column);
   const bool paused =
       pause_title_shown(runtime) && !menu_over_title && !ring_or_sheet_open(runtime);  // which the title would hide
   if (match_dialogs_cut_up(runtime.layout)) {

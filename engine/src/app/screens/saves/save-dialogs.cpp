@@ -27,6 +27,7 @@
 #include "app/screens/text/game-text.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "base/asked-aside.h"
 #include "data/data-layout.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -218,8 +219,11 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
   if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
   close_save_dialog(runtime);
-  const bool written = !runtime.save_load.make().writing.valid();  // else a failure is still told
-  post_match_message(runtime, named(written ? "{name} is saved" : "Saving {name}", title), sim::messages::news, 0,
+  SaveLoadState& state = runtime.save_load.make();
+  const std::string saved_message = named("{name} is saved", title);
+  const bool written = !state.writing.valid();
+  if (!written) state.saved_message = saved_message;
+  post_match_message(runtime, written ? saved_message : named("Saving {name}", title), sim::messages::news, 0,
                      no_player);
 }
 
@@ -365,6 +369,14 @@ void open_save_dialog(Runtime& runtime) {
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };
   start_text_input(runtime, {});
+}
+
+void tell_end_of_save(Runtime& runtime) {
+  SaveLoadState* state = runtime.save_load.get();
+  if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
+  const std::string message = std::exchange(state->saved_message, {});
+  if (!finish_saving(runtime)) return show_frontend_message(runtime, runtime.state.status_text, message_width);
+  if (!message.empty()) post_match_message(runtime, message, sim::messages::news, 0, no_player);
 }
 
 }  // namespace zq::app

@@ -17,13 +17,12 @@
 #include "app/match/view/radar.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/modern-save.h"
+#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/profile-layers.h"
-#include "base/asked-aside.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -45,7 +44,6 @@ namespace persist = data::persist;
 using ui::frontend::SavedGameKind;
 
 constexpr std::chrono::milliseconds moment{100};  // that nobody notices
-constexpr i32 message_width = 320;
 constexpr const char* outside_folder = "Could not write the saved game: its name leaves the saved games folder";
 
 void write_rules(Runtime& runtime, persist::Bank& bank) {
@@ -202,7 +200,7 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
   }
   if (path.empty()) return refuse(runtime, outside_folder);
   await_saving(runtime);
-  tell_failed_save(runtime);
+  tell_end_of_save(runtime);
   try {
     begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
@@ -226,12 +224,6 @@ void await_saving(Runtime& runtime) {
   if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
 }
 
-void tell_failed_save(Runtime& runtime) {
-  const SaveLoadState* state = runtime.save_load.get();
-  if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
-  if (!finish_saving(runtime)) show_frontend_message(runtime, runtime.state.status_text, message_width);
-}
-
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
   return begin_saving_match(runtime, path, description, game_id) && finish_saving(runtime);
 }
@@ -250,7 +242,7 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
   }
   if (path.empty()) return refuse(runtime, outside_folder);
   await_saving(runtime);
-  tell_failed_save(runtime);
+  tell_end_of_save(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,

@@ -48,6 +48,9 @@ void connect_interface_texts(present::GameTextHooks& hooks) {
     if (!texts || mark >= texts->paints.size()) return;
     keep ? move_interface_text(*texts, mark, dx, dy) : texts->paints.resize(mark);
   };
+  hooks.cover_text = [](void* program, std::size_t mark, const Rect32& area) {
+    if (auto* texts = interface_texts(program)) cover_interface_text(*texts, mark, area);
+  };
   hooks.transform_text = [](void* program, const present::TextCanvas& canvas, Rect32& rect, void* user,
                             present::GameTextHooks::RecolourFunction recolour) {
     if (auto* texts = interface_texts(program)) transform_interface_text(*texts, canvas, rect, user, recolour);

@@ -32,8 +32,8 @@ std::size_t box_index(const InterfaceTextPaint& paint, i32 x, i32 y) {
   return static_cast<std::size_t>((y - paint.box.y) * paint.box.width + x - paint.box.x);
 }
 
-// Where a text can still be seen on the small picture. What covers it may have its colours here and there, so each
-// place goes by most of those around it, too.
+// Where a text can still be seen on the small picture. Not all that covers it was told, and it may have its colours
+// here and there, so each place goes by most of those around it, too.
 class Uncovered {
  public:
   Uncovered(const InterfaceTextPaint& paint, const Surface& picture)
@@ -43,7 +43,9 @@ class Uncovered {
     for (i32 y = box.y; y < box.y + box.height; ++y) {
       for (i32 x = box.x; x < box.x + box.width; ++x) {
         const std::size_t at = box_index(paint, x, y);
-        count += same_[at] = area.contains(x, y) && colour_of(picture, x, y) == paint.painted[at];
+        const auto over = [x, y](const SourceRect& cover) { return cover.contains(x, y); };
+        count += same_[at] = area.contains(x, y) && colour_of(picture, x, y) == paint.painted[at] &&
+                             std::ranges::none_of(paint.covers, over);
       }
     }
     if (count == same_.size()) seen_ = same_;

@@ -84,6 +84,7 @@ void observe_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, con
                           .canvas = canvas.pixels,
                           .backdrop = read(canvas, box),
                           .painted = {},
+                          .covers = {},
                           .underline = {}});
 }
 
@@ -104,7 +105,15 @@ void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 d
     paint.pen_x += dx, paint.box.x += dx, paint.clip.x += dx;
     paint.baseline += dy, paint.box.y += dy, paint.clip.y += dy;
     if (paint.anchor) paint.anchor->anchor_x += dx, paint.anchor->pen_x += dx;
+    for (SourceRect& cover : paint.covers) cover.x += dx, cover.y += dy;
     paint.canvas = nullptr;
+  }
+}
+
+void cover_interface_text(InterfaceTexts& texts, std::size_t end, const Rect32& area) {
+  for (std::size_t i = 0; i < std::min(end, texts.paints.size()); ++i) {
+    const SourceRect cover = intersection(texts.paints[i].box, as_source(area));
+    if (!cover.empty()) texts.paints[i].covers.push_back(cover);
   }
 }
 

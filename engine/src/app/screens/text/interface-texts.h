@@ -27,6 +27,7 @@ struct InterfaceTextPaint {
   Rgb colour;
   const u8* canvas = nullptr;          // whose pixels it was written on; null once it was moved
   std::vector<Rgb> backdrop, painted;  // the box before and after; nothing after until it is written
+  std::vector<SourceRect> covers;      // what lies over it, whatever its colours
 
   struct Underline {
     std::size_t letter = 0;  // a byte of the text
@@ -51,6 +52,7 @@ void observe_interface_text(InterfaceTexts& texts, const present::TextCanvas& ca
 void underline_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const Rect32& line,
                               std::size_t letter);  // of the last text
 void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 dy);
+void cover_interface_text(InterfaceTexts& texts, std::size_t end, const Rect32& area);  // those before the end
 void transform_interface_text(InterfaceTexts& texts, const present::TextCanvas& canvas, const Rect32& rect, void* user,
                               present::GameTextHooks::RecolourFunction recolour);
 

@@ -4,6 +4,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include "present/display-context.h"
 #include "present/sprites/sprite-drawing.h"
@@ -21,6 +22,7 @@ using present::TextRun;
 constexpr i32 capital_i = 73, first_printed = 32, small_capitals = 12;
 constexpr Rgb text_colour{195, 195, 155}, plain_text_colour{246, 243, 234};  // the second is that of the menus
 constexpr i32 scale = 1;
+thread_local i32 most_text_size = 100;  // percent: those of the pictures around them
 
 const Sprite* glyph(const GafSprites& font, i32 character) {
   return font.sequences.empty() ? nullptr : present::gaf_frame(&font.sequences.front(), character);
@@ -180,7 +182,10 @@ i32 measure_gadget_text(const GadgetCaption& caption) {
   return width;
 }
 
-i32 screen_text_size(const TextRun& run) { return std::min(run.size_percent, 100); }
+i32 screen_text_size(const TextRun& run) { return std::min(run.size_percent, most_text_size); }
+
+MostTextSize::MostTextSize(i32 percent) : outer_(std::exchange(most_text_size, std::min(most_text_size, percent))) {}
+MostTextSize::~MostTextSize() { most_text_size = outer_; }
 
 Rgb lit_text_color(Rgb colour, std::span<const u8> palette, i32 light) {
   const present::DisplayContext* display = present::display_context();

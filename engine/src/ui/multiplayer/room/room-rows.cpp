@@ -78,8 +78,7 @@ void show_empty_row(const Lobby& lobby, Row row) {
 }
 
 std::string ping_text(const Lobby& lobby, const Player& player) {
-  if (!slot_remote_playing(lobby, player)) return lobby_translate(lobby, "n/a");
-  return std::to_string(player.link.ping) + (unit_sync_peer_complete(lobby, id_of(player)) ? ":s" : "");
+  return slot_remote_playing(lobby, player) ? std::to_string(player.link.ping) : lobby_translate(lobby, "n/a");
 }
 
 // `ready`: the local player is, and changes nothing of his own any more. Who sits where can still be changed.

@@ -178,6 +178,13 @@ std::string what_is_missing(const UnitSyncPeer& peer) {
   return "";
 }
 
+bool all_reported_by(const Lobby& lobby, u32 player_id) {
+  const i32 seat = slot_for_player_id(lobby, player_id);
+  if (seat < 0 || slot_computer(lobby, slot_player(lobby, seat))) return true;
+  const UnitSyncPeer* peer = peer_of(lobby.sync, player_id);
+  return peer && what_is_missing(*peer).empty();
+}
+
 }  // namespace
 
 void unit_sync_create(Lobby& lobby, bool hosts) {
@@ -211,17 +218,9 @@ void unit_sync_receive(Lobby& lobby, std::span<const u8> bytes, i32 sender_seat)
   if (peer != sync.peers.end()) take_report(lobby, *peer, *message);
 }
 
-bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id) {
-  if (!lobby.sync.is_host) return false;
-  const i32 seat = slot_for_player_id(lobby, player_id);
-  if (seat < 0 || slot_computer(lobby, slot_player(lobby, seat))) return true;
-  const UnitSyncPeer* peer = peer_of(lobby.sync, player_id);
-  return peer && what_is_missing(*peer).empty();
-}
-
 bool unit_sync_complete(const Lobby& lobby) {
   return !lobby.sync.is_host || std::ranges::all_of(seats(*lobby.game), [&](const Player& player) {
-    return !runs_elsewhere(player) || unit_sync_peer_complete(lobby, id_of(player));
+    return !runs_elsewhere(player) || all_reported_by(lobby, id_of(player));
   });
 }
 

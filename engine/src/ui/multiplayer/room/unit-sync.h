@@ -62,7 +62,6 @@ bool unit_sync_reporting(const Lobby& lobby);  // a guest that has units left to
 void unit_sync_receive(Lobby& lobby, std::span<const u8> message, i32 sender_seat);
 
 bool unit_sync_complete(const Lobby& lobby);
-bool unit_sync_peer_complete(const Lobby& lobby, u32 player_id);
 std::optional<std::string> unit_sync_diagnostic(const Lobby& lobby);  // only the host has one
 
 // --- For the restrictions panel ---

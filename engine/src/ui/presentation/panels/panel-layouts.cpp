@@ -42,7 +42,7 @@ constexpr Expected any_mission[] = {{"PrevMenu", kinds::button, {36, 420, 120, 2
                                     {"Missions", kinds::list_box, {304, 96, 284, 308}},
                                     {"Side0", kinds::button, {36, 80, 120, 118}},
                                     {"Side1", kinds::button, {164, 80, 120, 118}},
-                                    {"Difficulty", kinds::button, {36, 246, 248, 22}},
+                                    {"Difficulty", kinds::button, {36, 251, 248, 22}},
                                     {"Arm", kinds::button, {36, 206, 120, 22}},
                                     {"Core", kinds::button, {164, 206, 120, 22}}};
 // The same panel while it offers campaigns alone.

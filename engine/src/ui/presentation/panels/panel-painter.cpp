@@ -164,13 +164,9 @@ i32 list_pitch(const PanelPainter& painter, std::size_t index) {
   return scroll_list_pitch(list, line);
 }
 
-// A list ends with its last whole row. What is drawn around it goes down to the foot of its bar.
 SourceRect list_frame(const PanelPainter& painter, const gui_layout::CommonFields& list) {
-  i32 bottom = list.ypos + list.height;
-  for (const auto& [gadget, bar] :
-       painter.view.scrolls ? painter.view.scrolls->bars : std::vector<LayoutScrolls::Bar>{})
-    if (bar.group == list.assoc && !bar.horizontal()) bottom = std::max(bottom, bar.forward.y + bar.forward.height);
-  return painter.place({list.xpos, list.ypos, list.width, bottom - list.ypos});
+  return painter.place(
+      {list.xpos, list.ypos, list.width, list_with_bar(painter.view.scrolls, list).bottom + 1 - list.ypos});
 }
 
 void draw_rows(const PanelPainter& painter, const gui_layout::CommonFields& c, std::size_t index,

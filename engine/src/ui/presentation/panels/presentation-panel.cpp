@@ -160,8 +160,8 @@ std::vector<FieldLabel> load_game_labels(const gui_layout::Layout& layout) {
 }
 
 void draw_headings(const PanelPainter& painter) {
-  static constexpr FieldLabel any_mission[] = {{"Difficulty", {36, 231, 248, 14}, 10},
-                                               {"Campaign", {36, 278, 248, 16}, 10},
+  static constexpr FieldLabel any_mission[] = {{"Difficulty", {36, 236, 248, 14}, 10},
+                                               {"Campaign", {36, 281, 248, 16}, 10},
                                                {"Mission", {304, 78, 284, 16}, 10}};
   static constexpr FieldLabel skirmish[] = {{"Player", {45, 74, 112, 13}, 9},       {"Side", {163, 74, 45, 13}, 9},
                                             {"Color", {214, 75, 26, 13}, 7},        {"Ally", {241, 74, 40, 13}, 9},

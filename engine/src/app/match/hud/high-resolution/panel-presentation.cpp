@@ -57,9 +57,10 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
                                            match_menu_title(runtime));
   if (regions.empty()) return {};
   renderer::Surface picture = regions.front().surface;
+  const bool below = &dialog != ui::frontend_dialogs::dialog_top();  // where the button has no layer of its own
+  if (below && ui::frontend_dialogs::dialog_find(dialog, settings_stop) >= 0)
+    draw_settings_button_below(runtime, picture, place.x, place.y);
   if (darkened) {
-    if (ui::frontend_dialogs::dialog_find(dialog, settings_stop) >= 0)
-      draw_settings_button_below(runtime, picture, place.x, place.y);
     renderer::shade_panel_below(picture, {0, 0, place.width - 1, place.height - 1}, dialog.palette,
                                 dialog.resources.shade);
   }

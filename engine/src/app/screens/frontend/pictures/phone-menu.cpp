@@ -253,7 +253,11 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   const auto& resources = frontend_view(runtime).resources;
   const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
   const Letters letters{resources.label_font, of_pack};
-  PhoneMenu menu = menu_of(phone_menu_layout(runtime), letters, panel_origin(runtime), screen);
+  auto layout = phone_menu_layout(runtime);
+  for (auto& [at, fields] : layout) {
+    if (at.id == kinds::list_box) at.height = list_with_bar(frontend_scrolls(runtime), at).bottom + 1 - at.ypos;
+  }
+  PhoneMenu menu = menu_of(layout, letters, panel_origin(runtime), screen);
   add_arrows(runtime, menu);
   add_scores(runtime, menu);
   return menu;
@@ -281,7 +285,8 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
                             .heading_height = 40,
                             .captions = 4,
                             .written_later = true});
-  constexpr i32 edge = 2;  // of the panel, which would end in the air beside the heading
+  constexpr i32 edge = 2;  // of the panel, which would end in the air
+  menu.panel = {panel.xpos + edge, panel.ypos + edge, panel.width - 2 * edge, panel.height - 2 * edge};
   if (auto& heading = menu.heading)
     heading = {heading->x + edge, heading->y + edge, heading->width - 2 * edge, heading->height - edge};
   return menu;

@@ -110,22 +110,12 @@ std::vector<ListPresentation> present_lists(Runtime& runtime) {
   return lists;
 }
 
-// What the frame of the focus is around: of a list also its bar, and the edge that it has on the backdrop.
 Rect32 focus_area(Runtime& runtime, const ui::gui_layout::CommonFields& focused) {
-  Rect32 area{focused.xpos, focused.ypos, focused.xpos + focused.width - 1, focused.ypos + focused.height - 1};
-  if (focused.id != ui::gui_layout::kinds::list_box) return area;
-  if (const auto* scrolls = frontend_scrolls(runtime)) {
-    for (const auto& [gadget, bar] : scrolls->bars) {
-      if (bar.group != focused.assoc) continue;
-      for (const ui::gui_input::ScrollArea& part : {bar.track, bar.back, bar.forward}) {
-        if (part.width <= 0 || part.height <= 0) continue;
-        area = {std::min<i32>(area.left, part.x), std::min<i32>(area.top, part.y),
-                std::max(area.right, part.x + part.width - 1), std::max(area.bottom, part.y + part.height - 1)};
-      }
-    }
-  }
+  if (focused.id != ui::gui_layout::kinds::list_box)
+    return {focused.xpos, focused.ypos, focused.xpos + focused.width - 1, focused.ypos + focused.height - 1};
+  const Rect32 list = ui::frontend_renderer::list_with_bar(frontend_scrolls(runtime), focused);
   constexpr i32 edge = ui::frontend_renderer::edge_of_lists;
-  return {area.left - edge, area.top - edge, area.right + edge, area.bottom + edge};
+  return {list.left - edge, list.top - edge, list.right + edge, list.bottom + edge};
 }
 
 void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) {
