@@ -238,7 +238,7 @@ TEST_F(GameFolder, IsCheckedBeforeItBecomesAMod) {
   EXPECT_EQ(check("plain/a.txt").problem, "That folder cannot be found.");
   EXPECT_TRUE(check("plain").folder_only);
   EXPECT_TRUE(check("plain").overrides_id.starts_with("folder:"));
-  EXPECT_EQ(check("broken").problem, "Its zqmod.yaml cannot be played; the log says why.");
+  EXPECT_EQ(check("broken").problem, "zqmod.yaml: zqmod: is missing: the first line must be zqmod: 1");
   EXPECT_FALSE(check("broken").details.empty());
   EXPECT_EQ(check("winter").overrides_id, "winter");
 }

@@ -39,7 +39,6 @@
 #include "checks/settings-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "data/data-layout.h"
-#include "data/languages.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
@@ -253,8 +252,7 @@ struct WarningCheck {
     require(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
     Dialog* dialog = ask_for("logoless");
     require(dialog && !runtime.state.soft_restart &&
-                dialog->folder_notice ==
-                    data::languages::interface_text("That folder cannot be played; the log says why.") &&
+                dialog->folder_notice.starts_with("Section [LOGO] is missing from GAMEDATA/SIDEDATA.TDF") &&
                 dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
             "the switch to warning-check-logoless was not refused");
     take_engine_settings_action(runtime, dialog_key(*dialog, DialogKey::back));

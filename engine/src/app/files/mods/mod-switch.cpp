@@ -43,10 +43,8 @@ PickedFolderCheck check_mod_folder(Runtime& runtime, const fs::path& folder) {
                                                      .preferences = &runtime.preferences.make().values});
   if (check.problem.empty() && check.folder_only) {  // it may still hide files that the game can't do without
     std::string problem = side_data_problem({folder, game}, data_word_for(runtime, engine_settings(runtime).language));
-    if (!problem.empty()) {
-      check.problem = "That folder cannot be played; the log says why.";
-      check.details.push_back(std::move(problem));
-    }
+    check.problem = problem;
+    if (!problem.empty()) check.details.push_back(std::move(problem));
   }
   for (const std::string& line : check.details) std::fprintf(stderr, "zaqmire: the mod chosen: %s\n", line.c_str());
   return check;

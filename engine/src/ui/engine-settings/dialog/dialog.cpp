@@ -111,16 +111,6 @@ bool set_controller_section(Dialog& dialog, bool controller, bool steam_input) {
   return true;
 }
 
-std::string mods_folder_line(const Dialog& dialog) {
-  if (!dialog.folder_notice.empty()) return dialog.folder_notice;
-  std::string_view folder = dialog.player_folder;
-  while (folder.ends_with('/')) folder.remove_suffix(1);
-  if (folder.empty()) return "in your own Mods folder.";
-  // The line has room for its name and that of the folder around it.
-  const std::size_t name = folder.rfind('/'), around = name && name != folder.npos ? folder.rfind('/', name - 1) : 0;
-  return "in " + std::string{around && around != folder.npos ? folder.substr(around + 1) : folder} + "/Mods.";
-}
-
 bool set_folder_notice(Dialog& dialog, std::string_view text) {
   if (dialog.folder_notice == text) return false;
   dialog.folder_notice = text;

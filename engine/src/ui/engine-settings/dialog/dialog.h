@@ -118,7 +118,6 @@ bool set_acceleration_status(Dialog& dialog, const AccelerationStatus& status);
 bool set_touch_controls(Dialog& dialog, bool on);
 bool leave_out(Dialog& dialog, std::vector<Setting> without_effect);
 bool set_controller_section(Dialog& dialog, bool controller, bool steam_input);
-std::string mods_folder_line(const Dialog& dialog);  // where the player's own mods are, or the notice
 bool set_folder_notice(Dialog& dialog, std::string_view text);
 
 std::span<const Page> dialog_pages(const Dialog& dialog);

@@ -1,6 +1,7 @@
 // Hints: the lines below a setting's label, and why a setting is locked.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <string>
 #include <string_view>
@@ -29,6 +30,9 @@ Hint shown_hint(const Dialog& dialog, Setting setting, std::size_t line, i32 wid
 std::string path_tail(std::string_view path, i32 width, const TextWidth& measure);
 // By characters, not by width. Prefers the space behind a "›" of a chain of menus.
 std::vector<std::string> break_lines(std::string_view text, std::size_t line_characters, std::size_t lines);
+
+// Below the list of mods: where they come from, or the notice.
+std::array<std::string, 2> mods_page_note(const Dialog& dialog);
 
 std::string_view acceleration_text(const AccelerationStatus& status, std::size_t line);  // English
 
