@@ -17,8 +17,8 @@ sim::match_runtime::Effects& NativeOfflineServices::bound_effects() const {
 }
 
 void NativeOfflineServices::command_sound(Slot& slot, UnitAnnouncementCategory category) {
-  const bool told = category == UnitAnnouncementCategory::under_attack;
-  if (told && view_test.in_view && view_test.in_view(view_test.user, slot.index)) return;
+  const bool attacked = category == UnitAnnouncementCategory::under_attack;
+  if (attacked && view_test.in_view && view_test.in_view(view_test.user, slot.index)) return;
   enqueue_announcement(slot, category);
 }
 
