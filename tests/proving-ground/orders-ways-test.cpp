@@ -61,10 +61,10 @@ f64 halts_at_the_shore(Place& place) {
 f64 says_that_it_cannot_get_there(Place& place) {
   Ground ground(Land::flat, on_its_map<fjord>);
   bool told = false;
-  ground->listeners->announcement_hook = {&told, [](void* user, sim::unit_spawn::Slot&, u32, const char* message) {
-                                            *static_cast<bool*>(user) |=
-                                                message && std::string_view{message} == "I can't get there";
-                                          }};
+  ground->listeners->announcement_hook = {
+      &told, [](void* user, sim::unit_spawn::Slot&, data::UnitAnnouncementCategory, const char* message) {
+        *static_cast<bool*>(user) |= message && std::string_view{message} == "I can't get there";
+      }};
   const Spot from{fjord.from.x + place.between(-40, 40), fjord.from.z + place.between(-40, 40)};
   const u16 runner = ground.add(0, "ARMPW", from);
   issue_ground_move(*ground, runner, Ground::fixed(fjord.middle), false);

@@ -70,10 +70,10 @@ f64 wall_becomes_a_feature(Place& place) {
 f64 helpers_finish_a_wall(Place& place) {
   Ground ground(Land::flat, with_walls);
   bool complaint = false;
-  ground->listeners->announcement_hook = {&complaint, [](void* user, sim::unit_spawn::Slot&, u32, const char* message) {
-                                            *static_cast<bool*>(user) |=
-                                                message && std::string_view{message}.starts_with("Construction term");
-                                          }};
+  ground->listeners->announcement_hook = {
+      &complaint, [](void* user, sim::unit_spawn::Slot&, data::UnitAnnouncementCategory, const char* message) {
+        *static_cast<bool*>(user) |= message && std::string_view{message}.starts_with("Construction term");
+      }};
   const Spot site = Ground::somewhere(place);
   for (const char* kind : {"CORCK", "FXAWRIT", "FXACONA"}) {
     const u16 builder = ground.add(0, kind, to_the_side(place, site, 80, 120));

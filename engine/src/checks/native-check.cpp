@@ -22,7 +22,7 @@ void report_native_check(Runtime& runtime) {
               view.resources.layout.size(), sounds(runtime).registry.size());
   std::printf("native check: %s open, %zu dialogs over it\n", std::string{screen_label(runtime.state.screen)}.c_str(),
               ui::frontend_dialogs::open_dialogs().size());
-  std::printf("native check: the game offers %smovies\n", offers_movies(runtime) ? "" : "no ");
+  std::printf("native check: the game offers %smovies\n", offers_movies() ? "" : "no ");
   std::fflush(stdout);
 }
 

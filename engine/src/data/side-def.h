@@ -18,7 +18,6 @@ struct SideDef {
   i32 energy_color = 0, metal_color = 0;
   SideRectangle rectangles[30];
   i32 index = 0;
-  u32 font_handle = 0;  // what the program made of `font`
 };
 
 }  // namespace zq

@@ -18,7 +18,6 @@ namespace zq::sim::selection {
 
 namespace {
 
-constexpr u32 selected_event = 1;  // the voice of a unit that is selected
 constexpr i32 view_left = 128, view_top = 32;
 
 std::span<Unit> pool(const World& world) { return {world.units, world.unit_count}; }
@@ -38,7 +37,7 @@ void clear_all(World& world, const Hooks& hooks) {
 }
 
 void announce(const Hooks& hooks, Unit& unit) {
-  if (hooks.announce) hooks.announce(hooks.user, unit, selected_event);
+  if (hooks.announce) hooks.announce(hooks.user, unit, data::UnitAnnouncementCategory::select);
 }
 
 bool squad_member(const World& world, const Unit& unit, i32 squad) {

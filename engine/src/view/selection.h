@@ -36,7 +36,7 @@ struct Hooks {
   void* user = nullptr;
   bool (*unit_visible)(void* user, World&, const Player& viewer, const Unit&) = nullptr;
   bool (*pointer_hits_unit)(void* user, World&, const Unit&, i32 x, i32 y) = nullptr;
-  void (*announce)(void* user, Unit&, u32 event) = nullptr;
+  void (*announce)(void* user, Unit&, data::UnitAnnouncementCategory event) = nullptr;
   void (*interface_sound)(void* user, const char* name) = nullptr;
   void (*selection_changed)(void* user) = nullptr;
   void (*selection_cleared)(void* user) = nullptr;

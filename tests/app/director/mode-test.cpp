@@ -66,9 +66,8 @@ TEST_F(DirectorMode, UnitsOfEveryPlayerSpeakFromWhereTheyStand) {
   for (int tick = 0; tick < 40; ++tick) step_replay(*runtime, match_replay_hooks(replay));
   heard.clear();
   for (const u8 player : {0, 1}) {
-    match_services(*runtime).offline.enqueue_announcement(
-        runtime->match->slots[world().players[player].first_unit],
-        static_cast<u32>(audio::game_audio::UnitAnnouncementCategory::under_attack));
+    match_services(*runtime).offline.enqueue_announcement(runtime->match->slots[world().players[player].first_unit],
+                                                          data::UnitAnnouncementCategory::under_attack);
   }
   present_director_announcements(*runtime);
   ASSERT_EQ(heard.size(), 2u);

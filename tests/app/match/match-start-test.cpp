@@ -220,7 +220,7 @@ TEST_F(MatchStart, TheCommanderIsSelectedAndSpeaksForItself) {
   EXPECT_TRUE(unit->state_flags & unit_state::selected);
   EXPECT_FALSE(commander(1)->state_flags & unit_state::selected);
 
-  constexpr u8 arrived = 6;
+  constexpr auto arrived = data::UnitAnnouncementCategory::arrived;
   auto& services = match_services(*runtime).offline;
   services.enqueue_announcement(runtime->match->slots[unit->index], arrived);
   services.enqueue_announcement(runtime->match->slots[commander(1)->index], arrived);

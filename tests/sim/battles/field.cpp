@@ -103,9 +103,10 @@ struct Field::Listener final : sim::unit_effects::Sink {
     match.listeners->scenario_hooks = {this,
                                        [](void* user, const char* text) { hear(user, 10, std::string_view(text)); },
                                        [](void*, const char* event, const FixedVec3&) { return event; }};
-    match.listeners->announcement_hook = {this, [](void* user, Slot& unit, u32 event, const char* caption) {
-                                            hear(user, 11, unit.index, event, std::string_view(caption ? caption : ""));
-                                          }};
+    match.listeners->announcement_hook = {
+        this, [](void* user, Slot& unit, data::UnitAnnouncementCategory event, const char* caption) {
+          hear(user, 11, unit.index, number_of(event), std::string_view(caption ? caption : ""));
+        }};
     match.listeners->kill_board_hooks = {this,
                                          [](void* user, u8 attacker, i32 score) { hear(user, 13, attacker, score); }};
     match.listeners->death_hook = {this, [](void* user, u8 player) { hear(user, 15, player); }};

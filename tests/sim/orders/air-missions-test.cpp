@@ -213,9 +213,10 @@ TEST(AirMissions, OnlyTheDamagedAreRepairedAndOnlyByBuilders) {
     match->set_activation(match->slots[pad], 1, true);
     match.unit(plane).health = c.health;
     bool told = false;
-    match->listeners->announcement_hook = {&told, [](void* user, unit_spawn::Slot&, u32, const char* caption) {
-                                             *static_cast<bool*>(user) |= caption == std::string_view("Unit repaired");
-                                           }};
+    match->listeners->announcement_hook = {
+        &told, [](void* user, unit_spawn::Slot&, data::UnitAnnouncementCategory, const char* caption) {
+          *static_cast<bool*>(user) |= caption == std::string_view("Unit repaired");
+        }};
     issue_order(*match, plane, kinds::vtol_landing, false, pad, nullptr, 0, 0);
     ASSERT_TRUE(match.run_until([&] { return match.unit(plane).carried_by != no_unit; }, 900)) << c.health;
     match.run_until([&] { return told; }, 900);

@@ -9,9 +9,11 @@
 namespace zq::sim {
 namespace {
 
+using Category = data::UnitAnnouncementCategory;
+
 struct OpenGround : ground_orders::Host, unit_movement::Host {
   void cancel_search(ground_orders::Navigation&) override {}
-  void play_sound(ground_orders::UnitView&, u32) override {}
+  void play_sound(ground_orders::UnitView&, Category) override {}
   void wake_weapon(ground_orders::UnitView&, u32) override {}
   simulation_state::Unit* find_target(ground_orders::UnitView&) override { return nullptr; }
   bool issue_attack(ground_orders::UnitView&, simulation_state::Unit&) override { return false; }
@@ -83,11 +85,12 @@ TEST(Driving, ArrivesAndStops) {
 TEST(Driving, AMoveIsOverWhereNobodyGetsAnyFurther) {
   namespace wake = simulation_state::wake;
   using simulation_state::step_done, simulation_state::step_done_when_followed;
-  constexpr u32 silent = 0, arrived = 6, cant = 7, patience = 1800, now = 10000;
+  using enum Category;
+  constexpr u32 patience = 1800, now = 10000;
   struct Crowd final : OpenGround {
-    void play_sound(ground_orders::UnitView&, u32 event) override { said = event; }
+    void play_sound(ground_orders::UnitView&, Category event) override { said = event; }
     bool place_taken(const ground_orders::UnitView&, const FixedVec3&) override { return taken; }
-    u32 said = silent;
+    Category said = none;
     bool taken = false;
   };
   const struct {
@@ -96,11 +99,12 @@ TEST(Driving, AMoveIsOverWhereNobodyGetsAnyFurther) {
     bool taken, own_idea, has_moved;
     u32 waited;
     i32 away;
-    u32 result, said;
+    u32 result;
+    Category said;
   } cases[] = {
-      {"it waits", 0, 0, false, false, true, patience, 0, step_done_when_followed, silent},
+      {"it waits", 0, 0, false, false, true, patience, 0, step_done_when_followed, none},
       {"it has waited long", 0, 0, false, false, true, patience + 1, 0, step_done, cant},
-      {"nobody sent it", 0, 0, false, true, true, patience + 1, 0, step_done, silent},
+      {"nobody sent it", 0, 0, false, true, true, patience + 1, 0, step_done, none},
       {"it is there", wake::goal_reached, 0, false, false, true, 0, 0, step_done, arrived},
       {"others are there", 0, 0, true, false, true, 0, 900, step_done, arrived},
       {"as near as can be", wake::goal_unreachable, 0, false, false, true, 0, 160, step_done, arrived},
@@ -109,7 +113,7 @@ TEST(Driving, AMoveIsOverWhereNobodyGetsAnyFurther) {
       {"it is shut in", wake::goal_unreachable, 0, false, false, false, 0, 0, step_done, cant},
       {"by its own idea", wake::goal_unreachable, 0, false, true, false, 0, 0, step_done, arrived},
       {"there is a way now", wake::goal_unreachable, wake::goal_reachable, false, false, true, 0, 0,
-       step_done_when_followed, silent},
+       step_done_when_followed, none},
   };
   for (const auto& c : cases) {
     Drive drive;

@@ -30,7 +30,9 @@ struct Screen : test::PayingMatch {
     view.view_rect[3] = 511;
     lists.units = visible;
     hooks.user = this;
-    hooks.announce = [](void* user, zq::Unit& unit, u32) { static_cast<Screen*>(user)->voices.push_back(unit.index); };
+    hooks.announce = [](void* user, zq::Unit& unit, data::UnitAnnouncementCategory) {
+      static_cast<Screen*>(user)->voices.push_back(unit.index);
+    };
   }
   u16 ready(u16 type, i32 x, i32 z, u8 player = 0) {
     const u16 index = add(player, type, x, z);

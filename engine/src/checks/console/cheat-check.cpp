@@ -72,8 +72,7 @@ struct CheatCheck : ConsoleDriver {
     require(unit, "player ", +player, " has no live unit");
     NativeOfflineServices& services = match_services(runtime).offline;
     for (i32 i = 0; i < 8; ++i) services.pump_announcements();
-    services.enqueue_announcement(match.slots[unit->index],
-                                  static_cast<u32>(audio::game_audio::UnitAnnouncementCategory::select));
+    services.enqueue_announcement(match.slots[unit->index], data::UnitAnnouncementCategory::select);
     return std::ranges::count(services.pump_announcements(), unit->index, &audio::game_audio::UnitAnnouncement::unit);
   }
 

@@ -105,7 +105,7 @@ void check_placement(const ConsoleDriver& check, const Unit& unit) {
 std::string speak(const ConsoleDriver& check, const Unit& unit) {
   NativeOfflineServices& services = match_services(check.runtime).offline;
   for (i32 attempt = 0; attempt < 61; ++attempt) {
-    services.enqueue_announcement(check.match.slots[unit.index], static_cast<u32>(selected));
+    services.enqueue_announcement(check.match.slots[unit.index], selected);
     for (const auto& said : services.pump_announcements()) {
       if (said.sound) return *said.sound;
     }

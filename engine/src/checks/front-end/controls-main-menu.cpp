@@ -136,7 +136,7 @@ void key_intro(ScreenDriver& driver) {
   const bool answered = dialog_count() != 0;
   if (answered) driver.require(dialog_click(screen_context(runtime), "OK"), "INTRO's message has no OK");
   driver.require(on_main_menu(runtime), "INTRO's quick key left the main menu");
-  driver.require(answered == offers_movies(runtime), "INTRO's quick key did not press INTRO");
+  driver.require(answered == offers_movies(), "INTRO's quick key did not press INTRO");
 }
 
 void key_exit(ScreenDriver& driver) {

@@ -96,7 +96,7 @@ void MovieRoutesCheck::run() {
   const Options& options = runtime.options;
   require(options.mute && !options.headless_check && !options.windowless_control, "requires a muted native window");
   require(!options.frames, "requires complete natural-rate startup playback");
-  require(runtime.sdl.window && runtime.sdl.renderer && offers_movies(runtime), "requires the complete movie pack");
+  require(runtime.sdl.window && runtime.sdl.renderer && offers_movies(), "requires the complete movie pack");
   load(runtime, Screen::main_menu);
   play_by_button("INTRO", "2.zrb");
   play_by_button("Credits", "5.zrb");

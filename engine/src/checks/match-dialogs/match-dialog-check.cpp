@@ -137,9 +137,8 @@ void check_captioned_speech(Runtime& runtime) {
   const std::vector<std::string> answered = heard();
   driver.require(std::ranges::find(answered, caption) != answered.end(),
                  '"' + caption + "\" did not reach the message log");
-  constexpr u32 cannot_comply = 7;
-  match_services(runtime).offline.enqueue_announcement(runtime.match->slots[other], cannot_comply,
-                                                       "Transport mission failed");
+  match_services(runtime).offline.enqueue_announcement(
+      runtime.match->slots[other], data::UnitAnnouncementCategory::cant, "Transport mission failed");
   const auto spoken = [](const std::string& line) { return line.find("Transport") != line.npos; };
   driver.require(std::ranges::none_of(heard(), spoken), "another player's unit spoke in the viewer's log");
 }

@@ -36,7 +36,7 @@ struct WithoutMapsCheck : ScreenDriver {
       : ScreenDriver(program, "navigation check without maps"), reports(std::move(folder)) {}
 
   const std::filesystem::path reports;
-  const bool movies = offers_movies(runtime);
+  const bool movies = offers_movies();
 
   void snapshot(const char* name) const { write_ppm(reports / name, frame()); }
   bool shown(const char* name) const { return widget(runtime, name) && widget(runtime, name)->common.active; }

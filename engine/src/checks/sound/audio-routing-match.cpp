@@ -92,7 +92,7 @@ void MatchRoutes::look_away() {
                 "under-attack speaker remains in the view");
 }
 
-void MatchRoutes::enqueue(u32 category) {
+void MatchRoutes::enqueue(Category category) {
   match_services(runtime_).offline.enqueue_announcement(runtime_.match->slots[speaker_], category);
 }
 
@@ -100,7 +100,8 @@ void MatchRoutes::check_responses() {
   World& world = world_of(runtime_);
   auto& offline = match_services(runtime_).offline;
   world.game_tick = 100;
-  for (const u32 category : {5u, 2u, 1u, 5u}) enqueue(category);
+  for (const Category category : {Category::ok, Category::under_attack, Category::select, Category::ok})
+    enqueue(category);
 
   for (const auto& response : responses) {
     silence_routes(runtime_);
@@ -120,7 +121,7 @@ void MatchRoutes::check_responses() {
   present_unit_announcements(runtime_);
   require_route(probe::current().announcements.size() == before, "duplicate response stayed queued");
   offline.gates.speech_level = 1;
-  enqueue(6);
+  enqueue(Category::arrived);
   present_unit_announcements(runtime_);
   const probe::Phase heard = probe::current();
   require_route(heard.announcements.size() == before + 1 && heard.announcements.back().resource.empty() &&

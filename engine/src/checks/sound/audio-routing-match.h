@@ -4,6 +4,7 @@
 #include <string>
 
 #include "audio/routing-probe.h"
+#include "data/unit-announcements.h"
 
 namespace zq {
 struct Unit;
@@ -35,7 +36,7 @@ class MatchRoutes {
   };
   audio::routing_probe::Phase play_effect(const Effect& effect);
   void look_away();
-  void enqueue(u32 category);
+  void enqueue(data::UnitAnnouncementCategory);
 
   Runtime& runtime_;
   u16 speaker_ = 0;

@@ -37,8 +37,6 @@ struct UnitDefinition : UnitStats {
   bool can_attack() const { return ability_flags & unit_ability_attack; }
   bool builder() const { return unit_flags & unit_flag_builder; }
   bool can_fly() const { return unit_flags & unit_flag_can_fly; }
-  bool can_hover() const { return unit_flags & unit_flag_can_hover; }
-  bool floater() const { return unit_flags & unit_flag_floater; }
 };
 
 // What the numbers of a record refer to.

@@ -12,7 +12,6 @@
 namespace zq::netgame::match {
 
 inline constexpr u8 unknown_team = 255;
-inline constexpr u8 launch_record_kind = 8;
 
 struct SessionLobbyConfig {
   NetDriver driver;

@@ -12,6 +12,7 @@
 #include "base/measures.h"
 #include "data/limits.h"
 #include "data/match-rules-view.h"
+#include "data/unit-announcements.h"
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/map/spatial-state.h"
@@ -101,7 +102,7 @@ struct Effects {
 
 // What the application does for a match.
 struct OfflineServices : Effects, spatial_state::Host {
-  virtual void command_sound(unit_spawn::Slot&, u32 announcement) = 0;
+  virtual void command_sound(unit_spawn::Slot&, data::UnitAnnouncementCategory) = 0;
   virtual void activation_sound(unit_spawn::Slot&, unit_activation::Sound) = 0;
   virtual void attachment_notification(unit_spawn::Slot&, u32 bits) = 0;
   virtual void refresh_selected_unit(unit_spawn::Slot&) = 0;
@@ -142,7 +143,8 @@ struct OfflineInputs {
   std::span<const data::match_rules::WeaponTypeRules> weapon_type_rules;
 
   struct DisplayRules {
-    u8 reclaim_voice_once = 0, vtol_reclaim_voice_at_start = 0, landing_fail_voice = 7, endsmoke_explosion = 0;
+    u8 reclaim_voice_once = 0, vtol_reclaim_voice_at_start = 0, endsmoke_explosion = 0;
+    data::UnitAnnouncementCategory landing_fail_voice = data::UnitAnnouncementCategory::cant;
     u8 explosion_smoke_puff = 1;
   } display_rules;
   std::optional<std::array<u8, 32>> profile_digest;

@@ -3,6 +3,7 @@
 
 #include <array>
 
+#include "data/unit-announcements.h"
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -151,7 +152,7 @@ struct ScenarioHooks {
 
 struct AnnouncementHook {
   void* user = nullptr;
-  void (*announce)(void* user, unit_spawn::Slot&, u32 event, const char* caption) = nullptr;
+  void (*announce)(void* user, unit_spawn::Slot&, data::UnitAnnouncementCategory event, const char* caption) = nullptr;
 };
 
 // An empty place is passed over.

@@ -25,7 +25,6 @@
 #include "sim/match-runtime/units/structure-gifts.h"
 #include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/economy/match-economy.h"
@@ -144,6 +143,7 @@ void Match::settle_player(u8 p) {
 
 namespace {
 
+using data::UnitAnnouncementCategory;
 using ground_orders::GroundRuntime;
 
 struct SearchAccess {
@@ -178,7 +178,7 @@ void tell_far_end(Match& match, ground_orders::UnitView& view) {
   constexpr u32 known = simulation_state::wake::goal_reachable | simulation_state::wake::out_of_reach;
   if (!told_to || (order->pending_events & known) || !match.routes->search_jobs.worker.ends_far_off(far_off)) return;
   order->pending_events |= simulation_state::wake::out_of_reach;
-  TickHost(match).play_sound(view, sound_cant);
+  TickHost(match).play_sound(view, UnitAnnouncementCategory::cant);
 }
 
 void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Navigation&,

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <span>
 
 #include "sim/match-runtime/simulation-state.h"
@@ -67,7 +68,7 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
 
   // --- ground_orders::Host ---
   void cancel_search(ground_orders::Navigation&) override;
-  void play_sound(ground_orders::UnitView&, u32 event) override;
+  void play_sound(ground_orders::UnitView&, data::UnitAnnouncementCategory event) override;
   void wake_weapon(ground_orders::UnitView&, u32 weapon) override;
   UnitView* find_target(ground_orders::UnitView&) override;
   bool issue_attack(ground_orders::UnitView&, UnitView& target) override;
@@ -92,8 +93,8 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
   void script(Slot&, const char* name);
 
   // --- Orders ---
-  void play_sound(UnitView&, u32 event);
-  void play_sound(UnitView&, u32 event, const char* message);
+  void play_sound(UnitView&, data::UnitAnnouncementCategory event);
+  void play_sound(UnitView&, data::UnitAnnouncementCategory event, const char* message);
   void wake_weapon(UnitView&, u32 weapon);
   void stop_building(Slot&, RuntimeOrder&);
   void take_off(Slot&, RuntimeOrder&);
@@ -101,11 +102,11 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
   void install_order_goal(Slot&, RuntimeOrder&);
   void send_ahead(Slot&, const FixedVec3& point);
 
-  // --- Missions: false when the kind is another's; `result` is then left alone ---
-  bool dispatch_ground_mission(Slot&, Order&, u32 wake, u32& result);
-  bool dispatch_air_attack_mission(Slot&, Order&, u32 wake, u32& result);
-  bool dispatch_vtol_mission(Slot&, Order&, u32 wake, u32& result);
-  bool dispatch_vtol_build_mission(Slot&, Order&, u32 wake, u32& result);
+  // --- Missions: nothing when the kind is another's ---
+  std::optional<u32> dispatch_ground_mission(Slot&, Order&, u32 wake);
+  std::optional<u32> dispatch_air_attack_mission(Slot&, Order&, u32 wake);
+  std::optional<u32> dispatch_vtol_mission(Slot&, Order&, u32 wake);
+  std::optional<u32> dispatch_vtol_build_mission(Slot&, Order&, u32 wake);
 
   // --- Movement ---
   static u16 carrier_of(const zq::Unit&);  // its slot, 0 for a unit that nothing carries

@@ -14,13 +14,13 @@
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
 
 namespace {
 
+using data::UnitAnnouncementCategory;
 namespace order_flag = simulation_state::order_flag;
 
 constexpr i32 guard_leash = 160;  // world units that a guard goes from whom it guards
@@ -86,7 +86,7 @@ bool TickHost::Mission::outside_leash(const FixedVec3& point, i32 centre_x, i32 
 void TickHost::Mission::announce(const char* message) {
   if (!(runtime.order_flags & order_flag::acknowledge)) return;
   runtime.order_flags &= static_cast<u8>(~order_flag::acknowledge);
-  host.play_sound(slot.unit, sound_ok, message);
+  host.play_sound(slot.unit, UnitAnnouncementCategory::ok, message);
 }
 
 // --- Further orders ---
@@ -133,7 +133,7 @@ void TickHost::Mission::refresh_selection() {
 }
 
 u32 TickHost::Mission::fail_with(const char* message, u32 result) {
-  host.play_sound(slot.unit, sound_cant, message);
+  host.play_sound(slot.unit, UnitAnnouncementCategory::cant, message);
   return result;
 }
 

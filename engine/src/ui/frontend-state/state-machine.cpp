@@ -120,19 +120,22 @@ void run_new_game(State& state, Host& host) {
   set_frontend_state(state, host, state.signal == signal::campaign ? at::campaign : at::any_mission);
 }
 
-void run_skirmish(State& state, Host& host) {
+// A screen on which a match is chosen, until it is launched or the player goes back.
+void run_match_choice(State& state, Host& host, Step set_up, void (*go_back)(State&, Host&)) {
   host.step(Step::menu, state);
   if (state.signal == signal::entered) {
-    host.step(Step::set_up_skirmish, state);
+    host.step(set_up, state);
     settle(state, host);
   } else if (state.signal == signal::settled) {
     host.step(Step::idle, state);
   } else if (state.signal == signal::launch) {
     state.flags |= game_launched;
   } else if (state.signal == signal::back) {
-    set_frontend_state(state, host, at::single_player);
+    go_back(state, host);
   }
 }
+
+void leave_skirmish(State& state, Host& host) { set_frontend_state(state, host, at::single_player); }
 
 void run_load_game(State& state, Host& host) {
   if (state.signal == signal::settled) host.step(Step::idle, state);
@@ -153,20 +156,6 @@ void leave_campaign(State& state, Host& host) {
   } else {
     host.set_app_mode(state, app_mode::front_end);
     set_frontend_state(state, host, at::single_player);
-  }
-}
-
-void run_campaign(State& state, Host& host) {
-  host.step(Step::menu, state);
-  if (state.signal == signal::entered) {
-    host.step(Step::set_up_campaign, state);
-    settle(state, host);
-  } else if (state.signal == signal::settled) {
-    host.step(Step::idle, state);
-  } else if (state.signal == signal::launch) {
-    state.flags |= game_launched;
-  } else if (state.signal == signal::back) {
-    leave_campaign(state, host);
   }
 }
 
@@ -238,14 +227,14 @@ void dispatch(State& state, Host& host, const StateHandler& handler) {
     case at::new_game:
       return run_new_game(state, host);
     case at::skirmish:
-      return run_skirmish(state, host);
+      return run_match_choice(state, host, Step::set_up_skirmish, leave_skirmish);
     case at::load_game:
       return run_load_game(state, host);
     case at::campaign:
     case at::any_mission:
     case at::next_mission:
     case at::last_campaign_state:
-      return run_campaign(state, host);
+      return run_match_choice(state, host, Step::set_up_campaign, leave_campaign);
     default:
       return;
   }

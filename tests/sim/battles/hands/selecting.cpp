@@ -37,8 +37,8 @@ struct Selecting {
                           std::abs((unit.z >> 16) - view.camera_z + 32 - y) < 60;
                  },
              .announce =
-                 [](void* user, zq::Unit& unit, u32 event) {
-                   hear(user, {1, unit.index, event});
+                 [](void* user, zq::Unit& unit, data::UnitAnnouncementCategory event) {
+                   hear(user, {1, unit.index, number_of(event)});
                  },
              .interface_sound =
                  [](void* user, const char* name) {

@@ -28,7 +28,6 @@ struct Land {
 
   float height_at(float x, float z) const;  // between the cells
   float steepness_at(float x, float z) const;
-  bool wet_at(float x, float z) const { return height_at(x, z) < static_cast<float>(sea_level); }
 };
 
 struct PaintedLand {

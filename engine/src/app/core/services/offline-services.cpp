@@ -9,27 +9,28 @@
 namespace zq::app {
 
 namespace game_audio = audio::game_audio;
+using data::UnitAnnouncementCategory;
 
 sim::match_runtime::Effects& NativeOfflineServices::bound_effects() const {
   if (!effects) throw std::runtime_error("unit effect runtime is not bound");
   return *effects;
 }
 
-void NativeOfflineServices::command_sound(Slot& slot, u32 announcement) {
-  constexpr u32 under_attack = static_cast<u32>(game_audio::UnitAnnouncementCategory::under_attack);
-  if (announcement == under_attack && view_test.in_view && view_test.in_view(view_test.user, slot.index)) return;
-  enqueue_announcement(slot, announcement);
+void NativeOfflineServices::command_sound(Slot& slot, UnitAnnouncementCategory category) {
+  const bool attacked = category == UnitAnnouncementCategory::under_attack;
+  if (attacked && view_test.in_view && view_test.in_view(view_test.user, slot.index)) return;
+  enqueue_announcement(slot, category);
 }
 
 void NativeOfflineServices::activation_sound(Slot& slot, sim::unit_activation::Sound sound) {
-  enqueue_announcement(slot, static_cast<u32>(sound));
+  enqueue_announcement(slot, sound);
 }
 
-void NativeOfflineServices::enqueue_announcement(Slot& slot, u32 number, std::optional<std::string_view> text) {
+void NativeOfflineServices::enqueue_announcement(Slot& slot, UnitAnnouncementCategory category,
+                                                 std::optional<std::string_view> text) {
   const zq::Unit& unit = slot.legacy;
   if (!catalog_ || !match_ || !unit.type_index) throw std::runtime_error("unit announcement runtime is not bound");
-  const auto category = game_audio::unit_announcement_category(number);
-  if (!category) return;
+  if (!game_audio::descriptor(category)) return;
   if (unit.type_index >= names_.size()) {
     throw std::runtime_error("unit announcement type is not in the loaded catalog");
   }
@@ -38,7 +39,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, u32 number, std::op
   game_audio::AnnouncementRequest request;
   request.unit = unit.index;
   request.unit_type = names_[unit.type_index];
-  request.category = *category;
+  request.category = category;
   request.tick = tick;
   request.for_viewer = unit.owner_ref == world.viewing_player + 1u;
   request.audible = lives(unit);

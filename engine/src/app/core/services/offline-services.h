@@ -29,10 +29,10 @@ class NativeOfflineServices final : public sim::match_runtime::OfflineServices {
   void drop_unit(Slot& slot, i32 unit) override { bound_effects().drop_unit(slot, unit); }
 
   // Units that speak.
-  void command_sound(Slot& slot, u32 announcement) override;
+  void command_sound(Slot& slot, data::UnitAnnouncementCategory) override;
   void activation_sound(Slot& slot, sim::unit_activation::Sound sound) override;
-  // Other numbers than those of a category do nothing. Throws for a unit that no catalogue is bound for.
-  void enqueue_announcement(Slot& slot, u32 category, std::optional<std::string_view> text = {});
+  // No category does nothing. Throws for a unit that no catalogue is bound for.
+  void enqueue_announcement(Slot& slot, data::UnitAnnouncementCategory, std::optional<std::string_view> text = {});
   // What is ready to be heard and shown; once a frame.
   std::vector<audio::game_audio::UnitAnnouncement> pump_announcements();
   // `names`: of each type, that of its definition.

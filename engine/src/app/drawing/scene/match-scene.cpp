@@ -136,6 +136,17 @@ void prepare_renderer(Runtime& runtime, MatchModels& models, MapPoint camera, f3
   }
 }
 
+// Where everything stands in this picture, between the last two ticks. From afar poses change in coarse steps.
+void begin_presentation(Runtime& runtime, MatchModels& models, bool from_close_by) {
+  auto& shown = models.presentation;
+  observe_match_tick(models);
+  shown.fraction = tick_fraction(runtime.state.tick_alpha);
+  shown.pose_fraction = from_close_by ? shown.fraction : coarse_fraction(shown.fraction);
+  ++shown.frame;
+  const PlayoutState& playout = unit_playout(runtime);
+  shown.playout = playout.shown ? &playout.playout : nullptr;
+}
+
 void present_shots(MatchModels& models) {
   const World& world = *models.match->state.world;
   models.shots.resize(static_cast<std::size_t>(std::max(world.projectile_count, 0)));
@@ -252,6 +263,20 @@ void clear_beyond_map(Runtime& runtime, Surface& world, const BattlefieldViewpor
   }
 }
 
+// What lies over the battlefield, from its own bars and lines up to the player's panels.
+void draw_interface(Runtime& runtime, MatchModels& models, const BattlefieldViewport& on_battlefield) {
+  draw_battlefield_overlays(runtime, on_battlefield);
+  mark_profile(runtime, sim::profile::Category::render_fog);
+  draw_match_interface(runtime, models, on_battlefield);
+  draw_megamap(runtime);
+  draw_whiteboard(runtime, on_battlefield);
+  draw_console_lines(runtime);
+  draw_commander_placement(runtime);
+  draw_frame_stats(runtime);
+  const ProfileSpan profiled{frame_clock(runtime).profile.hud};
+  draw_match_hud(runtime);
+}
+
 }  // namespace
 
 void render_match_surface(Runtime& runtime) {
@@ -272,13 +297,7 @@ void render_match_surface(Runtime& runtime) {
   frame_clock(runtime).units_drawn = frame_clock(runtime).units_between_ticks = 0;
 
   MatchModels& models = match_models(runtime);
-  observe_match_tick(models);
-  models.presentation.fraction = tick_fraction(runtime.state.tick_alpha);
-  models.presentation.pose_fraction =
-      native || zoom > 1 ? models.presentation.fraction : coarse_fraction(models.presentation.fraction);
-  ++models.presentation.frame;
-  const PlayoutState& playout = unit_playout(runtime);
-  models.presentation.playout = playout.shown ? &playout.playout : nullptr;
+  begin_presentation(runtime, models, native || zoom > 1);
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
@@ -313,20 +332,7 @@ void render_match_surface(Runtime& runtime) {
     over_card.emplace(world.pixels.data(), std::bit_cast<Rgb>(full_overlay_key(runtime)),
                       [&runtime](const present::TextWorldRun& run) { paint_world_text(runtime, run); });
   }
-  const BattlefieldViewport on_battlefield =
-      battlefield_viewport(runtime, camera, native ? FinePoint{} : output.scene_phase);
-  draw_battlefield_overlays(runtime, on_battlefield);
-  mark_profile(runtime, sim::profile::Category::render_fog);
-  draw_match_interface(runtime, models, on_battlefield);
-  draw_megamap(runtime);
-  draw_whiteboard(runtime, on_battlefield);
-  draw_console_lines(runtime);
-  draw_commander_placement(runtime);
-  draw_frame_stats(runtime);
-  {
-    const ProfileSpan profiled{frame_clock(runtime).profile.hud};
-    draw_match_hud(runtime);
-  }
+  draw_interface(runtime, models, battlefield_viewport(runtime, camera, native ? FinePoint{} : output.scene_phase));
   pictures.layered = true;
 }
 

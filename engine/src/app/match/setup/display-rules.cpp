@@ -1,6 +1,7 @@
 #include "app/match/setup/display-rules.h"
 
 #include "app/core/runtime/runtime.h"
+#include "audio/unit-sounds.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
@@ -14,7 +15,9 @@ OfflineInputs::DisplayRules match_display_rules(const data::mod_profile::UiRules
   if (rules.unit_voice_fixes.on) {
     result.reclaim_voice_once = rules.unit_voice_fixes.reclaim_voice_once;
     result.vtol_reclaim_voice_at_start = rules.unit_voice_fixes.vtol_reclaim_voice_at_start;
-    result.landing_fail_voice = static_cast<u8>(rules.unit_voice_fixes.landing_fail_voice);
+    const auto said = static_cast<u32>(rules.unit_voice_fixes.landing_fail_voice);
+    result.landing_fail_voice =
+        audio::game_audio::unit_announcement_category(said).value_or(data::UnitAnnouncementCategory::none);
   }
   if (rules.effects_tweaks.on) {
     result.endsmoke_explosion = rules.effects_tweaks.endsmoke_explosion;

@@ -9,7 +9,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "sim/rules/scenario/scenario.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-ending.h"
@@ -18,8 +17,6 @@ namespace zq::app {
 namespace {
 
 namespace renderer = ui::frontend_renderer;
-
-constexpr i32 victory = static_cast<i32>(sim::scenario::Outcome::victory);
 
 renderer::SourceRect source_rect(const Rect32& rect) {
   return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};
@@ -105,7 +102,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   const bool campaign = endgame->match->kind == data::campaign::SessionKind::campaign;
   const auto scores = present_scores(endgame->scores);
   renderer::EndingPresentation ending;
-  ending.victory = endgame->match->outcome == victory;
+  ending.victory = endgame->match->won();
   ending.watched = endgame->match->undecided;
   const std::string verdict = verdict_of(*endgame->match);
   ending.verdict = verdict;

@@ -16,7 +16,6 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/glamour.h"
-#include "app/screens/campaign/why-ended.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -33,17 +32,8 @@
 #include "base/measures.h"
 #include "data/data-warnings.h"
 #include "formats/decoded.h"
-#include "netgame/match/net-match.h"
-#include "present/text/game-text.h"
-#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/scenario/player-setups.h"
-#include "sim/rules/scenario/scenario.h"
-#include "ui/campaign/lettering.h"
-#include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/frontend-renderer/picture-drawing.h"
-#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/screens/screen-registry.h"
@@ -55,13 +45,9 @@ namespace {
 namespace front = ui::frontend_state;
 using data::campaign::CampaignFile;
 using data::campaign::CampaignPath;
-using ui::frontend_renderer::draw_clipped_text;
-using ui::frontend_renderer::Surface;
 
-constexpr u32 second = ticks_a_second, column_pause = 10, fade_steps = 5, sound_delay = 2 * second;
-constexpr u32 first_look = fade_steps + second;
-constexpr i32 title_x = 320, title_y = 28;
-constexpr i32 victory = static_cast<i32>(sim::scenario::Outcome::victory);
+constexpr u32 second = ticks_a_second, column_pause = 10, sound_delay = 2 * second;
+constexpr u32 first_look = glamour_fade + second;
 constexpr i32 shade_steps = 10, first_shade = -19;
 constexpr u32 shade_pause = 2;
 
@@ -113,7 +99,7 @@ void show_scores(Runtime& runtime, EndgameState& endgame) {
 }
 
 bool is_won_mission(const FinishedMatch& match) {
-  return match.kind == data::campaign::SessionKind::campaign && match.outcome == victory;
+  return match.kind == data::campaign::SessionKind::campaign && match.won();
 }
 
 void tell_extensions(Runtime& runtime, MatchEvent event) {
@@ -123,7 +109,7 @@ void tell_extensions(Runtime& runtime, MatchEvent event) {
 // After the last mission of a campaign comes its movie, and then the main menu.
 void end_campaign(Runtime& runtime) {
   FrontendSession& session = frontend_session(runtime);
-  const bool movies = offers_movies(runtime) && (session.state.application_flags & front::movies_allowed);
+  const bool movies = offers_movies() && (session.state.application_flags & front::movies_allowed);
   const u8 ending = !movies                         ? front::at::main_menu
                     : session.preferences.side == 0 ? front::at::first_ending
                                                     : front::at::second_ending;
@@ -131,7 +117,7 @@ void end_campaign(Runtime& runtime) {
   set_frontend_state(session.state, frontend_hosts(runtime), ending);
   for (i32 pass = 0; pass < 3 && runtime.state.screen == Screen::campaign_end; ++pass) run_frontend_states(runtime);
   if (runtime.state.screen == Screen::campaign_end) load(runtime, Screen::main_menu);
-  if (!offers_movies(runtime)) show_missing_content(runtime, MissingContent::further_missions);
+  if (!offers_movies()) show_missing_content(runtime, MissingContent::further_missions);
 }
 
 void start_darkening(EndgameState& endgame, u32 now) {
@@ -177,9 +163,9 @@ void choose(Runtime& runtime, EndgameState& endgame) {
 }
 
 void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
-  if (now < endgame.shown_since + fade_steps) return;
+  if (now < endgame.shown_since + glamour_fade) return;
   if (!std::exchange(endgame.narrated, true)) {
-    endgame.shown_since = now - fade_steps;  // the first frame may have taken its time
+    endgame.shown_since = now - glamour_fade;  // the first frame may have taken its time
     const std::string* sound = campaign_path(&campaign_state(runtime).campaign, CampaignPath::glamour_sound);
     if (sound && !end_presentation_enabled(runtime)) play_briefing_narration(runtime, *sound, sound_delay);
   }
@@ -289,111 +275,7 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
   }
 }
 
-void draw_glamour(Surface& frame, const Image& picture, u32 brightness) {
-  const u32 picture_width = static_cast<u32>(picture.width);
-  const u32 width = std::min(frame.width, picture_width);
-  const u32 height = std::min(frame.height, static_cast<u32>(picture.height));
-  std::ranges::fill(frame.pixels, u8{0});
-  for (u32 y = 0; y < height; ++y) {
-    const u8* from = &picture.rgb[std::size_t{y} * picture_width * 3];
-    u8* to = &frame.pixels[std::size_t{y} * frame.width * 3];
-    for (u32 x = 0; x < width * 3; ++x) to[x] = static_cast<u8>(from[x] * brightness / fade_steps);
-  }
-}
-
-// In the colours of the picture, with an outline.
-void draw_continue_label(Surface& frame, const formats::fnt::Font& font, const EndgameState& endgame) {
-  constexpr u8 outline = 0, ink = 15;
-  if (!endgame.glamour.palette) return;
-  const std::string text = present::interface_caption(translate_ui("Click to continue."));
-  const i32 width = static_cast<i32>(frame.width), height = static_cast<i32>(frame.height);
-  const i32 x = (width - ui::frontend_renderer::measure_fnt_game_text({font, text})) >> 1;
-  const i32 line = formats::fnt::line_height(font);
-  const i32 y = std::min(height - 20 + line, height - line);  // no lower than shows it whole
-  const auto write = [&](i32 right, i32 down, u8 colour) {
-    draw_clipped_text(frame, font, text, x + right, y + down, {0, 0, width - 1, height - 1}, *endgame.glamour.palette,
-                      ui::frontend_renderer::one_colour(endgame.match->interface_colours[colour]));
-  };
-  if (!ui::frontend_renderer::needs_text_runs(text, false)) {
-    for (const auto& [right, down] : {std::pair{-1, 0}, {1, 0}, {0, -1}, {0, 1}}) write(right, down, outline);
-  }
-  write(0, 0, ink);
-}
-
-ui::campaign::ScoreArt score_art(const FrontendView& view, const FinishedMatch& match) {
-  constexpr std::size_t row = 256, lit_names = 15 * row;
-  const std::span<const u8> light = view.resources.light;
-  return {.font = small_font(view.resources),
-          .palette = screen_palette(view.resources),
-          .interface_colours = match.interface_colours,
-          .name_colours = light.size() < lit_names + row ? light.first(0) : light.subspan(lit_names, row),
-          .logos = gaf_sequence(view.logos, "32xlogos")};
-}
-
-void draw_title(Runtime& runtime, Surface& frame, const ui::frontend_renderer::PaletteBytes& palette) {
-  const FinishedMatch& match = *runtime.endgame.get()->match;
-  if (match.undecided) return;
-  const bool won = match.outcome == victory;
-  const auto* title = gaf_sequence(match_titles(runtime), won ? "igvictory" : "igdefeat");
-  if (!title || title->frames.empty()) return;
-  const auto& picture = title->frames.front();
-  const auto rendered = formats::gaf::render_normal(picture);
-  if (rendered)
-    ui::frontend_renderer::blit(frame, *rendered.value, title_x - picture.origin_x, title_y - picture.origin_y,
-                                palette);
-}
-
-void draw_endgame(const ScreenContext& context, void*) {
-  Runtime& runtime = *context.runtime;
-  const EndgameState* endgame = runtime.endgame.get();
-  if (!endgame || !endgame->match || !context.frame || context.frame->pixels.empty()) return;
-  if (endgame->step < EndgameStep::glamour || end_presentation_shown(runtime)) return;
-  Surface& frame = *context.frame;
-  const FrontendView& view = frontend_view(runtime);
-  if (endgame->step == EndgameStep::glamour) {
-    const u32 shown_for = endgame_now(endgame) - endgame->shown_since;
-    draw_glamour(frame, endgame->glamour, std::min(shown_for, fade_steps));
-    if (shown_for > fade_steps + 6 * second) draw_continue_label(frame, view.resources.font, *endgame);
-  } else {
-    draw_title(runtime, frame, screen_palette(view.resources));
-    draw_score_rows(frame, endgame->scores, score_art(view, *endgame->match));
-  }
-}
-
 }  // namespace
-
-bool lost_connection(const World& world) {
-  return world.players[world.local_player % player_count].leave_reason == netgame::match::leave_reason::lost_connection;
-}
-
-namespace {
-
-bool anybody_left(const World& world) {
-  return std::ranges::any_of(std::span(world.players, player_count),
-                             [&](const Player& player) { return sim::scenario::is_left(world, player); });
-}
-
-}  // namespace
-
-std::string winners_of(const sim::match_runtime::Match& match) {
-  const World& world = match.world;
-  const bool have_gone = !anybody_left(world);
-  std::string names;
-  const Player* first = nullptr;
-  for (const Player& player : std::span(world.players, player_count)) {
-    if (have_gone ? !(match.contest->won_and_left >> player.player_id & 1) : !sim::scenario::is_left(world, player))
-      continue;
-    if (first && !first->allies[player.player_id]) return {};
-    const std::string_view name{player.name, sizeof player.name};
-    names.append(first ? ", " : "").append(name.substr(0, name.find('\0')));
-    first = &player;
-  }
-  return names;
-}
-
-bool match_drawn(const sim::match_runtime::Match& match, const CampaignState& campaign) {
-  return !campaign.session_active && !anybody_left(match.world) && match.contest->won_and_left == 0;
-}
 
 u32 endgame_now(const EndgameState* endgame) {
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
@@ -407,38 +289,17 @@ const formats::gaf::Archive& match_titles(Runtime& runtime) {
 
 namespace {
 
-FinishedMatch finished_match(Runtime& runtime, i32 outcome) {
+data::campaign::SessionKind session_kind(Runtime& runtime) {
   using data::campaign::SessionKind;
-  const CampaignState& campaign = campaign_state(runtime);
-  const World& world = runtime.match->world;
-  const bool networked = current_extension_state(runtime) & network_match;
-  FinishedMatch match;
-  match.kind = campaign.session_active ? SessionKind::campaign
-               : networked             ? SessionKind::multiplayer
-                                       : SessionKind::skirmish;
-  match.outcome = outcome;
-  match.tick = match_clock(runtime).timing.tick;
-  match.local_player = world.local_player < player_count ? world.local_player : u8{0};
-  const Player& player = world.players[match.local_player];
-  if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
-  match.undecided = lost_connection(world) || sim::scenario::came_to_watch(world, player);
-  match.drawn = match_drawn(*runtime.match, campaign);
-  const bool lost = outcome != victory && !match.undecided && !match.drawn;
-  const bool mission = match.kind == SessionKind::campaign;
-  if (lost) match.reason = why_lost(*runtime.match, mission);
-  if (outcome == victory && !match.undecided) match.reason = why_won(*runtime.match, mission);
-  match.winners = winners_of(*runtime.match);
-  match.leave_reason = player.leave_reason;
-  std::ranges::copy(runtime.view->interface_colours, match.interface_colours.begin());
-  match.mission = campaign_mission_index(&campaign.campaign);
-  return match;
+  if (campaign_state(runtime).session_active) return SessionKind::campaign;
+  return current_extension_state(runtime) & network_match ? SessionKind::multiplayer : SessionKind::skirmish;
 }
 
 // A letter for each mission, and the next one chosen for the player.
 void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   auto& results = frontend_session(runtime).state.mission_results;
   const i32 mission = endgame.match->mission;
-  const bool won = endgame.match->outcome == victory;
+  const bool won = endgame.match->won();
   if (const auto at = static_cast<std::size_t>(mission); at < results.size()) results[at] = won ? 'W' : 'L';
   CampaignState& campaign = campaign_state(runtime);
   campaign.unsaved_victory = endgame.can_continue && (won || campaign.unsaved_victory);
@@ -451,10 +312,13 @@ void keep_finished_match(Runtime& runtime) {
   if (!runtime.match) return;
   EndgameState& endgame = runtime.endgame.make();
   if (!runtime.options.windowless_control) keep_battlefield_frame(runtime);
-  const FinishedMatch match = finished_match(runtime, std::exchange(endgame.outcome, 0));  // the next has its own
+  const i32 outcome = std::exchange(endgame.outcome, 0);  // the next match has its own
+  FinishedMatch match = finished_match(*runtime.match, campaign_state(runtime), session_kind(runtime), outcome);
+  match.tick = match_clock(runtime).timing.tick;
+  std::ranges::copy(runtime.view->interface_colours, match.interface_colours.begin());
   const bool mission = match.kind == data::campaign::SessionKind::campaign;
   endgame.match = match;
-  endgame.can_continue = mission && (match.outcome != victory || mission_after(campaign_state(runtime), match.mission));
+  endgame.can_continue = mission && (!match.won() || mission_after(campaign_state(runtime), match.mission));
   endgame.scores = layout_score_entries(
       ui::campaign::build_score_summary(*runtime.match->state.world, score_factors(runtime, mission)));
   endgame.step = EndgameStep::begin;
@@ -465,7 +329,7 @@ void keep_finished_match(Runtime& runtime) {
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
   leave_match(runtime);
-  if (!match.undecided) start_outcome_music(runtime, match.outcome == victory);
+  if (!match.undecided) start_outcome_music(runtime, match.won());
   load(runtime, Screen::campaign_end);
 }
 

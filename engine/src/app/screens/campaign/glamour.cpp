@@ -2,6 +2,7 @@
 
 namespace zq::app {
 
-bool offers_movies(Runtime&) { return true; }
+// Every game counts as having them. Of one that is missing the player hears when it should begin.
+bool offers_movies() { return true; }
 
 }  // namespace zq::app

@@ -3,8 +3,6 @@
 
 namespace zq::app {
 
-class Runtime;
-
-bool offers_movies(Runtime&);
+bool offers_movies();
 
 }  // namespace zq::app

@@ -55,7 +55,7 @@ ui::frontend::MainMenuHost main_menu_host(Runtime& runtime) {
     show_frontend_message(runtime_of(user), text, duration);
   };
   host.translate = data::languages::installed_translation;
-  host.offers_movies = [](void* user) { return offers_movies(runtime_of(user)); };
+  host.offers_movies = [](void*) { return offers_movies(); };
   // Mods with a version of their own always show it; the game does where it has a version file.
   host.version_text = mod_version_text(runtime.options);
   if (!host.version_text) host.shows_version = has_version_file;

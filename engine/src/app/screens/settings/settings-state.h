@@ -47,7 +47,6 @@ struct EngineSettingsState {
   void (*change_keys)(Runtime&) = nullptr;  // opens their panel; null where there is no desktop for it
 
   bool pointer_is_touch = false;  // the last event of the mouse came from a finger
-  bool vertical_sync_on = false;  // as the renderer has it
   bool vertical_sync_failed = false;
   bool path_credit_held = false;  // others take part in the match: paths cost what they always do
 };

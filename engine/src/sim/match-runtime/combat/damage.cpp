@@ -115,8 +115,7 @@ void react_to_damage(Match& match, unit_spawn::Slot& target, unit_spawn::Slot* s
   wake_target_observers(match, target.unit, simulation_state::wake::replan);
   const auto reaction = weapon_execution::retaliate(match.world, target.legacy, source ? &source->legacy : nullptr,
                                                     retaliation_hooks(match));
-  if (reaction.notify)
-    match.services.command_sound(target, data::number_of(data::UnitAnnouncementCategory::under_attack));
+  if (reaction.notify) match.services.command_sound(target, data::UnitAnnouncementCategory::under_attack);
 }
 
 }  // namespace

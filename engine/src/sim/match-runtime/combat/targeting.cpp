@@ -16,7 +16,6 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -28,6 +27,7 @@ using combat_state::TargetUnit;
 using combat_state::WeaponDefinition;
 using combat_state::WeaponSlot;
 
+using data::UnitAnnouncementCategory;
 using standing_order::fire_at_will;
 constexpr u32 sweep_period = 30;  // ticks in which every unit of a player has its turn
 
@@ -193,7 +193,7 @@ std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
 }
 
 void say_refusal(Match& match, u16 unit, const char* why) {
-  TickHost(match).play_sound(match.unit_views[unit], sound_cant, why);
+  TickHost(match).play_sound(match.unit_views[unit], UnitAnnouncementCategory::cant, why);
 }
 
 void say_attack_refusal(Match& match, u16 unit, u16 target) {

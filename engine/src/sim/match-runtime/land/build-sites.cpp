@@ -2,6 +2,7 @@
 #include "sim/match-runtime/land/build-sites.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "base/look-up.h"
 #include "base/measures.h"
@@ -184,6 +185,17 @@ struct SiteGround {
     needs_vent = true;
     has_vent = has_vent || (plot.geothermal & 1);
   }
+
+  bool has_heights() const { return highest >= lowest; }
+
+  std::optional<SiteObstacle> obstacle(const RuntimeDefinitionMetadata& limits, i32 sea, i32 floor) const {
+    if (needs_vent && !has_vent) return SiteObstacle::no_vent;
+    if (has_heights() && highest - lowest > limits.max_slope) return SiteObstacle::slope;
+    if (lowest < sea - limits.max_water_depth) return SiteObstacle::deep_water;
+    const i32 top = std::max(has_heights() ? highest : 0, water_top);
+    if (floor < water_top || top > sea - limits.min_water_depth) return SiteObstacle::shallow_water;
+    return {};
+  }
 };
 
 }  // namespace
@@ -222,8 +234,17 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
     return unit != ignored_unit;
   };
 
-  const RuntimeTypeFields& fields = match.inputs.type_fields[type];
-  const RuntimeDefinitionMetadata& limits = *fields.metadata;
+  const auto obstacle_on = [&](const spatial_state::Plot& plot, u8 wants) -> std::optional<SiteObstacle> {
+    constexpr u8 no_unit_there = yards::yard_occupied_open | yards::yard_occupied_closed;
+    if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) {
+      return SiteObstacle::unit;
+    }
+    if ((wants & no_unit_there) && occupied(plot.ground_occupant.index) && seen) return SiteObstacle::unit;
+    if ((wants & yards::yard_no_feature) && plot.blocking != 0) return SiteObstacle::feature;
+    if ((wants & yards::yard_no_second_feature) && plot.indestructible != 0) return SiteObstacle::feature;
+    return {};
+  };
+
   const std::span<const u8> yard = build_yard(match, type, facing);
   SiteGround ground;
   std::size_t place = 0;
@@ -233,30 +254,13 @@ u16 building_site(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit,
           match.land->spatial_world.plots[static_cast<std::size_t>(z) * match.land->spatial_world.width + x];
       const u8 wants = place < yard.size() ? yard[place] : plot_without_yard;
       ground.add(plot, wants);
-      if (seen && (wants & yards::yard_solid) && (plot.plot_flags & spatial_state::yard_solid_mark)) {
-        return refuse(SiteObstacle::unit);
-      }
-      if ((wants & (yards::yard_occupied_open | yards::yard_occupied_closed)) && occupied(plot.ground_occupant.index) &&
-          seen) {
-        return refuse(SiteObstacle::unit);
-      }
-      if ((wants & yards::yard_no_feature) && plot.blocking != 0) return refuse(SiteObstacle::feature);
-      if ((wants & yards::yard_no_second_feature) && plot.indestructible != 0) return refuse(SiteObstacle::feature);
+      if (const auto obstacle = obstacle_on(plot, wants)) return refuse(*obstacle);
     }
   }
-  if (ground.needs_vent && !ground.has_vent) return refuse(SiteObstacle::no_vent);
-
+  const RuntimeTypeFields& fields = match.inputs.type_fields[type];
   const i32 sea = match.land->spatial_world.sea_level;
-  i32 height = sea - fields.definition->waterline, top = 0;
-  if (ground.highest >= ground.lowest) {
-    if (ground.highest - ground.lowest > limits.max_slope) return refuse(SiteObstacle::slope);
-    height = ground.lowest;
-    top = ground.highest;
-  }
-  if (ground.lowest < sea - limits.max_water_depth) return refuse(SiteObstacle::deep_water);
-  if (height < ground.water_top || std::max(top, ground.water_top) > sea - limits.min_water_depth) {
-    return refuse(SiteObstacle::shallow_water);
-  }
+  const i32 height = ground.has_heights() ? ground.lowest : sea - fields.definition->waterline;
+  if (const auto obstacle = ground.obstacle(*fields.metadata, sea, height)) return refuse(*obstacle);
   const YardSite site{column, row, size.width, size.depth, yard};
   if (!yard_has_exit(match, type, site)) return refuse(SiteObstacle::no_exit);
   if (player != no_player_yields && building_shuts_yard(match, player, type, site)) {

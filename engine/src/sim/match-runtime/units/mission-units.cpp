@@ -60,11 +60,11 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
     const u16 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, name);
     return type != 0 ? &world.unit_defs[type] : nullptr;
   };
-  hooks.player_record = [](void* user, u32 player) -> mission_units::PlayerRecord {
+  hooks.player_record = [](void* user, u32 player) -> zq::Player* {
     zq::Player* const record = base::find_at(all_players(match_of(user).world), player);
     const bool plays = record && record->active != 0 && record->controller >= controller::human &&
                        record->controller <= controller::remote;
-    return plays ? mission_units::PlayerRecord{record, record->player_id != no_player} : mission_units::PlayerRecord{};
+    return plays ? record : nullptr;
   };
   hooks.report = [](void* user, const char* text) {
     auto& binding = *static_cast<MissionUnitBinding*>(user);

@@ -201,7 +201,6 @@ class Vm {
   void trace_query_result(u64 context, bool ok);
   const Program& program() const { return program_; }
   const std::optional<Fault>& refusal() const { return refusal_; }
-  void bind_host(Host& host) { host_ = &host; }
 
   void set_gait_scripts(std::span<const u32> gait, std::span<const u32> release);
   void release_gait(bool all);

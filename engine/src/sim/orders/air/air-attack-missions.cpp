@@ -39,32 +39,19 @@ i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast
 
 }  // namespace
 
-bool TickHost::dispatch_air_attack_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  using Step = u32 (AirAttackMissions::*)();
-  const Step step = [&]() -> Step {
-    switch (order.kind) {
-      case kinds::air_strike:
-        return &AirAttackMissions::air_strike;
-      case kinds::air_to_air:
-        return &AirAttackMissions::air_to_air;
-      case kinds::air_to_ground:
-        return &AirAttackMissions::air_to_ground;
-      case kinds::air_to_ground_hover:
-        return &AirAttackMissions::air_to_ground_hover;
-      case kinds::vtol_evade:
-        return &AirAttackMissions::evade;
-      case kinds::vtol_seek_attack:
-        return &AirAttackMissions::seek_attack;
-      case kinds::vtol_seek_guard:
-        return &AirAttackMissions::seek_guard;
-      default:
-        return nullptr;
-    }
+std::optional<u32> TickHost::dispatch_air_attack_mission(Slot& slot, Order& order, u32 wake) {
+  static constexpr auto table = [] {
+    MissionTable<AirAttackMissions> missions{};
+    missions[kinds::air_strike] = &AirAttackMissions::air_strike;
+    missions[kinds::air_to_air] = &AirAttackMissions::air_to_air;
+    missions[kinds::air_to_ground] = &AirAttackMissions::air_to_ground;
+    missions[kinds::air_to_ground_hover] = &AirAttackMissions::air_to_ground_hover;
+    missions[kinds::vtol_evade] = &AirAttackMissions::evade;
+    missions[kinds::vtol_seek_attack] = &AirAttackMissions::seek_attack;
+    missions[kinds::vtol_seek_guard] = &AirAttackMissions::seek_guard;
+    return missions;
   }();
-  if (!step) return false;
-  AirAttackMissions missions(*this, slot, order, wake);
-  result = (missions.*step)();
-  return true;
+  return carry_out<AirAttackMissions>(table, *this, slot, order, wake);
 }
 
 TickHost::AirAttackMissions::AirAttackMissions(TickHost& tick_host, Slot& unit_slot, Order& unit_order, u32 events)

@@ -14,7 +14,6 @@
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -25,6 +24,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 using script_mark::in_build_stance;
@@ -35,30 +35,18 @@ FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, 
 
 }  // namespace
 
-bool TickHost::dispatch_vtol_build_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  using Step = u32 (VtolBuildMissions::*)();
-  const Step step = [&]() -> Step {
-    switch (order.kind) {
-      case kinds::vtol_help_build:
-        return &VtolBuildMissions::help_build;
-      case kinds::vtol_mobile_build:
-        return &VtolBuildMissions::mobile_build;
-      case kinds::vtol_reclaim:
-        return &VtolBuildMissions::reclaim_feature;
-      case kinds::vtol_reclaim_unit:
-        return &VtolBuildMissions::reclaim_unit;
-      case kinds::vtol_repair_patrol:
-        return &VtolBuildMissions::repair_patrol;
-      case kinds::vtol_repair_unit:
-        return &VtolBuildMissions::repair_unit;
-      default:
-        return nullptr;
-    }
+std::optional<u32> TickHost::dispatch_vtol_build_mission(Slot& slot, Order& order, u32 wake) {
+  static constexpr auto table = [] {
+    MissionTable<VtolBuildMissions> missions{};
+    missions[kinds::vtol_help_build] = &VtolBuildMissions::help_build;
+    missions[kinds::vtol_mobile_build] = &VtolBuildMissions::mobile_build;
+    missions[kinds::vtol_reclaim] = &VtolBuildMissions::reclaim_feature;
+    missions[kinds::vtol_reclaim_unit] = &VtolBuildMissions::reclaim_unit;
+    missions[kinds::vtol_repair_patrol] = &VtolBuildMissions::repair_patrol;
+    missions[kinds::vtol_repair_unit] = &VtolBuildMissions::repair_unit;
+    return missions;
   }();
-  if (!step) return false;
-  VtolBuildMissions missions(*this, slot, order, wake);
-  result = (missions.*step)();
-  return true;
+  return carry_out<VtolBuildMissions>(table, *this, slot, order, wake);
 }
 
 bool TickHost::VtolBuildMissions::ready_to_work() { return slot.legacy.has_movement && can_fly(); }
@@ -105,7 +93,7 @@ u32 TickHost::VtolBuildMissions::start_frame() {
   builder.snap_build_height();
   UnitView* const frame = builder.spawn_nanoframe();
   if (!frame) return fail_with("Unable to create any more units", step_failed);
-  host.play_sound(slot.unit, sound_build, "Starting construction");
+  host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
   builder.clear_wrecks(*frame);
   builder.issue_get_built(*frame);
   builder.start_building(static_cast<i16>(heading_to(place(), place_of(*frame)) - slot.legacy.heading));
@@ -144,7 +132,7 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
       return frame ? build_step(*frame) : u32{step_give_up};
     }
     case 5:
-      host.play_sound(slot.unit, sound_complete, "Building complete");
+      host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       return step_done;
     default:
       return step_give_up;
@@ -217,7 +205,7 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
       sleep(1, wake::work_stopped);
       return step_keep;
     case 3:
-      host.play_sound(slot.unit, sound_repair, "Unit repaired");
+      host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
       return step_done;
     default:
       return step_give_up;
@@ -246,7 +234,7 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
                                               slot.legacy.footprint_depth);
       fly_over(place_of(*unit));
       order.wait_mask |= work_over | goal_events;
-      if (!late_voice) host.play_sound(slot.unit, sound_working);
+      if (!late_voice) host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 2:
     case 3: {
@@ -254,7 +242,7 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
       if (wake & wake::goal_unreachable) return step_done_when_followed;
       if (order.phase == 2 && late_voice) {
         order.phase = 3;
-        host.play_sound(slot.unit, sound_working);
+        host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       }
       order.wait_mask |= work_over;
       const i64 dx = (slot.legacy.x >> 16) - (unit->legacy.x >> 16),
@@ -296,7 +284,7 @@ u32 TickHost::VtolBuildMissions::reclaim_feature() {
       if (wake & wake::goal_unreachable) return step_failed;
       runtime.work_type =
           static_cast<i32>(trunc_i64((f64{site.definition->metal} + site.definition->energy) * 0.5 + 30, 0));
-      host.play_sound(slot.unit, sound_working);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 3: {
       const i32 left = runtime.work_type;

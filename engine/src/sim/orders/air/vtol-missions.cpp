@@ -14,7 +14,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -24,6 +23,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 any_goal_event = ~(wake::goal_reached - 1);  // and whatever comes after them
 constexpr u32 cargo_lost = wake::work_stopped | wake::goal_unreachable | wake::target_cloaked;
@@ -53,32 +53,19 @@ bool builds(u8 kind) {
 
 }  // namespace
 
-bool TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  using Step = u32 (VtolMissions::*)();
-  const Step step = [&]() -> Step {
-    switch (order.kind) {
-      case kinds::vtol_follow:
-        return &VtolMissions::follow;
-      case kinds::vtol_land_if_can:
-        return &VtolMissions::land_if_can;
-      case kinds::vtol_landing:
-        return &VtolMissions::landing;
-      case kinds::vtol_move:
-        return &VtolMissions::move;
-      case kinds::vtol_patrol:
-        return &VtolMissions::patrol;
-      case kinds::vtol_pickup:
-        return &VtolMissions::pickup;
-      case kinds::vtol_unload:
-        return &VtolMissions::unload;
-      default:
-        return nullptr;
-    }
+std::optional<u32> TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake) {
+  static constexpr auto table = [] {
+    MissionTable<VtolMissions> missions{};
+    missions[kinds::vtol_follow] = &VtolMissions::follow;
+    missions[kinds::vtol_land_if_can] = &VtolMissions::land_if_can;
+    missions[kinds::vtol_landing] = &VtolMissions::landing;
+    missions[kinds::vtol_move] = &VtolMissions::move;
+    missions[kinds::vtol_patrol] = &VtolMissions::patrol;
+    missions[kinds::vtol_pickup] = &VtolMissions::pickup;
+    missions[kinds::vtol_unload] = &VtolMissions::unload;
+    return missions;
   }();
-  if (!step) return false;
-  VtolMissions missions(*this, slot, order, wake);
-  result = (missions.*step)();
-  return true;
+  return carry_out<VtolMissions>(table, *this, slot, order, wake);
 }
 
 bool TickHost::VtolMissions::ready_to_fly() { return slot.index != 0 && can_fly(); }
@@ -109,7 +96,7 @@ u32 TickHost::VtolMissions::move() {
       order.wait_mask = goal_events;
       return step_next;
     case 2:
-      if (!order.next) host.play_sound(slot.unit, sound_arrived);
+      if (!order.next) host.play_sound(slot.unit, UnitAnnouncementCategory::arrived);
       return step_done;
     default:
       return step_give_up;
@@ -277,7 +264,7 @@ u32 TickHost::VtolMissions::pick_up(UnitView& cargo) {
         return step_failed;
       }
       set_carry_link(host.match, cargo.legacy.index, slot.index, static_cast<i8>(runtime.parameter), 0);
-      host.play_sound(slot.unit, sound_load);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::load);
       return step_done;  // its goal is the cargo, which it would follow for ever
     default:
       return step_give_up;
@@ -307,7 +294,7 @@ u32 TickHost::VtolMissions::unload() {
     return step_next;
   }
   if (order.phase == 3) {
-    host.play_sound(slot.unit, sound_unload);
+    host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
     return step_done;
   }
   if (order.phase > 3) return step_give_up;

@@ -13,7 +13,6 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/orders/unit-sounds.h"
 
 namespace zq::sim::match_runtime {
 
@@ -22,6 +21,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 using wake::shot_fired, wake::out_of_reach, wake::shot_missed, wake::shot_hit;
 constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::target_cloaked;
@@ -270,7 +270,7 @@ u32 TickHost::GroundMissions::attack_kamikaze() {
   }
   if (order.phase != 1) return step_give_up;
   if (wake & wake::goal_reached) {
-    host.play_sound(slot.unit, sound_arrived);
+    host.play_sound(slot.unit, UnitAnnouncementCategory::arrived);
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, explode_at_once));
     return step_done;
   }

@@ -20,7 +20,6 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -32,6 +31,7 @@ using namespace simulation_state;
 namespace kinds = data::mission_types;
 
 using activation_bit::building;
+using data::UnitAnnouncementCategory;
 using script_mark::in_build_stance;
 using simulation_state::wake::goal_events;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
@@ -114,11 +114,11 @@ u32 TickHost::GroundMissions::start_frame() {
   }
   UnitView* const frame = builder.spawn_nanoframe();
   if (!frame) {
-    host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
     sleep(300, wake::cancelled);
     return step_keep;
   }
-  host.play_sound(slot.unit, sound_build, "Starting construction");
+  host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
   builder.attach_child(*frame, static_cast<i8>(runtime.build_pad), 1);
   frame->legacy.state_flags =
       (frame->legacy.state_flags & ~standing_orders) | (slot.legacy.state_flags & standing_orders);
@@ -131,7 +131,7 @@ u32 TickHost::GroundMissions::start_frame() {
 u32 TickHost::GroundMissions::building_build() {
   if (wake & wake::cancelled) return abandon_frame();
   if (wake & wake::work_stopped) {
-    host.play_sound(slot.unit, sound_cant, "Construction stopped");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Construction stopped");
     --runtime.work_count;
     refresh_selection();
     return step_restart;
@@ -161,7 +161,7 @@ u32 TickHost::GroundMissions::building_build() {
       return step_keep;
     }
     case 4:
-      host.play_sound(slot.unit, sound_complete);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete);
       host.match.set_activation(slot, building, false);
       host.retarget(runtime, nullptr);
       --runtime.work_count;
@@ -212,7 +212,7 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   if (kickout.kickout) clear_build_site(width, depth, runtime.position);
   if (runtime.work_progress == 0) {
-    host.play_sound(slot.unit, sound_cant, "Waiting for target area to clear");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Waiting for target area to clear");
   } else if (runtime.work_progress > kickout.retry_limit) {
     return fail_with("Target area was blocked", step_failed);
   }
@@ -240,11 +240,11 @@ u32 TickHost::GroundMissions::mobile_build() {
       builder.snap_build_height();
       UnitView* const frame = builder.spawn_nanoframe();
       if (!frame) {
-        host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+        host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
         sleep(300);
         return step_keep;
       }
-      host.play_sound(slot.unit, sound_build, "Starting construction");
+      host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
       refresh_selection();
       builder.clear_wrecks(*frame);
       builder.issue_get_built(*frame);
@@ -258,7 +258,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       return frame ? construct(*frame) : u32{step_give_up};
     }
     case 4:
-      host.play_sound(slot.unit, sound_complete, "Building complete");
+      host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       return step_done;
     default:
       return step_give_up;
@@ -295,7 +295,7 @@ u32 TickHost::GroundMissions::help_build() {
     case 3:
       return construct(*frame);
     case 4:
-      host.play_sound(slot.unit, sound_complete, "Building complete");
+      host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Building complete");
       order.wait_mask |= wake::cancelled;
       return step_done;
     default:

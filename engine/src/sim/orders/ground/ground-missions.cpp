@@ -38,12 +38,8 @@ using simulation_state::Order;
 
 // --- Orders on their way into a queue ---
 
-bool TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake, u32& result) {
-  const GroundMission mission = base::at_or(ground_missions, order.kind, nullptr);
-  if (!mission) return false;
-  GroundMissions missions(*this, slot, order, wake);
-  result = (missions.*mission)();
-  return true;
+std::optional<u32> TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake) {
+  return carry_out<GroundMissions>(ground_missions, *this, slot, order, wake);
 }
 
 auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -> RuntimeOrder* {
@@ -130,6 +126,10 @@ void TickHost::GroundMissions::outline_goal(i16 origin_x, i16 origin_z, i16 widt
   const auto& unit = host.match.movement->ground_runtimes[slot.index]->unit;
   install_goal(std::make_unique<ground_orders::Goal>(
       ground_orders::make_outline_goal(&order, unit, origin_x, origin_z, width, depth)));
+}
+
+void TickHost::GroundMissions::go_beside(const zq::Unit& unit) {
+  outline_goal(unit.footprint_x, unit.footprint_z, unit.footprint_width, unit.footprint_depth);
 }
 
 // --- Features ---

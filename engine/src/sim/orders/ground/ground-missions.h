@@ -39,6 +39,7 @@ class TickHost::GroundMissions : public Mission {
   void circle_goal(const FixedVec3& centre, i32 radius);
   void ring_goal(const FixedVec3& centre, i32 outer_radius, i32 inner_radius);
   void outline_goal(i16 origin_x, i16 origin_z, i16 width, i16 depth);
+  void go_beside(const zq::Unit& unit);
 
   // --- Work ---
   u32 wait_for_site(i16 width, i16 depth);  // until nobody stands there
@@ -149,13 +150,10 @@ class TickHost::GroundMissions : public Mission {
   void take_after(UnitView& factory);
 };
 
-using GroundMission = u32 (TickHost::GroundMissions::*)();
-
-// The mission of each kind of order; none for what is carried out elsewhere.
 inline constexpr auto ground_missions = [] {
   namespace kinds = data::mission_types;
   using Missions = TickHost::GroundMissions;
-  std::array<GroundMission, kinds::mission_type_count> table{};
+  MissionTable<Missions> table{};
   table[kinds::activate] = &Missions::activate;
   table[kinds::attack_chase] = &Missions::attack_chase;
   table[kinds::attack_kamikaze] = &Missions::attack_kamikaze;

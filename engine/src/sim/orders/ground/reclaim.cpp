@@ -19,7 +19,6 @@
 #include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
@@ -31,6 +30,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak
@@ -129,7 +129,7 @@ u32 TickHost::GroundMissions::reclaim() {
       return wait_for_build_stance(0);
     case 3:
       if (host.match.inputs.display_rules.reclaim_voice_once == 1) order.phase = 4;
-      host.play_sound(slot.unit, sound_working);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return work();
     case 4:
       return work();
@@ -154,7 +154,7 @@ u32 TickHost::GroundMissions::find_wrecked_type(const FeatureDef& wreck) {
   const u32 per_tick = static_cast<u32>(def().worker_time) / ticks_a_second;
   const f64 work = host.match.world.unit_defs[runtime.work_type].build_time * 0.3;
   runtime.work_count = per_tick == 0 ? 0 : static_cast<i32>(trunc_i64(work / per_tick, 0));
-  host.play_sound(slot.unit, sound_working);
+  host.play_sound(slot.unit, UnitAnnouncementCategory::working);
   return step_next;
 }
 
@@ -167,7 +167,7 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
   }
   UnitView* const unit = construction().spawn_nanoframe();
   if (!unit) {
-    host.play_sound(slot.unit, sound_cant, "Unable to create any more units");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Unable to create any more units");
     sleep(300);
     return step_keep;
   }
@@ -187,7 +187,7 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
 
 u32 TickHost::GroundMissions::resurrect() {
   if (order.phase == 6) {
-    host.play_sound(slot.unit, sound_complete, "Resurrection complete");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::unit_complete, "Resurrection complete");
     UnitView* const unit = subject();
     const u8 kind = unit ? repair_command_kind(*unit) : u8{0};
     if (kind != 0) push_order_front(*create_order(kind, unit, nullptr));
@@ -231,7 +231,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
         return fail_with("Reclamation failed", step_give_up);
       }
       if (!can_reclaim(unit->legacy)) {
-        host.play_sound(slot.unit, sound_cant, "That unit cannot be reclaimed");
+        host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "That unit cannot be reclaimed");
         return fail_with("Reclamation failed", step_failed);
       }
       announce("Reclaiming");
@@ -239,8 +239,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
       return step_next;
     case 1:
       if (wake & wake::goal_reached) return step_next;
-      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
-                   unit->legacy.footprint_depth);
+      go_beside(unit->legacy);
       sleep(15, work_over | goal_events);
       runtime.work_type = static_cast<i32>(reclaim_bite(unit->legacy, 15));
       runtime.work_count = 0;
@@ -252,7 +251,7 @@ u32 TickHost::GroundMissions::reclaim_unit() {
     case 3:
       return wait_for_build_stance(work_over);
     case 4:
-      host.play_sound(slot.unit, sound_working);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 5: {
       const auto square = [](i64 value) { return static_cast<u32>(value * value >> 32); };
@@ -305,8 +304,7 @@ u32 TickHost::GroundMissions::capture() {
       announce("Capturing");
       runtime.work_count = capture_work(unit->legacy);
       occupy_weapons_while_busy(BusyState::capture);
-      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
-                   unit->legacy.footprint_depth);
+      go_beside(unit->legacy);
       order.wait_mask = work_over | goal_events;
       return step_next;
     case 1:
@@ -317,7 +315,7 @@ u32 TickHost::GroundMissions::capture() {
     case 2:
       return wait_for_build_stance(work_over);
     case 3:
-      host.play_sound(slot.unit, sound_working);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 4:
       if (unit->legacy.has_movement && moving(unit->legacy)) {
@@ -333,7 +331,7 @@ u32 TickHost::GroundMissions::capture() {
       return step_keep;
     case 5:
       capture_unit(host.match, host.slot(*unit), slot);
-      host.play_sound(slot.unit, sound_capture);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::capture);
       return step_done;
     default:
       return step_give_up;

@@ -8,7 +8,6 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
@@ -18,6 +17,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 visible_ticks = 150;  // for which a repairer cannot cloak
 using script_mark::in_build_stance;
@@ -37,7 +37,7 @@ u32 TickHost::GroundMissions::repair_step(Slot& repairer, UnitView& unit) {
 }
 
 u32 TickHost::GroundMissions::report_repaired() {
-  host.play_sound(slot.unit, sound_repair, "Unit repaired");
+  host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
   return step_done;
 }
 
@@ -82,8 +82,7 @@ u32 TickHost::GroundMissions::repair_unit() {
         start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
         return step_next;
       }
-      outline_goal(unit->legacy.footprint_x, unit->legacy.footprint_z, unit->legacy.footprint_width,
-                   unit->legacy.footprint_depth);
+      go_beside(unit->legacy);
       sleep(30 + host.random_bounded(30), wake::work_stopped | goal_events);
       return step_keep;
     case 2:

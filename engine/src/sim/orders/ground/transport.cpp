@@ -16,7 +16,6 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
@@ -26,8 +25,14 @@ namespace {
 
 using namespace simulation_state;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr i32 most_script_calls = 2, most_drop_calls = 8;
+
+// What is said this many seconds before the end.
+constexpr UnitAnnouncementCategory counted[] = {UnitAnnouncementCategory::count0, UnitAnnouncementCategory::count1,
+                                                UnitAnnouncementCategory::count2, UnitAnnouncementCategory::count3,
+                                                UnitAnnouncementCategory::count4, UnitAnnouncementCategory::count5};
 
 }  // namespace
 
@@ -63,7 +68,8 @@ u32 TickHost::GroundMissions::self_destruct() {
     return step_done;
   }
   if (wake & wake::cancelled) {
-    if (!(slot.legacy.state_flags & unit_state::dying)) host.play_sound(slot.unit, sound_cancelled);
+    if (!(slot.legacy.state_flags & unit_state::dying))
+      host.play_sound(slot.unit, UnitAnnouncementCategory::cancel_destruct);
     return step_done;
   }
   const u32 seconds = word & countdown_seconds;
@@ -72,7 +78,7 @@ u32 TickHost::GroundMissions::self_destruct() {
   } else {
     runtime.parameter2 = static_cast<i32>((word - 1) | countdown_started);
   }
-  if (seconds <= 5) host.play_sound(slot.unit, sound_last_count - seconds);
+  if (seconds < std::size(counted)) host.play_sound(slot.unit, counted[seconds]);
   sleep(seconds == 0 ? host.random_bounded(15) : u32{ticks_a_second}, wake::cancelled);
   return step_next;
 }
@@ -124,7 +130,7 @@ u32 TickHost::GroundMissions::pickup() {
       return wait_for_script(wake::work_stopped);
     case 2:
       start_transport_script("TransportPickup", {cargo->legacy.index});
-      host.play_sound(slot.unit, sound_load);
+      host.play_sound(slot.unit, UnitAnnouncementCategory::load);
       ++runtime.parameter;
       sleep(15);
       return step_next;
@@ -136,8 +142,7 @@ u32 TickHost::GroundMissions::pickup() {
         return step_keep;
       }
       // Each step nearer counts, also round the island: a crane does not reach far.
-      outline_goal(cargo->legacy.footprint_x, cargo->legacy.footprint_z, cargo->legacy.footprint_width,
-                   cargo->legacy.footprint_depth);
+      go_beside(cargo->legacy);
       order.wait_mask = wake::work_stopped | goal_events;
       return step_next;
     case 5:
@@ -200,7 +205,7 @@ u32 TickHost::GroundMissions::unload() {
       return wait_for_script(wake::work_stopped);
     case 2: {
       if (!is_on_board(subject())) {
-        host.play_sound(slot.unit, sound_unload);
+        host.play_sound(slot.unit, UnitAnnouncementCategory::unload);
         runtime.parameter = 0;
         return slot.legacy.first_carried == no_unit ? step_done : step_restart;
       }

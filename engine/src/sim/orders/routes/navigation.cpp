@@ -7,12 +7,12 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-orders.h"
-#include "sim/orders/unit-sounds.h"
 
 namespace zq::sim::ground_orders {
 
 namespace {
 
+using data::UnitAnnouncementCategory;
 namespace wake_bit = simulation_state::wake;
 
 constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
@@ -333,20 +333,21 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
       if (tick - std::max(view.motion.last_move_tick, order.issue_tick) <= patience) {
         return simulation_state::step_done_when_followed;
       }
-      if (told) host.play_sound(view, sound_cant);
+      if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
       return simulation_state::step_done;
     }
     // On the shore of another island, say, unless that has been said when it set out.
     const bool far_off = level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal &&
                          !(order.pending_events & wake_bit::out_of_reach);
     const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-    host.play_sound(view, there || !told || (has_moved && !far_off) ? sound_arrived : sound_cant);
+    host.play_sound(view, there || !told || (has_moved && !far_off) ? UnitAnnouncementCategory::arrived
+                                                                    : UnitAnnouncementCategory::cant);
     return simulation_state::step_done;
   }
   if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;
   if (state.order_flags & simulation_state::order_flag::acknowledge) {
     state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
-    host.play_sound(view, sound_ok);
+    host.play_sound(view, UnitAnnouncementCategory::ok);
   }
   if (view.record.has_movement) {
     Navigation& navigation = view.navigation;

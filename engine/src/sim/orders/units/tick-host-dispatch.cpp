@@ -14,7 +14,6 @@
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/orders/unit-sounds.h"
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
@@ -23,6 +22,7 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
+using data::UnitAnnouncementCategory;
 using simulation_state::no_wake_tick;
 namespace wake_bit = simulation_state::wake;
 namespace class_flag = simulation_state::class_flag;
@@ -88,11 +88,11 @@ u32 OwnMissions::get_repaired() {
     return simulation_state::step_failed;
   }
   if (!has_pad) {
-    host.play_sound(slot.unit, sound_cant, "Repair aborted.");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Repair aborted.");
     return simulation_state::step_failed;
   }
   if (order.phase == 1) {
-    host.play_sound(slot.unit, sound_repair, "Unit repaired");
+    host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
     return simulation_state::step_done;
   }
   if (order.phase != 0) return simulation_state::step_give_up;
@@ -165,11 +165,9 @@ u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& 
   const bool own = order.kind == kinds::move_ground || order.kind == kinds::paralyze || order.kind == kinds::standby ||
                    order.kind == kinds::vtol_standby;
   if (!own) {
-    u32 result = 0;
-    if (dispatch_ground_mission(place, order, events, result) || dispatch_vtol_mission(place, order, events, result) ||
-        dispatch_vtol_build_mission(place, order, events, result) ||
-        dispatch_air_attack_mission(place, order, events, result)) {
-      return result;
+    for (const auto dispatch : {&TickHost::dispatch_ground_mission, &TickHost::dispatch_vtol_mission,
+                                &TickHost::dispatch_vtol_build_mission, &TickHost::dispatch_air_attack_mission}) {
+      if (const auto result = (this->*dispatch)(place, order, events)) return *result;
     }
     match.fault.raise("mission kind outside the ground order handlers");
     return simulation_state::step_failed;

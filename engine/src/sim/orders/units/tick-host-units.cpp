@@ -23,6 +23,8 @@
 
 namespace zq::sim::match_runtime {
 
+using data::UnitAnnouncementCategory;
+
 // --- Lookups ---
 
 auto TickHost::slot(const UnitView& unit) -> Slot& { return base::at_or_first(match.slots, unit.legacy.index); }
@@ -125,16 +127,17 @@ void TickHost::cancel_search(ground_orders::Navigation& navigation) {
   ground_orders::release_navigation(match.routes->search_jobs.controller, navigation);
 }
 
-void TickHost::play_sound(UnitView& unit, u32 event) { match.services.command_sound(slot(unit), event); }
+void TickHost::play_sound(UnitView& unit, UnitAnnouncementCategory event) {
+  match.services.command_sound(slot(unit), event);
+}
 
-void TickHost::play_sound(UnitView& unit, u32 event, const char* message) {
+void TickHost::play_sound(UnitView& unit, UnitAnnouncementCategory event, const char* message) {
   if (!message || !match.listeners->announcement_hook.announce) return play_sound(unit, event);
   match.listeners->announcement_hook.announce(match.listeners->announcement_hook.user, slot(unit), event, message);
 }
 
-void TickHost::play_sound(ground_orders::UnitView& view, u32 event) {
-  constexpr u32 sound_cant = 7;
-  play_sound(view.unit, event, event == sound_cant ? "I can't get there" : nullptr);
+void TickHost::play_sound(ground_orders::UnitView& view, UnitAnnouncementCategory event) {
+  play_sound(view.unit, event, event == UnitAnnouncementCategory::cant ? "I can't get there" : nullptr);
 }
 
 void TickHost::wake_weapon(UnitView& unit, u32 weapon) { match.stop_weapon(slot(unit), weapon); }

@@ -106,7 +106,6 @@ struct WeaponSlot {
     aim_started = weapon_state::aim_started,
     has_weapon = weapon_state::has_weapon,
     number_shift = 2,
-    number_mask = 12,
     picks_targets = weapon_state::picks_targets
   };
 

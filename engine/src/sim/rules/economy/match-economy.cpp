@@ -101,6 +101,24 @@ void keep_cloak(Match& match, zq::Player& player, zq::Unit& unit, const UnitDef&
   match.set_activation(match.slots[unit.index], cloaked, paid);
 }
 
+// A second of one unit.
+void run(Match& match, zq::Player& player, zq::Unit& unit, const Income& income) {
+  const UnitDef& def = match_unit_def(match, unit);
+  if (!(unit.state_flags & unit_state::structure)) {
+    run_vehicle(unit, def, income);
+  } else if (unit.activation & active) {
+    run_structure(unit, def, income);
+  }
+  if (unit.build_remaining == 0) {
+    income.credit(unit.economy.energy, def.energy_make);
+    income.credit(unit.economy.metal, def.metal_make);
+    player.energy_storage += def.energy_storage;
+    player.metal_storage += def.metal_storage;
+  }
+  const bool remote = player.controller == controller::remote && player.active != 0;
+  if (!remote) keep_cloak(match, player, unit, def);
+}
+
 // Running totals grow by what single precision makes of the sum.
 void add_to_total(f64& total, f32 amount) { total = static_cast<f32>(total) + amount; }
 
@@ -125,6 +143,18 @@ Paid settle(f32& stock, f32 storage, f64& wasted, const Totals& totals) {
 void roll_over(EconomyRecord& account, const Paid& energy, const Paid& metal) {
   unit_health::scale_resource_block(account.energy, energy.debts, energy.grants);
   unit_health::scale_resource_block(account.metal, metal.debts, metal.grants);
+}
+
+// What the player reads of this second and of the whole match.
+void note_totals(zq::Player& player, const Totals& energy, const Totals& metal) {
+  player.energy_produced = energy.produced;
+  player.energy_requested = energy.requested;
+  player.metal_produced = metal.produced;
+  player.metal_requested = metal.requested;
+  add_to_total(player.energy_produced_total, energy.produced);
+  add_to_total(player.energy_requested_total, energy.requested);
+  add_to_total(player.metal_produced_total, metal.produced);
+  add_to_total(player.metal_requested_total, metal.requested);
 }
 
 struct Owner {
@@ -168,26 +198,13 @@ void update_player_economy(Match& match, u8 index) {
                       .table = multipliers.on ? &table : nullptr,
                       .wind = match.weather->wind_summary.strength,
                       .tide = match.world.tidal_strength};
-  const bool remote = player.controller == controller::remote && player.active != 0;
 
   player.energy_storage = player.metal_storage = 0;
   Totals energy, metal;
   const std::span<zq::Unit> units = player_units(match.world, player);
   for (zq::Unit& unit : units) {
     if (!(unit.state_flags & unit_state::in_play)) continue;
-    const UnitDef& def = match_unit_def(match, unit);
-    if (!(unit.state_flags & unit_state::structure)) {
-      run_vehicle(unit, def, income);
-    } else if (unit.activation & active) {
-      run_structure(unit, def, income);
-    }
-    if (unit.build_remaining == 0) {
-      income.credit(unit.economy.energy, def.energy_make);
-      income.credit(unit.economy.metal, def.metal_make);
-      player.energy_storage += def.energy_storage;
-      player.metal_storage += def.metal_storage;
-    }
-    if (!remote) keep_cloak(match, player, unit, def);
+    run(match, player, unit, income);
     energy.add(unit.economy.energy);
     metal.add(unit.economy.metal);
   }
@@ -206,15 +223,7 @@ void update_player_economy(Match& match, u8 index) {
     player.metal_storage += player.start_metal_storage;
   }
 
-  player.energy_produced = energy.produced;
-  player.energy_requested = energy.requested;
-  player.metal_produced = metal.produced;
-  player.metal_requested = metal.requested;
-  add_to_total(player.energy_produced_total, energy.produced);
-  add_to_total(player.energy_requested_total, energy.requested);
-  add_to_total(player.metal_produced_total, metal.produced);
-  add_to_total(player.metal_requested_total, metal.requested);
-
+  note_totals(player, energy, metal);
   const Paid energy_paid = settle(player.energy, player.energy_storage, player.energy_wasted_total, energy);
   const Paid metal_paid = settle(player.metal, player.metal_storage, player.metal_wasted_total, metal);
   for (zq::Unit& unit : units) {

@@ -5,11 +5,11 @@
 #include <string_view>
 
 #include "base/numbers.h"
+#include "data/unit-announcements.h"
 
 namespace zq::sim::unit_activation {
 
-// Places in the list of unit announcements.
-enum class Sound : u8 { activate = 3, deactivate = 4, cloak = 14, uncloak = 15 };
+using Sound = data::UnitAnnouncementCategory;
 
 struct Host {
   virtual ~Host() = default;

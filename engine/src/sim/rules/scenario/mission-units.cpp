@@ -39,7 +39,7 @@ Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
     return nullptr;
   }
   const u8 player = static_cast<u8>(from.player - 1);
-  if (!hooks.player_record(hooks.user, player).player) {
+  if (!hooks.player_record(hooks.user, player)) {
     report_player(hooks, from);
     return nullptr;
   }

@@ -38,16 +38,11 @@ struct MapUnitPick {
 
 using OrderCategory = gameplay_input::OrderCommand;
 
-struct PlayerRecord {
-  Player* player = nullptr;
-  bool taking_part = false;
-};
-
 struct Hooks {
   void* user = nullptr;
   const UnitDef* (*find_definition)(void* user, const char* name) = nullptr;
   u16 (*type_id)(void* user, const char* name) = nullptr;
-  PlayerRecord (*player_record)(void* user, u32 player) = nullptr;
+  Player* (*player_record)(void* user, u32 player) = nullptr;  // null when nobody plays there
   void (*report)(void* user, const char* text) = nullptr;
   void (*fit_position)(void* user, const UnitDef& def, FixedVec3& position) = nullptr;
   Unit* (*create_unit)(void* user, u8 player, u16 type, const FixedVec3& position, bool finished, u32 life_stage,

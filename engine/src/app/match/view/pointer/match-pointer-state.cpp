@@ -270,7 +270,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
     return unit_visible(*owner(user).match, static_cast<u8>(&viewer - world.players), unit);
   };
   hooks.pointer_hits_unit = pointer_hits_unit;
-  hooks.announce = [](void* user, Unit& unit, u32 event) {
+  hooks.announce = [](void* user, Unit& unit, data::UnitAnnouncementCategory event) {
     if (unit.type_index)
       match_services(owner(user)).offline.enqueue_announcement(owner(user).match->slots[unit.index], event);
   };
