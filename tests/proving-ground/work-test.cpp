@@ -98,6 +98,25 @@ f64 works_goes_on(Place& place) {
   return static_cast<f64>(ground.all_of(0, "CORAK").size()) / wanted;
 }
 
+// Players click beside the gate, on the works itself, or have all its units patrol from there.
+f64 works_goes_on_with_a_rally_point(Place& place) {
+  Ground ground(Land::flat, room_for_many);
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(0, "ARMLAB", at);
+  const i32 way = place.between(0, 2);
+  if (way == 0) issue_ground_move(*ground, works, Ground::fixed(Ground::away(at, place.between(55, 75), 180)), false);
+  if (way == 1) issue_ground_move(*ground, works, Ground::fixed(at), false);
+  if (way == 2) issue_patrol(*ground, works, Ground::fixed(to_the_side(place, at, 200, 300)), false);
+  constexpr u32 wanted = 15;
+  queue_factory_build(*ground, works, type("ARMPW"), static_cast<i32>(wanted));
+  for (i32 i = 0; i < 600 && ground.all_of(0, "ARMPW").size() < wanted; ++i) {
+    ground.play(10);
+    for (const u16 frame : ground.all_of(0, "ARMPW", false))
+      ground.unit(frame).build_remaining = std::min(ground.unit(frame).build_remaining, 0.01f);
+  }
+  return static_cast<f64>(ground.all_of(0, "ARMPW").size()) / wanted;
+}
+
 f64 captured_works_keeps_its_yard(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -163,6 +182,7 @@ const Row rows[] = {
     {"A wall becomes a feature when it is built", 1, wall_becomes_a_feature},
     {"Those who finish a wall together hear no complaint", 1, helpers_finish_a_wall},
     {"A works without a rally point goes on", 0.95, works_goes_on},
+    {"A works goes on wherever its rally point lies", 0.95, works_goes_on_with_a_rally_point},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},
     {"What a works builds goes to its rally point", 1, rallies},

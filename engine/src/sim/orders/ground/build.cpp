@@ -20,6 +20,7 @@
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -88,7 +89,8 @@ u32 TickHost::GroundMissions::abandon_frame() {
   return step_done;
 }
 
-// Who is on his way out would be shut in behind the next frame.
+// Who is on his way out would be shut in behind the next frame. Who rests there, since that is as near to his rally
+// point as he gets, is sent out.
 bool TickHost::GroundMissions::somebody_leaves_yard() {
   const zq::Unit& yard = slot.legacy;
   const spatial_state::World& map = host.match.land->spatial_world;
@@ -98,6 +100,7 @@ bool TickHost::GroundMissions::somebody_leaves_yard() {
       if (inside == 0 || inside == yard.index) continue;
       const Order* const first = host.match.unit_views[inside].queue.primary;
       if (first && (first->queue_flags & queue_flag::moves)) return true;
+      park_if_idle(host.match, inside);
     }
   }
   return false;
@@ -108,7 +111,7 @@ u32 TickHost::GroundMissions::start_frame() {
   runtime.build_pad = 255;
   builder.query_build_pad(runtime.position);
   const bool clear = builder.site_clear();
-  if (!clear || somebody_leaves_yard()) {
+  if (somebody_leaves_yard() || !clear) {
     sleep(clear ? 3 : 15, wake::cancelled);
     return step_keep;
   }
@@ -364,12 +367,11 @@ u32 TickHost::GroundMissions::get_built() {
   if (slot.legacy.build_remaining != 0) return be_worked_on();
   refresh_selection();
   if (!host.match.movement->ground_runtimes.at(slot.index)) return step_done;
-  if (UnitView* const factory = subject()) {
-    const bool has_orders = copy_rally_orders(*factory);
-    take_after(*factory);
-    if (has_orders) return step_done;
-  }
   queue_order(kinds::park);
+  if (UnitView* const factory = subject()) {
+    copy_rally_orders(*factory);
+    take_after(*factory);
+  }
   return step_done;
 }
 

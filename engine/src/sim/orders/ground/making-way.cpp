@@ -163,8 +163,8 @@ bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
   constexpr std::size_t widest_crowd = 64;
   std::vector<u16> crowd{unit.index};
   Lane lane = way_through(match, unit, cells, crowd);
-  if (crowd.size() == 1) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
-  bool on_the_way = true;
+  bool on_the_way = crowd.size() > 1;
+  if (!on_the_way) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
   for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd; on_the_way = false) {
     const std::size_t last = crowd.size();
     bool anybody = false;
@@ -207,6 +207,10 @@ void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle
       });
     }
   }
+}
+
+void park_if_idle(Match& match, u16 unit) {
+  if (idle(match, match.state.units[unit])) issue_order(match, unit, data::mission_types::park, true, 0, nullptr, 0, 0);
 }
 
 bool call_to(Match& match, u16 unit, const FixedVec3& point) {

@@ -14,6 +14,9 @@ bool make_way(Match& match, u16 unit);
 // Those of the player who stand idle where one of them wants to build go to the nearest place beside it.
 void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site);
 
+// Who stands idle in a yard leaves it.
+void park_if_idle(Match& match, u16 unit);
+
 // Who stands idle comes as near to the point as he gets. False when he has something else to do.
 bool call_to(Match& match, u16 unit, const FixedVec3& point);
 // He is still on the way to where one of his own side wants him.

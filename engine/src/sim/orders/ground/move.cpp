@@ -212,6 +212,7 @@ u32 TickHost::GroundMissions::park() {
   }
   if (order.phase != 0 || !slot.legacy.has_movement) return step_give_up;
   if (type.unit_flags & unit_flag_can_fly) {
+    if (order.next) return step_done;
     order.kind = kinds::vtol_move;
     order.queue_flags = queue_flag::moves;
     order.class_flags = 0;
