@@ -279,6 +279,8 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
     auto& at = layout[i].common;
     if (at.id == kinds::button) at.width = live->owner->records[i].width, at.height = live->owner->records[i].height;
   }
+  for (auto& [at, fields] : layout)
+    if (at.name == "RADAR") ++at.width, ++at.height;  // a saved map is a pixel smaller than its place
   PhoneMenu menu = menu_of(layout, {.font = resources.label_font, .panel = live}, {panel.xpos, panel.ypos},
                            {.screen = Screen::none,
                             .heading_width = panel.width,
