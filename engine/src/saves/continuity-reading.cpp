@@ -91,6 +91,12 @@ void read_unit_types(Bytes bytes, Continuity& out) {
   }
 }
 
+void read_movement_classes(Bytes bytes, Continuity& out) {
+  constexpr const char* invalid = "the saved movement classes are invalid";
+  need(bytes.size() % sizeof(u32) == 0, invalid);
+  for (RuntimeBytesReader in{bytes, invalid}; in.left();) out.movement_classes.push_back(in.get<u32>());
+}
+
 void read_unit_totals(Bytes bytes, Continuity& out) {
   need(bytes.size() >= 4 && bytes.size() % 32 == 4, "the saved player unit totals are invalid");
   RuntimeBytesReader in{bytes, "the saved player unit totals are truncated"};
@@ -236,6 +242,7 @@ constexpr struct {
               {"Movement Map Projection", read_movement_maps},
               {"Order Issue Ticks", read_issue_ticks},
               {"Unit Types", read_unit_types},
+              {"Movement Classes", read_movement_classes},
               {"Player Unit Totals", read_unit_totals},
               {"Navigation Routes", read_navigation},
               {"Player Sightings", read_sightings},

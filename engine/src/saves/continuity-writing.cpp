@@ -2,7 +2,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "data/legacy-defs.h"
 #include "data/persist/bank.h"
 #include "data/persist/persist-records.h"
 #include "formats/cob.h"
@@ -56,14 +55,6 @@ RuntimeBytesWriter order_issue_ticks(const Match& match) {
   RuntimeBytesWriter out;
   out.add(ticks.total);
   out.add_bytes(ticks.out.bytes);
-  return out;
-}
-
-RuntimeBytesWriter unit_types(const World& world) {
-  RuntimeBytesWriter out;
-  for (u32 type = 1; type < world.unit_def_count; ++type) {
-    for (const char letter : world.unit_defs[type].unit_name) out.add(letter);
-  }
   return out;
 }
 
@@ -198,7 +189,6 @@ void save_write_continuity(const Match& match, Bank& bank) {
   put(bank, "Random Streams", random_streams(match));
   put(bank, "Wind Scheduler", wind(match.weather->wind));
   put(bank, "Order Issue Ticks", order_issue_ticks(match));
-  put(bank, "Unit Types", unit_types(match.world));
   put(bank, "Player Unit Totals", player_unit_totals(match.world));
   put(bank, "Navigation Routes", navigation_routes(match));
   put(bank, "Player Sightings", player_sightings(match));

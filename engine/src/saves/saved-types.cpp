@@ -5,8 +5,12 @@
 #include <set>
 
 #include "base/ascii.h"
+#include "data/legacy-defs.h"
+#include "data/persist/bank.h"
+#include "data/persist/byte-stream.h"
 #include "saves/continuity.h"
 #include "saves/saved-units.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::data::persist {
 namespace {
@@ -35,6 +39,17 @@ std::string listed(const Names& names) {
 }
 
 }  // namespace
+
+void save_write_types(const sim::match_runtime::Match& match, Bank& bank) {
+  RuntimeBytesWriter names, movement_classes;
+  for (const UnitDef& type : std::span{match.world.unit_defs, match.world.unit_def_count}.subspan(1)) {
+    for (const char letter : type.unit_name) names.add(letter);
+  }
+  for (const auto& type : match.inputs.type_fields) movement_classes.add(static_cast<u32>(type.movement_class));
+  bank_open_account(bank, "RuntimeContinuity");
+  bank_put_blob(bank, "Unit Types", names.bytes);
+  bank_put_blob(bank, "Movement Classes", movement_classes.bytes);
+}
 
 std::string unit_types_problem(Bank& bank, const Continuity& saved, const std::vector<std::string>& types) {
   const Names now{types.begin(), types.end()}, then{saved.unit_types.begin(), saved.unit_types.end()};

@@ -312,6 +312,19 @@ TEST_F(ForeignData, ASavedGameIsNotLoadedWithOtherKindsOfUnits) {
   }
 }
 
+TEST_F(ForeignData, ASavedGameIsLoadedThoughAMovementClassIsGone) {
+  change("gamedata/moveinfo.tdf",
+         [](std::string& text) { text += "[CLASS90] { Name=ODD; FootprintX=2; FootprintZ=2; }"; });
+  replace("units/armcom.fbi", "FXWADE2", "ODD");
+  start_skirmish();
+  ASSERT_TRUE(runtime->match);
+  ASSERT_TRUE(save_match_game(*runtime, folder / "a.sav", "", 1)) << runtime->state.status_text;
+  fs::remove_all(game / "gamedata");
+  fs::remove_all(game / "units");
+  start_program();
+  EXPECT_TRUE(load_saved_game(*runtime, folder / "a.sav")) << runtime->state.status_text;
+}
+
 TEST_F(ForeignData, AMissionsOddWordsDoNotKeepItFromStarting) {
   change("maps/AC01.ota", [](std::string& text) {
     for (std::size_t at = 0; (at = text.find("[units]", at)) != text.npos; ++at) {  // one for each difficulty

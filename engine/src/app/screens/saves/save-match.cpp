@@ -29,6 +29,7 @@
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
 #include "saves/saved-state-hash.h"
+#include "saves/saved-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace.h"
 #include "sim/match-runtime/dynamics/seam.h"
@@ -174,6 +175,7 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
+  persist::save_write_types(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
   if (summary.kind == SavedGameKind::campaign &&
       !save_conditions(runtime.match->contest->scenario, bank, sim::scenario::GameKind::campaign)) {
