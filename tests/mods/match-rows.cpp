@@ -148,14 +148,14 @@ std::string sides_of_a_collector(ModdedGame& game) {
 
 // Something that moves among what the commander builds.
 Tree runner_of_the_commander() {
-  return {{"download/tried.tdf", "[MENUENTRY1] { UNITMENU=ARMCOM; MENU=4; BUTTON=3; UNITNAME=ARMPW; }"}};
+  return {{"download/tried.tdf", "[MENUENTRY1] { UNITMENU=ARMCOM; MENU=5; BUTTON=0; UNITNAME=ARMPW; }"}};
 }
 
 std::string button_of_a_runner(ModdedGame& game) {
   game.start_skirmish();
   game.select(game.commander(0));
   game.tick();
-  for (int i = 0; i < 2; ++i) game.press("ARMNEXT");
+  for (int i = 0; i < 3; ++i) game.press("ARMNEXT");
   game.press("ARMPW");
   return app::command_armed(game.runtime()) ? "asks for a place" : "asks for none";
 }
