@@ -20,7 +20,6 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
-#include "app/drawing/renderer/acceleration-facts.h"
 #include "app/files/game-files/settings-page.h"
 #include "app/match/console/match-options.h"
 #include "app/match/hud/side-column/side-hud.h"
@@ -234,7 +233,7 @@ void apply_vertical_sync(Runtime& runtime) {
 
 AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::AccelerationStatus& status) {
   if (!renderer_host(runtime)) return {true, true};
-  const AccelerationStatus report = acceleration_status(runtime);
+  const auto report = acceleration_status(runtime);
   status.state = report.state;
   status.reach = report.reach;
   status.full_reach = static_cast<u8>(full_supersample(runtime));
