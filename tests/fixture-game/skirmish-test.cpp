@@ -174,8 +174,7 @@ TEST(Skirmish, ComputersFightTillOneIsLeft) {
   for (const i32 difficulty : {easy, medium, hard}) {
     u32 played = 0, ended = 0;
     for (const std::string& map : maps_to_play()) {
-      // Two matches say enough when both end; else it takes more to tell how often that happens.
-      for (u32 seed = 1; seed <= 2 || (seed <= 8 && 8 * ended < 7 * played); ++seed) {
+      for (const u32 seed : {1, 2}) {
         Skirmish duel(map, seed, difficulty, true);
         ended += duel.run_until([&] { return duel.over(); }, 60 * minute);
         ++played;

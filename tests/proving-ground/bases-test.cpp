@@ -7,7 +7,6 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/rules/computer-players/ai.h"
 #include "sim/small-game.h"
 
 namespace zq::test {
@@ -88,38 +87,10 @@ f64 works_stays_open(Place& place) {
   return ground.play_until([&] { return is_out("ARMFLASH") && is_out("FXAHOVR"); }, 120 * second);
 }
 
-// A computer chooses the places for its works and all else among trees, which it doesn't clear away.
-f64 computers_works_stays_open(Place& place) {
-  Ground ground;
-  const Spot at = Ground::somewhere(place);
-  for (i32 i = 0; i < 60; ++i) {
-    const Spot tree = to_the_side(place, at, 0, 250);
-    if (!ground.feature_at(tree)) ground.put_feature("FXTree1", tree);
-  }
-  const sim::ai::ComputerHost host = sim::ai::match_computer_host(*ground);
-  ground->world.players[0].controller = controller::computer;
-  const auto build = [&](const char* kind, i32 side, Spot site) {
-    const i32 column = site.x / 16 - side / 2, row = site.z / 16 - side / 2;
-    if (!host.host_building_site(host.user, 0, type(kind), column, row)) return u16{0};
-    return ground.add(0, kind, {column * 16 + side * 8, row * 16 + side * 8});
-  };
-  u16 works = 0;
-  while (works == 0) works = build("FXAVEHW", 6, to_the_side(place, at, 0, 250));
-  for (i32 i = 0; i < 40; ++i) build("ARMMEX", 3, to_the_side(place, ground.spot(works), 70, 120));
-  ground->world.players[0].controller = controller::human;  // who leaves its units where they are
-  queue_factory_build(*ground, works, type("FXAHOVR"), 1);
-  const auto is_out = [&] {
-    const u16 unit = ground.first_of(0, "FXAHOVR");
-    return unit != 0 && ground.distance(unit, ground.spot(works)) > 70;
-  };
-  return ground.play_until(is_out, 120 * second);
-}
-
 constexpr Distance few_steps{130, 230}, outside{230, 330};
 
 const Row rows[] = {
     {"A works stays open, whatever is built around it", 0.95, works_stays_open},
-    {"A computer's works stays open among its drills and trees", 0.95, computers_works_stays_open},
     {"A Furnace leaves the rally point for a place beside it", 0.95, leaves_the_base("FXCHOVR", few_steps)},
     {"A Furnace leaves the rally point", 0.95, leaves_the_base("FXCHOVR", outside)},
     {"A Powder Keg leaves the rally point for a place beside it", 0.95, leaves_the_base("FXABLOW", few_steps)},

@@ -37,17 +37,12 @@ Plots plots_of(const zq::Unit& unit) {
   return {unit.footprint_x, unit.footprint_z, unit.footprint_width, unit.footprint_depth};
 }
 
-struct Surroundings {
-  std::vector<Plots> buildings;
-  bool trees_stay = false;
-};
-
 // A unit of one kind looks for its way, from all places in the yard at which it may be built.
 class WayOut {
  public:
-  WayOut(const spatial_state::World& map, const YardSite& site, const Surroundings& around,
+  WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
          const RuntimeDefinitionMetadata& limits, i32 width, i32 depth)
-      : map_(map), site_(site), around_(around), limits_(limits), width_(width), depth_(depth) {
+      : map_(map), site_(site), buildings_(buildings), limits_(limits), width_(width), depth_(depth) {
     seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_country + 1)));
   }
 
@@ -98,18 +93,17 @@ class WayOut {
     }
     if (x < 0 || z < 0 || x + 1 >= static_cast<i32>(map_.width) || z + 1 >= static_cast<i32>(map_.height))
       return Ground::land;
-    if (!in_yard && std::ranges::any_of(around_.buildings, [&](const Plots& plots) { return plots.contain(x, z); }))
+    if (!in_yard && std::ranges::any_of(buildings_, [&](const Plots& plots) { return plots.contain(x, z); }))
       return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
-    const bool stays =
-        plot.blocking && (around_.trees_stay || plot.indestructible || plot.feature == feature_word::blocked);
+    const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
     return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
   }
 
   const spatial_state::World& map_;
   const YardSite& site_;
-  const Surroundings& around_;
+  std::span<const Plots> buildings_;
   const RuntimeDefinitionMetadata& limits_;
   i32 width_, depth_;
   std::vector<bool> seen_;
@@ -117,7 +111,7 @@ class WayOut {
   bool land_in_the_way_ = false;
 };
 
-bool has_exit(const Match& match, u16 type, const YardSite& site, const Surroundings& around) {
+bool has_exit(const Match& match, u16 type, const YardSite& site, std::span<const Plots> buildings) {
   if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth)) return true;
   const UnitDef& works = match.world.unit_defs[type];
   const std::span built{works.build_list, static_cast<std::size_t>(works.build_list ? works.build_list_count : 0)};
@@ -126,16 +120,16 @@ bool has_exit(const Match& match, u16 type, const YardSite& site, const Surround
     const auto* const limits = match.inputs.type_fields[unit].metadata;
     if (!limits || match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
     const simulation_state::UnitType& kind = match.inputs.types[unit];
-    return WayOut(match.land->spatial_world, site, around, *limits, kind.footprint_width(), kind.footprint_depth())
+    return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth())
         .exists();
   });
 }
 
-// What the player has built there, and what his builders are told to build. Computers clear no trees away.
-Surroundings surroundings(Match& match, u8 player, const Plots& place) {
-  Surroundings around{{}, match.world.players[player].controller == controller::computer};
+// What the player has built there, and what his builders are told to build.
+std::vector<Plots> buildings_near(Match& match, u8 player, const Plots& place) {
+  std::vector<Plots> buildings;
   const auto add = [&](const Plots& plots) {
-    if (plots.near(place)) around.buildings.push_back(plots);
+    if (plots.near(place)) buildings.push_back(plots);
   };
   for (const zq::Unit& unit : player_units(match.world, match.world.players[player])) {
     if (unit.type_index != 0 && (unit.state_flags & unit_state::structure)) add(plots_of(unit));
@@ -149,7 +143,7 @@ Surroundings surroundings(Match& match, u8 player, const Plots& place) {
     if (order->build_facing & 1) std::swap(width, depth);
     add({first_plot(order->position.x, width), first_plot(order->position.z, depth), width, depth});
   }
-  return around;
+  return buildings;
 }
 
 }  // namespace
@@ -158,17 +152,17 @@ bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return 
 
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
   const Plots place = plots_of(site);
-  if (!has_exit(match, type, site, surroundings(match, player, place))) return true;
+  if (!has_exit(match, type, site, buildings_near(match, player, place))) return true;
   for (const zq::Unit& works : player_units(match.world, match.world.players[player])) {
     const bool builds = match.world.unit_defs[works.type_index].build_list;  // the places of nobody have none
     if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
     const Plots own = plots_of(works);
     const YardSite yard{own.column, own.row, own.width, own.depth, unit_yard(match, match.slots[works.index])};
-    Surroundings around = surroundings(match, player, own);
-    std::erase(around.buildings, own);
-    if (!has_exit(match, works.type_index, yard, around)) continue;  // it is shut anyway
-    around.buildings.push_back(place);
-    if (!has_exit(match, works.type_index, yard, around)) return true;
+    std::vector<Plots> others = buildings_near(match, player, own);
+    std::erase(others, own);
+    if (!has_exit(match, works.type_index, yard, others)) continue;  // it is shut anyway
+    others.push_back(place);
+    if (!has_exit(match, works.type_index, yard, others)) return true;
   }
   return false;
 }

@@ -18,7 +18,7 @@ struct YardSite {
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site);
 
 // Whether a building there would stand in the only way out of one of the player's works, or be a works without one
-// between his buildings, or a computer's between trees.
+// between his buildings.
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site);
 
 }  // namespace zq::sim::match_runtime

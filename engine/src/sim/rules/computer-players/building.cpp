@@ -275,7 +275,7 @@ class SiteSearch {
       const Site site{spot.column - (width_ - 3) / 2, spot.row - (depth_ - 3) / 2};
       const i64 distance = squared(site.column - own.column, site.row - own.row);
       if (best && distance > first_distance + 160) break;
-      if (!host_.host_building_site(host_.user, player_.player, type_, site.column, site.row)) continue;
+      if (!host_.host_building_site(host_.user, type_, site.column, site.row)) continue;
       const i32 metal = metal_under(site);
       if (metal <= most_metal) continue;
       if (!best) first_distance = distance;
@@ -297,7 +297,7 @@ class SiteSearch {
       const Site near = corner(centre_.x - dx, centre_.z - dz);
       const Site site{on_line(near.column, grid.spacing_x) + jitter_x + grid.offset_x,
                       on_line(near.row, grid.spacing_z) + jitter_z + grid.offset_z};
-      if (!host_.host_site_clear(host_.user, player_.player, type_, site.column, site.row)) continue;
+      if (!host_.host_site_clear(host_.user, type_, site.column, site.row)) continue;
       if (metal_under(site) <= width_ * depth_ * 2 * host_.base_plot_metal) return site;
     }
     return {};

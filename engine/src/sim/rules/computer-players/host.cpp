@@ -10,7 +10,6 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -49,14 +48,6 @@ bool primary_order(void* user, u16 unit, u8& queue_flags, u8& order_flags) {
   queue_flags = order->queue_flags;
   order_flags = owned ? owned->order_flags : u8{0};
   return true;
-}
-
-// Its own drills and collectors would else stand in the gates of its works.
-bool leaves_yards_open(Match& match, u8 player, u16 type, i32 column, i32 row) {
-  const simulation_state::UnitType& record = match.inputs.types[type];
-  return !building_shuts_yard(
-      match, player, type,
-      {column, row, record.footprint_width(), record.footprint_depth(), match_runtime::build_yard(match, type, 0)});
 }
 
 const combat_state::StrategicScores* strengths(void* user, u8 player, u16 type) {
@@ -136,13 +127,11 @@ ComputerHost match_computer_host(Match& match) {
     return unit_visible(match, player, view_of(match, unit).legacy);
   };
   host.host_strengths = strengths;
-  host.host_site_clear = [](void* user, u8 player, u16 type, i32 column, i32 row) {
-    return site_clear_for(match_of(user), type, column, row, 0, 0, 0) &&
-           leaves_yards_open(match_of(user), player, type, column, row);
+  host.host_site_clear = [](void* user, u16 type, i32 column, i32 row) {
+    return site_clear_for(match_of(user), type, column, row, 0, 0, 0);
   };
-  host.host_building_site = [](void* user, u8 player, u16 type, i32 column, i32 row) {
-    return building_site(match_of(user), type, column, row, 0, 255, {}) != 0 &&
-           leaves_yards_open(match_of(user), player, type, column, row);
+  host.host_building_site = [](void* user, u16 type, i32 column, i32 row) {
+    return building_site(match_of(user), type, column, row, 0, 255, {}) != 0;
   };
   host.host_cell_metal = [](void* user, i32 column, i32 row) {
     const spatial_state::Plot* plot = find_plot(match_of(user).land->spatial_world, column, row);
