@@ -174,7 +174,7 @@ TEST(Skirmish, ComputersFightTillOneIsLeft) {
   for (const i32 difficulty : {easy, medium, hard}) {
     u32 played = 0, ended = 0;
     for (const std::string& map : maps_to_play()) {
-      for (const u32 seed : {1, 2}) {
+      for (u32 seed = 1; seed <= 8; ++seed) {  // one in a hundred goes on for ever
         Skirmish duel(map, seed, difficulty, true);
         ended += duel.run_until([&] { return duel.over(); }, 60 * minute);
         ++played;

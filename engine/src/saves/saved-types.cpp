@@ -59,9 +59,9 @@ std::string unit_types_problem(Bank& bank, const Continuity& saved, const std::v
   if (!lost.empty()) return "This game was saved with units that are no longer there: " + listed(lost) + remedy;
   if (!then.empty()) {
     const Names added = without(now, then);
-    return added.empty() ? "" : "This game was saved before there were these units: " + listed(added) + remedy;
+    if (!added.empty()) return "This game was saved before there were these units: " + listed(added) + remedy;
   }
-  // Games of earlier versions only tell how many there were.
+  // Games of earlier versions only tell how many there were, and a damaged one may tell another number.
   const std::size_t count = types.size() + 1;  // with "none"
   if (!saved.unit_type_count || saved.unit_type_count == count) return {};
   return "This game was saved with " + std::to_string(saved.unit_type_count - 1) + " types of units, and there are " +

@@ -106,8 +106,9 @@ struct FactoryCheck : HudCheck {
     };
     require(ticks_until(ticks_for_a_unit, left_the_lab), "saw no ARMPW leave the lab sent to the point", order.label);
     auto commands = commands_of(product);
-    if (commands[0].kind == kinds::park) commands.erase(commands.begin());  // out of the yard first
-    require(!commands.empty() && commands[0].kind == order.of_product && commands[0].point == point &&
+    require(commands.size() > 1 && commands[0].kind == kinds::park, "did not send the ARMPW out of the yard first");
+    commands.erase(commands.begin());
+    require(commands[0].kind == order.of_product && commands[0].point == point &&
                 (order.of_product != kinds::move_ground || commands.size() == 1),
             "found the ARMPW without the lab's order to the point", order.label);
     const i64 at_first = squared_distance(product, point);

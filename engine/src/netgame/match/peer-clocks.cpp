@@ -1,5 +1,7 @@
 // How far each machine has come, how its players stand, and which one has fallen silent.
 #include <algorithm>
+#include <cstdint>
+#include <optional>
 
 #include "base/game-loop.h"
 #include "base/measures.h"
@@ -93,11 +95,13 @@ void net_match_fill_peer_clocks(const NetMatch& net, base::game_loop::Timing& ti
 
 i32 net_match_watcher_lag(const NetMatch& net) {
   if (!net.match || net.phase != NetMatch::Phase::running || machine_plays(net, net.own_machine)) return 0;
-  i32 latest = 0;
+  // Behind the slowest, so that no single machine can send him ahead of the match.
+  std::optional<i32> slowest;
   for (u8 i = 0; i < player_count; ++i) {
-    if (awaited(net, i)) latest = std::max({latest, net.seats[i].tick, net.seats[i].units_tick});
+    const NetSeat& seat = net.seats[i];
+    if (awaited(net, i)) slowest = std::min(slowest.value_or(INT32_MAX), std::max(seat.tick, seat.units_tick));
   }
-  return std::max(latest - net.match->world.game_tick, 0);
+  return std::max(slowest.value_or(0) - net.match->world.game_tick, 0);
 }
 
 // --- Silence ---

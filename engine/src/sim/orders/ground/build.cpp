@@ -100,7 +100,7 @@ bool TickHost::GroundMissions::somebody_leaves_yard() {
       if (inside == 0 || inside == yard.index) continue;
       const Order* const first = host.match.unit_views[inside].queue.primary;
       if (first && (first->queue_flags & queue_flag::moves)) return true;
-      park_if_idle(host.match, inside);
+      if (host.match.state.units[inside].player_id == yard.player_id) park_if_idle(host.match, inside);
     }
   }
   return false;
