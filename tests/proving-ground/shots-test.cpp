@@ -210,6 +210,8 @@ const Row rows[] = {
     {"A Pike hits a ship", 0.9, hits("FXASUB", "FXCSHIP", {80, 380}, Land::sea)},
     {"A Pike hits a submarine", 0.9, hits("FXASUB", "FXCSUB", {80, 380}, Land::sea)},
 
+    {"A Runner hits a scout above it", 0.9, hits_uphill("ARMPW", "CORFAV", {100, 190})},
+    {"A Runner hits a scout below it", 0.9, hits_downhill("ARMPW", "CORFAV", {100, 190})},
     {"A Runner hits a tower above it", 0.9, hits_uphill("ARMPW", "FXCTOWR", {100, 190})},
     {"An Ember hits a tower above it", 0.9, hits_uphill("ARMFLASH", "FXCTOWR", {100, 250})},
     {"A Quiver hits a tower above it", 0.9, hits_uphill("ARMSAM", "FXCTOWR", {100, 400})},

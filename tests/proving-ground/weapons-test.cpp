@@ -319,7 +319,6 @@ const Row rows[] = {
     {"A Swift hunts a bomber", 1, hunts("FXAFIGH", "FXCBOMB", out_of_reach)},
     {"A Thunderhead bombs a store", 1, attacks("FXABOMB", "CORMSTOR", out_of_reach)},
     {"A Thunderhead bombs a ship", 1, attacks("FXABOMB", "FXCSHIP", out_of_reach, Land::sea)},
-    {"A Runner attacks a scout across a steep hill", 1, attacks("ARMPW", "CORFAV", far, Land::hill_in_the_east)},
     {"An Anvil goes to a works across a steep hill", 1,
      attacks("ARMWAR", "FXCLAB", out_of_reach, Land::hill_in_the_east)},
 

@@ -29,7 +29,7 @@ struct TargetHost final : combat_state::IntelligenceHost, combat_state::TargetSe
   Match& match;
 };
 
-// Whether ground stands between a weapon that fires straight and its target.
-bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon);
+// Whether ground stands between a weapon that fires straight and its target, from where its unit is or from a `place`.
+bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon, const FixedVec3* place = nullptr);
 
 }  // namespace zq::sim::match_runtime

@@ -16,6 +16,7 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
 namespace zq::sim::match_runtime {
@@ -87,22 +88,27 @@ bool sweeps(const Match& match, const zq::Unit& unit) {
 
 }  // namespace
 
-bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon) {
-  constexpr i32 step = 16, margin = 4;  // world units
+bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon, const FixedVec3* place) {
+  constexpr i32 step = 8, margin = 2;  // world units
   const WeaponDefinition* const gun = match.arms->unit_weapons.at(shooter).bound[weapon];
   const zq::Unit &from = match.state.units[shooter], &to = match.state.units[target];
   const bool flies = (from.state_flags | to.state_flags) & unit_state::in_air;
-  if (!gun || !(gun->flags & weapon_flag_line_of_sight) || flies) return false;
-  // From top to top, so that what a gun might still hit is never spared.
-  const auto top = [&](const zq::Unit& unit) {
-    return (unit.y >> 16) + (match_unit_def(match, unit).model_height >> 16);
+  constexpr u32 flight = weapon_flag_line_of_sight | weapon_flag_ground_bounce;
+  if (!gun || (gun->flags & flight) != weapon_flag_line_of_sight || flies) return false;
+
+  // Guns sit in the middle of a unit, and aim at the lower half of another. A shot hits whoever stands in a plot before
+  // it can end in the ground there, and does so below the lowest corner.
+  const FixedVec3 at = place ? *place : FixedVec3{from.x, from.y, from.z};
+  const i32 low = at.y + match_unit_def(match, from).model_height / 2;
+  const i32 high = to.y + match_unit_def(match, to).model_height / 4;
+  const i32 steps = static_cast<i32>(base::game_math::distance(to.x - at.x, to.z - at.z) >> 16) / step;
+  const auto along = [steps](i32 start, i32 end, i32 i) {
+    return start + static_cast<i32>(i64{end - start} * i / steps);
   };
-  const i32 dx = to.x - from.x, dz = to.z - from.z, low = top(from), high = top(to);
-  const i32 steps = static_cast<i32>(base::game_math::distance(dx, dz) >> 16) / step;
   for (i32 i = 1; i < steps; ++i) {
-    const auto along = [&](i32 start, i32 way) { return start + static_cast<i32>(i64{way} * i / steps); };
-    if (match.sample_terrain_height(along(from.x, dx), along(from.z, dz)) > along(low, high - low) + margin)
-      return true;
+    const spatial_state::Plot* const plot = plot_at(match, along(at.x, to.x, i), along(at.z, to.z, i));
+    if (!plot || plot->ground_occupant.index == target) return false;
+    if ((along(low, high, i - 1) >> 16) + margin < plot->height_low) return true;  // a barrel is a step long
   }
   return false;
 }

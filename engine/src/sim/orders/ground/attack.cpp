@@ -28,7 +28,7 @@ constexpr u32 attack_over = wake::work_stopped | wake::weapon_fired | wake::targ
 
 constexpr u32 primary = 0, secondary = 1, special = 2;
 constexpr i32 explode_at_once = 1;
-constexpr i32 straight_at_it = 1;  // the first step of an approach
+constexpr i32 into_view = -1, straight_at_it = 1;  // the first steps of an approach
 
 i64 whole_square(i32 a, i32 b) {
   const i64 difference = i64{a} - b;
@@ -86,11 +86,44 @@ void TickHost::GroundMissions::aim_at(UnitView& target, u8 weapon, bool first_st
   guns.assign_target(target, weapon);
 }
 
+// The nearest place around the target from which no land hides it. Heights count more, as perhaps no way leads up.
+std::optional<FixedVec3> TickHost::GroundMissions::place_in_view(const UnitView& target, i32 range, u8 weapon) {
+  constexpr u32 directions = 48;
+  std::optional<FixedVec3> best;
+  u32 least = 0;
+  for (const i32 eighths : {7, 6, 5, 4, 3}) {
+    const i32 away = range * 65536 / 8 * eighths;
+    for (u32 i = 0; i < directions; ++i) {
+      const auto way = static_cast<u16>(i * 0x10000 / directions);
+      FixedVec3 at{target.legacy.x - unit_movement::sine_scaled(way, away), 0,
+                   target.legacy.z - unit_movement::cosine_scaled(way, away)};
+      at.y = host.match.sample_terrain_height(at.x, at.z) * 65536;
+      if (!has_room(at) || ground_shields(host.match, target.legacy.index, slot.index, weapon, &at)) continue;
+      const u32 cost = base::game_math::distance(at.x - slot.legacy.x, at.z - slot.legacy.z) +
+                       8 * static_cast<u32>(std::abs(at.y - slot.legacy.y));
+      if (best && cost >= least) continue;
+      best = at;
+      least = cost;
+    }
+  }
+  return best;
+}
+
 // Each try comes at the target in another way: straight, from the side, closer, and then round it.
-u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range) {
+u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 weapon) {
   constexpr i32 climb = 8 * 65536;
   const FixedVec3 there{target.legacy.x, target.legacy.y, target.legacy.z};
   i32& step = runtime.parameter2;
+  if (step == into_view) {
+    step = straight_at_it;
+  } else if (step <= straight_at_it && !has_left(target, range) &&
+             ground_shields(host.match, target.legacy.index, slot.index, weapon)) {
+    if (const auto place = place_in_view(target, range, weapon)) {
+      circle_goal(*place, 0);
+      step = into_view;
+      return step_next;
+    }
+  }
   if (step == 0) {
     circle_goal(there, range);
     step = straight_at_it;
@@ -179,16 +212,16 @@ u32 TickHost::GroundMissions::attack_chase() {
       return step_keep;
     }
     case 2:
-      return approach(*target, guns.range(weapon));
+      return approach(*target, guns.range(weapon), weapon);
     case 3: {
       // Then it goes straight at it again, and ends no way round a place that the target has left.
       const bool left = has_left(*target, guns.range(weapon));
-      if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 != straight_at_it)) {
+      if ((wake & (goal_events | shot_hit)) || (left && runtime.parameter2 > straight_at_it)) {
         if (left) runtime.parameter2 = 0;
         order.phase = 1;
         return step_wait;
       }
-      if (guns.can_reach(*target, weapon)) {
+      if (guns.can_reach(*target, weapon) && !ground_shields(host.match, target->legacy.index, slot.index, weapon)) {
         aim_at(*target, weapon, false);
         order.wait_mask = attack_over | goal_events | shot_hit;
       } else {

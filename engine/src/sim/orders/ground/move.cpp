@@ -161,11 +161,19 @@ bool TickHost::GroundMissions::crowded() {
   return false;
 }
 
+bool TickHost::GroundMissions::has_room(const FixedVec3& at) {
+  const zq::Unit& unit = slot.legacy;
+  const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>(plot_of(middle) - plots / 2); };
+  const spatial_state::PlotPair origin{corner(at.x, unit.footprint_width), corner(at.z, unit.footprint_depth)};
+  return spatial_state::can_occupy(project_spatial(host.match, slot), slot.index, origin, unit_state::on_ground,
+                                   host.match.land->spatial_world)
+      .allowed;
+}
+
 // The nearest free place on wider and wider lines around `centre`, with lanes between all who stand there.
 std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3& centre, i32 size) {
   constexpr i32 lines = 12;
   const zq::Unit& unit = slot.legacy;
-  const spatial_state::Unit& record = project_spatial(host.match, slot);
   const i32 spacing = unit.footprint_width + 3;
   for (i32 line = 0; line < lines; ++line) {
     const i32 half_width = 4 * size + line * spacing, half_depth = 3 * size + line * spacing;
@@ -175,12 +183,7 @@ std::optional<FixedVec3> TickHost::GroundMissions::parking_place(const FixedVec3
       const FixedVec3 point{centre.x + dx * fixed_plot, centre.y, centre.z + dz * fixed_plot};
       const u32 away = base::game_math::distance(point.x - unit.x, point.z - unit.z);
       if (best && away >= least) return;
-      const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>(plot_of(middle) - plots / 2); };
-      const spatial_state::PlotPair origin{corner(point.x, unit.footprint_width),
-                                           corner(point.z, unit.footprint_depth)};
-      if (!spatial_state::can_occupy(record, slot.index, origin, unit_state::on_ground, host.match.land->spatial_world)
-               .allowed)
-        return;
+      if (!has_room(point)) return;
       best = point;
       least = away;
     };

@@ -96,7 +96,10 @@ u32 select_automatic_target(const TargetSource& source, const TargetSearchReques
     const TargetUnit& target = lots.draw(host);
     if (!suits(source, request, target, any_type, host)) continue;
     const u32 score = host.random_bounded(squared_distance(position, target));
-    const bool bad = source.categories->bad_targets[request.slot].contains(target.type_index);
+    if (wanted.unit != 0 && score >= wanted.score) continue;
+    // Whoever is behind a hill can wait until there is nobody else.
+    const bool bad = source.categories->bad_targets[request.slot].contains(target.type_index) ||
+                     (!request.ignore_no_chase && host.shielded(source, target, request.slot));
     (bad ? unwanted : wanted).offer(target.index, score);
   }
   return wanted.unit != 0 ? wanted.unit : unwanted.unit;

@@ -1,0 +1,80 @@
+// Guns below a building on a steep hill, which they can't hit from everywhere.
+#include <algorithm>
+#include <cmath>
+
+#include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/targeting.h"
+
+namespace zq::test {
+namespace {
+
+// In the middle of the map, a little larger than the building on it.
+void round_hill(MatchSetup& setup) {
+  constexpr f64 top = 56, side = 16, rise = 60;  // world units
+  const i32 columns = static_cast<i32>(std::sqrt(setup.map.attributes.size()));
+  for (i32 i = 0; i < columns * columns; ++i) {
+    const f64 away = std::hypot(i % columns * 16 - map_middle, i / columns * 16 - map_middle);
+    setup.map.attributes[static_cast<std::size_t>(i)].height +=
+        static_cast<u8>(rise * std::clamp(1 - (away - top) / side, 0.0, 1.0));
+  }
+}
+
+bool hurt(Ground& ground, u16 unit, u32 seconds) {
+  return ground.play_until([&] { return !ground.whole(unit); }, seconds * second);
+}
+
+Trial hits_on_a_hill(const char* gun) {
+  return [=](Place& place) {
+    Ground ground(Land::flat, round_hill);
+    constexpr Spot middle{map_middle, map_middle};
+    const u16 collector = ground.add(1, "CORSOLAR", middle);
+    const u16 shooter = ground.add(0, gun, to_the_side(place, middle, 92, 192));
+    issue_attack_command(*ground, shooter, collector, false);
+    return hurt(ground, collector, 30);
+  };
+}
+
+// The shooter stands at one side of a mesa, and the collector above its other side.
+struct Mesa {
+  Mesa(Place& place, const char* gun) {
+    const i32 side = place.between(0, 1) * 2 - 1, row = map_middle + place.between(-120, 120);
+    const Spot foot{map_middle - side * place.between(165, 185), row + place.between(-20, 20)};
+    collector = ground.add(1, "CORSOLAR", {map_middle - 8 + side * 80, row});
+    shooter = ground.add(0, gun, foot);
+    beyond = {foot.x - side * place.between(80, 140), foot.z + place.between(-60, 60)};
+  }
+
+  Ground ground{Land::mesa};
+  u16 collector, shooter;
+  Spot beyond;
+};
+
+Trial goes_round_a_mesa(const char* gun) {
+  return [=](Place& place) {
+    Mesa mesa(place, gun);
+    issue_attack_command(*mesa.ground, mesa.shooter, mesa.collector, false);
+    return hurt(mesa.ground, mesa.collector, 30);
+  };
+}
+
+Trial prefers_whom_it_can_hit(const char* gun) {
+  return [=](Place& place) {
+    Mesa mesa(place, gun);
+    return hurt(mesa.ground, mesa.ground.add(1, "CORMSTOR", mesa.beyond), 5);
+  };
+}
+
+const Row rows[] = {
+    {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
+    {"A Runner hits a collector on a steep hill", 1, hits_on_a_hill("ARMPW")},
+    {"An Ember goes round a mesa to hit a collector on it", 1, goes_round_a_mesa("ARMFLASH")},
+    {"A Quiver goes round a mesa to hit a collector on it", 0.95, goes_round_a_mesa("ARMSAM")},
+    {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
+    {"A Quiver prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMSAM")},
+};
+
+}  // namespace
+
+INSTANTIATE_TEST_SUITE_P(Hills, ProvingGround, testing::ValuesIn(rows), row_name);
+
+}  // namespace zq::test
