@@ -184,6 +184,11 @@ bool Ground::play_until(const std::function<bool()>& done, u32 limit) {
   return done();
 }
 
+void Ground::hurry(u8 player, const char* kind) {
+  for (const u16 frame : all_of(player, kind, false))
+    unit(frame).build_remaining = std::min(unit(frame).build_remaining, 0.01f);
+}
+
 f64 Ground::distance(u16 unit, Spot to) {
   const zq::Unit& at = this->unit(unit);
   return std::hypot(at.x / 65536.0 - to.x, at.z / 65536.0 - to.z);

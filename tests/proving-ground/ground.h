@@ -63,6 +63,7 @@ class Ground : public MatchFixture {
   void hide();               // the whole map, which players then explore
   void play(u32 ticks);
   bool play_until(const std::function<bool()>& done, u32 limit);
+  void hurry(u8 player, const char* kind);  // what has been begun of it is nearly finished
 
   // Those of a kind that a player has; the first of them, or 0.
   std::vector<u16> all_of(u8 player, const char* kind, bool finished = true);

@@ -85,17 +85,20 @@ f64 helpers_finish_a_wall(Place& place) {
 
 void room_for_many(MatchSetup& setup) { setup.units_per_player = 250; }
 
+// The share of the wanted units that drive off in so many ticks.
+f64 share_built(Ground& ground, u16 works, const char* kind, u32 wanted, u32 limit) {
+  queue_factory_build(*ground, works, type(kind), static_cast<i32>(wanted));
+  for (u32 played = 0; played < limit && ground.all_of(0, kind).size() < wanted; played += 10) {
+    ground.play(10);
+    ground.hurry(0, kind);
+  }
+  return static_cast<f64>(ground.all_of(0, kind).size()) / wanted;
+}
+
 f64 works_goes_on(Place& place) {
   Ground ground(Land::flat, room_for_many);
   const u16 works = ground.add(0, "FXCLAB", Ground::somewhere(place));
-  constexpr u32 wanted = 60;
-  queue_factory_build(*ground, works, type("CORAK"), static_cast<i32>(wanted));
-  for (i32 i = 0; i < 360 && ground.all_of(0, "CORAK").size() < wanted; ++i) {
-    ground.play(10);
-    for (const u16 frame : ground.all_of(0, "CORAK", false))
-      ground.unit(frame).build_remaining = std::min(ground.unit(frame).build_remaining, 0.01f);
-  }
-  return static_cast<f64>(ground.all_of(0, "CORAK").size()) / wanted;
+  return share_built(ground, works, "CORAK", 60, 120 * second);
 }
 
 // Players click beside the gate, on the works itself, or have all its units patrol from there.
@@ -107,14 +110,7 @@ f64 works_goes_on_with_a_rally_point(Place& place) {
   if (way == 0) issue_ground_move(*ground, works, Ground::fixed(Ground::away(at, place.between(55, 75), 180)), false);
   if (way == 1) issue_ground_move(*ground, works, Ground::fixed(at), false);
   if (way == 2) issue_patrol(*ground, works, Ground::fixed(to_the_side(place, at, 200, 300)), false);
-  constexpr u32 wanted = 15;
-  queue_factory_build(*ground, works, type("ARMPW"), static_cast<i32>(wanted));
-  for (i32 i = 0; i < 600 && ground.all_of(0, "ARMPW").size() < wanted; ++i) {
-    ground.play(10);
-    for (const u16 frame : ground.all_of(0, "ARMPW", false))
-      ground.unit(frame).build_remaining = std::min(ground.unit(frame).build_remaining, 0.01f);
-  }
-  return static_cast<f64>(ground.all_of(0, "ARMPW").size()) / wanted;
+  return share_built(ground, works, "ARMPW", 15, 200 * second);
 }
 
 f64 captured_works_keeps_its_yard(Place& place) {
