@@ -148,6 +148,45 @@ f64 builds_where_somebody_stands(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
 }
 
+// A ring of wheels is built from inside, whose gaps are too narrow for a Wright. Another may be idle beside him, guard
+// him or build with him. The share of them who get away when all of it stands.
+Trial gets_out_of_a_ring(i32 builders) {
+  return [=](Place& place) {
+    Ground ground;
+    const i32 columns = place.between(3, 5), rows = place.between(builders + 2, 5), spacing = 16 * place.between(2, 3);
+    const Spot at = Ground::somewhere(place), corner{at.x / 16 * 16, at.z / 16 * 16};
+    const Spot middle{corner.x + (columns - 1) * spacing / 2, corner.z + (rows - 1) * spacing / 2};
+    std::vector<u16> inside;
+    for (i32 i = 0; i < builders; ++i)
+      inside.push_back(ground.add(0, "FXAWRIT", {middle.x, middle.z + 32 * i - 16 * (builders - 1)}));
+
+    const i32 help = place.between(0, 2);
+    if (builders > 1 && help == 1) issue_guard(*ground, inside[1], inside[0], false);
+    u32 wheels = 0;
+    for (i32 i = 0; i < columns * rows; ++i) {
+      const i32 column = i % columns, row = i / columns;
+      if (column > 0 && column < columns - 1 && row > 0 && row < rows - 1) continue;
+      const FixedVec3 site = Ground::fixed({corner.x + column * spacing, corner.z + row * spacing});
+      const u16 builder = inside[builders > 1 && help == 2 ? wheels % 2 : 0];
+      issue_mobile_build(*ground, builder, type("ARMWIN"), site, true, 0);
+      ++wheels;
+    }
+    const auto all_stand = [&] {
+      ground.hurry(0, "ARMWIN");
+      return ground.all_of(0, "ARMWIN").size() == wheels;
+    };
+    if (!ground.play_until(all_stand, 180 * second)) return 0.0;
+
+    const Spot away{at.x < map_middle ? map_middle + 350 : map_middle - 350, at.z};
+    f64 out = 0;
+    for (const u16 builder : inside) {
+      issue_ground_move(*ground, builder, Ground::fixed(away), false);
+      out += ground.play_until([&] { return ground.distance(builder, away) < 2 * near; }, 60 * second);
+    }
+    return out / builders;
+  };
+}
+
 Trial helps_to_build(const char* helper) {
   return [=](Place& place) {
     Ground ground;
@@ -178,6 +217,8 @@ const Row rows[] = {
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
     {"Who stands idle on a site makes room", 1, builds_where_somebody_stands},
+    {"Who builds a ring round himself gets out", 1, gets_out_of_a_ring(1)},
+    {"So does another who is inside", 0.97, gets_out_of_a_ring(2)},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},
     {"A Swallow helps to build", 1, helps_to_build("FXACONA")},
 };

@@ -9,11 +9,13 @@
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/movement.h"
@@ -324,6 +326,22 @@ u16 feature_word_under(const Match& match, const FixedVec3& point, i16* column, 
   if (column) *column = static_cast<i16>(x);
   if (row) *row = static_cast<i16>(z);
   return plot->feature;
+}
+
+std::vector<ground_orders::OccupancyRectangle> planned_sites(const Match& match, u8 player) {
+  using data::mission_types::mobile_build, data::mission_types::vtol_mobile_build;
+  std::vector<ground_orders::OccupancyRectangle> sites;
+  for (const auto& order : match.order_book->owned_orders) {
+    if (order->kind != mobile_build && order->kind != vtol_mobile_build) continue;
+    if (!order->owner || order->owner->legacy.player_id != player) continue;
+    const auto* const type = base::find_at(match.inputs.types, static_cast<u16>(order->work_type));
+    if (!type) continue;
+    const Footprint size = turned(*type, order->build_facing);
+    sites.push_back({static_cast<i16>(first_plot(order->position.x, size.width)),
+                     static_cast<i16>(first_plot(order->position.z, size.depth)), static_cast<i16>(size.width),
+                     static_cast<i16>(size.depth)});
+  }
+  return sites;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <span>
+#include <vector>
 
 #include "base/numbers.h"
 
@@ -11,6 +12,9 @@ struct Unit;
 }  // namespace zq
 namespace zq::data::unit_definitions {
 struct RuntimeDefinitionMetadata;
+}
+namespace zq::sim::ground_orders {
+struct OccupancyRectangle;
 }
 namespace zq::sim::simulation_state {
 struct Order;
@@ -66,5 +70,8 @@ u16 feature_word_under(const Match& match, const FixedVec3& point, i16* column =
 bool land_allows(const spatial_state::Plot& plot, const data::unit_definitions::RuntimeDefinitionMetadata& limits,
                  i32 sea_level);
 bool site_clear_for(Match& match, u16 type, i32 column, i32 row, u16 ignored_unit, u8 mode, u8 facing);
+
+// Where the player's mobile builders are told to build.
+std::vector<ground_orders::OccupancyRectangle> planned_sites(const Match& match, u8 player);
 
 }  // namespace zq::sim::match_runtime

@@ -8,12 +8,10 @@
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/order-book.h"
-#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::match_runtime {
 
@@ -134,15 +132,7 @@ std::vector<Plots> buildings_near(Match& match, u8 player, const Plots& place) {
   for (const zq::Unit& unit : player_units(match.world, match.world.players[player])) {
     if (unit.type_index != 0 && (unit.state_flags & unit_state::structure)) add(plots_of(unit));
   }
-  for (const auto& order : match.order_book->owned_orders) {
-    const bool planned =
-        order->kind == data::mission_types::mobile_build || order->kind == data::mission_types::vtol_mobile_build;
-    if (!planned || !order->owner || order->owner->legacy.player_id != player) continue;
-    const simulation_state::UnitType& type = match.inputs.types[static_cast<u16>(order->work_type)];
-    i32 width = type.footprint_width(), depth = type.footprint_depth();
-    if (order->build_facing & 1) std::swap(width, depth);
-    add({first_plot(order->position.x, width), first_plot(order->position.z, depth), width, depth});
-  }
+  for (const auto& site : planned_sites(match, player)) add({site.x, site.z, site.width, site.depth});
   return buildings;
 }
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "base/game-math.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
@@ -12,6 +13,7 @@
 #include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/pockets.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -181,7 +183,7 @@ u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
   const i32 column = first_plot(runtime.position.x, width), row = first_plot(runtime.position.z, depth);
   runtime.position.x = middle_of_plots(column, width);
   runtime.position.z = middle_of_plots(row, depth);
-  runtime.work_progress = 0;
+  runtime.work_progress = runtime.work_count = 0;
   outline_goal(static_cast<i16>(column), static_cast<i16>(row), width, depth);
   order.wait_mask = goal_events;
   return step_next;
@@ -224,6 +226,31 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   return step_keep;
 }
 
+// Whom the building would shut in comes out first: the builder himself, and others who build for his player. Who does
+// not come for a while is left behind.
+bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
+  constexpr i32 patience = 30;
+  const auto* const building = base::find_at(host.match.inputs.types, static_cast<u16>(runtime.work_type));
+  if (!drives() || !building || building->bmcode != 0 || runtime.work_count >= patience) return false;
+  const auto column = static_cast<i16>(first_plot(runtime.position.x, width)),
+             row = static_cast<i16>(first_plot(runtime.position.z, depth));
+  const std::vector<WayOut> ways = ways_out_before_building(host.match, slot.legacy, {column, row, width, depth});
+  if (ways.empty()) return false;
+  ++runtime.work_count;
+  sleep(30);
+  for (const WayOut& way : ways) {
+    if (way.unit == slot.index) {
+      circle_goal(way.place, 0);
+      order.wait_mask = goal_events;
+    } else if (!call_to(host.match, way.unit, way.place)) {
+      const Order* const doing = host.match.unit_views[way.unit].queue.primary;
+      if (doing && doing->kind == kinds::follow_ground)
+        insert_ground_order(host.match, way.unit, kinds::move_ground, &way.place, 0, 0);
+    }
+  }
+  return true;
+}
+
 u32 TickHost::GroundMissions::mobile_build() {
   if (wake & (wake::work_stopped | wake::cancelled)) {
     refresh_selection();
@@ -238,6 +265,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       if ((wake & wake::goal_unreachable) && !reaches(runtime.position.x, runtime.position.z, width, depth)) {
         return fail_with("I can't reach the construction site", step_failed);
       }
+      if (somebody_comes_out(width, depth)) return step_keep;
       if (!builder.site_clear()) return wait_for_site(width, depth);
       occupy_weapons_while_busy(BusyState::nanolathe);
       builder.snap_build_height();

@@ -126,6 +126,7 @@ class TickHost::GroundMissions : public Mission {
   u32 repair_step(Slot& repairer, UnitView& unit);
   u32 report_repaired();
   u32 approach_site(i16 width, i16 depth);
+  bool somebody_comes_out(i16 width, i16 depth);
   UnitView* begun_on_site();
   u32 help_with(UnitView& frame);
 
