@@ -183,7 +183,7 @@ u32 TickHost::GroundMissions::approach_site(i16 width, i16 depth) {
   const i32 column = first_plot(runtime.position.x, width), row = first_plot(runtime.position.z, depth);
   runtime.position.x = middle_of_plots(column, width);
   runtime.position.z = middle_of_plots(row, depth);
-  runtime.work_progress = runtime.work_count = 0;
+  runtime.work_progress = 0;
   outline_goal(static_cast<i16>(column), static_cast<i16>(row), width, depth);
   order.wait_mask = goal_events;
   return step_next;
