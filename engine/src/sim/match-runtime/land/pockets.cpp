@@ -1,6 +1,7 @@
 #include "sim/match-runtime/land/pockets.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <utility>
 
@@ -198,22 +199,41 @@ class Surroundings {
   std::vector<ground_orders::OccupancyRectangle> planned_;
 };
 
+// Who flies needs no way out, but shuts in others: the first of them nearby tells where such units can go.
+const zq::Unit* driver_for(const Match& match, const zq::Unit& builder, const ground_orders::OccupancyRectangle& site) {
+  const auto drives = [&](const zq::Unit& unit) {
+    const zq::UnitDef& type = match.world.unit_defs[unit.type_index];
+    return unit.has_movement && !(type.unit_flags & unit_flag_can_fly) && (type.unit_flags & unit_flag_builder) &&
+           match.inputs.type_fields[unit.type_index].metadata;
+  };
+  if (drives(builder)) return &builder;
+  for (const zq::Unit& unit : player_units(match.world, match.world.players[builder.player_id])) {
+    const i32 away = std::max(std::abs(unit.footprint_x - site.x), std::abs(unit.footprint_z - site.z));
+    if (away <= open_country && (unit.state_flags & unit_state::in_play) && drives(unit)) return &unit;
+  }
+  return nullptr;
+}
+
 }  // namespace
 
 std::vector<WayOut> ways_out_before_building(const Match& match, const zq::Unit& builder,
                                              const ground_orders::OccupancyRectangle& site) {
-  if (!match.inputs.type_fields[builder.type_index].metadata) return {};
-  Surroundings around(match, builder, site);
-  const bool on_site = around.plots_off_site(place_of(builder)) < 0;  // on his own way out, where others stood
+  const zq::Unit* const driver = driver_for(match, builder, site);
+  if (!driver) return {};
+  Surroundings around(match, *driver, site);
+  const bool drives = driver == &builder;
+  const i32 off_site = around.plots_off_site(place_of(builder));
+  const bool on_site = drives && off_site < 0;  // on his own way out, where others stood
   if (!on_site && !around.site_may_close_a_way()) return {};
   around.find_pockets();
   const std::vector<u16> inside = around.builders_inside();
   const bool comes_out = on_site || std::ranges::find(inside, builder.index) != inside.end();
-  const i32 room = builder.footprint_width + 1;  // for one to pass
+  const bool stands_outside = drives && !comes_out;
+  const i32 room = driver->footprint_width + 1;  // for one to pass
 
   std::vector<WayOut> ways;
-  const auto send = [&](const zq::Unit& unit, i32 off_site, const zq::Unit* in_the_way) {
-    const auto place = around.way_out(unit, off_site, in_the_way);
+  const auto send = [&](const zq::Unit& unit, i32 least, const zq::Unit* in_the_way) {
+    const auto place = around.way_out(unit, least, in_the_way);
     if (!place) return false;
     ways.push_back(
         {unit.index,
@@ -223,9 +243,9 @@ std::vector<WayOut> ways_out_before_building(const Match& match, const zq::Unit&
   if (comes_out) send(builder, inside.size() > 1 ? room : 0, nullptr);
   for (const u16 index : inside) {
     const zq::Unit& unit = match.state.units[index];
-    if (index == builder.index || send(unit, room, comes_out ? nullptr : &builder)) continue;
+    if (index == builder.index || send(unit, room, stands_outside ? &builder : nullptr)) continue;
     // He may stand in the gap himself.
-    if (!comes_out && around.plots_off_site(place_of(builder)) < room && around.way_out(unit, room, nullptr)) {
+    if (stands_outside && off_site < room && around.way_out(unit, room, nullptr)) {
       send(builder, room, nullptr);
       break;
     }

@@ -88,6 +88,11 @@ u32 TickHost::VtolBuildMissions::wait_for_site() {
   return GroundMissions(host, slot, order, wake).wait_for_site(builder.footprint_x(), builder.footprint_z());
 }
 
+bool TickHost::VtolBuildMissions::somebody_comes_out() {
+  ConstructionAdapter builder = construction();
+  return GroundMissions(host, slot, order, wake).somebody_comes_out(builder.footprint_x(), builder.footprint_z());
+}
+
 u32 TickHost::VtolBuildMissions::start_frame() {
   ConstructionAdapter builder = construction();
   builder.snap_build_height();
@@ -122,6 +127,7 @@ u32 TickHost::VtolBuildMissions::mobile_build() {
     }
     case 2:
       if (wake & wake::goal_unreachable) return step_failed;
+      if (somebody_comes_out()) return step_keep;
       return construction().site_clear() ? start_frame() : wait_for_site();
     case 3:
     case 4: {

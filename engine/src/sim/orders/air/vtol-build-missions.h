@@ -24,6 +24,7 @@ class TickHost::VtolBuildMissions : public AirMission {
   void fly_over(const FixedVec3& point);
   u32 build_step(UnitView& target);
   u32 wait_for_site();
+  bool somebody_comes_out();
   u32 start_frame();
   u32 assist_on_patrol();
 };

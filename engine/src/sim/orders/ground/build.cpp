@@ -231,7 +231,7 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
 bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
   constexpr i32 patience = 30;
   const auto* const building = base::find_at(host.match.inputs.types, static_cast<u16>(runtime.work_type));
-  if (!drives() || !building || building->bmcode != 0 || runtime.work_count >= patience) return false;
+  if (!building || building->bmcode != 0 || runtime.work_count >= patience) return false;
   const auto column = static_cast<i16>(first_plot(runtime.position.x, width)),
              row = static_cast<i16>(first_plot(runtime.position.z, depth));
   const std::vector<WayOut> ways = ways_out_before_building(host.match, slot.legacy, {column, row, width, depth});

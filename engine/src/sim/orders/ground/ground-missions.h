@@ -43,6 +43,7 @@ class TickHost::GroundMissions : public Mission {
 
   // --- Work ---
   u32 wait_for_site(i16 width, i16 depth);  // until nobody stands there
+  bool somebody_comes_out(i16 width, i16 depth);
   void clear_build_site(i16 width, i16 depth, const FixedVec3& site);
   FixedVec3 work_point(const ground::FeatureSite& site);
   const feature_runtime::PlacedFeature* record_at(u32 plot);
@@ -126,7 +127,6 @@ class TickHost::GroundMissions : public Mission {
   u32 repair_step(Slot& repairer, UnitView& unit);
   u32 report_repaired();
   u32 approach_site(i16 width, i16 depth);
-  bool somebody_comes_out(i16 width, i16 depth);
   UnitView* begun_on_site();
   u32 help_with(UnitView& frame);
 
