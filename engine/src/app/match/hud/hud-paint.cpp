@@ -99,11 +99,11 @@ void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudCo
                                           {shown.x, shown.y, shown.x + shown.w - 1, shown.y + shown.h - 1});
 }
 
-void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
+void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, i32 scale) {
   const formats::fnt::Font* font = match_label_font(runtime);
   if (font)
     draw_line(runtime, match_pictures(runtime).battlefield,
-              {.font = *font, .text = text, .ink = hud_rgb(runtime, colour)}, x, y);
+              {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x, y);
 }
 
 void draw_target_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {

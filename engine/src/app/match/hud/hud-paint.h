@@ -70,7 +70,7 @@ void fill_target_rect(Runtime&, const Rect32& rect, HudColour colour);
 void draw_target_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
 void draw_target_text(Runtime&, const ui::frontend_renderer::ScaledText& line, i32 x, i32 y);
 // On the battlefield's picture, whichever the target is.
-void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
+void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, i32 scale = 1);
 
 const formats::fnt::Font* match_label_font(Runtime&);  // null: labels aren't painted
 
