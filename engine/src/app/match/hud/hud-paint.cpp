@@ -130,12 +130,6 @@ void fill_hud_rect(Runtime& runtime, const HudRect& rect, HudColour colour) {
   if (!on_canvas(runtime)) record_match_hud_fill(runtime.hud_presentation.get(), at, hud_rgb(runtime, colour));
 }
 
-void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
-  const i32 width = static_cast<i32>(picture.width), height = static_cast<i32>(picture.height);
-  const HudRect at = hud_canvas_rect(runtime, {x, y, width, height});
-  ui::frontend_renderer::stretch(paint_target(runtime), {at.x, at.y, at.w, at.h}, picture, {0, 0, width, height});
-}
-
 void draw_sidedata_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {
   if (rect.w < 1 || rect.h < 1) return;
   constexpr Rgb trough{38, 51, 61};  // the game's own bar has it in its art
