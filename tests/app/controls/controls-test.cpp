@@ -435,6 +435,28 @@ TEST_F(PluggedDeck, ThePagesOfBuildingsGoRoundAmongThemselves) {
   }
 }
 
+TEST_F(PluggedDeck, TheViewStaysWhereTheChosenUnitIsSeen) {
+  constexpr u8 builders = 2, commander = 6;
+  for (const u8 chosen : {builders, commander}) {
+    center_camera_on_unit(run.runtime, run.commander);
+    const MapPoint middle = view_camera(run.runtime);
+    set_camera(run.runtime, {middle.x + 60, middle.y + 40});
+    const MapPoint seen_from = view_camera(run.runtime);
+    ASSERT_NE(seen_from, middle);
+    touch_dispatch_access::select_item(run.runtime, chosen);
+    run.step();
+    EXPECT_EQ(view_camera(run.runtime), seen_from);
+
+    const MapSize visible = visible_map_size(run.runtime);
+    set_camera(run.runtime, {middle.x, middle.y + visible.height});
+    if (view_camera(run.runtime).y < middle.y + visible.height)
+      set_camera(run.runtime, {middle.x, middle.y - visible.height});
+    touch_dispatch_access::select_item(run.runtime, chosen);
+    run.step();
+    EXPECT_EQ(view_camera(run.runtime), middle) << "he was out of sight";
+  }
+}
+
 TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
   const u16 others = place_finished_structure(run.runtime, run.type_of("FXAVEHW"), run.lab)->index;
   constexpr u8 factories = 3;
