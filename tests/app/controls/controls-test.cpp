@@ -314,14 +314,18 @@ TEST_F(PluggedDeck, AnOreDrillGoesOntoTheOreBesideThePointer) {
   const auto site = build_site_under(run.runtime, ore.x, ore.y);
   ASSERT_TRUE(site);
   World& world = run.match().world;
+  for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) world.plots[plot].metal = 0;
   for (i32 z = site->cell_z; z < site->cell_z + site->depth; ++z)
     for (i32 x = site->cell_x; x < site->cell_x + site->width; ++x) world.plots[z * world.width_cells + x].metal = 200;
-  run.point_at(ore + FramePoint{20, 0}, "a plot beside the ore");
-  run.tap(PadButton::r2);
-  const Queue builds = run.builds_of(run.commander, drill);
-  ASSERT_EQ(builds.size(), 1u);
-  EXPECT_EQ(builds[0].point.x, site->position.x);
-  EXPECT_EQ(builds[0].point.z, site->position.z);
+  // The farther one is as far from the ore as the drill is wide. Who points beyond means the bare ground.
+  for (const f32 beside : {20.0f, 70.0f, 130.0f}) {
+    activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
+    run.point_at(ore + FramePoint{beside, 0}, "beside the ore");
+    run.tap(PadButton::r2);
+    const Queue builds = run.builds_of(run.commander, drill);
+    ASSERT_EQ(builds.size(), 1u);
+    EXPECT_EQ(builds[0].point.x == site->position.x && builds[0].point.z == site->position.z, beside < 100) << beside;
+  }
 }
 
 TEST_F(PluggedDeck, AStickThatIsHeldOnAnotherPadLetsTheMapStandStillOnceTheButtonsOfThisOneArePressed) {
