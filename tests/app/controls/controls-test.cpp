@@ -439,6 +439,22 @@ TEST_F(PluggedDeck, ThePagesOfBuildingsGoRoundAmongThemselves) {
   }
 }
 
+TEST_F(PluggedDeck, PagesWithNothingToBuildAreLeftOut) {
+  World& world = run.match().world;
+  open_match_build_page(run.runtime, 2);
+  for (const u16 gadget : build_page_gadgets(run.runtime)) {  // as a mission leaves them out
+    world.unit_defs[run.type_of(hud_gadgets(run.runtime)[gadget].common.name)].unit_name[0] = '\0';
+  }
+  run.hold(PadButton::l1);
+  constexpr std::size_t east = 2;
+  for (const i32 page : {1, 3, 1}) {
+    EXPECT_EQ(hud_page(run.runtime).build_page, page);
+    EXPECT_EQ(run.hud().build_ring.slots[east].words, page == 1 ? "2/2" : "1/2");
+    touch_dispatch_access::turn_build_ring_page(run.runtime, true);
+    run.step();
+  }
+}
+
 TEST_F(PluggedDeck, TheViewStaysWhereTheChosenUnitIsSeen) {
   constexpr u8 builders = 2, commander = 6;
   for (const u8 chosen : {builders, commander}) {
@@ -466,7 +482,7 @@ TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
   constexpr u8 factories = 3;
   const auto chosen = [&] {
     touch_dispatch_access::select_item(run.runtime, factories);
-    EXPECT_GT(primary_unit_build_pages(run.runtime), 0);
+    EXPECT_FALSE(primary_unit_build_pages(run.runtime).empty());
     return selected_local_ids(run.runtime);
   };
   const std::vector<u16> first = chosen(), second = chosen();
