@@ -70,6 +70,18 @@ struct PluggedDeck : testing::Test {
                         static_cast<u16>(tree - world.feature_defs), nullptr, nullptr);
   }
 
+  FramePoint hold_drill_over_the_only_ore() {
+    run.begin_with(run.commander);
+    activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
+    const FramePoint ore = run.legal_site_point();
+    const PendingBuildSite site = build_site_under(run.runtime, ore.x, ore.y).value();
+    World& world = run.match().world;
+    for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) world.plots[plot].metal = 0;
+    for (i32 z = site.cell_z; z < site.cell_z + site.depth; ++z)
+      for (i32 x = site.cell_x; x < site.cell_x + site.width; ++x) world.plots[z * world.width_cells + x].metal = 200;
+    return ore;
+  }
+
   // Of what the commander is sent to reclaim from where the pointer is.
   i32 reclaimed_column() {
     run.type_key(SDLK_E);
@@ -307,25 +319,28 @@ TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
 }
 
 TEST_F(PluggedDeck, AnOreDrillGoesOntoTheOreBesideThePointer) {
-  run.begin_with(run.commander);
-  const u16 drill = run.type_of("ARMMEX");
-  activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
-  const FramePoint ore = run.legal_site_point();
+  const FramePoint ore = hold_drill_over_the_only_ore();
   const auto site = build_site_under(run.runtime, ore.x, ore.y);
-  ASSERT_TRUE(site);
-  World& world = run.match().world;
-  for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) world.plots[plot].metal = 0;
-  for (i32 z = site->cell_z; z < site->cell_z + site->depth; ++z)
-    for (i32 x = site->cell_x; x < site->cell_x + site->width; ++x) world.plots[z * world.width_cells + x].metal = 200;
   // The farther one is as far from the ore as the drill is wide. Who points beyond means the bare ground.
   for (const f32 beside : {20.0f, 70.0f, 130.0f}) {
     activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
     run.point_at(ore + FramePoint{beside, 0}, "beside the ore");
     run.tap(PadButton::r2);
-    const Queue builds = run.builds_of(run.commander, drill);
+    const Queue builds = run.builds_of(run.commander, run.type_of("ARMMEX"));
     ASSERT_EQ(builds.size(), 1u);
     EXPECT_EQ(builds[0].point.x == site->position.x && builds[0].point.z == site->position.z, beside < 100) << beside;
   }
+}
+
+TEST_F(PluggedDeck, ShortPushesOfTheStickTakeADrillAwayFromAnOre) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  const FramePoint ore = hold_drill_over_the_only_ore();
+  pad_access::place_pointer(run.runtime, ore);
+  run.push_stick(Side::right, {0.45f, 0});
+  run.step(16, 3);
+  EXPECT_GT(run.pointer().x, ore.x + 30);
 }
 
 TEST_F(PluggedDeck, AStickThatIsHeldOnAnotherPadLetsTheMapStandStillOnceTheButtonsOfThisOneArePressed) {

@@ -164,6 +164,10 @@ PointerStep StickCursor::advance(Vec2 stick, Vec2 pointer, std::span<const Vec2>
   return ticks_.step(to - pointer);
 }
 
+bool StickCursor::left_behind(Vec2 place, Vec2 pointer) const {
+  return (place - pointer).length() > (place - pushed_from_).length();
+}
+
 void StickCursor::reset() {
   moving_ = false;
   last_at_.reset();
@@ -184,7 +188,7 @@ std::optional<Vec2> StickCursor::lone_target(Vec2 pointer, std::span<const Vec2>
   const auto nearest = std::ranges::min_element(targets, {}, [pointer](Vec2 at) { return (at - pointer).length(); });
   if (nearest == targets.end() || (*nearest - pointer).length() > 16 * scale_) return {};
   // Else short pushes would never get from one unit to the next beside it.
-  if ((*nearest - pointer).length() > (*nearest - pushed_from_).length()) return {};
+  if (left_behind(*nearest, pointer)) return {};
   const auto crowd = std::ranges::count_if(targets, [&](Vec2 at) { return (at - *nearest).length() <= 8 * scale_; });
   return crowd == 1 ? std::optional{*nearest} : std::nullopt;
 }

@@ -75,6 +75,7 @@ class StickCursor {
   PointerStep advance(Vec2 stick, Vec2 pointer, std::span<const Vec2> targets, u64 now);
   void reset();
   bool moving() const { return moving_; }
+  bool left_behind(Vec2 place, Vec2 pointer) const;  // the last push led away from there
   bool easing() const { return ease_.has_value(); }
 
  private:
