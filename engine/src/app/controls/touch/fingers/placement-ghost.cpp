@@ -115,10 +115,8 @@ std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
   auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
   // Nobody means the bare ground beside a deposit.
   const auto plain = site ? std::nullopt : build_site_under(runtime, at.x, at.y);
-  if (plain && earns_nothing(*runtime.match, command_state(runtime), *plain)) {
+  if (plain && earns_nothing(*runtime.match, command_state(runtime), *plain))
     site = free_deposit_near(runtime, at.x, at.y, near_bare_ground);
-    if (site && !site->buildable) site.reset();
-  }
   return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
 }
 
