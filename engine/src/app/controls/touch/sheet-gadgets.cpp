@@ -111,11 +111,9 @@ bool primary_unit_builds(const sim::match_runtime::Match* match, const PointerSt
   return definition && (definition->unit_flags & unit_flag_builder) != 0;
 }
 
-i32 primary_unit_build_pages(Runtime& runtime) {
-  // The game counts the orders as a page.
-  return primary_unit_builds(runtime.match.get(), pointer_state(runtime))
-             ? std::max(0, primary_definition(runtime.match.get(), pointer_state(runtime))->gui_page_count - 1)
-             : 0;
+std::vector<i32> primary_unit_build_pages(Runtime& runtime) {
+  if (!primary_unit_builds(runtime.match.get(), pointer_state(runtime))) return {};
+  return filled_build_pages(runtime, *primary_definition(runtime.match.get(), pointer_state(runtime)));
 }
 
 }  // namespace zq::app

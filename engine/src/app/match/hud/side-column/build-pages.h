@@ -3,6 +3,7 @@
 
 #include <cstddef>
 #include <string_view>
+#include <vector>
 
 #include "base/numbers.h"
 
@@ -11,7 +12,8 @@ class Match;
 }
 namespace zq {
 struct Unit;
-}
+struct UnitDef;
+}  // namespace zq
 namespace zq::ui::hud {
 enum class BuildPanelClick : u8;
 }
@@ -23,6 +25,10 @@ struct CampaignState;
 struct PointerState;
 
 void apply_match_hud_for_selection(Runtime&);  // opens the page of the primary unit
+
+// Those on which a builder of that type finds something to build in this match, from page 1 on. When all are empty, the
+// first; none for a builder without pages.
+const std::vector<i32>& filled_build_pages(Runtime&, const UnitDef& builder);
 
 const Unit* match_panel_unit(Runtime&);  // null for a group that can't build together
 u32 match_panel_page(Runtime&);          // 0: the orders
