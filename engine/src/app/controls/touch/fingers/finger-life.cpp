@@ -93,9 +93,15 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
 }
 
+// Over a button, as if to scroll the page: farther than a finger may miss.
+bool swipes_over_button(Runtime& runtime, const ClaimedFinger& finger) {
+  const f32 way = (finger.position - finger.landing_point).length();
+  return way > points_to_pixels(runtime, reach_points) && presses_button(runtime, finger);
+}
+
 void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (!finger.pressed) return;
-  if (!cancelled) {
+  if (!cancelled && !swipes_over_button(runtime, finger)) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
     if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
@@ -103,7 +109,10 @@ void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancel
   // Dialogs and the multiplayer screens keep a press to themselves, and forget it when the button goes up elsewhere.
   frontend_view(runtime).selected_gadget = FrontendView::none;
   const bool elsewhere = dialog_takes_input(runtime) || multiplayer::multiplayer_showing();
-  send_release(runtime, finger, elsewhere ? FramePoint{-1, -1} : finger.sent_point, 1);
+  const FramePoint at = elsewhere ? FramePoint{-1, -1} : finger.sent_point;
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at);
+  // Only now, else what the finger holds would follow it there.
+  if (elsewhere) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
 }
 
 void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
