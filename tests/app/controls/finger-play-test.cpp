@@ -279,7 +279,12 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   if (run.phone) run.impose_safe_area();
   for (const bool wanted : {true, false, true}) {
     run.tap(Control::menu, "MENU");
-    if (run.phone && wanted) run.tap(Control::menu_item, "the game's menu", 0);
+    if (run.phone && wanted) {
+      const FramePoint item = run.control_point(Control::menu_item, "the game's menu", 0);
+      run.drag({item.x - 20, item.y}, {item.x + 20, item.y});
+      EXPECT_FALSE(match_menu_shown(runtime)) << "a swipe over the item";
+      run.tap(item);
+    }
     ASSERT_EQ(match_menu_shown(runtime), wanted);
   }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
