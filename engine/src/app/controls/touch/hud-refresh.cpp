@@ -110,6 +110,13 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   return offers(orders, Order::move) ? tap_action(Order::move) : TapAction::select;
 }
 
+// What a new player can't guess comes before what is the same for every order.
+const char* armed_hint(Order order, bool queues) {
+  if (order == Order::attack) return "TAP AN ENEMY · BARE GROUND IS ONLY FIRED AT";
+  if (order == Order::blast) return "THE COMMANDER'S GREAT GUN · TAP A TARGET";
+  return queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK";
+}
+
 void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
@@ -127,7 +134,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
                   queues ? "TAP AGAIN OR HOLD TO BUILD · QUEUE ON" : "TAP AGAIN OR HOLD TO BUILD"};
   } else if (const auto order = order_of(armed)) {
     hud.banner = {true, order_words(*order) + " " + std::string{data::languages::interface_text("armed")},
-                  queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK"};
+                  armed_hint(*order, queues)};
   } else {
     hud.banner = {};
   }

@@ -179,7 +179,6 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::clear:
       if (chat_open(runtime)) return close_chat_line(runtime);
       [[fallthrough]];
-    case Control::cancel_placement:
     case Control::cancel_order:
       return clear_or_cancel_match_command(runtime);
     case Control::select:
