@@ -73,7 +73,8 @@ bool tell_nothing_listed(Runtime& runtime, const std::string& gadget) {
 
 bool savegame_on_load_click(Runtime& runtime, const std::string& gadget, i64 row) {
   if (tell_nothing_listed(runtime, gadget)) return false;
-  if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
+  const bool loads = gadget == "LOAD" || gadget == "GAMES";  // a double click on the list
+  if (loads) load_offered_game(runtime, offered_game(runtime, row));
   if (gadget != "CANCEL") return false;
   play_interface_sound(runtime, "Previous");
   return true;

@@ -21,4 +21,8 @@ void open_save_dialog(Runtime&);  // the running match, or the way through the c
 // Once a frame, and before another game is saved: of one that was written meanwhile.
 void tell_end_of_save(Runtime&);
 
+// Once a frame. A touch screen shows its keyboard over half of the dialog for as long as letters are asked for: there
+// it comes with a tap on the name.
+void ask_for_letters_of_name(Runtime&);
+
 }  // namespace zq::app

@@ -194,6 +194,31 @@ ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
   return {static_cast<u16>(composed.surface.width), static_cast<u16>(composed.surface.height), composed.storage};
 }
 
+ui::frontend::SavedGame game_to_save(Runtime& runtime) {
+  const CampaignState& campaign = campaign_state(runtime);
+  ui::frontend::SavedGame game;
+  game.players = frontend_session(runtime).state.player_count;
+  if (runtime.match) {
+    const Summary summary = match_summary(runtime, "", 0);
+    game.kind = summary.kind;
+    game.mission = summary.mission;
+    game.side = summary.side;
+    game.difficulty = summary.difficulty;
+    game.time = summary.time;
+    game.radar = saved_radar(runtime);
+  } else {
+    const auto& preferences = frontend_session(runtime).preferences;
+    const std::size_t next = campaign.selected_mission;
+    game.kind = SavedGameKind::campaign;
+    game.mission = next < campaign.mission_titles.size() ? campaign.mission_titles[next] : "";
+    game.side = preferences.side;
+    game.difficulty = preferences.difficulty;
+    game.between_missions = true;
+  }
+  if (game.kind == SavedGameKind::campaign) game.campaign = campaign.campaign.campaign_name;
+  return game;
+}
+
 bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
                         i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
