@@ -94,7 +94,7 @@ struct SavedGames : testing::Test, QuietProgram {
     send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 2);
   }
   std::size_t saved() {
-    await_saving(*runtime);
+    await_saving(runtime->save_load.get());
     return ui::frontend::savegame_build_list(save_roots(*runtime)).size();
   }
 };
@@ -434,10 +434,10 @@ TEST_F(SavedGames, ASaveThatEndsWhileTheMatchGoesOnIsTold) {
   SaveLoadState& state = runtime->save_load.make();
   state.writing = disk.get_future();
   state.saved_message = "far is saved";
-  tell_end_of_save(*runtime);
+  tend_saving(*runtime);
   EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(HasSubstr("far is saved"))));
   disk.set_value("");
-  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
+  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
   EXPECT_THAT(match_message_lines(*runtime), testing::Contains(HasSubstr("far is saved")).Times(1));
 }
 
@@ -445,10 +445,10 @@ TEST_F(SavedGames, ASaveThatFailsWhileTheMatchGoesOnIsToldOnce) {
   start(0);
   std::promise<std::string> disk;
   runtime->save_load.make().writing = disk.get_future();
-  tell_end_of_save(*runtime);
+  tend_saving(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   disk.set_value("Could not write far.SAV: No space left on device");
-  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
+  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
   EXPECT_THAT(runtime->state.status_text, HasSubstr("No space left"));
 }

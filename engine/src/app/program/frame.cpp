@@ -93,8 +93,7 @@ void idle_tick(Runtime& runtime) {
   tell_found_install(runtime);
   tell_incomplete_mod(runtime);
   tell_mod_installs(runtime);
-  tell_end_of_save(runtime);
-  ask_for_letters_of_name(runtime);
+  tend_saving(runtime);
 
   render(runtime);
   state.tick_alpha = 1.0f;

@@ -20,7 +20,7 @@ using ui::frontend::SavedGame;
 constexpr i32 message_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
-  await_saving(runtime);
+  await_saving(runtime.save_load.get());
   return runtime.save_load.make().games = ui::frontend::savegame_build_list(save_roots(runtime));
 }
 

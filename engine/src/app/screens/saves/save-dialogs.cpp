@@ -10,7 +10,6 @@
 #include <utility>
 
 #include "app/controls/game-code-services.h"
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/files/user-folder/player-folder.h"
@@ -358,6 +357,17 @@ bool type_name(Runtime& runtime, const ScreenInput& input) {
   return true;
 }
 
+// A touch screen shows its keyboard over half of the dialog for as long as letters are asked for. There it comes with a
+// tap on the name.
+void ask_for_letters_of_name(Runtime& runtime) {
+  const GadgetPanel* panel = live_panel();
+  const bool covers = SDL_HasScreenKeyboardSupport() && plays_without_keys(runtime);
+  const bool on_name = panel && panel->owner->focus == ui::gui_layout::find_gadget(panel->owner->records, name_box);
+  const bool writes = on_name || !covers;
+  if (std::exchange(runtime.save_load.make().writes_name, writes) == writes) return;
+  writes ? start_text_input(runtime, {}) : stop_text_input(runtime);
+}
+
 }  // namespace
 
 bool offers_saved_games(const AssetStore& assets) {
@@ -396,17 +406,8 @@ void open_save_dialog(Runtime& runtime) {
   ask_for_letters_of_name(runtime);
 }
 
-void ask_for_letters_of_name(Runtime& runtime) {
-  if (!save_dialog_open(runtime)) return;
-  const GadgetPanel* panel = live_panel();
-  const bool covers = SDL_HasScreenKeyboardSupport() && touch_controls_active(runtime);
-  const bool on_name = panel && panel->owner->focus == ui::gui_layout::find_gadget(panel->owner->records, name_box);
-  const bool writes = on_name || !covers;
-  if (std::exchange(runtime.save_load.make().writes_name, writes) == writes) return;
-  writes ? start_text_input(runtime, {}) : stop_text_input(runtime);
-}
-
-void tell_end_of_save(Runtime& runtime) {
+void tend_saving(Runtime& runtime) {
+  if (save_dialog_open(runtime)) ask_for_letters_of_name(runtime);
   SaveLoadState* state = runtime.save_load.get();
   if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
   const std::string message = std::exchange(state->saved_message, {});

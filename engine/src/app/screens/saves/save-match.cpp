@@ -226,8 +226,8 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
     return refuse(runtime, "A match that is only watched cannot be saved");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime);
-  tell_end_of_save(runtime);
+  await_saving(runtime.save_load.get());
+  tend_saving(runtime);
   try {
     begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
@@ -247,8 +247,8 @@ bool finish_saving(Runtime& runtime) {
   return failure.empty() || refuse(runtime, failure);
 }
 
-void await_saving(Runtime& runtime) {
-  if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
+void await_saving(const SaveLoadState* saves) {
+  if (saves && saves->writing.valid()) saves->writing.wait();
 }
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
@@ -268,8 +268,8 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
     return refuse(runtime, "There is no finished campaign mission to save");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime);
-  tell_end_of_save(runtime);
+  await_saving(runtime.save_load.get());
+  tend_saving(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,
