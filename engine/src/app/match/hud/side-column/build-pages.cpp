@@ -146,9 +146,9 @@ bool offers_something(const World& world, const ui::gui_layout::CommonFields& pl
   return (place.commonattribs & ui::hud::builds_unit) && ui::hud::built_by_button(world, place.name);
 }
 
-bool page_offers_something(Runtime& runtime, const UnitDef& builder, i32 page) {
-  const World& world = runtime.match->world;
-  for (const data::defs::DownloadMenu& menu : match_content(runtime).units.download_menus) {
+bool page_offers_something(const AssetStore& assets, const MatchContent& content, const World& world,
+                           const UnitDef& builder, i32 page) {
+  for (const data::defs::DownloadMenu& menu : content.units.download_menus) {
     const bool added =
         std::ranges::any_of(std::span(menu.entries, static_cast<std::size_t>(menu.count)), [&](const auto& entry) {
           return entry.builder == builder.type_id && entry.menu == page + 1 &&
@@ -156,8 +156,7 @@ bool page_offers_something(Runtime& runtime, const UnitDef& builder, i32 page) {
         });
     if (added) return true;
   }
-  const auto file =
-      runtime.assets.try_read(gui_panel_path(ui::hud::format_build_page_name(builder, static_cast<u32>(page))));
+  const auto file = assets.try_read(gui_panel_path(ui::hud::format_build_page_name(builder, static_cast<u32>(page))));
   if (!file) return false;
   const auto layout = ui::gui_layout::parse(file->bytes);
   return layout &&
@@ -166,12 +165,13 @@ bool page_offers_something(Runtime& runtime, const UnitDef& builder, i32 page) {
 
 }  // namespace
 
-const std::vector<i32>& filled_build_pages(Runtime& runtime, const UnitDef& builder) {
-  const auto [known, is_new] = match_content(runtime).filled_build_pages.try_emplace(builder.type_id);
+const std::vector<i32>& filled_build_pages(const AssetStore& assets, MatchContent& content, const World& world,
+                                           const UnitDef& builder) {
+  const auto [known, is_new] = content.filled_build_pages.try_emplace(builder.type_id);
   std::vector<i32>& pages = known->second;
   if (!is_new || builder.gui_page_count < 2) return pages;  // the orders count as a page
   for (i32 page = 1; page < builder.gui_page_count; ++page) {
-    if (page_offers_something(runtime, builder, page)) pages.push_back(page);
+    if (page_offers_something(assets, content, world, builder, page)) pages.push_back(page);
   }
   if (pages.empty()) pages.push_back(1);
   return pages;
