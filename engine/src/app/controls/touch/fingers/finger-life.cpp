@@ -94,13 +94,14 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
 }
 
 // As if to scroll the page: farther than a finger may miss.
-bool swipes(Runtime& runtime, const ClaimedFinger& finger) {
-  return (finger.position - finger.landing_point).length() > points_to_pixels(runtime, reach_points);
+bool swipes(const ClaimedFinger& finger, f32 reach) {
+  return (finger.position - finger.landing_point).length() > reach;
 }
 
 void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (!finger.pressed) return;
-  if (!cancelled && !(swipes(runtime, finger) && presses_button(runtime, finger))) {
+  const bool swipe = swipes(finger, points_to_pixels(runtime, reach_points)) && presses_button(runtime, finger);
+  if (!cancelled && !swipe) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
     if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
@@ -203,11 +204,11 @@ void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
 void finger_moved(Runtime& runtime, std::size_t slot) {
   ClaimedFinger& finger = touch_state(runtime).fingers[slot];
   if (finger.claim == FingerClaim::control && !finger.left_control) {
-    const i32 reach = rounded({points_to_pixels(runtime, reach_points), 0}).x;
-    const bool over_menu = finger.control.control == Control::menu_item && swipes(runtime, finger);
+    const f32 reach = points_to_pixels(runtime, reach_points);
+    const bool over_menu = finger.control.control == Control::menu_item && swipes(finger, reach);
+    const bool near = contains(grown(finger.control.rect, rounded({reach, 0}).x), floored(finger.position));
     // One that landed beside its control has not left it by trembling.
-    if (!finger.travelled || (!over_menu && contains(grown(finger.control.rect, reach), floored(finger.position))))
-      return;
+    if (!finger.travelled || (near && !over_menu)) return;
     finger.left_control = true;
     return release_control(runtime, finger.control, false, 0);
   }

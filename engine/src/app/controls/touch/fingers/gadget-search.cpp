@@ -42,10 +42,10 @@ FramePoint direction(i32 index, i32 count) {
 }
 
 template <class GadgetAt>
-std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt gadget_at) {
+std::optional<NearGadget> nearest(FramePoint point, f32 reach, GadgetAt gadget_at) {
   constexpr i32 rings = 6, directions = 16;
   if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
-  const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
+  const f32 spacing = reach / rings;
   for (i32 ring = 1; ring <= rings; ++ring) {
     for (i32 turn = 0; turn < directions; ++turn) {
       const FramePoint step = direction(turn, directions) * spacing;
@@ -176,7 +176,7 @@ GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
 }
 
 std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
-  return nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
+  return nearest(point, points_to_pixels(runtime, reach_points), [&](FramePoint at) -> std::optional<std::size_t> {
     if (!frontend) return hud_gadget_at(runtime, at).gadget;
     const auto gadget = frontend_gadget_at(runtime, at).gadget;
     if (!gadget || at == point) return gadget;
@@ -189,12 +189,12 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
 FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
   // The settings lie over the menu, and find for themselves what a finger means.
   if (!ui::frontend_dialogs::dialog_top() || engine_settings_dialog(runtime)) return point;
-  const auto near = nearest(runtime, point, dialog_gadget_at);
+  const auto near = nearest(point, points_to_pixels(runtime, reach_points), dialog_gadget_at);
   return near && is_dialog_button(near->gadget) ? near->at : point;
 }
 
-FramePoint on_multiplayer_button(Runtime& runtime, FramePoint point) {
-  const auto near = nearest(runtime, point, multiplayer_control_at);
+FramePoint on_multiplayer_button(FramePoint point, f32 reach) {
+  const auto near = nearest(point, reach, multiplayer_control_at);
   return near && is_multiplayer_button(near->gadget) ? near->at : point;
 }
 
