@@ -248,6 +248,17 @@ TEST(Skirmish, AComputersCommanderKeepsAwayFromWaitingArmies) {
   EXPECT_GE(10 * lived, 9 * played) << lived << " of " << played;
 }
 
+TEST(Skirmish, AComputersCommanderFiresHisGreatGunAtWhoComesNear) {
+  for (const i32 difficulty : {easy, medium, hard}) {
+    Skirmish skirmish(first_map, 1, difficulty);
+    const Spot camp = skirmish.starts[1];
+    skirmish.add(0, type("ARMFLASH"), camp.x + 150, camp.z);
+    const auto& great_gun = skirmish.unit(skirmish.commanders[1]).weapons[2];
+    const bool fires = skirmish.run_until([&] { return great_gun.reload_left != 0; }, 30 * second);
+    EXPECT_EQ(fires, difficulty != easy) << difficulty;
+  }
+}
+
 TEST(Skirmish, ANewcomerWinsOnMedium) {
   u32 played = 0, won = 0;
   for (const std::string& map : maps_to_play()) {

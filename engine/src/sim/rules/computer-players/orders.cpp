@@ -137,6 +137,7 @@ class Turn {
       : players_(players), rules_(players.rules.rules()), host_(host), player_(player), world_(*host.world) {}
 
   void sort_units();
+  void defend_commanders();
   void run(ComputerTask& task);
 
  private:
@@ -366,6 +367,28 @@ bool Turn::flee(const Unit& commander) {
   return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
 }
 
+// The great gun fires only when told to. As it fells most units at once, the weaker computers seldom use it.
+void Turn::defend_commanders() {
+  constexpr u32 never = 0, pauses[] = {never, 12, 5};  // seconds, by difficulty
+  constexpr u32 great_gun = 2;
+  constexpr i32 steps = 80;  // that a commander takes towards an enemy
+  const u32 pause = pauses[std::clamp(host_.difficulty, 0, 2)];
+  if (pause == never || now() / ticks_a_second % pause != 0) return;
+  for (u32 i = 0; i < size(builders); ++i) {
+    const Unit& unit = member(builders, i);
+    const ComputerType* type = computer_type(players_, unit.type_index);
+    const u16 weapon = unit.weapons[great_gun].weapon_type;
+    if (!type || !(type->ability_flags & unit_ability_special_attack) || weapon == 0) continue;
+    const WeaponDef& gun = world_.weapon_defs[weapon - 1];
+    const Unit* enemy = nearest_enemy(players_, host_, player_, {}, {unit.x, unit.y, unit.z});
+    if (!enemy || world_.players[player_.player].energy < gun.energy_per_shot) continue;
+    const i32 away = base::game_math::truncated_length(enemy->x - unit.x, 0, enemy->z - unit.z);
+    if (away > (gun.range + steps) * whole || !host_.host_unit_visible(host_.user, player_.player, enemy->index))
+      continue;
+    host_.host_order_special_attack(host_.user, unit.index, enemy->index);
+  }
+}
+
 // A commander keeps to the far side of the base.
 void Turn::send_home(const Unit& builder) {
   const FixedVec3 base = home();
@@ -497,6 +520,7 @@ void computer_player_tick_orders(ComputerPlayers& players, const ComputerHost& h
   if (--player.sort_countdown <= 0) {
     player.sort_countdown = 30;
     turn.sort_units();
+    turn.defend_commanders();
   }
   for (ComputerTask& task : player.tasks) turn.run(task);
 }
