@@ -124,6 +124,29 @@ TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
   EXPECT_FALSE(selection::squad_has_type(match->world, 3, tanks));
 }
 
+TEST(Selection, WithoutCategoriesACommanderIsNoOrdinaryBuilder) {
+  Screen match;
+  zq::UnitDef& builder = match->world.unit_defs[type_builder];
+  const u32 flags = builder.unit_flags | zq::unit_flag_builder;
+  const struct {
+    u32 flags, abilities;
+    bool listed;
+  } cases[] = {
+      {0, 0, true},
+      {0, zq::unit_ability_commander, false},
+      {zq::unit_flag_hide_damage, zq::unit_ability_show_player_name, false},  // who passes for one
+      {0, zq::unit_ability_show_player_name, true},
+  };
+  for (const auto& c : cases) {
+    builder.unit_flags = flags | c.flags;
+    builder.ability_flags = c.abilities;
+    builder.bmcode = 1;
+    selection::ShortcutSets sets;
+    selection::build_shortcut_sets(match->world, {}, match->world.unit_def_count, sets);
+    EXPECT_EQ((sets.constructors[0] >> type_builder & 1) != 0, c.listed) << c.flags << ' ' << c.abilities;
+  }
+}
+
 TEST(Selection, CyclingVisitsEveryUnit) {
   Screen match;
   const u16 units[] = {match.ready(type_tank, 100, 900), match.ready(type_tank, 300, 900),
