@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/measures.h"
+#include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
