@@ -17,6 +17,13 @@ bool apart(const Rect& a, const Rect& b) {
   return a.x + a.width <= b.x || b.x + b.width <= a.x || a.y + a.height <= b.y || b.y + b.height <= a.y;
 }
 
+Rect on_window(const Rect& gadget, const MenuPiece& piece) {
+  const auto& [source, window] = piece;
+  return {window.x + (gadget.x - source.x) * window.width / source.width,
+          window.y + (gadget.y - source.y) * window.height / source.height, gadget.width * window.width / source.width,
+          gadget.height * window.height / source.height};
+}
+
 PhoneMenu main_menu() {
   return {{{24, 340, 284, 44}, {332, 340, 284, 44}, {24, 398, 284, 44}, {332, 398, 284, 44}, {500, 456, 116, 18}},
           Rect{0, 0, 640, 340}};
@@ -98,7 +105,7 @@ TEST(MenuPieces, ButtonsAreHighEnoughForAFingerBesideLargePictures) {
   }
 }
 
-TEST(MenuPieces, BothHalvesOfAPartedTableHaveTheNamesOfItsRows) {
+TEST(MenuPieces, AllPartsOfATableHaveTheNamesOfItsRows) {
   PhoneMenu menu{.gadgets = {{16, 75, 89, 57}}, .names = Rect{16, 75, 89, 57}};
   for (int column = 0; column < 7; ++column) menu.gadgets.push_back({112 + 74 * column, 75, 67, 56});
   for (const auto& [width, height] : {std::pair{390, 844}, {844, 390}}) {
@@ -111,7 +118,16 @@ TEST(MenuPieces, BothHalvesOfAPartedTableHaveTheNamesOfItsRows) {
         return shows(*menu.names)(p) && p.window.y == piece->window.y && p.window.height == piece->window.height &&
                p.window.x <= piece->window.x;
       })) << column.x;
-      EXPECT_LE(piece->window.x + piece->window.width, width);
+      EXPECT_LE(piece->window.x + piece->window.width, width - 4);
+    }
+    // One below the other, with letters of one size.
+    std::vector<Rect> names;
+    for (const MenuPiece& piece : pieces)
+      if (holds(piece.source, *menu.names)) names.push_back(on_window(*menu.names, piece));
+    ASSERT_GE(names.size(), 2u);
+    for (const Rect& other : names) {
+      EXPECT_NEAR(other.x, names[0].x, 1);
+      EXPECT_NEAR(other.width, names[0].width, 2);
     }
   }
 }

@@ -96,7 +96,7 @@ TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   for (i32 i = 0; i < 600 && endgame.step != EndgameStep::panel; ++i) {
     ++*endgame.pinned_clock;
     idle_tick(*runtime);
-    if (i % 50 == 49) key(SDLK_SPACE, SDL_SCANCODE_SPACE);
+    if (i % 50 == 49) key(SDLK_X, SDL_SCANCODE_X);  // Space would press the button in the frame
   }
   ASSERT_EQ(endgame.step, EndgameStep::panel);
   exercise_click(*runtime, "Start");

@@ -704,7 +704,7 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
     }
     return shown_width();
   };
-  EXPECT_EQ(frames(30), large);
+  EXPECT_EQ(frames(90), large);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
   frames(40);
   key(SDLK_SPACE);
@@ -815,8 +815,9 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(10);
   ASSERT_EQ(screen(), Screen::campaign_end);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::darken);
-  frames(15);
+  frames(45);
   EXPECT_EQ(runtime->match, nullptr);
+  EXPECT_EQ(runtime->endgame.make().shades_made, 0) << "the player still looks at the field";
   const auto fight_on = [&](i32 ticks) {
     for (i32 i = 0; i < ticks; ++i) {
       key(SDLK_SPACE);
@@ -873,6 +874,30 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(screen(), Screen::main_menu);
 }
 
+TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
+  const struct {
+    SDL_Keycode key;
+    Screen leads_to;
+  } cases[] = {{SDLK_X, Screen::campaign_end}, {SDLK_SPACE, Screen::briefing}, {SDLK_RETURN, Screen::briefing}};
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.key);
+    for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+    key(SDLK_RETURN);
+    ASSERT_NE(runtime->match, nullptr);
+    runtime->match->contest->outcome = 2;
+    EndgameState& endgame = runtime->endgame.make();
+    endgame.pinned_clock = 1000;
+    const auto frame = [&] { ++*endgame.pinned_clock, idle_tick(*runtime); };
+    for (i32 i = 0; i < 200 && endgame.step != EndgameStep::scores; ++i) frame();
+    for (i32 i = 0; i < 40; ++i) frame();
+    ASSERT_EQ(endgame.step, EndgameStep::scores);
+    key(c.key);
+    frame();
+    EXPECT_EQ(screen(), c.leads_to);
+    load(*runtime, Screen::main_menu);
+  }
+}
+
 TEST_F(Menus, TheLastMissionEndsTheCampaign) {
   const auto win_last_mission = [&] {
     click("SINGLE");
@@ -886,7 +911,7 @@ TEST_F(Menus, TheLastMissionEndsTheCampaign) {
     runtime->match->contest->outcome = 1;
   };
   const auto frames = [&](bool without_movies) {
-    for (i32 i = 0; i < 90 && screen() != Screen::main_menu; ++i) {
+    for (i32 i = 0; i < 150 && screen() != Screen::main_menu; ++i) {
       if (EndgameState* endgame = runtime->endgame.get()) ++*endgame->pinned_clock;
       runtime->options.windowless_control = without_movies && screen() == Screen::campaign_end;  // they take their time
       idle_tick(*runtime);

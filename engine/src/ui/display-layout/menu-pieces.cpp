@@ -47,10 +47,13 @@ std::vector<Rect> group(std::span<const Rect> gadgets) {
 }
 
 // A table that is wider than the window would have small letters. So it parts, as near its middle as no gadget is cut.
-void part_wide(std::vector<Rect>& groups, std::span<const Rect> gadgets, i32 widest) {
+// With `names`, which will stand before each part, it parts at `widest_table`.
+void part_wide(std::vector<Rect>& groups, std::span<const Rect> gadgets, i32 widest,
+               const std::optional<Rect>& names = {}, i32 widest_table = 0) {
   for (std::size_t i = 0; i < groups.size(); ++i) {
     const Rect whole = groups[i];
-    if (whole.width <= widest) continue;
+    const bool named = names && whole.y == names->y;
+    if (whole.width + (named && whole.x > names->x ? names->width : 0) <= (named ? widest_table : widest)) continue;
     const auto inside = [&](const Rect& r) { return r.width > 0 && r.height > 0 && around(r, whole) == whole; };
     std::optional<std::pair<Rect, Rect>> best;
     for (const Rect& right_part : gadgets | std::views::filter(inside)) {
@@ -108,25 +111,41 @@ Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std
           std::min(foot_of(panel), foot_of(rect) + down) - y};
 }
 
-// The names stand before the parts of their table that went without them: these are widened before all are arranged,
-// and get the names afterwards.
-class RepeatedNames {
+// A table that was parted: its names stand before each part, and all have one scale and one left edge. So they are
+// arranged as wide as the widest, and get their own width and the names afterwards.
+class TableParts {
  public:
-  RepeatedNames(const std::optional<Rect>& names, std::span<const Rect> groups, std::vector<Rect>& sources) {
-    for (std::size_t i = 0; names && i < groups.size(); ++i) {
-      if (groups[i].y != names->y || groups[i].x <= names->x) continue;
-      names_ = {std::max(0, names->x - border), 0, names->width + border, 0};
-      sources[i].x -= names_.width, sources[i].width += names_.width;
-      parts_.push_back(sources[i]);
+  TableParts(const std::optional<Rect>& names, std::span<const Rect> groups, std::vector<Rect>& sources) {
+    if (!names) return;
+    i32 widest = 0;
+    for (std::size_t i = 0; i < groups.size(); ++i) {
+      if (groups[i].y != names->y || groups[i].x < names->x) continue;
+      Rect& source = sources[i];
+      const bool has_names = groups[i].x == names->x;
+      if (has_names) names_ = {source.x, 0, right_of(*names) + border - source.x, 0};
+      parts_.push_back({i, source, has_names});
+    }
+    if (parts_.size() < 2) parts_.clear();
+    for (Part& part : parts_) {
+      if (!part.has_names) part.own.x -= names_.width, part.own.width += names_.width;
+      widest = std::max(widest, part.own.width);
+    }
+    for (Part& part : parts_) {
+      sources[part.source] = part.own;
+      sources[part.source].width = widest + side_border;
+      part.arranged = sources[part.source];
     }
   }
 
   void put_into(std::vector<MenuPiece>& pieces) const {
-    for (const Rect& part : parts_) {
-      const auto piece = std::ranges::find(pieces, part, &MenuPiece::source);
+    for (const Part& part : parts_) {
+      const auto piece = std::ranges::find(pieces, part.arranged, &MenuPiece::source);
       if (piece == pieces.end()) continue;  // the table is shown as a whole
       auto& [source, window] = *piece;
-      const i32 width = window.width * names_.width / source.width;
+      const auto scaled = [width = window.width, &part](i32 length) { return width * length / part.arranged.width; };
+      window.width = scaled(part.own.width), source.width = part.own.width;
+      if (part.has_names) continue;
+      const i32 width = scaled(names_.width);
       const MenuPiece names{{names_.x, source.y, names_.width, source.height},
                             {window.x, window.y, width, window.height}};
       source.x += names_.width, source.width -= names_.width;
@@ -136,8 +155,14 @@ class RepeatedNames {
   }
 
  private:
+  struct Part {
+    std::size_t source;
+    Rect own;
+    bool has_names;
+    Rect arranged = {};
+  };
   Rect names_{};
-  std::vector<Rect> parts_;
+  std::vector<Part> parts_;
 };
 
 struct Rows {
@@ -230,6 +255,7 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   Rows rows;
   if (!rest.empty()) {
     Rect whole = std::accumulate(rest.begin() + 1, rest.end(), rest[0], around);
+    whole.width = std::min(whole.width, menu_width - whole.x);
     // A frame may reach farther down than what stands in it.
     if (!last.empty()) whole.height += std::max(0, std::ranges::min(last, {}, &Rect::y).y - foot_of(whole)) / 2;
     const auto shown = [](const Rows& r) { return f64{1.0 * r.pieces[0].window.width} / r.pieces[0].source.width; };
@@ -253,23 +279,20 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   return std::move(rows.pieces);
 }
 
-// The heading stands above the rest where that can still be read.
-std::vector<MenuPiece> arrange_sideways_below(const Rect& heading, std::span<const Rect> rest,
+// The heading stands above the rest where that is still as large as `least`.
+std::vector<MenuPiece> arrange_sideways_below(const Rect& heading, f64 least, std::span<const Rect> rest,
                                               std::span<const Rect> last, i32 width, i32 height) {
   constexpr i32 one_line = 34;
-  constexpr f64 readable = 1.05;
   const i32 room = std::max(one_line, heading.height / 2);
   auto pieces = arrange_sideways(rest, last, width, height - room);
-  if (rest.empty() || pieces[0].window.width < readable * pieces[0].source.width)
+  if (rest.empty() || pieces[0].window.width < least * pieces[0].source.width)
     return arrange_sideways(rest, last, width, height);
   for (MenuPiece& piece : pieces) piece.window.y += room;
   pieces.push_back({heading, {0, 0, heading.width * room / heading.height, room}});
   return pieces;
 }
 
-}  // namespace
-
-std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 height) {
+std::vector<MenuPiece> arrange(const PhoneMenu& menu, i32 width, i32 height, i32 widest_table) {
   std::vector<Rect> groups = group(menu.gadgets);
   if (groups.empty() || width <= 0 || height <= 0) return {};
   const i32 foot = foot_of(*std::ranges::max_element(groups, {}, foot_of));
@@ -279,8 +302,7 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   std::erase_if(groups, at_foot);
   put_in_reading_order(groups);
   put_in_reading_order(leaving);
-  constexpr i32 widest_sideways = 410;  // of a table, which would be low there and small
-  part_wide(groups, menu.gadgets, width > height && menu.names ? widest_sideways : width);
+  part_wide(groups, menu.gadgets, width, menu.names, widest_table);
   part_wide(leaving, menu.gadgets, 0);
   const std::size_t last_row = groups.size();
   groups.insert(groups.end(), leaving.begin(), leaving.end());
@@ -291,18 +313,19 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
   for (const Rect& rect : groups)
     sources.push_back(with_surroundings(rect, groups, above,
                                         menu.captions && groups.size() > 1 && sources.size() < last_row, menu.panel));
-  const RepeatedNames names{menu.names, groups, sources};
+  const TableParts table{menu.names, groups, sources};
   if (width > height) {
     const std::span all{sources};
     const auto rest = all.first(last_row), last = all.subspan(last_row);
-    auto pieces = menu.heading ? arrange_sideways_below(*menu.heading, rest, last, width, height)
+    const f64 least = menu.remark ? 0.9 : 1.05;  // a heading with a remark says more
+    auto pieces = menu.heading ? arrange_sideways_below(*menu.heading, least, rest, last, width, height)
                                : arrange_sideways(rest, last, width, height);
     if (const auto& remark = menu.remark; remark && !pieces.empty() && pieces.back().source == *menu.heading) {
       const Rect heading = pieces.back().window;
       pieces.push_back(
           {*remark, {heading.width, (heading.height - remark->height) / 2, remark->width, remark->height}});
     }
-    names.put_into(pieces);
+    table.put_into(pieces);
     return pieces;
   }
 
@@ -325,8 +348,27 @@ std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 
     if (piece <= last_row) top += rest;
     for (; piece < end; ++piece) rows.pieces[piece].window.y += top;
   }
-  names.put_into(rows.pieces);
+  table.put_into(rows.pieces);
   return rows.pieces;
+}
+
+f64 scale_of_names(const PhoneMenu& menu, std::span<const MenuPiece> pieces) {
+  for (const auto& [source, window] : pieces)
+    if (around(source, *menu.names) == source) return f64{1.0 * window.width} / source.width;
+  return 0;
+}
+
+}  // namespace
+
+std::vector<MenuPiece> arrange_phone_menu(const PhoneMenu& menu, i32 width, i32 height) {
+  constexpr i32 widest_sideways = 410;  // of a table, which would be low there and small
+  if (width > height) return arrange(menu, width, height, widest_sideways);
+  auto pieces = arrange(menu, width, height, width);
+  if (!menu.names) return pieces;
+  // More parts have larger letters, unless they are too high together.
+  constexpr f64 clearly = 1.1;
+  auto narrower = arrange(menu, width, height, width * 7 / 8);
+  return scale_of_names(menu, narrower) < clearly * scale_of_names(menu, pieces) ? pieces : narrower;
 }
 
 f32 distance_to(const MenuPiece& piece, MenuPoint at) {

@@ -16,6 +16,7 @@ using gui_layout::Gadget;
 
 constexpr std::size_t most_scores = 10;
 constexpr Colour quiet_gold{203, 183, 144};
+constexpr i32 title_x = 70, title_size = 26;
 constexpr const char* columns[] = {"Kills", "Losses", "Energy", "Metal", "Energy wasted", "Metal wasted", "Score"};
 
 // Draws in the 640 x 480 screen's own coordinates.
@@ -44,6 +45,12 @@ struct Painter {
 };
 
 // --- Verdict, summary and score ---
+
+std::string_view title_of(const EndingPresentation& ending) {
+  if (ending.campaign_complete) return "Campaign complete";
+  if (!ending.verdict.empty()) return ending.verdict;
+  return ending.victory ? "Victory" : "Defeat";
+}
 
 void draw_summary(Painter& painter, const EndingPresentation& ending, const Colour& verdict) {
   draw_faction_mark(painter.surface, painter.place({248, 112, 144, 144}), ending.side, verdict);
@@ -102,25 +109,30 @@ void draw_scores(Painter& painter, std::span<const EndingScore> scores) {
 
 // --- The panel's own gadgets ---
 
-void draw_button(Painter& painter, const Gadget& gadget, const gui_layout::ButtonFields& button,
-                 const ButtonPresentation* shown) {
+void draw_button(Painter& painter, const Gadget& gadget, const std::string& text, const ButtonPresentation* shown,
+                 bool greyed) {
   const auto& c = gadget.common;
   const SourceRect rect{c.xpos, c.ypos, c.width, c.height};
-  const bool disabled = shown ? shown->condition == ButtonCondition::greyed : button.grayedout;
+  const bool disabled = shown ? shown->condition == ButtonCondition::greyed : greyed;
   const bool lit = shown && (shown->condition == ButtonCondition::hovered ||
                              shown->condition == ButtonCondition::pressed || shown->focused);
   painter.fill(rect, lit ? Colour{52, 54, 43} : Colour{18, 33, 44});
   painter.outline(rect, disabled ? Colour{59, 74, 82} : lit ? Colour{217, 186, 128} : Colour{95, 122, 134});
 
-  const u64 stage = shown && shown->stage ? *shown->stage : static_cast<u64>(std::max<i16>(button.status, 0));
-  painter.write(present::sentence_case_caption(staged_caption(button.text, stage)),
-                {c.xpos + 5, c.ypos + (c.height - 11) / 2, c.width - 10, 14}, 9,
+  painter.write(text, {c.xpos + 5, c.ypos + (c.height - 11) / 2, c.width - 10, 14}, 9,
                 disabled ? Colour{115, 130, 138} : Colour{231, 235, 229}, Weight::bold);
   const u8 key = presentation_key(gadget, shown);
   if (key >= 32 && key <= 126 && c.width > 74) {
     const char letter = static_cast<char>(key);
     painter.write({&letter, 1}, {c.xpos + c.width - 13, c.ypos + 3, 11, 13}, 7, quiet_gold, Weight::regular);
   }
+}
+
+std::string button_text(const Gadget& gadget, const gui_layout::ButtonFields& button, const ButtonPresentation* shown,
+                        bool leads_on) {
+  if (leads_on && base::same_letters(gadget.common.name, "Start")) return "Next mission";
+  const u64 stage = shown && shown->stage ? *shown->stage : static_cast<u64>(std::max<i16>(button.status, 0));
+  return present::sentence_case_caption(staged_caption(button.text, stage));
 }
 
 // Small pictures of the game's font stand before missions that are over.
@@ -170,7 +182,7 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
 }
 
 void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
-                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls) {
+                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls, bool leads_on) {
   for (std::size_t i = 1; i < screen.layout.size(); ++i) {
     const Gadget& gadget = screen.layout[i];
     const auto& c = gadget.common;
@@ -178,7 +190,7 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
     if (!c.active || c.width <= 0 || c.height <= 0) continue;
     if (shown && shown->condition == ButtonCondition::hidden) continue;
     if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
-      draw_button(painter, gadget, *button, shown);
+      draw_button(painter, gadget, button_text(gadget, *button, shown, leads_on), shown, button->grayedout);
     } else if (c.id == gui_layout::kinds::list_box) {
       const auto list =
           std::ranges::find_if(lists, [&](const auto& rows) { return base::same_letters(rows.gadget, c.name); });
@@ -221,6 +233,11 @@ void draw_scroll_bar(Painter& painter, const gui_input::ScrollBar& bar) {
 
 }  // namespace
 
+i32 ending_title_end(FontStack& fonts, const EndingPresentation& ending) {
+  const std::string title = presentation_words(title_of(ending));
+  return title_x + measure_presentation_line(fonts, title, title_size, Weight::bold);
+}
+
 Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts, const EndingPresentation& ending,
                                 OutputSize output, std::span<const ButtonPresentation> buttons,
                                 std::span<const ListPresentation> lists, const LayoutScrolls* scrolls) {
@@ -234,14 +251,10 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   painter.fill({0, 0, 640, 5}, ending.victory || ending.watched ? Colour{137, 188, 162} : Colour{194, 118, 104});
   const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);
-  painter.write(ending.campaign_complete  ? "Campaign complete"
-                : !ending.verdict.empty() ? ending.verdict
-                : ending.victory          ? "Victory"
-                                          : "Defeat",
-                {70, 17, 550, 36}, 26, verdict, Weight::bold);
-  painter.write(ending.reason, {70, 52, 550, 16}, 12, {223, 230, 228}, Weight::regular);
+  painter.write(title_of(ending), {title_x, 17, 550, 36}, title_size, verdict, Weight::bold);
+  painter.write(ending.reason, {title_x, 52, 550, 16}, 12, {223, 230, 228}, Weight::regular);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
-  draw_gadgets(painter, screen, buttons, lists, scrolls);
+  draw_gadgets(painter, screen, buttons, lists, scrolls, ending.leads_on);
   if (!scrolls) return picture;
   for (const auto& bar : scrolls->bars) {
     const bool has_art = bar.bar.art == gui_input::ScrollArt::own || bar.bar.art == gui_input::ScrollArt::shared;

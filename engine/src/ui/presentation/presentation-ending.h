@@ -32,10 +32,13 @@ struct EndingPresentation {
   std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
   std::string_view reason;       // of it; may be empty
   bool mission_summary = false;  // in place of the score
+  bool leads_on = false;         // "Start" begins the mission after the one that was won
   u32 side = 0;
   std::string_view mission_name;
   std::span<const EndingScore> scores;  // ten at most
 };
+
+i32 ending_title_end(FontStack& fonts, const EndingPresentation& ending);  // its right edge
 
 // `scrolls` may be null. Throws for sizes that can't be shown.
 Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts, const EndingPresentation& ending,

@@ -13,6 +13,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/output-layers.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -26,9 +27,15 @@ using namespace touch_paint;
 
 constexpr f32 menu_height = 480, line_height = 15;  // in which standard letters are as high as those of the menus
 
+// The field of a match that is over, and the picture that asks for any button.
+bool nothing_to_choose(Runtime& runtime) {
+  const EndgameState* endgame = runtime.endgame.get();
+  return end_screen_hides_cursor(endgame, runtime.state) && endgame->step < EndgameStep::scores;
+}
+
 bool shows_prompts(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
-  return screen != Screen::match && screen != Screen::loading && pad_used(runtime) &&
+  return !nothing_to_choose(runtime) && screen != Screen::match && screen != Screen::loading && pad_used(runtime) &&
          (!frame_owned_by_package(runtime) || ui::frontend_multiplayer::multiplayer_showing()) &&
          touch_state(runtime).hud.pad.badges;
 }

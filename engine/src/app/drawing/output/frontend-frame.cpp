@@ -14,6 +14,7 @@
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
+#include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
@@ -64,6 +65,16 @@ SDL_FColor mean_colour(const Surface& picture, u32 first_row, u32 last_row) {
   return {static_cast<f32>(sums[0]) / full, static_cast<f32>(sums[1]) / full, static_cast<f32>(sums[2]) / full, 1};
 }
 
+Ground ground_of(const Surface& picture, bool plain, f32 height) {
+  if (!plain)
+    return {mean_colour(picture, 0, picture.height / 2), mean_colour(picture, picture.height / 2, picture.height),
+            height};
+  const u8* corner = &picture.pixels[picture.pixels.size() - 3];
+  const SDL_FColor colour{static_cast<f32>(corner[0]) / 255, static_cast<f32>(corner[1]) / 255,
+                          static_cast<f32>(corner[2]) / 255, 1};
+  return {colour, colour, height};
+}
+
 // From the edge that goes from `a` to `b`, where the ground hides all, to the same edge moved by `inwards`.
 void draw_ground(SDL_Renderer* renderer, const Ground& ground, SDL_FPoint a, SDL_FPoint b, SDL_FPoint inwards,
                  f32 alpha_there = 0) {
@@ -99,8 +110,8 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
         !SDL_GetWindowSize(runtime.sdl.window, &points, &ignored))
       throw_present_error("SDL_GetRenderOutputSize");
     const f32 density = static_cast<f32>(width) / static_cast<f32>(std::max(points, 1));
-    const Ground ground{mean_colour(picture, 0, picture.height / 2),
-                        mean_colour(picture, picture.height / 2, picture.height), static_cast<f32>(height)};
+    // The end of a match stands on one colour, in which the pieces disappear.
+    const Ground ground = ground_of(picture, end_presentation_shown(runtime), static_cast<f32>(height));
     const Screen screen = runtime.state.screen;
     const bool captions = screen != Screen::main_menu && screen != Screen::single_player;
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);

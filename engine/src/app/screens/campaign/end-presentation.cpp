@@ -45,6 +45,12 @@ std::string verdict_of(const FinishedMatch& match) {
   return match.winners.empty() ? "The match is over" : translate_ui("Victory") + ": " + match.winners;
 }
 
+bool leads_on(const FinishedMatch& match, const CampaignState& campaign) {
+  const auto next = match.won() ? mission_after(campaign, match.mission) : std::nullopt;
+  const auto& numbers = campaign.mission_numbers;
+  return next && campaign.selected_mission < numbers.size() && numbers[campaign.selected_mission] == *next;
+}
+
 class Key {
  public:
   explicit Key(std::string start) : text_(std::move(start)) {}
@@ -60,7 +66,8 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ButtonPresentation> buttons,
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
-  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary}) key.add(flag);
+  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary, ending.leads_on})
+    key.add(flag);
   key.add(ending.verdict);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
   for (const auto& score : ending.scores) {
@@ -108,6 +115,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.verdict = verdict;
   ending.reason = endgame->match->reason;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
+  ending.leads_on = campaign && leads_on(*endgame->match, campaign_state(runtime));
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.side = endgame->match->side;
   const std::string name = campaign ? translated_mission(bound_mission_title(runtime)) : std::string{};
@@ -121,6 +129,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   if (shown.frame.size() != output || key != shown.key) {
     shown.frame.reset(render_presentation_end(view.resources, *shown.fonts, ending, output, buttons, lists, scrolls));
     shown.key = std::move(key);
+    shown.title_end = renderer::ending_title_end(*shown.fonts, ending);
   }
   view.frame = shown.frame.logical();
   return true;

@@ -48,6 +48,7 @@ using data::campaign::CampaignPath;
 
 constexpr u32 second = ticks_a_second, column_pause = 10, sound_delay = 2 * second;
 constexpr u32 first_look = glamour_fade + second;
+constexpr u32 title_stands = 2 * second;  // over the field, which the player is still looking at
 constexpr i32 shade_steps = 10, first_shade = -19;
 constexpr u32 shade_pause = 2;
 
@@ -120,10 +121,9 @@ void end_campaign(Runtime& runtime) {
   if (!offers_movies()) show_missing_content(runtime, MissingContent::further_missions);
 }
 
-void start_darkening(EndgameState& endgame, u32 now) {
+void start_darkening(EndgameState& endgame) {
   endgame.step = EndgameStep::darken;
   endgame.shades_made = 0;
-  endgame.shaded_at = now;
 }
 
 void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
@@ -137,7 +137,8 @@ void tick_darkening(Runtime& runtime, EndgameState& endgame, u32 now) {
 }
 
 void begin(Runtime& runtime, EndgameState& endgame, u32 now) {
-  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return start_darkening(endgame, now);
+  endgame.shaded_at = now + title_stands;
+  if (endgame.match->kind != data::campaign::SessionKind::multiplayer) return start_darkening(endgame);
   tell_extensions(runtime, MatchEvent::endgame_started);
   endgame.step = EndgameStep::message;
   constexpr u8 left_by_choice = 2;
@@ -208,7 +209,7 @@ void tick_endgame(const ScreenContext& context, void*) {
     case EndgameStep::begin:
       return begin(runtime, *endgame, now);
     case EndgameStep::message:
-      if (!ui::frontend_dialogs::dialog_top()) start_darkening(*endgame, now);
+      if (!ui::frontend_dialogs::dialog_top()) start_darkening(*endgame);
       return;
     case EndgameStep::darken:
       return tick_darkening(runtime, *endgame, now);
@@ -238,8 +239,10 @@ bool on_button(Runtime& runtime, const ScreenInput& input) {
   return hit && layout[*hit].common.id == ui::gui_layout::kinds::button;
 }
 
-bool moves_focus(const ScreenInput& input) {
-  constexpr SDL_Keycode keys[] = {SDLK_UP, SDLK_DOWN, SDLK_LEFT, SDLK_RIGHT, SDLK_TAB};
+// Moves the frame to another button, or presses the one in it.
+bool uses_focus(const ScreenInput& input) {
+  constexpr SDL_Keycode keys[] = {SDLK_UP,  SDLK_DOWN,   SDLK_LEFT,     SDLK_RIGHT,
+                                  SDLK_TAB, SDLK_RETURN, SDLK_KP_ENTER, SDLK_SPACE};
   return std::ranges::find(keys, static_cast<SDL_Keycode>(input.key)) != std::end(keys);
 }
 
@@ -250,8 +253,8 @@ void settle_scores(EndgameState& endgame) {
   endgame.step = EndgameStep::panel;
 }
 
-// Until the scores stand, every key and every click only hurries them, except on a button: that is pressed. Who moves
-// to another one means that, too.
+// Until the scores stand, every key and every click only hurries them, except one that means a button: that does what
+// the button says.
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
   if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
@@ -261,7 +264,7 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
       if (!meant_for_end(*endgame, endgame_now(endgame))) return 1;
       if (endgame->step == EndgameStep::scores &&
           (context.input->kind == ScreenInputKind::button_down ? on_button(*context.runtime, *context.input)
-                                                               : moves_focus(*context.input))) {
+                                                               : uses_focus(*context.input))) {
         settle_scores(*endgame);
         return 0;
       }

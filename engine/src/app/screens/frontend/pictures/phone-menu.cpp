@@ -51,13 +51,12 @@ struct Drawn {
   Screen screen;
   i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
   std::optional<Rect> sideways_heading = {};     // without a line above it that would be too small there
-  std::optional<Rect> sideways_remark = {};
-  i32 captions = 14;                    // the room for what is written above gadgets
-  i32 above_lists = 0;                  // more of it, for names that have two lines
-  i32 before_labels = 0;                // the names of what they tell
-  bool parted_sideways = false;         // as a whole it would be too small there, too
-  bool written_later = false;           // labels without a text get one
-  std::string_view written_label = {};  // which keeps its width, whatever is in it
+  i32 captions = 14;                             // the room for what is written above gadgets
+  i32 above_lists = 0;                           // more of it, for names that have two lines
+  i32 before_labels = 0;                         // the names of what they tell
+  bool parted_sideways = false;                  // as a whole it would be too small there, too
+  bool written_later = false;                    // labels without a text get one
+  std::string_view written_label = {};           // which keeps its width, whatever is in it
 };
 constexpr Drawn drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
@@ -71,11 +70,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::new_campaign, .parted_sideways = true},
     {.screen = Screen::any_mission, .parted_sideways = true},
     {.screen = Screen::skirmish, .parted_sideways = true},
-    {.screen = Screen::campaign_end,
-     .heading_height = 72,
-     .sideways_heading = Rect{0, 10, 260, 44},
-     .sideways_remark = Rect{68, 50, 420, 20},
-     .parted_sideways = true},
+    {.screen = Screen::campaign_end, .heading_height = 72, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
@@ -294,18 +289,41 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
   return menu;
 }
 
+// How a match ended, and below it why. Held sideways, the reason stands beside it.
+void head_with_outcome(Runtime& runtime, PhoneMenu& menu, bool upright) {
+  constexpr i32 line_above = 10, title_foot = 54, foot = 72, margin = 20;
+  const i32 width = std::min(runtime.endgame.make().presentation.title_end + margin, frame_width);
+  if (upright) {
+    menu.heading = {0, 0, std::max(width, 400), foot};
+  } else {
+    menu.heading = {0, line_above, width, title_foot - line_above};
+    menu.remark = {68, 50, 420, 20};
+  }
+}
+
 // The picture of a won mission: the side's sign, two lines below it, and how to go on.
-const PhoneMenu won_mission{{{248, 112, 144, 144}, {155, 280, 330, 54}, {155, 416, 330, 18}}, Rect{0, 0, 400, 60}};
+PhoneMenu menu_of_won_mission(Runtime& runtime, bool upright) {
+  constexpr Rect sign{248, 112, 144, 144}, lines{155, 280, 330, 54}, go_on{155, 416, 330, 18};
+  PhoneMenu menu;
+  if (upright) {
+    menu.gadgets = {sign, lines, go_on};
+  } else {
+    menu.gadgets = {{lines.x, sign.y, lines.width, go_on.y + go_on.height - sign.y}};
+  }
+  head_with_outcome(runtime, menu, upright);
+  return menu;
+}
 
 // What covers a menu is shown alone.
-std::optional<PhoneMenu> menu_of_cover(Runtime& runtime) {
+std::optional<PhoneMenu> menu_of_cover(Runtime& runtime, bool upright) {
   if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return menu_of_dialog(*dialog);
   if (player_notice_shown(runtime.player_notices.get())) {
     constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
   if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
-  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour) return won_mission;
+  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour)
+    return menu_of_won_mission(runtime, upright);
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
   return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
@@ -332,7 +350,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
       ui::touch_hud::classify_device(width, height) != ui::touch_hud::DeviceClass::phone) {
     return {};
   }
-  if (const auto cover = menu_of_cover(runtime)) return arrange_phone_menu(*cover, width, height);
+  if (const auto cover = menu_of_cover(runtime, width < height)) return arrange_phone_menu(*cover, width, height);
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};
@@ -341,10 +359,8 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
   }
   PhoneMenu menu = menu_of_screen(runtime, width < height);
-  if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) {
-    menu.heading = heading;
-    menu.remark = drawn_on(screen).sideways_remark;
-  }
+  if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
+  if (end_presentation_shown(runtime)) head_with_outcome(runtime, menu, width < height);
   auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
