@@ -90,9 +90,17 @@ TEST(MissionPictures, AreBorrowedForOtherCampaigns) {
       mission(1, "Core Campaign", "x", "Metal", "maps/cc02.tnt", "camps/briefs/CoreCampaign2.TXT");
   EXPECT_EQ(briefing_picture(known), presentation_briefing_asset(known));
   CampaignFile drill = mission(1, "Drill", "x", "Metal", "maps/ad02.tnt", "camps/briefs/Drill2.TXT");
-  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_arm_01);
+  const auto after_second = [](PresentationAsset second, i32 missions) {
+    return static_cast<PresentationAsset>(static_cast<i32>(second) + missions);
+  };
+  EXPECT_EQ(briefing_picture(drill), after_second(PresentationAsset::briefing_arm_02, 19)) << "of the same planet";
   formats::tdf::ParseError error;
   ASSERT_TRUE(drill.campaign.parse("[HEADER] { campaignside=CORE; }", &error));
+  EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_core_01);
+  drill.planet = "Desert";
+  EXPECT_EQ(briefing_picture(drill), after_second(PresentationAsset::briefing_arm_02, 7))
+      << "their side has none there";
+  drill.planet = "Elsewhere";
   EXPECT_EQ(briefing_picture(drill), PresentationAsset::briefing_core_01);
   drill.kind = data::campaign::SessionKind::skirmish;
   EXPECT_FALSE(briefing_picture(drill));

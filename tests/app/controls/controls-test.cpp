@@ -70,6 +70,18 @@ struct PluggedDeck : testing::Test {
                         static_cast<u16>(tree - world.feature_defs), nullptr, nullptr);
   }
 
+  FramePoint hold_drill_over_the_only_ore() {
+    run.begin_with(run.commander);
+    activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
+    const FramePoint ore = run.legal_site_point();
+    const PendingBuildSite site = build_site_under(run.runtime, ore.x, ore.y).value();
+    World& world = run.match().world;
+    for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) world.plots[plot].metal = 0;
+    for (i32 z = site.cell_z; z < site.cell_z + site.depth; ++z)
+      for (i32 x = site.cell_x; x < site.cell_x + site.width; ++x) world.plots[z * world.width_cells + x].metal = 200;
+    return ore;
+  }
+
   // Of what the commander is sent to reclaim from where the pointer is.
   i32 reclaimed_column() {
     run.type_key(SDLK_E);
@@ -307,21 +319,28 @@ TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
 }
 
 TEST_F(PluggedDeck, AnOreDrillGoesOntoTheOreBesideThePointer) {
-  run.begin_with(run.commander);
-  const u16 drill = run.type_of("ARMMEX");
-  activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
-  const FramePoint ore = run.legal_site_point();
+  const FramePoint ore = hold_drill_over_the_only_ore();
   const auto site = build_site_under(run.runtime, ore.x, ore.y);
-  ASSERT_TRUE(site);
-  World& world = run.match().world;
-  for (i32 z = site->cell_z; z < site->cell_z + site->depth; ++z)
-    for (i32 x = site->cell_x; x < site->cell_x + site->width; ++x) world.plots[z * world.width_cells + x].metal = 200;
-  run.point_at(ore + FramePoint{20, 0}, "a plot beside the ore");
-  run.tap(PadButton::r2);
-  const Queue builds = run.builds_of(run.commander, drill);
-  ASSERT_EQ(builds.size(), 1u);
-  EXPECT_EQ(builds[0].point.x, site->position.x);
-  EXPECT_EQ(builds[0].point.z, site->position.z);
+  // The farther one is as far from the ore as the drill is wide. Who points beyond means the bare ground.
+  for (const f32 beside : {20.0f, 70.0f, 130.0f}) {
+    activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
+    run.point_at(ore + FramePoint{beside, 0}, "beside the ore");
+    run.tap(PadButton::r2);
+    const Queue builds = run.builds_of(run.commander, run.type_of("ARMMEX"));
+    ASSERT_EQ(builds.size(), 1u);
+    EXPECT_EQ(builds[0].point.x == site->position.x && builds[0].point.z == site->position.z, beside < 100) << beside;
+  }
+}
+
+TEST_F(PluggedDeck, ShortPushesOfTheStickTakeADrillAwayFromAnOre) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  const FramePoint ore = hold_drill_over_the_only_ore();
+  pad_access::place_pointer(run.runtime, ore);
+  run.push_stick(Side::right, {0.45f, 0});
+  run.step(16, 3);
+  EXPECT_GT(run.pointer().x, ore.x + 30);
 }
 
 TEST_F(PluggedDeck, AStickThatIsHeldOnAnotherPadLetsTheMapStandStillOnceTheButtonsOfThisOneArePressed) {
@@ -435,12 +454,50 @@ TEST_F(PluggedDeck, ThePagesOfBuildingsGoRoundAmongThemselves) {
   }
 }
 
+TEST_F(PluggedDeck, PagesWithNothingToBuildAreLeftOut) {
+  World& world = run.match().world;
+  open_match_build_page(run.runtime, 2);
+  for (const u16 gadget : build_page_gadgets(run.runtime)) {  // as a mission leaves them out
+    world.unit_defs[run.type_of(hud_gadgets(run.runtime)[gadget].common.name)].unit_name[0] = '\0';
+  }
+  run.hold(PadButton::l1);
+  constexpr std::size_t east = 2;
+  for (const i32 page : {1, 3, 1}) {
+    EXPECT_EQ(hud_page(run.runtime).build_page, page);
+    EXPECT_EQ(run.hud().build_ring.slots[east].words, page == 1 ? "2/2" : "1/2");
+    touch_dispatch_access::turn_build_ring_page(run.runtime, true);
+    run.step();
+  }
+}
+
+TEST_F(PluggedDeck, TheViewStaysWhereTheChosenUnitIsSeen) {
+  constexpr u8 builders = 2, commander = 6;
+  for (const u8 chosen : {builders, commander}) {
+    center_camera_on_unit(run.runtime, run.commander);
+    const MapPoint middle = view_camera(run.runtime);
+    set_camera(run.runtime, {middle.x + 60, middle.y + 40});
+    const MapPoint seen_from = view_camera(run.runtime);
+    ASSERT_NE(seen_from, middle);
+    touch_dispatch_access::select_item(run.runtime, chosen);
+    run.step();
+    EXPECT_EQ(view_camera(run.runtime), seen_from);
+
+    const MapSize visible = visible_map_size(run.runtime);
+    set_camera(run.runtime, {middle.x, middle.y + visible.height});
+    if (view_camera(run.runtime).y < middle.y + visible.height)
+      set_camera(run.runtime, {middle.x, middle.y - visible.height});
+    touch_dispatch_access::select_item(run.runtime, chosen);
+    run.step();
+    EXPECT_EQ(view_camera(run.runtime), middle) << "he was out of sight";
+  }
+}
+
 TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
   const u16 others = place_finished_structure(run.runtime, run.type_of("FXAVEHW"), run.lab)->index;
   constexpr u8 factories = 3;
   const auto chosen = [&] {
     touch_dispatch_access::select_item(run.runtime, factories);
-    EXPECT_GT(primary_unit_build_pages(run.runtime), 0);
+    EXPECT_FALSE(primary_unit_build_pages(run.runtime).empty());
     return selected_local_ids(run.runtime);
   };
   const std::vector<u16> first = chosen(), second = chosen();

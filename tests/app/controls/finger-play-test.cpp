@@ -125,6 +125,20 @@ TEST_P(Fingers, PullTheRowsOfAListAlongAndChooseNone) {
   }
 }
 
+TEST_P(Fingers, PressNoButtonThatTheySwipeOverButOneThatTheyTrembleOn) {
+  TouchRun run{runtime};
+  run.step(16, 3);
+  load(runtime, Screen::single_player);
+  const touch_hud::Point button = middle_of(frontend_view(runtime).resources.layout, "Skirmish");
+  FramePoint at = frame_point({panel_origin(runtime).x + button.x, panel_origin(runtime).y + button.y});
+  point_out_of_phone_menu(runtime, at.x, at.y);
+  for (const auto& [way, opened] :
+       {std::pair{40, Screen::single_player}, {-40, Screen::single_player}, {12, Screen::skirmish}}) {
+    run.drag(at, {at.x + static_cast<f32>(way), at.y});
+    EXPECT_EQ(runtime.state.screen, opened) << way;
+  }
+}
+
 TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
   TouchRun run{runtime};
   run.step(16, 3);
@@ -265,14 +279,22 @@ TEST_P(FingersInAMatch, OpenAndCloseTheMenu) {
   if (run.phone) run.impose_safe_area();
   for (const bool wanted : {true, false, true}) {
     run.tap(Control::menu, "MENU");
-    if (run.phone && wanted) run.tap(Control::menu_item, "the game's menu", 0);
+    if (run.phone && wanted) {
+      const FramePoint item = run.control_point(Control::menu_item, "the game's menu", 0);
+      run.drag({item.x - 20, item.y}, {item.x + 20, item.y});
+      EXPECT_FALSE(match_menu_shown(runtime)) << "a swipe over the item";
+      run.tap(item);
+    }
     ASSERT_EQ(match_menu_shown(runtime), wanted);
   }
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   EXPECT_GE(dialog.root().common.xpos * match_dialog_scale(runtime), runtime.layout.insets.left);
-  const touch_hud::Point at = middle_of(dialog.resources.layout, "OK");
-  run.tap(frame_point({dialog.root().common.xpos + at.x, dialog.root().common.ypos + at.y}) *
-          static_cast<f32>(match_dialog_scale(runtime)));
+  const touch_hud::Point ok = middle_of(dialog.resources.layout, "OK");
+  const FramePoint at = frame_point({dialog.root().common.xpos + ok.x, dialog.root().common.ypos + ok.y}) *
+                        static_cast<f32>(match_dialog_scale(runtime));
+  run.drag({at.x - 14, at.y}, {at.x + 14, at.y});
+  EXPECT_TRUE(match_menu_shown(runtime)) << "a swipe over the button";
+  run.tap(at);
   EXPECT_FALSE(match_menu_shown(runtime));
 }
 

@@ -5,12 +5,16 @@
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/program/frame.h"
+#include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/touch/touch-run.h"
+#include "sim/match-runtime/contest.h"
+#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/gadgets/gadget-state.h"
@@ -102,4 +106,31 @@ TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {
     }
   }
   EXPECT_GT(far, 100u);
+}
+
+TEST(PhoneDialogs, TheEndOfABattleSaysInFullWhyItEnded) {
+  for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
+    SCOPED_TRACE(width);
+    WindowedGame game{width, height};
+    Runtime& runtime = *game.runtime;
+    controls_check::TouchRun run{runtime};
+    run.start_skirmish();
+    runtime.options.visuals_dir = std::filesystem::temp_directory_path();
+    runtime.match->contest->outcome = 1;
+    EndgameState& endgame = runtime.endgame.make();
+    endgame.pinned_clock = 1000;
+    for (i32 i = 0; i < 400 && endgame.step != EndgameStep::panel; ++i) ++*endgame.pinned_clock, idle_tick(runtime);
+    ASSERT_TRUE(end_presentation_shown(runtime));
+    for (const EndgameStep step : {EndgameStep::panel, EndgameStep::glamour}) {
+      endgame.step = step;
+      const auto pieces = phone_menu_pieces(runtime);
+      EXPECT_TRUE(std::ranges::any_of(pieces, [&](const auto& piece) {
+        const auto& [source, window] = piece;  // the line stands at 70, 52
+        return source.x <= 70 && source.y <= 52 && source.x + source.width >= 390 && source.y + source.height >= 68 &&
+               window.x + window.width <= width && window.height * 10 >= source.height * 9;
+      })) << static_cast<i32>(step);
+    }
+    runtime.options.visuals_dir.clear();
+    EXPECT_TRUE(phone_menu_pieces(runtime).empty()) << "the campaign's own picture has no parts";
+  }
 }

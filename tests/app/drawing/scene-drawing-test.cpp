@@ -86,6 +86,25 @@ TEST(SceneDrawing, AWreckIsSeenUnderWater) {
   EXPECT_FALSE(view.picture() == bare);
 }
 
+TEST(SceneDrawing, AUnitIsNotHiddenByTheWreckItStandsIn) {
+  ViewOfCommander view{1};
+  World& world = *view.runtime->match->state.world;
+  const std::vector<u8> bare = view.picture();
+  const std::span kinds(world.feature_defs, world.feature_def_count);
+  const auto wreck = std::ranges::find_if(kinds, [](const FeatureDef& kind) {
+    return !(kind.flags & (feature_flag_sprite | feature_flag_blocking)) && kind.height >= 10;
+  });
+  ASSERT_NE(wreck, kinds.end());
+  const i32 column = view.place.x / one / 16, row = view.place.z / one / 16;
+  world.plots[row * world.width_cells + column].feature = static_cast<u16>(wreck - kinds.begin());
+  const std::vector<u8> over_wreck = view.picture();
+  EXPECT_FALSE(over_wreck == bare);
+  for (std::size_t i = 0; i + 2 < bare.size(); i += 3) {
+    const bool armour = bare[i + 2] > 200 && bare[i] < 120;
+    ASSERT_TRUE(!armour || std::equal(&bare[i], &bare[i + 3], &over_wreck[i]));
+  }
+}
+
 // The wall stands in the schema of a map with a dot in its name, and has no key that says what it is.
 TEST(SceneDrawing, WallsAreNotRememberedUnderTheFog) {
   ViewOfCommander view{1, "inlet v1.2"};

@@ -13,6 +13,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
+#include "checks/hud/finished-structure.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -191,6 +192,36 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
 
   view().key_state = 0;
   EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
+}
+
+TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdle) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  const u16 building = arm_building();
+  ASSERT_NE(building, 0);
+  const u16 trooper = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, "ARMPW");
+  const auto* const standing = spawn_finished_unit(*runtime, trooper, unit().x + (90 << 16), unit().z + (60 << 16));
+  ASSERT_TRUE(standing);
+  const u16 fighter = standing->index;
+  const auto site = [&] {
+    const MapPoint at = on_canvas(world().units[fighter]);
+    return *build_site_shown(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
+  };
+  const FixedVec3 there{unit().x, unit().y, unit().z};
+  issue_or_cancel_order(*runtime->match, fighter, data::mission_types::patrol, false, 0, &there, 0, 0);
+  EXPECT_FALSE(site().buildable);
+  EXPECT_EQ(told_obstacle(*runtime, site()), "Your units stand here") << "he has something to do";
+  stop_orders(*runtime->match, fighter);
+
+  const PendingBuildSite wanted = site();
+  EXPECT_TRUE(wanted.buildable);
+  click(on_canvas(world().units[fighter]), SDL_BUTTON_LEFT);
+  const auto begun = [&] {
+    return std::any_of(world().units, world().units + world().unit_count, [&](const Unit& one) {
+      return one.type_index == building && one.x == wanted.position.x && one.z == wanted.position.z;
+    });
+  };
+  for (int second = 0; second < 60 && !begun(); ++second) ticks(30);
+  EXPECT_TRUE(begun());
 }
 
 TEST_F(BuildTool, LaysLinesWhileAKeyIsHeld) {

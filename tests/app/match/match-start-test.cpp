@@ -16,7 +16,9 @@
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
+#include "app/screens/settings/settings-state.h"
 #include "checks/headless/headless-match.h"
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
@@ -97,14 +99,37 @@ TEST_F(MatchStart, TheSameSeedGivesTheSameMatch) {
   EXPECT_EQ(digest_after(*runtime, 200), first);
 }
 
-TEST_F(MatchStart, AnUnusualSpeedIsTold) {
+TEST_F(MatchStart, ASpeedLastsForItsMatchAndThatOfTheOptionsIsTold) {
+  const auto told = testing::Contains(testing::HasSubstr("Game Speed"));
   start_benchmark_skirmish(*runtime);
-  EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(testing::HasSubstr("Game Speed"))));
   set_game_speed(*runtime, 14);
-  leave_match(*runtime);
-  start_skirmish(*runtime, run_unit_limit(*runtime));
-  enter_match_view(*runtime);
-  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(testing::HasSubstr("Game Speed  +4")));
+  for (const u16 chosen : {10, 12}) {
+    leave_match(*runtime);
+    frontend_session(*runtime).preferences.game_speed = chosen;
+    start_skirmish(*runtime, run_unit_limit(*runtime));
+    enter_match_view(*runtime);
+    EXPECT_EQ(world().game_speed, chosen);
+    EXPECT_EQ(testing::Value(match_message_lines(*runtime), told), chosen != 10);
+  }
+  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(testing::HasSubstr("Game Speed  +2")));
+}
+
+TEST_F(MatchStart, OptionsKeptInAMatchChangeTheNextOnesSpeedOnlyWhereThePlayerDid) {
+  start_benchmark_skirmish(*runtime);
+  set_game_speed(*runtime, 14);
+  const auto& kept = frontend_session(*runtime).preferences.game_speed;
+  take_live_settings(*runtime);
+  const auto before = engine_settings(*runtime);
+  EXPECT_EQ(before.game_options.game_speed, 14);
+  auto after = before;
+  after.game_options.scroll_speed = 45;
+  for (const i32 speed : {14, 12}) {
+    after.game_options.game_speed = speed;
+    apply_engine_settings(*runtime, after);
+    save_engine_settings(*runtime, before, after);
+    EXPECT_EQ(world().game_speed, speed);
+    EXPECT_EQ(kept, speed == 14 ? 10 : 12);
+  }
 }
 
 TEST_F(MatchStart, TheClockTicksThirtyTimesASecond) {

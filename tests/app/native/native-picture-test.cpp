@@ -8,10 +8,12 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/settings/apply-settings.h"
 #include "control/documents.h"
 #include "native-match.h"
 #include "support/command.h"
 #include "support/programs/started-program.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/hud/health-bars.h"
 #include "view/world-view.h"
 
@@ -125,6 +127,16 @@ TEST_F(NativeMatch, SettingsChooseMaterialsAndAir) {
     EXPECT_EQ(says("layered_terrain"), c.physical) << c.air;
     EXPECT_EQ(says("atmosphere"), c.atmosphere) << c.air;
     EXPECT_EQ(state().scene.terrain_texture != nullptr, !c.physical) << c.air;
+  }
+}
+
+TEST_F(NativeMatch, ThePlayerMayLeaveItForTheFlatViewAndComeBack) {
+  auto settings = engine_settings(*runtime);
+  for (const bool in_3d : {true, false, true}) {
+    settings.battlefield_in_3d = in_3d;
+    apply_engine_settings(*runtime, settings);
+    draw();
+    EXPECT_EQ(frame_painter(*runtime) == FramePainter::native_view, in_3d);
   }
 }
 

@@ -35,6 +35,7 @@
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
+#include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/screens/screen-registry.h"
 
 using namespace zq;
@@ -77,7 +78,25 @@ struct SavedGames : testing::Test, QuietProgram {
     event.text.text = letters;
     dispatch_event(*runtime, event, running);
   }
-  std::size_t saved() { return find_saved_games(*runtime).size(); }
+  void choose(i32 row) {  // of the list
+    draw();
+    auto& panel = ui::frontend_dialogs::dialog_top()->live->panel;
+    ui::gui_input::set_list_selection(panel, "GAMES", row);
+    ui::gui_layout::find_gadget_record(panel.owner->records, "GAMES")->list.on_select(panel, row);
+  }
+  void double_click_row(i32 row) {
+    const Rect32 list = panel_gadget_rect(*runtime, "GAMES");
+    auto& records = ui::frontend_dialogs::dialog_top()->live->panel.owner->records;
+    const i32 height = ui::gui_layout::find_gadget_record(records, "GAMES")->list.item_height;
+    const MapPoint at{list.left + 10, list.top + 6 + row * height};
+    click_check_point(*runtime, at);
+    send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 2);
+    send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 2);
+  }
+  std::size_t saved() {
+    await_saving(runtime->save_load.get());
+    return ui::frontend::savegame_build_list(save_roots(*runtime)).size();
+  }
 };
 
 struct SavedGamesOfTheFjord : SavedGames {
@@ -93,8 +112,12 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   const u64 world = match_world_digest(*runtime);
   show_match_pause_menu(*runtime);
   press("SAVEGAME");
+  draw();
+  EXPECT_EQ(text("GAMENAME"), "The Quiet Mill, 0 min");
+  while (!text("GAMENAME").empty()) press_check_key(*runtime, SDLK_BACKSPACE);
   press("LOAD");
-  EXPECT_EQ(saved(), 0u) << "without a name";
+  press("OK");  // of the message that it needs a name
+  EXPECT_EQ(saved(), 0u);
   type("Hill 5");
   press("LOAD");
   EXPECT_EQ(saved(), 1u) << runtime->state.status_text;
@@ -167,6 +190,7 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   EXPECT_EQ(next, 1u);
   open_save_dialog(*runtime);
   draw();
+  EXPECT_EQ(text("GAMENAME"), "The Quiet Mill");
   type("half way");
   press("LOAD");
   EXPECT_THAT(runtime->state.status_text, HasSubstr("Saved half way"));
@@ -201,11 +225,14 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   EXPECT_EQ(text("TIME"), "00:00:00");
   EXPECT_EQ(text("CAMPAIGN"), "Coalition Campaign");
   press("DELETE");
+  EXPECT_EQ(saved(), 2u) << "the new one can't be deleted";
+  choose(1);
+  press("DELETE");
   EXPECT_EQ(saved(), 1u);
   EXPECT_EQ(text("GAMENAME"), "first");
   press("DELETE");
   EXPECT_EQ(saved(), 0u);
-  EXPECT_EQ(text("GAMETYPE"), "");
+  EXPECT_EQ(text("GAMENAME"), "First Light, 0 min");
 }
 
 TEST_F(SavedGames, AreNotDeletedUnseen) {
@@ -213,7 +240,7 @@ TEST_F(SavedGames, AreNotDeletedUnseen) {
   const auto saves = save_roots(*runtime).saves;
   for (int i = 0; i < 20; ++i) ASSERT_TRUE(save_match_game(*runtime, saves / (std::to_string(i) + ".SAV"), "one", 1));
   open_save_dialog(*runtime);
-  draw();
+  choose(1);
   auto* games =
       ui::gui_layout::find_gadget_record(ui::frontend_dialogs::dialog_top()->live->panel.owner->records, "GAMES");
   ASSERT_GT(games->list.last_top, 0);
@@ -231,6 +258,7 @@ TEST_F(SavedGames, DeletingOneWithADotInItsNameSparesTheOthers) {
   last_write_time(saves / "hill.SAV", std::filesystem::last_write_time(saves / "hill.SAV") - std::chrono::hours{1});
   ASSERT_TRUE(save_match_game(*runtime, saves / "hill.2.SAV", "hill.2.late", 1));
   open_save_dialog(*runtime);
+  choose(1);
   press("DELETE");
   EXPECT_TRUE(exists(saves / "hill.SAV"));
   EXPECT_FALSE(exists(saves / "hill.2.SAV"));
@@ -265,11 +293,10 @@ TEST_F(SavedGames, ANewNameNeverReplacesAnotherGame) {
   }
 }
 
-TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewNameAndComesBackToIt) {
+TEST_F(SavedGames, ANewNameIsOfferedAndWhoPlaysWithAPadComesBackToIt) {
   start(0);
   show_match_pause_menu(*runtime);
-  pad_state(*runtime).forced_used = true;
-  for (const char* name : {"Game 1", "Game 2"}) {
+  for (const char* name : {"First Light, 0 min", "First Light, 0 min (2)"}) {
     open_save_dialog(*runtime);
     draw();
     EXPECT_EQ(text("GAMENAME"), name);
@@ -278,16 +305,17 @@ TEST_F(SavedGames, WhoPlaysWithAPadIsOfferedANewNameAndComesBackToIt) {
   }
   EXPECT_EQ(find_saved_games(*runtime).size(), 2u);
 
+  pad_state(*runtime).forced_used = true;
   open_save_dialog(*runtime);
   draw();
   const auto go = [&](std::initializer_list<SDL_Keycode> keys) {
     for (const SDL_Keycode key : keys) press_check_key(*runtime, key);
     return text("GAMENAME");
   };
-  EXPECT_EQ(go({SDLK_UP, SDLK_UP}), "Game 3") << "in the list, on the row for a new game";
-  EXPECT_EQ(go({SDLK_DOWN}), "Game 2");
-  EXPECT_EQ(go({SDLK_UP}), "Game 3");
-  EXPECT_EQ(go({SDLK_DOWN, SDLK_DOWN}), "Game 1");
+  EXPECT_EQ(go({SDLK_UP, SDLK_UP}), "First Light, 0 min (3)") << "in the list, on the row for a new game";
+  EXPECT_EQ(go({SDLK_DOWN}), "First Light, 0 min (2)");
+  EXPECT_EQ(go({SDLK_UP}), "First Light, 0 min (3)");
+  EXPECT_EQ(go({SDLK_DOWN, SDLK_DOWN}), "First Light, 0 min");
   press_check_key(*runtime, SDLK_RETURN);
   EXPECT_EQ(ui::frontend_dialogs::dialog_kind(), ui::frontend_dialogs::DialogKind::question) << "an older game";
   press_check_key(*runtime, SDLK_RETURN);
@@ -346,6 +374,7 @@ TEST_F(SavedGames, ADoubleClickDeletesOneGame) {
   }
   show_match_pause_menu(*runtime);
   open_save_dialog(*runtime);
+  choose(1);
   const Rect32 button = panel_gadget_rect(*runtime, "DELETE");
   const MapPoint at{button.left + 5, button.top + 5};
   click_check_point(*runtime, at);
@@ -367,11 +396,7 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   const auto written = last_write_time(saves / "one.SAV");
   show_match_pause_menu(*runtime);
   open_save_dialog(*runtime);
-  const Rect32 list = panel_gadget_rect(*runtime, "GAMES");
-  const MapPoint first_row{list.left + 10, list.top + 6};
-  click_check_point(*runtime, first_row);
-  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, first_row, SDL_BUTTON_LEFT, 2);
-  send_check_pointer(*runtime, SDL_EVENT_MOUSE_BUTTON_UP, first_row, SDL_BUTTON_LEFT, 2);
+  double_click_row(1);
   EXPECT_EQ(text("GAMENAME"), "two");
   for (const char* letter : {" ", "d", "d", "s", "l", "c", "x"}) {
     press_check_key(*runtime, static_cast<u32>(*letter));
@@ -391,16 +416,28 @@ TEST_F(SavedGames, NoKeyAndNoClickOnTheListTouchesASavedGame) {
   EXPECT_EQ(saved(), 3u);
 }
 
+TEST_F(SavedGames, ADoubleClickLoadsOne) {
+  start(0);
+  ASSERT_TRUE(save_match_game(*runtime, save_roots(*runtime).saves / "one.SAV", "one", 1));
+  const u64 world = match_world_digest(*runtime);
+  for (int i = 0; i < 30; ++i) step_match_simulation(*runtime);
+  show_match_pause_menu(*runtime);
+  open_load_dialog(*runtime);
+  double_click_row(0);
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
+  EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
 TEST_F(SavedGames, ASaveThatEndsWhileTheMatchGoesOnIsTold) {
   start(0);
   std::promise<std::string> disk;
   SaveLoadState& state = runtime->save_load.make();
   state.writing = disk.get_future();
   state.saved_message = "far is saved";
-  tell_end_of_save(*runtime);
+  tend_saving(*runtime);
   EXPECT_THAT(match_message_lines(*runtime), testing::Not(testing::Contains(HasSubstr("far is saved"))));
   disk.set_value("");
-  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
+  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
   EXPECT_THAT(match_message_lines(*runtime), testing::Contains(HasSubstr("far is saved")).Times(1));
 }
 
@@ -408,10 +445,10 @@ TEST_F(SavedGames, ASaveThatFailsWhileTheMatchGoesOnIsToldOnce) {
   start(0);
   std::promise<std::string> disk;
   runtime->save_load.make().writing = disk.get_future();
-  tell_end_of_save(*runtime);
+  tend_saving(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
   disk.set_value("Could not write far.SAV: No space left on device");
-  for (int frame = 0; frame < 3; ++frame) tell_end_of_save(*runtime);
+  for (int frame = 0; frame < 3; ++frame) tend_saving(*runtime);
   EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
   EXPECT_THAT(runtime->state.status_text, HasSubstr("No space left"));
 }

@@ -219,6 +219,30 @@ TEST(TouchLayout, NorDoTheDrawersPicturesHideWhatTheyAre) {
   });
 }
 
+TEST(TouchLayout, LargerControlsMakeLargerPicturesAndKeepStopAtHand) {
+  for (const Point size : {Point{844, 390}, {667, 375}, {390, 844}}) {
+    i32 usual = 0;
+    for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
+      SCOPED_TRACE(testing::Message() << size.x << "x" << size.y << " by " << scale);
+      const Viewport view{.width = size.x, .height = size.y, .scale = scale, .phone = true};
+      EXPECT_GE(rail_capacity(view), 6) << "the fifth order is Stop, and More comes last";
+      HudState hud = busy_hud(view);
+      hud.sheet = Sheet::drawer;
+      hud.drawer_items = 6;
+      hud.drawer_offers.resize(6);
+      const Frame frame = lay_out(view, hud);
+      ASSERT_EQ(frame.drawer_cells.count, 6);
+      EXPECT_TRUE(frame.offers_named);
+      const i32 picture = frame.drawer_cells.rects[0].width;
+      if (scale == 1) {
+        usual = picture;
+      } else {
+        EXPECT_GT(picture, usual);
+      }
+    }
+  }
+}
+
 TEST(TouchLayout, ARingAskedForInACornerMovesInAndKeepsItsPoint) {
   on_every_screen([](const Viewport& view) {
     for (const Point corner : {Point{0, 0}, Point{view.width - 1, view.height - 1}}) {

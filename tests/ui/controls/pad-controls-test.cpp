@@ -176,3 +176,19 @@ TEST(PadPointerModel, AStickSettlesOnALoneUnitButNotInACrowd) {
   EXPECT_EQ(rest({{110, 105}, {114, 105}}, true), (Vec2{100, 100}));
   EXPECT_EQ(rest({{110, 105}}, false), (Vec2{100, 100}));
 }
+
+TEST(PadPointerModel, ShortPushesOfAStickLeadFromOneUnitToTheNext) {
+  const std::vector<Vec2> row{{100, 100}, {132, 100}, {164, 100}};
+  StickCursor cursor;
+  cursor.configure({.magnetism = true}, 1);
+  Vec2 at = row[0];
+  u64 frame = 0;
+  const auto push = [&](f32 depth, u64 frames) {
+    while (frames-- > 0) at = at + cursor.advance({depth, 0}, at, row, frame++ * 16 * ms).delta;
+  };
+  for (i32 pushes = 0; pushes < 8 && at != row[1]; ++pushes) {
+    push(0.45f, 9);
+    push(0, 10);
+  }
+  EXPECT_EQ(at, row[1]);
+}

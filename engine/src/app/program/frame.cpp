@@ -93,7 +93,7 @@ void idle_tick(Runtime& runtime) {
   tell_found_install(runtime);
   tell_incomplete_mod(runtime);
   tell_mod_installs(runtime);
-  tell_end_of_save(runtime);
+  tend_saving(runtime);
 
   render(runtime);
   state.tick_alpha = 1.0f;

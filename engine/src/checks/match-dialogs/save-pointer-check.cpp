@@ -77,7 +77,7 @@ class SavePointer : DialogDriver {
 
   void commit() {
     const auto saved = [&] {
-      await_saving(runtime);
+      await_saving(runtime.save_load.get());
       return ui::frontend::savegame_build_list(save_roots(runtime));
     };
     open();

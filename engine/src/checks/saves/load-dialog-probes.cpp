@@ -122,7 +122,7 @@ void find_nothing_to_load(DialogDriver& driver, const LoadDialogPlace& place) {
 }  // namespace
 
 std::vector<SavedGame> listed_games(Runtime& runtime) {
-  await_saving(runtime);
+  await_saving(runtime.save_load.get());
   return ui::frontend::savegame_build_list(save_roots(runtime));
 }
 

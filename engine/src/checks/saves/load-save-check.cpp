@@ -137,6 +137,7 @@ void check_without_saving(DialogDriver& driver) {
   const auto unwritten = [&] { return listed_games(driver.runtime).size() == games; };
   const auto still_open = [&] { return save_dialog_open(driver.runtime) && unwritten(); };
   open_pause_dialog(driver, "SAVEGAME");
+  click_games_row(driver, 1);  // below the one for a new game, which can't be deleted
   type_name(driver, "LSPRESS");
   driver.activate({"GAMENAME"});
   driver.require(still_open(), "a click on the save dialog's name field saved or closed it");
@@ -167,6 +168,7 @@ void save_as(DialogDriver& driver, const std::string& name, bool by_key) {
 
 void check_previews(DialogDriver& driver) {
   Paused paused = open_pause_dialog(driver, "SAVEGAME");
+  click_games_row(driver, 1);
   driver.keep_picture("native-loadsave-save-preview");
   check_saved_preview(driver, listed_game(driver, 0), "the save dialog");
   const Area save = check_paused_backdrop(driver, paused, "save");

@@ -27,8 +27,7 @@ class PlacementCheck {
     expect(run_.nothing_armed() && !placement().active, otherwise);
   }
   void cancel() {
-    const bool below = run_.frame().find(Control::cancel_placement);  // else at the end of the banner
-    run_.tap(below ? Control::cancel_placement : Control::cancel_order, "the cross (CANCEL)");
+    run_.tap(Control::cancel_order, "the cross (CANCEL)");
     expect_ended("the cross did not end the placement");
   }
 

@@ -11,7 +11,7 @@ struct CampaignFile;
 
 namespace zq::ui::campaign {
 
-// The mission's own, or else the first of its side. None for a match that is no mission.
+// The mission's own, or else one of its planet, or the first of its side. None for a match that is no mission.
 std::optional<frontend_renderer::PresentationAsset> briefing_picture(const data::campaign::CampaignFile& mission);
 
 }  // namespace zq::ui::campaign

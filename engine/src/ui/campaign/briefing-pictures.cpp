@@ -139,6 +139,12 @@ bool made_for(const Campaign& campaign, const CampaignFile& mission) {
          path_is(mission, CampaignPath::briefing, file_name(campaign.briefing, index + 1, title));
 }
 
+PresentationAsset picture_of(const Campaign& campaign, i32 mission) {
+  if (mission == 0) return campaign.core ? PresentationAsset::briefing_core_01 : PresentationAsset::briefing_arm_01;
+  const auto second = campaign.core ? PresentationAsset::briefing_core_02 : PresentationAsset::briefing_arm_02;
+  return static_cast<PresentationAsset>(static_cast<i32>(second) + mission - 1);
+}
+
 }  // namespace
 
 std::optional<PresentationAsset> presentation_briefing_asset(const CampaignFile& mission) {
@@ -146,9 +152,19 @@ std::optional<PresentationAsset> presentation_briefing_asset(const CampaignFile&
   if (mission.kind != data::campaign::SessionKind::campaign || index < 0 || index >= missions) return std::nullopt;
   const auto campaign = std::ranges::find_if(campaigns, [&](const Campaign& one) { return made_for(one, mission); });
   if (campaign == std::end(campaigns)) return std::nullopt;
-  if (index == 0) return campaign->core ? PresentationAsset::briefing_core_01 : PresentationAsset::briefing_arm_01;
-  const auto second = campaign->core ? PresentationAsset::briefing_core_02 : PresentationAsset::briefing_arm_02;
-  return static_cast<PresentationAsset>(static_cast<i32>(second) + index - 1);
+  return picture_of(*campaign, index);
+}
+
+std::optional<PresentationAsset> picture_of_planet(std::string_view planet, bool core) {
+  for (const bool side : {core, !core}) {
+    for (const Campaign& campaign : campaigns) {
+      if (campaign.core != side) continue;
+      for (i32 mission = 0; mission < missions; ++mission) {
+        if (same_letters(planet, planet_of(campaign, mission))) return picture_of(campaign, mission);
+      }
+    }
+  }
+  return std::nullopt;
 }
 
 bool is_core_picture(PresentationAsset asset) {

@@ -117,9 +117,10 @@ void settle_pages(BriefingPager& pager) {
   std::size_t next = page;  // where the next page begins
   for (; page > few && next < lines.size(); next += page) {
     if (empty(next - 2) && !empty(next - 1) && !empty(next)) lines.insert(at(next - 1), BriefingLine{});
+    const bool torn = !empty(next - 1) && !empty(next);  // is a paragraph
     while (next < lines.size() && empty(next)) lines.erase(at(next));
     if (next >= lines.size() || lines.size() - next >= few) continue;
-    const std::size_t earliest = next - page + few;
+    const std::size_t earliest = next - (torn ? page - few : page / 2);  // only a short one joins whole ones
     std::size_t paragraph = next - 1;
     while (paragraph >= earliest && !(empty(paragraph - 1) && !empty(paragraph))) --paragraph;
     if (paragraph >= earliest) lines.insert(at(paragraph), next - paragraph, BriefingLine{});

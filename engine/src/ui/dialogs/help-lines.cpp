@@ -29,7 +29,7 @@ const HelpLine built_in[] = {{"Left click", "Select a unit, or order the selecte
                              {"{r}", "Repair a unit or help to build it"},
                              {"{e}", "Reclaim wrecks, trees and rocks"},
                              {"{c}", "Capture an enemy"},
-                             {"{d}", "The commander's D-gun"},
+                             {"{d}", "The commander's great gun (D-gun)"},
                              {"{s}", "Stop the selected units"},
                              {"Esc", "Put a command away; open or leave the menu"},
 

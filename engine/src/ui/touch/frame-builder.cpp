@@ -55,25 +55,7 @@ void FrameBuilder::add_banner(const Rect& rect) {
   add(Control::cancel_order, {right(rect) - pt(44), rect.y, pt(44), rect.height}, Anchor::banner);
 }
 
-void FrameBuilder::add_placement(i32 x0, i32 x1, i32 x_max, i32 y_bottom) {
-  if (!hud.placement.active) return;
-  Rect button{view.centred(x0, x1, pt(140)), y_bottom - pt(48), pt(140), pt(48)};
-  for (int attempt = 0; attempt < 4; ++attempt) {
-    const Rect in_the_way = bounds_of_overlapping(button);
-    if (empty(in_the_way)) break;
-    const Rect beside{right(in_the_way) + pt(12), button.y, button.width, button.height};
-    if (right(beside) <= x_max && empty(bounds_of_overlapping(beside))) {
-      button = beside;
-    } else {
-      button.y = in_the_way.y - pt(8) - button.height;
-    }
-  }
-  frame.placement = button;
-  add(Control::cancel_placement, button, Anchor::placement);
-}
-
 void FrameBuilder::set_overlay(i32 x0, i32 y0, i32 x1, i32 y1) {
-  if (!empty(frame.placement)) y1 = std::min(y1, frame.placement.y - pt(8));
   frame.overlay = {x0, y0, std::max(0, x1 - x0), std::max(0, y1 - y0)};
 }
 

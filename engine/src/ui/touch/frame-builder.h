@@ -8,7 +8,7 @@
 namespace zq::ui::touch_hud {
 
 // How a control fares when the frame is mirrored, and when a sheet or a ring opens over it.
-enum class Anchor : u8 { free, fixed, banner, placement, sheet, ring };
+enum class Anchor : u8 { free, fixed, banner, sheet, ring };
 
 // All is placed for a right-handed player.
 struct FrameBuilder {
@@ -26,8 +26,7 @@ struct FrameBuilder {
   // A chip for each group that has units, as many as fit from `row.x` in `row.width`. Answers where the next would be.
   i32 add_group_chips(const Rect& row, f32 chip_points, f32 gap_points);
   void add_banner(const Rect& rect);
-  void add_placement(i32 x0, i32 x1, i32 x_max, i32 y_bottom);
-  void set_overlay(i32 x0, i32 y0, i32 x1, i32 y1);  // and above the placement's button
+  void set_overlay(i32 x0, i32 y0, i32 x1, i32 y1);
 
   // Of the open sheet, if that is a menu: its size, with as many columns as the height of the room asks for.
   Rect menu_panel(i32 width, i32 height) const;

@@ -37,15 +37,14 @@ void mirror(FrameBuilder& b) {
     Rect& rect = frame.controls[i].rect;
     if (b.anchors[i] == Anchor::free) rect = b.view.handed(rect);
     if (b.anchors[i] == Anchor::banner) rect.x += shift_of(frame.banner);
-    if (b.anchors[i] == Anchor::placement) rect.x += shift_of(frame.placement);
     if (b.anchors[i] == Anchor::sheet) rect.x += shift_of(frame.sheet);
   }
   for (Cells* cells : {&frame.drawer_cells, &frame.more_cells}) {
     for (std::size_t i = 0; i < cells->count; ++i) cells->rects[i].x += shift_of(frame.sheet);
   }
   if (!empty(frame.drawer_area)) frame.drawer_area.x += shift_of(frame.sheet);
-  for (Rect* rect : {&frame.minimap, &frame.top_bar, &frame.hint, &frame.banner, &frame.sheet, &frame.placement,
-                     &frame.inner, &frame.overlay}) {
+  for (Rect* rect :
+       {&frame.minimap, &frame.top_bar, &frame.hint, &frame.banner, &frame.sheet, &frame.inner, &frame.overlay}) {
     *rect = b.view.handed(*rect);
   }
 }

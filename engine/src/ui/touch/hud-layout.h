@@ -24,7 +24,7 @@ struct Frame {
   std::array<ControlRect, most_controls> controls{};  // later ones lie on top
   u8 count = 0;
   Rect minimap, top_bar;  // for the game's own
-  Rect hint, banner, tip, sheet, placement;
+  Rect hint, banner, tip, sheet;
   Rect drawer_area;
   Cells drawer_cells, more_cells;
   bool offers_named = false;  // there is room below the drawer's cells

@@ -27,10 +27,10 @@ void add_left_column(FrameBuilder& b, const PhoneGeometry& g) {
 }
 
 void add_rail(FrameBuilder& b, const PhoneGeometry& g) {
-  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count);
+  const i32 slots = std::min(rail_capacity(b.view), b.hud.rail_count), height = rail_button_height(b.view);
   for (i32 i = 0; i < slots; ++i) {
     b.add(i + 1 < slots ? Control::rail_order : Control::more,
-          {g.rail_x, g.rail_top + i * (b.pt(44) + b.pt(4)), b.pt(64), b.pt(44)}, Anchor::free, i);
+          {g.rail_x, g.rail_top + i * (height + b.pt(4)), b.pt(64), height}, Anchor::free, i);
   }
 }
 

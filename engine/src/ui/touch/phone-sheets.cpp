@@ -23,26 +23,33 @@ void add_grid(const FrameBuilder& b, Cells& cells, const Grid& grid, Point at) {
   }
 }
 
-// Pictures get smaller before they lose their names, and again before one is left out.
-Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
-  const i32 gap = b.pt(4), most = std::min<i32>(b.hud.drawer_items, most_cells);
-  const auto with_columns = [&](i32 columns, i32 below) {
-    const i32 cell = (width - (columns - 1) * gap) / columns;
-    if (b.hud.drawer_orders) return Grid{most, columns, cell, b.pt(44), below};
-    const i32 side = std::min(cell, b.pt(84));
-    return Grid{most, columns, side, side, below};
-  };
-  const i32 usual = std::max(3, (width + gap) / (b.pt(84) + gap)), most_named = std::max(usual, 4);
-  if (!b.hud.drawer_offers.empty()) {
-    for (i32 columns = usual; columns <= most_named; ++columns) {
-      const Grid named = with_columns(columns, b.pt(offer_height));
-      if (named.height(b) <= height) return named;
-    }
-  }
-  Grid grid = with_columns(usual, 0);
-  while (grid.height(b) > height && grid.columns < 6) grid = with_columns(grid.columns + 1, 0);
-  while (grid.height(b) > height && grid.count > 0) --grid.count;
+Grid order_grid(const FrameBuilder& b, i32 width, i32 height) {
+  const i32 gap = b.pt(4);
+  Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), 3, 0, b.pt(44)};
+  while (grid.height(b) > height && grid.columns < 6) ++grid.columns;
+  grid.width = (width - (grid.columns - 1) * gap) / grid.columns;
   return grid;
+}
+
+// The largest pictures with which all of them fit; of equal ones the lowest grid.
+Grid picture_grid(const FrameBuilder& b, i32 width, i32 height, i32 below) {
+  const i32 gap = b.pt(4);
+  Grid best;
+  for (i32 columns = 1; columns <= 6; ++columns) {
+    Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), columns, 0, 0, below};
+    const i32 rows = std::max(1, grid.rows());
+    grid.width = grid.cell_height =
+        std::min({b.pt(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
+    if (grid.width >= best.width) best = grid;
+  }
+  return best;
+}
+
+// Pictures get smaller before they lose their names.
+Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
+  if (b.hud.drawer_orders) return order_grid(b, width, height);
+  const Grid named = picture_grid(b, width, height, b.pt(offer_height));
+  return !b.hud.drawer_offers.empty() && named.width >= b.pt(60) ? named : picture_grid(b, width, height, 0);
 }
 
 void add_drawer_heading(FrameBuilder& b, const Rect& panel) {

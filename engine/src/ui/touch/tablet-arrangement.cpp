@@ -107,7 +107,6 @@ void arrange_tablet(FrameBuilder& b) {
   const i32 select_x = add_bottom_row(b, lines);
   add_banner(b, lines);
   const i32 x_max = lines.right_x - b.pt(8);
-  b.add_placement(lines.field.x, right(lines.field), x_max, lines.floor);
 
   const ControlRect* menu = b.frame.find(Control::menu);
   const i32 overlay_top = std::max({lines.field.y, bottom(menu->rect), bottom(b.frame.banner)});

@@ -48,6 +48,7 @@ struct UprightGeometry {
 UprightGeometry upright_geometry(const Viewport& view);
 
 u8 rail_capacity(const Viewport& view);
-Rect radial_area(const Viewport& view);  // where rings may lie
+i32 rail_button_height(const Viewport& view);  // of a phone that is held sideways
+Rect radial_area(const Viewport& view);        // where rings may lie
 
 }  // namespace zq::ui::touch_hud

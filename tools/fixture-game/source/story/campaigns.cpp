@@ -48,6 +48,9 @@ std::string text_of_lines(const std::vector<std::string>& lines) {
   return out;
 }
 
+constexpr const char* frame_by_finger =
+    "For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at once.";
+
 // Without the colours that briefings may have: the engine lets coloured words blink.
 std::string briefing(const Mission& mission, const Battlefield& field, const Words& words) {
   const bool arm = mission.side == "ARM";
@@ -55,6 +58,7 @@ std::string briefing(const Mission& mission, const Battlefield& field, const Wor
   std::vector<std::string> lines = {say(mission.stake), "", say("YOUR GOAL"),
                                     say(field.goal),    "", say("HOW TO GO ABOUT IT")};
   for (const std::string& step : field.steps) lines.insert(lines.end(), {say(step), ""});
+  if (mission.drill) lines.insert(lines.end(), {"{fingers}" + say(frame_by_finger), "{fingers}"});
   lines.insert(lines.end(),
                {say("THE LAND"), say(land_report(mission.planet)), "", say("YOUR COMMANDER"),
                 say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
@@ -63,8 +67,8 @@ std::string briefing(const Mission& mission, const Battlefield& field, const Wor
   return text_of_lines(lines);
 }
 
-// The steps fill the first page; what they mean for each kind of hand stands on the next. "{tank}" is the laser tank of
-// the player's side.
+// The steps fill the first page; what they mean for the player's kind of hands stands on the next, in lines that begin
+// with its mark. "{tank}" is the laser tank of the player's side.
 std::string lesson(const Battlefield& field, const Words& words, const std::string& tank) {
   const auto say = [&](const std::string& text) {
     constexpr std::string_view name = "{tank}";
@@ -74,9 +78,12 @@ std::string lesson(const Battlefield& field, const Words& words, const std::stri
   };
   std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
   for (const std::string& step : field.steps) lines.push_back(std::to_string(lines.size() - 3) + ". " + say(step));
-  static constexpr const char* headings[] = {"WITH A MOUSE", "WITH A GAMEPAD", "WITH FINGERS"};
-  for (std::size_t i = 0; i < std::size(headings); ++i)
-    lines.insert(lines.end(), {"", say(headings[i]), say(field.hands.at(i))});
+  static constexpr std::pair<const char*, const char*> kinds[] = {
+      {"{mouse}", "WITH A MOUSE"}, {"{gamepad}", "WITH A GAMEPAD"}, {"{fingers}", "WITH FINGERS"}};
+  for (std::size_t i = 0; i < std::size(kinds); ++i) {
+    const auto& [mark, heading] = kinds[i];
+    lines.insert(lines.end(), {mark, mark + say(heading), mark + say(field.hands.at(i))});
+  }
   return text_of_lines(lines);
 }
 

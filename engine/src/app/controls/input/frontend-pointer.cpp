@@ -81,7 +81,7 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
     } else if (campaigns && (name == "Campaign" || name == "Missions")) {
       choose_campaign_row(runtime, name, button);
     } else if (screen == Screen::load_game && name == "GAMES") {
-      choose_saved_game_row(runtime, button.y);
+      click_saved_game_row(runtime, button.y, button.clicks > 1 && button.button == SDL_BUTTON_LEFT);
     } else {
       click_selected_frontend_gadget(runtime);
     }

@@ -156,7 +156,7 @@ void point_with_stick(Runtime& runtime) {
                     hud_page(runtime).hovered || !battlefield_contains(runtime, at.x, at.y);
   const bool moved = state.stick_cursor.moving();
   move_stick_cursor(runtime, free ? std::span<const Vec2>{} : state.targets);
-  if (moved && !state.stick_cursor.moving()) settle_building(runtime);
+  if (moved && !state.stick_cursor.moving()) settle_building(runtime, false);
 }
 
 // Up and down zooms, a flick to a side turns the build page.

@@ -58,7 +58,7 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
     if (primary || touch::right_click_interface(runtime)) place_pointer(runtime, touch::fat_finger_point(runtime, at));
   } else if (primary) {
-    settle_building(runtime);
+    settle_building(runtime, true);
     const auto [x, y] = *pad_state(runtime).pointer;
     const auto site = build_site_under(runtime, x, y);
     if (!site || !site->buildable) play_haptic(runtime, Haptic::refused);
@@ -134,9 +134,12 @@ void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
   if (with_feel && step.ticks > 0) play_pad_feel(runtime, Feel::pointer_tick);
 }
 
-void settle_building(Runtime& runtime) {
+void settle_building(Runtime& runtime, bool pressed) {
   if (!placing_building(runtime) || !pad_settings(runtime).magnetism) return;
-  if (const auto deposit = touch::deposit_near(runtime, sync_pointer(runtime))) place_pointer(runtime, *deposit);
+  const FramePoint at = sync_pointer(runtime);
+  const auto deposit = touch::deposit_near(runtime, at);
+  if (deposit && (pressed || !pad_state(runtime).stick_cursor.left_behind(*deposit, at)))
+    place_pointer(runtime, *deposit);
 }
 
 void pointer_button(Runtime& runtime, bool primary, bool down) {

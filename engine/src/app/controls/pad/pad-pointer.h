@@ -11,7 +11,9 @@ inline constexpr u32 pad_input_id = 0x70AD;
 FramePoint sync_pointer(Runtime&);  // where it is; a real mouse may have moved it
 void place_pointer(Runtime&, FramePoint at);
 void apply_step(Runtime&, const PointerStep& step, bool with_feel);
-void settle_building(Runtime&);  // the one in the hand, on metal or a vent that is near
+// Moves the one in the hand onto metal or a vent that is near. Where a push of the stick has led away from, only a
+// press takes it back to.
+void settle_building(Runtime&, bool pressed);
 
 // Several buttons of a pad may hold one of the mouse: the first press and the last release count.
 void pointer_button(Runtime&, bool primary, bool down);

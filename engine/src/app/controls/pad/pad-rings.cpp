@@ -62,14 +62,15 @@ void take_ring(Runtime& runtime, Kind kind, PadButton opener) {
 
 // --- What the build ring holds ---
 
-// They tell where they lead: "2/3".
+// They tell where they lead: "2/3". Empty pages are left out and not counted.
 void add_page_turners(Runtime& runtime, BuildRingContent& content) {
   constexpr std::size_t west = 6, east = 2;
-  const i32 pages = primary_unit_build_pages(runtime);
+  const std::vector<i32> pages = primary_unit_build_pages(runtime);
   for (const auto& [place, kind] :
        {std::pair{west, BuildWedgeKind::page_previous}, {east, BuildWedgeKind::page_next}}) {
     const i32 page = touch::build_ring_page_beside(runtime, kind == BuildWedgeKind::page_next);
-    const std::string leads_to = page == 0 ? "ORDERS" : std::to_string(page) + "/" + std::to_string(pages);
+    const auto number = std::ranges::upper_bound(pages, page) - pages.begin();
+    const std::string leads_to = page == 0 ? "ORDERS" : std::to_string(number) + "/" + std::to_string(pages.size());
     content.slots[place] = {kind, -1, 0, true, leads_to};
   }
 }
@@ -89,7 +90,7 @@ BuildRingContent build_page_content(Runtime& runtime) {
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};
   }
-  if (primary_unit_build_pages(runtime) > 1) add_page_turners(runtime, content);
+  if (touch::build_ring_page_beside(runtime, true) != hud_page(runtime).build_page) add_page_turners(runtime, content);
   return content;
 }
 
@@ -246,8 +247,12 @@ void open_build_ring(Runtime& runtime, PadButton button) {
   hud.radial_open = false;
   touch::close_sheet(runtime, true);
   if (pointer_state(runtime).primary_unit == 0) return close_ring(runtime);
-  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime)) && hud_page(runtime).build_page < 1)
-    open_match_build_page(runtime, 1);
+  if (primary_unit_builds(runtime.match.get(), pointer_state(runtime))) {
+    const std::vector<i32> pages = primary_unit_build_pages(runtime);
+    const i32 shown = hud_page(runtime).build_page;
+    if (shown < 1 || !std::ranges::count(pages, shown))
+      open_match_build_page(runtime, pages.empty() ? 1 : pages.front());
+  }
   take_ring(runtime, Kind::build, button);
   fill_build_ring(runtime, rounded(sync_pointer(runtime)));
   hud.build_ring_open = true;

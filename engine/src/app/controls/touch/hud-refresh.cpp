@@ -110,6 +110,13 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   return offers(orders, Order::move) ? tap_action(Order::move) : TapAction::select;
 }
 
+// What a new player can't guess comes before what is the same for every order.
+const char* armed_hint(Order order, bool queues) {
+  if (order == Order::attack) return "TAP AN ENEMY · BARE GROUND IS ONLY FIRED AT";
+  if (order == Order::blast) return "THE COMMANDER'S GREAT GUN · TAP A TARGET";
+  return queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK";
+}
+
 void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
@@ -127,7 +134,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
                   queues ? "TAP AGAIN OR HOLD TO BUILD · QUEUE ON" : "TAP AGAIN OR HOLD TO BUILD"};
   } else if (const auto order = order_of(armed)) {
     hud.banner = {true, order_words(*order) + " " + std::string{data::languages::interface_text("armed")},
-                  queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK"};
+                  armed_hint(*order, queues)};
   } else {
     hud.banner = {};
   }
@@ -198,13 +205,15 @@ void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
   hud.builder_selected = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   hud.build_page_shown = page >= 1 && !hud.menu_open;
-  hud.build_pages = static_cast<u8>(primary_unit_build_pages(runtime));
+  const std::vector<i32> pages = primary_unit_build_pages(runtime);
+  hud.build_pages = static_cast<u8>(pages.size());
   hud.drawer_title = primary_unit_name(runtime);
   const u16 builder = touch_state(runtime).drawer_unit;
   if (hud.sheet == Sheet::drawer && builder && !hud.builder_selected && pointer_state(runtime).primary_unit != builder)
     close_sheet(runtime, true);  // whom it was opened for has gone
   const bool drawer = hud.sheet == Sheet::drawer;
-  if (drawer && !hud.drawer_orders && page >= 1) hud.drawer_page = static_cast<u8>(page - 1);
+  if (const auto shown = std::ranges::find(pages, page); drawer && !hud.drawer_orders && shown != pages.end())
+    hud.drawer_page = static_cast<u8>(shown - pages.begin());
   const std::vector<u16> items = drawer ? drawer_sheet_gadgets(runtime) : std::vector<u16>{};
   hud.drawer_items = static_cast<u8>(items.size());
   hud.drawer_offers = hud.drawer_orders ? std::vector<Offer>{} : offers_of(runtime, items);

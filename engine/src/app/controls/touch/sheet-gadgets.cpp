@@ -7,6 +7,7 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
@@ -111,11 +112,10 @@ bool primary_unit_builds(const sim::match_runtime::Match* match, const PointerSt
   return definition && (definition->unit_flags & unit_flag_builder) != 0;
 }
 
-i32 primary_unit_build_pages(Runtime& runtime) {
-  // The game counts the orders as a page.
-  return primary_unit_builds(runtime.match.get(), pointer_state(runtime))
-             ? std::max(0, primary_definition(runtime.match.get(), pointer_state(runtime))->gui_page_count - 1)
-             : 0;
+std::vector<i32> primary_unit_build_pages(Runtime& runtime) {
+  if (!primary_unit_builds(runtime.match.get(), pointer_state(runtime))) return {};
+  return filled_build_pages(runtime.assets, match_content(runtime), runtime.match->world,
+                            *primary_definition(runtime.match.get(), pointer_state(runtime)));
 }
 
 }  // namespace zq::app

@@ -29,6 +29,6 @@ inline constexpr std::string_view standing_toggles[] = {"FIREORD", "MOVEORD", "O
 std::string_view order_word(std::string_view gadget_name);  // empty for what is no order
 bool is_build_button(Runtime&, std::size_t gadget);
 bool primary_unit_builds(const sim::match_runtime::Match*, const PointerState&);
-i32 primary_unit_build_pages(Runtime&);
+std::vector<i32> primary_unit_build_pages(Runtime&);  // that have something on them
 
 }  // namespace zq::app

@@ -132,6 +132,20 @@ void paste_picture(Runtime& runtime, UnitInfoPanel& panel, const UnitDef& unit) 
   }
 }
 
+ui::hud::HudRect as_hud_rect(const ui::display_layout::Rect& rect) { return {rect.x, rect.y, rect.width, rect.height}; }
+
+// Texts of outline fonts are written anew at their new size.
+void enlarge(UnitInfoPanel& panel, i32 width, i32 height) {
+  present::world_renderer::Surface& large = panel.enlarged;
+  if (std::cmp_equal(large.width, width) && std::cmp_equal(large.height, height)) return;
+  large = {static_cast<u32>(width), static_cast<u32>(height), {}};
+  large.pixels.resize(std::size_t{large.width} * large.height * 3);
+  present::world_renderer::Surface bare = panel.picture;
+  remove_interface_text(panel.texts, bare);
+  ui::frontend_renderer::stretch(large, {0, 0, width, height}, bare, {0, 0, panel.place.w, panel.place.h});
+  compose_interface_text(panel.texts, large, panel.picture);
+}
+
 std::optional<ui::display_layout::Point> point_on_panel(Runtime& runtime, f32 x, f32 y) {
   if (!unit_info_open(runtime)) return {};
   const ui::hud::HudRect& place = runtime.unit_info.get()->place;
@@ -160,7 +174,10 @@ bool open_unit_info(Runtime& runtime) {
   try {
     load_panel(runtime, panel);
     write_texts(panel, *unit);
+    InterfaceTexts& texts = record_interface_texts(runtime);
     ui::frontend_renderer::render_screen_into(panel.picture, panel.resources, {}, {});
+    texts.recording = false;
+    panel.texts = std::exchange(texts, {});
     paste_picture(runtime, panel, *unit);
   } catch (const std::exception& error) {
     std::fprintf(stderr, "unit info panel unavailable: %s\n", error.what());
@@ -201,12 +218,15 @@ bool click_unit_info(Runtime& runtime, f32 x, f32 y) {
 }
 
 void draw_unit_info_panel(Runtime& runtime) {
-  const UnitInfoPanel* panel = runtime.unit_info.get();
+  UnitInfoPanel* panel = runtime.unit_info.get();
   if (!panel) return;
   const ui::hud::HudRect& place = panel->place;
-  if (!runtime.layout.placed) return copy_to_hud(runtime, panel->picture, place.x, place.y);
-  ui::frontend_renderer::stretch(paint_target(runtime), place_between_controls(runtime, place.w, place.h),
-                                 panel->picture, {0, 0, place.w, place.h});
+  const ui::hud::HudRect shown = runtime.layout.placed ? as_hud_rect(place_between_controls(runtime, place.w, place.h))
+                                                       : hud_canvas_rect(runtime, place);
+  if (shown.w < 1 || shown.h < 1) return;
+  enlarge(*panel, shown.w, shown.h);
+  const ui::display_layout::Rect whole{0, 0, shown.w, shown.h};
+  ui::frontend_renderer::stretch(paint_target(runtime), {shown.x, shown.y, shown.w, shown.h}, panel->enlarged, whole);
 }
 
 }  // namespace zq::app

@@ -1,6 +1,7 @@
 // Unit information: a panel with the picture, the costs and the speed of a kind of unit.
 #pragma once
 
+#include "app/screens/text/interface-texts.h"
 #include "present/world/viewport.h"
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/hud/side-layout.h"
@@ -13,6 +14,8 @@ struct UnitInfoPanel {
   ui::frontend_renderer::ScreenResources resources;
   ui::hud::HudRect place;  // in the picture of column and bars
   present::world_renderer::Surface picture;
+  InterfaceTexts texts;                       // on that picture
+  present::world_renderer::Surface enlarged;  // as the battlefield shows it
 };
 
 // Of the building under the pointer in the side column, else of the unit under it. False when there is neither.

@@ -99,11 +99,11 @@ void draw_hud_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudCo
                                           {shown.x, shown.y, shown.x + shown.w - 1, shown.y + shown.h - 1});
 }
 
-void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
+void draw_battlefield_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour, i32 scale) {
   const formats::fnt::Font* font = match_label_font(runtime);
   if (font)
     draw_line(runtime, match_pictures(runtime).battlefield,
-              {.font = *font, .text = text, .ink = hud_rgb(runtime, colour)}, x, y);
+              {.font = *font, .text = text, .scale = scale, .ink = hud_rgb(runtime, colour)}, x, y);
 }
 
 void draw_target_label(Runtime& runtime, i32 x, i32 y, std::string_view text, HudColour colour) {
@@ -128,12 +128,6 @@ void fill_hud_rect(Runtime& runtime, const HudRect& rect, HudColour colour) {
   const HudRect at = hud_canvas_rect(runtime, rect);
   fill_target_rect(runtime, {at.x, at.y, at.x + at.w - 1, at.y + at.h - 1}, colour);
   if (!on_canvas(runtime)) record_match_hud_fill(runtime.hud_presentation.get(), at, hud_rgb(runtime, colour));
-}
-
-void copy_to_hud(Runtime& runtime, const Surface& picture, i32 x, i32 y) {
-  const i32 width = static_cast<i32>(picture.width), height = static_cast<i32>(picture.height);
-  const HudRect at = hud_canvas_rect(runtime, {x, y, width, height});
-  ui::frontend_renderer::stretch(paint_target(runtime), {at.x, at.y, at.w, at.h}, picture, {0, 0, width, height});
 }
 
 void draw_sidedata_bar(Runtime& runtime, const HudRect& rect, const HudBar& bar) {

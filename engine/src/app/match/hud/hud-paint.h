@@ -56,7 +56,6 @@ enum class TextEdge : u8 { left, centre, right };
 void draw_hud_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, TextEdge edge = TextEdge::left,
                     const ui::hud::HudRect& clip = {});
 void fill_hud_rect(Runtime&, const ui::hud::HudRect& rect, HudColour colour);
-void copy_to_hud(Runtime&, const present::world_renderer::Surface& picture, i32 x, i32 y);
 
 struct HudBar {
   f64 amount = 0, maximum = 0;
@@ -70,7 +69,7 @@ void fill_target_rect(Runtime&, const Rect32& rect, HudColour colour);
 void draw_target_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
 void draw_target_text(Runtime&, const ui::frontend_renderer::ScaledText& line, i32 x, i32 y);
 // On the battlefield's picture, whichever the target is.
-void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour);
+void draw_battlefield_label(Runtime&, i32 x, i32 y, std::string_view text, HudColour colour, i32 scale = 1);
 
 const formats::fnt::Font* match_label_font(Runtime&);  // null: labels aren't painted
 

@@ -32,7 +32,9 @@ MegamapIcon load_icon(Runtime& runtime, const std::string& name) {
 }
 
 bool commands(const UnitDef& unit) {
-  return (unit.unit_flags & unit_flag_hide_damage) && (unit.ability_flags & unit_ability_show_player_name);
+  const bool stands_for_player =
+      (unit.unit_flags & unit_flag_hide_damage) && (unit.ability_flags & unit_ability_show_player_name);
+  return stands_for_player || (unit.ability_flags & unit_ability_commander);
 }
 
 void make_masks(MegamapIcons& icons, std::size_t count, u32 types) {

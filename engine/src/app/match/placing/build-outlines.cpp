@@ -87,11 +87,12 @@ void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top
   constexpr i32 gap = 4;
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font) return;
-  const i32 line = formats::fnt::line_height(*font);
-  const i32 last_x = static_cast<i32>(surface.width) - scaled_text_width({.font = *font, .text = words});
+  const i32 scale = battlefield_text_scale(runtime.layout), line = formats::fnt::line_height(*font) * scale;
+  const i32 last_x =
+      static_cast<i32>(surface.width) - scaled_text_width({.font = *font, .text = words, .scale = scale});
   const bool fits = frame_foot + gap + line <= static_cast<i32>(surface.height);
   draw_battlefield_label(runtime, std::clamp(x, 0, std::max(last_x, 0)),
-                         fits ? frame_foot + gap : frame_top - gap - line, words, colour);
+                         fits ? frame_foot + gap : frame_top - gap - line, words, colour, scale);
 }
 
 // What stands in the way, or what a drill will bring.

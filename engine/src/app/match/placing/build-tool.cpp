@@ -26,6 +26,7 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/orders/ground/making-way.h"
 
 namespace zq::app {
 namespace {
@@ -112,17 +113,17 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
   return true;
 }
 
-// They leave it before they begin.
-bool only_builders_stand(Runtime& runtime, const PendingBuildSite& site) {
+// The builders leave it before they begin, and send off who stands there idle.
+bool all_make_room(Runtime& runtime, const PendingBuildSite& site) {
   const auto& map = runtime.match->land->spatial_world;
   const std::vector<u16> selected = selected_local_ids(runtime);
   for (i32 z = std::max(site.cell_z, 0); z < std::min<i32>(site.cell_z + site.depth, map.height); ++z) {
     for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
       const u16 unit =
           map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant.index;
-      if (unit != 0 &&
-          (!std::ranges::count(selected, unit) || !builds_pending(runtime.match->world, command_state(runtime), unit)))
-        return false;
+      const bool builder =
+          std::ranges::count(selected, unit) && builds_pending(runtime.match->world, command_state(runtime), unit);
+      if (unit != 0 && !builder && !stands_idle(*runtime.match, unit)) return false;
     }
   }
   return true;
@@ -172,7 +173,7 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
                          {way, yielding_player, &site.kickout, &site.obstacle});
   };
   u16 answer = ask(nobody_yields);
-  if (answer < site_is_free && only_builders_stand(runtime, site)) answer = ask(match.world.local_player);
+  if (answer < site_is_free && all_make_room(runtime, site)) answer = ask(match.world.local_player);
   site.buildable = answer >= site_is_free;
   const i32 height = site.buildable ? answer & sim::match_runtime::site_height_mask
                                     : footprint_height(match, type, site.cell_x, site.cell_z, way);

@@ -232,19 +232,17 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   bind_match_hooks(runtime);
 }
 
-// From tick 0, at the speed that the player has chosen.
+// From tick 0, at the speed that the options have.
 void start_clock(Runtime& runtime, bool network) {
   using base::game_loop::Timing;
-  auto& preferences = frontend_session(runtime).preferences;
   MatchClock& clock = match_clock(runtime);
   clock = {};
   Timing& timing = clock.timing;
-  timing.chosen_speed = preferences.game_speed;
-  timing.speed = preferences.game_speed_in_use;
+  timing.chosen_speed = timing.speed = frontend_session(runtime).preferences.game_speed;
   base::game_loop::reset_mode_timing(timing, network);
   World& world = runtime.match->world;
-  preferences.game_speed = world.speed_setting = timing.chosen_speed;
-  preferences.game_speed_in_use = world.game_speed = timing.speed;
+  world.speed_setting = timing.chosen_speed;
+  world.game_speed = timing.speed;
   timing.last_clock = base::game_loop::scaled_clock(clock_milliseconds(runtime), match_clock_scale);
 }
 

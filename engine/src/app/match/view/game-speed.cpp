@@ -7,7 +7,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "base/measures.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
@@ -29,11 +28,9 @@ Range within(const Range& outer, const Range& inner) {
   return {low, std::max(std::clamp(inner.max, outer.min, outer.max), low)};
 }
 
+// The next match begins at the speed of the options again, which only they change.
 void keep_speed(Runtime& runtime) {
   const World& world = runtime.match->world;
-  auto& preferences = frontend_session(runtime).preferences;
-  preferences.game_speed = world.speed_setting;
-  preferences.game_speed_in_use = world.game_speed;
   auto& timing = match_clock(runtime).timing;
   timing.chosen_speed = world.speed_setting;
   timing.speed = world.game_speed;

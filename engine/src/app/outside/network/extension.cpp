@@ -20,7 +20,6 @@
 #include "app/outside/network/starting/netgame-options.h"
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/runtime-services.h"
 #include "ui/hud/players/team-panels.h"
@@ -173,18 +172,13 @@ bool simulation_step(void*, Runtime& runtime) {
 
 bool keeps_finished_match(const Runtime& runtime) { return runtime.endgame.get() && runtime.endgame.get()->match; }
 
-void back_to_own_speed(NetworkPlay& play) {
-  auto& preferences = frontend_session(play.runtime).preferences;
-  if (const auto own = std::exchange(play.own_speed, {})) preferences.game_speed = preferences.game_speed_in_use = *own;
-}
-
 void match_event(void*, Runtime& runtime, MatchEvent event) {
   NetworkPlay& play = NetworkPlay::of(runtime);
   switch (event) {
     case MatchEvent::finished_kept:
     case MatchEvent::torn_down:
       if (play.shared && play.shared->built) net_leave(play);
-      if (event == MatchEvent::torn_down) end_demo_playback(play), back_to_own_speed(play);
+      if (event == MatchEvent::torn_down) end_demo_playback(play);
       return close_handlers_match_ended(close_handlers);
     case MatchEvent::left:
       if (!keeps_finished_match(runtime)) close_reporter(play);  // its end is still to be reported
@@ -265,7 +259,6 @@ void fill_match_hooks(Extension& extension) {
   };
   extension.speed_changed = [](void*, Runtime& runtime, u16 speed) {
     NetworkPlay& play = NetworkPlay::of(runtime);
-    play.own_speed.reset();
     if (play.replay) play.replay->speed_chosen = true;
     net::NetMatch* const match = running_match(runtime);
     if (match && !net_local_watcher(play)) net_match_set_speed(*match, speed);

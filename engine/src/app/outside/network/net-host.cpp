@@ -7,7 +7,6 @@
 #include "app/match/view/whiteboard.h"
 #include "app/outside/network/network-play.h"
 #include "app/screens/frontend/frontend-services.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
@@ -58,11 +57,7 @@ net::NetHost program_net_host(Runtime& runtime) {
   host.departed = [&runtime](u8 player) {
     sim::messages::post_departure(*runtime.view, player, message_hooks(runtime));
   };
-  host.speed_changed = [&runtime](u16 speed) {
-    std::optional<u16>& own = NetworkPlay::of(runtime).own_speed;
-    if (!own) own = frontend_session(runtime).preferences.game_speed;
-    take_game_speed(runtime, speed);
-  };
+  host.speed_changed = [&runtime](u16 speed) { take_game_speed(runtime, speed); };
   host.speed_lock_changed = [&runtime](const auto& session) { take_speed_lock(runtime, session); };
   host.pause_changed = [&runtime](u8 player, bool paused) { take_pause(runtime, player, paused); };
   host.give = [&runtime](u8 from, u8 to, bool metal, f32 amount, bool paid) {

@@ -73,7 +73,6 @@ struct NetworkPlay {
   std::unique_ptr<SharedMatch> shared;
   std::unique_ptr<Replay> replay;
   zq::netgame::match::LinkSwitches link;  // of this match
-  std::optional<u16> own_speed;           // the player's, while a match goes at somebody else's
 
   zq::netgame::console::ConsoleNetworkHooks console_hooks;
   MatchReport report;

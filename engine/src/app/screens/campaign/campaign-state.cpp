@@ -180,10 +180,14 @@ std::string bound_mission_title(Runtime& runtime) {
   return title.value_or(campaign.mission_name);
 }
 
-std::string translated_mission(const std::string& title) {
+std::string title_without_number(const std::string& title) {
   const std::size_t colon = title.find(": ");
-  if (colon == title.npos || title.find_first_not_of("0123456789") != colon) return translate_ui(title);
-  return title.substr(0, colon + 2) + translate_ui(title.substr(colon + 2));
+  return colon == title.npos || title.find_first_not_of("0123456789") != colon ? title : title.substr(colon + 2);
+}
+
+std::string translated_mission(const std::string& title) {
+  const std::string name = title_without_number(title);
+  return title.substr(0, title.size() - name.size()) + translate_ui(name);
 }
 
 bool reload_campaign_file(Runtime& runtime) {

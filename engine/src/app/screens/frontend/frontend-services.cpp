@@ -114,6 +114,21 @@ std::string with_pad_buttons(Runtime& runtime, std::string text) {
   return text;
 }
 
+// Lines of a lesson that begin with one of these marks are for who plays so.
+std::string for_own_hands(Runtime& runtime, const std::string& text) {
+  static constexpr std::string_view marks[] = {"{mouse}", "{gamepad}", "{fingers}"};
+  const std::string_view own = marks[pad_used(runtime) ? 1 : touch_controls_active(runtime) ? 2 : 0];
+  std::string out;
+  for (std::size_t at = 0, end = 0; at < text.size(); at = end) {
+    end = std::min(text.find('\n', at), text.size() - 1) + 1;
+    const std::string_view line{text.data() + at, end - at};
+    const auto mark = std::ranges::find_if(marks, [&](std::string_view one) { return line.starts_with(one); });
+    if (mark == std::end(marks)) out += line;
+    if (mark != std::end(marks) && *mark == own) out += line.substr(own.size());
+  }
+  return out;
+}
+
 }  // namespace
 
 std::string translate_ui(const std::string& text) {
@@ -132,7 +147,7 @@ std::string help_words(Runtime& runtime, const std::string& help) {
        "the one before"}};
   const auto other =
       std::ranges::find_if(others, [&](const OtherHands& words) { return help.starts_with(words.click); });
-  if (other == std::end(others)) return with_pad_buttons(runtime, translate_ui(help));
+  if (other == std::end(others)) return with_pad_buttons(runtime, for_own_hands(runtime, translate_ui(help)));
   using data::languages::interface_text;
   if (pad_used(runtime)) {
     const auto& pad = touch_state(runtime).hud.pad;

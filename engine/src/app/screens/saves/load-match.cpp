@@ -329,7 +329,7 @@ bool load_saved_game(Runtime& runtime, const std::filesystem::path& path) {
   const bool playing = runtime.match != nullptr;
   bool left = false;
   std::string why;
-  await_saving(runtime);
+  await_saving(runtime.save_load.get());
   try {
     const std::string where = load(runtime, path, left);
     runtime.state.status_text = "Loaded " + path_to_utf8(path.filename()) + where;

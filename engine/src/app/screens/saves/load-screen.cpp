@@ -84,12 +84,13 @@ void leave_load_game(const ScreenContext& context, void*) {
   context.runtime->save_load.make().titles.clear();
 }
 
-void choose_saved_game_row(Runtime& runtime, f32 y) {
+void click_saved_game_row(Runtime& runtime, f32 y, bool loads) {
   const auto row = frontend_list_row_at(runtime, list, y);
   if (!row || *row >= runtime.save_load.make().titles.size()) return;
   select_frontend_list_row(runtime, list, *row);
   choose(runtime, *row);
   rebuild_surface(runtime);
+  if (loads) click_load_screen(runtime, list);
 }
 
 void step_saved_game_row(Runtime& runtime, bool down) {

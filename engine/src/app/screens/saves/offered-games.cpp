@@ -20,7 +20,7 @@ using ui::frontend::SavedGame;
 constexpr i32 message_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
-  await_saving(runtime);
+  await_saving(runtime.save_load.get());
   return runtime.save_load.make().games = ui::frontend::savegame_build_list(save_roots(runtime));
 }
 
@@ -73,7 +73,8 @@ bool tell_nothing_listed(Runtime& runtime, const std::string& gadget) {
 
 bool savegame_on_load_click(Runtime& runtime, const std::string& gadget, i64 row) {
   if (tell_nothing_listed(runtime, gadget)) return false;
-  if (gadget == "LOAD") load_offered_game(runtime, offered_game(runtime, row));
+  const bool loads = gadget == "LOAD" || gadget == "GAMES";  // a double click on the list
+  if (loads) load_offered_game(runtime, offered_game(runtime, row));
   if (gadget != "CANCEL") return false;
   play_interface_sound(runtime, "Previous");
   return true;

@@ -16,6 +16,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/key-bindings.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
@@ -28,6 +29,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "base/asked-aside.h"
+#include "base/measures.h"
 #include "data/data-layout.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "ui/dialogs/dialog-kinds.h"
@@ -69,10 +71,15 @@ i32 chosen_row(GadgetPanel& panel) {
   return record ? record->list.selected : -1;
 }
 
-// Null in the first row when that is the one for a new game.
-const SavedGame* chosen_game(Runtime& runtime, GadgetPanel& panel) {
-  return offered_game(runtime, chosen_row(panel) - (runtime.save_load.make().new_name.empty() ? 0 : 1));
+const SavedGame* chosen_game(Runtime& runtime, GadgetPanel& panel) { return offered_game(runtime, chosen_row(panel)); }
+
+i32 longest_written(GadgetPanel& panel) {
+  const auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, name_box);
+  return record && record->kind == ui::gui_layout::kinds::text_box ? record->text_box.max_chars : longest_name;
 }
+
+// Not saved yet.
+bool is_new(const SavedGame& game) { return game.file.path.empty(); }
 
 void show_radar(Runtime& runtime, GadgetPanel& panel, const SavedGame* game) {
   auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, "RADAR");
@@ -96,31 +103,51 @@ void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
   for (const auto& [label, shown] : saved_game_gadgets(game)) set_gadget_active_by_name(panel, label, shown);
   show_radar(runtime, panel, game);
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
-  const std::string name = game ? game->title : saves.new_name;
-  const bool names_file = !name.empty() && ui::frontend::savegame_title_allowed(name);
-  if (box >= 0) set_text_box_text(panel, box, names_file ? name : "");
+  const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
+  if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
   saves.name_is_offered = names_file;
-  if (saves.saving && saves.listed) set_gadget_active_by_name(panel, "DELETE", game != nullptr);
+  if (saves.saving && saves.listed) set_gadget_active_by_name(panel, "DELETE", game && !is_new(*game));
 }
 
-std::string free_name(Runtime& runtime) {
+void drop_last_character(Runtime& runtime, std::string& name) {
+  name.resize(game_text_utf8(runtime) ? present::last_character_start(name) : name.size() - 1);
+}
+
+// What is saved and how long it was played, so that one press saves. No other game has this name.
+std::string free_name(Runtime& runtime, const SavedGame& game, i32 limit) {
+  std::string about = translate_ui(title_without_number(game.mission));
+  std::erase_if(about, [](char letter) { return letter == '/' || letter == '\\' || letter == ':'; });  // not for files
+  const u32 minutes = game.time / (60 * ticks_a_second);
+  const std::string played = game.between_missions ? "" : ", " + std::to_string(minutes) + " min";
   const auto& games = runtime.save_load.make().games;
-  for (std::size_t number = games.size() + 1;; ++number) {
-    const std::string name = translate_ui("Game") + " " + std::to_string(number);
-    if (std::ranges::find(games, name, &SavedGame::title) == games.end()) return name;
+  for (int number = 1;; ++number) {
+    const std::string ending = played + (number == 1 ? "" : " (" + std::to_string(number) + ")");
+    while (!about.empty() && std::ssize(about + ending) > limit) drop_last_character(runtime, about);
+    const std::string name = about + ending;
+    const auto has_name = [&](const SavedGame& other) { return base::same_letters(other.title, name); };
+    if (std::ranges::none_of(games, has_name)) return name;
   }
+}
+
+// The row for it comes first.
+void offer_new_game(Runtime& runtime, GadgetPanel& panel) {
+  SavedGame game = game_to_save(runtime);
+  game.title = free_name(runtime, game, longest_written(panel));
+  auto& games = runtime.save_load.make().games;
+  games.insert(games.begin(), std::move(game));
 }
 
 void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   SaveLoadState& saves = runtime.save_load.make();
   find_saved_games(runtime);
-  // Who has no keys at hand can't write a name. It has a row, so that one comes back to it from the older games.
-  saves.new_name = saves.saving && plays_without_keys(runtime) ? free_name(runtime) : "";
-  saves.game_names = saves.new_name.empty() ? "" : translate_ui("New saved game") + "\n";
-  for (const SavedGame& game : saves.games) saves.game_names += game.title + "\n";
-  const i32 count = static_cast<i32>(saves.games.size()) + (saves.new_name.empty() ? 0 : 1);
+  if (saves.saving) offer_new_game(runtime, panel);
+  saves.game_names.clear();
+  for (const SavedGame& game : saves.games) {
+    saves.game_names += (is_new(game) ? translate_ui("New saved game") : game.title) + "\n";
+  }
+  const i32 count = static_cast<i32>(saves.games.size());
   init_text_list(panel, list, saves.game_names, count);
-  set_list_selection(panel, list, saves.new_name.empty() ? std::min(row, count - 1) : 0);
+  set_list_selection(panel, list, std::min(row, count - 1));
   if (auto* record = ui::gui_layout::find_gadget_record(panel.owner->records, list)) {
     record->list.on_select = [](GadgetPanel& changed, i32) {
       savegame_fill_preview(*static_cast<Runtime*>(ui::frontend_dialogs::dialog_host().user), changed);
@@ -230,7 +257,7 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
 void save_typed(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SMLBUTTON");
   const std::string title{gadget_text_by_name(panel, name_box).value_or("")};
-  if (title.empty()) return;
+  if (title.empty()) return show_frontend_message(runtime, "A saved game needs a name", message_width);
   if (!ui::frontend::savegame_title_allowed(title)) {
     const char* const refusal = "{name} cannot be the name of a saved game. Leave out / and \\";
     return show_frontend_message(runtime, named(refusal, title), message_width);
@@ -255,7 +282,7 @@ void delete_game(Runtime& runtime, const std::filesystem::path& path, i32 row) {
   std::filesystem::remove(path, ignored);
   GadgetPanel* panel = live_panel();
   if (!panel) return;
-  fill_list(runtime, *panel, row);
+  fill_list(runtime, *panel, plays_without_keys(runtime) ? 0 : row);
   focus_first(runtime, *panel);  // Enter is to save, not to remove the next
 }
 
@@ -264,7 +291,7 @@ void delete_chosen(Runtime& runtime, GadgetPanel& panel) {
   dialog_play_sound("SmallButton");
   const i32 row = chosen_row(panel);
   const SavedGame* game = chosen_game(runtime, panel);
-  if (!game) return;
+  if (!game || is_new(*game)) return;
   const auto answer = [&runtime, path = game->file.path, row](bool yes) {
     if (yes) delete_game(runtime, path, row);
   };
@@ -293,7 +320,8 @@ void savegame_on_save_click(Runtime& runtime, const std::string& gadget) {
 // Enter on an older game replaces it, whatever name was written.
 void take_name_of_focused_game(Runtime& runtime, GadgetPanel& panel) {
   const bool in_list = panel.owner->focus == ui::gui_layout::find_gadget(panel.owner->records, list);
-  if (in_list && chosen_game(runtime, panel)) savegame_fill_preview(runtime, panel);
+  const SavedGame* game = in_list ? chosen_game(runtime, panel) : nullptr;
+  if (game && !is_new(*game)) savegame_fill_preview(runtime, panel);
 }
 
 // Wherever the player has clicked, what is typed goes to the end of the name, or takes the place of one that the list
@@ -315,23 +343,29 @@ bool type_name(Runtime& runtime, const ScreenInput& input) {
     edit_keystroke(*panel, box, ui::gui_input::paste_key);
     return true;
   }
-  const auto& record = gadget_at(*panel, box);
-  const i32 limit = record.kind == ui::gui_layout::kinds::text_box ? record.text_box.max_chars : longest_name;
   const bool typed = input.kind == ScreenInputKind::text && input.text;
   const bool edits = typed || key == SDLK_BACKSPACE;
   const bool offered = edits && std::exchange(runtime.save_load.make().name_is_offered, false);
-  std::string name{offered && typed ? "" : ui::gui_input::gadget_text(record)};
-  const auto drop_last = [&] {
-    name.resize(game_text_utf8(runtime) ? present::last_character_start(name) : name.size() - 1);
-  };
-  if (key == SDLK_BACKSPACE && !name.empty()) drop_last();
+  std::string name{offered && typed ? "" : ui::gui_input::gadget_text(gadget_at(*panel, box))};
+  if (key == SDLK_BACKSPACE && !name.empty()) drop_last_character(runtime, name);
   for (const char byte : typed_game_text(runtime, typed ? input.text : "")) {
     if (static_cast<u8>(byte) >= ' ') name += byte;
   }
-  while (std::ssize(name) > limit) drop_last();
+  while (std::ssize(name) > longest_written(*panel)) drop_last_character(runtime, name);
   set_text_box_text(*panel, box, name);
   set_focus(*panel, box);
   return true;
+}
+
+// A touch screen shows its keyboard over half of the dialog for as long as letters are asked for. There it comes with a
+// tap on the name.
+void ask_for_letters_of_name(Runtime& runtime) {
+  const GadgetPanel* panel = live_panel();
+  const bool covers = SDL_HasScreenKeyboardSupport() && plays_without_keys(runtime);
+  const bool on_name = panel && panel->owner->focus == ui::gui_layout::find_gadget(panel->owner->records, name_box);
+  const bool writes = on_name || !covers;
+  if (std::exchange(runtime.save_load.make().writes_name, writes) == writes) return;
+  writes ? start_text_input(runtime, {}) : stop_text_input(runtime);
 }
 
 }  // namespace
@@ -368,10 +402,12 @@ void open_save_dialog(Runtime& runtime) {
     focus_first(runtime, panel);
   };
   dialog->on_typing = [&runtime](const ScreenInput& input) { return type_name(runtime, input); };
-  start_text_input(runtime, {});
+  runtime.save_load.make().writes_name = false;
+  ask_for_letters_of_name(runtime);
 }
 
-void tell_end_of_save(Runtime& runtime) {
+void tend_saving(Runtime& runtime) {
+  if (save_dialog_open(runtime)) ask_for_letters_of_name(runtime);
   SaveLoadState* state = runtime.save_load.get();
   if (!state || !state->writing.valid() || !base::is_answered(state->writing)) return;
   const std::string message = std::exchange(state->saved_message, {});

@@ -27,13 +27,13 @@ struct SaveLoadState {
   std::optional<AdoptedUnitLimit> unit_limit;  // while a loaded match runs
 
   // Of the dialog and the screen that offer them.
-  std::vector<ui::frontend::SavedGame> games;
+  std::vector<ui::frontend::SavedGame> games;  // while saving, the first is the new one, which has no file
   std::vector<std::string> titles;
   std::size_t chosen = 0;
   bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
-  std::string new_name;          // offered in the first row; empty when there is no such row
   bool name_is_offered = false;  // by the list: the first letter takes its place
+  bool writes_name = false;      // the system is asked for letters
   bool from_end_panel = false;   // to which the screen leads back
   std::string game_names;        // a line for each
   Sprite radar;                  // of the chosen one

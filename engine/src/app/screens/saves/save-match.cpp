@@ -194,6 +194,31 @@ ui::frontend::SavedRadar saved_radar(Runtime& runtime) {
   return {static_cast<u16>(composed.surface.width), static_cast<u16>(composed.surface.height), composed.storage};
 }
 
+ui::frontend::SavedGame game_to_save(Runtime& runtime) {
+  const CampaignState& campaign = campaign_state(runtime);
+  ui::frontend::SavedGame game;
+  game.players = frontend_session(runtime).state.player_count;
+  if (runtime.match) {
+    const Summary summary = match_summary(runtime, "", 0);
+    game.kind = summary.kind;
+    game.mission = summary.mission;
+    game.side = summary.side;
+    game.difficulty = summary.difficulty;
+    game.time = summary.time;
+    game.radar = saved_radar(runtime);
+  } else {
+    const auto& preferences = frontend_session(runtime).preferences;
+    const std::size_t next = campaign.selected_mission;
+    game.kind = SavedGameKind::campaign;
+    game.mission = next < campaign.mission_titles.size() ? campaign.mission_titles[next] : "";
+    game.side = preferences.side;
+    game.difficulty = preferences.difficulty;
+    game.between_missions = true;
+  }
+  if (game.kind == SavedGameKind::campaign) game.campaign = campaign.campaign.campaign_name;
+  return game;
+}
+
 bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, const std::string& description,
                         i32 game_id) {
   if (!runtime.match || !selected_map(runtime).terrain) return refuse(runtime, "There is no match to save");
@@ -201,8 +226,8 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
     return refuse(runtime, "A match that is only watched cannot be saved");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime);
-  tell_end_of_save(runtime);
+  await_saving(runtime.save_load.get());
+  tend_saving(runtime);
   try {
     begin_writing(runtime, bank_of_match(runtime, description, game_id), path);
   } catch (const std::runtime_error& error) {  // the match goes on, and an older file of that name stays
@@ -222,8 +247,8 @@ bool finish_saving(Runtime& runtime) {
   return failure.empty() || refuse(runtime, failure);
 }
 
-void await_saving(Runtime& runtime) {
-  if (const auto& writing = runtime.save_load.make().writing; writing.valid()) writing.wait();
+void await_saving(const SaveLoadState* saves) {
+  if (saves && saves->writing.valid()) saves->writing.wait();
 }
 
 bool save_match_game(Runtime& runtime, const std::filesystem::path& path, const std::string& description, i32 game_id) {
@@ -243,8 +268,8 @@ bool save_between_missions(Runtime& runtime, const std::filesystem::path& path, 
     return refuse(runtime, "There is no finished campaign mission to save");
   }
   if (path.empty()) return refuse(runtime, outside_folder);
-  await_saving(runtime);
-  tell_end_of_save(runtime);
+  await_saving(runtime.save_load.get());
+  tend_saving(runtime);
   const auto& preferences = frontend_session(runtime).preferences;
   persist::Bank bank;
   write_summary(runtime, bank,

@@ -168,7 +168,10 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   const EngineSettings& now = state.settings;
   const GameOptions &options = now.game_options, &old_options = before.game_options;
 
-  write_game_options(frontend_session(runtime).preferences, now);
+  auto& preferences = frontend_session(runtime).preferences;
+  const u16 speed_of_next_match = preferences.game_speed;
+  write_game_options(preferences, now);
+  if (runtime.match) preferences.game_speed = speed_of_next_match;  // until the player keeps another
   if (options != old_options) apply_sound(runtime, old_options, options);
   apply_to_match(runtime, old_options, options);
   if (now.unit_limit != before.unit_limit) next_game_unit_limit(runtime) = now.unit_limit;
@@ -189,6 +192,7 @@ void take_live_settings(Runtime& runtime) {
   read_game_options(settings, frontend_session(runtime).preferences);
   take_playing_music(runtime, settings.game_options);
   if (!runtime.match) return;
+  settings.game_options.game_speed = runtime.match->world.speed_setting;
   // The console can switch these two without saving them.
   constexpr u16 switch_alt = ui::frontend_state::initialization::visual::switch_alt;
   settings.select_groups_without_alt = (runtime.view->display_flags & switch_alt) != 0;
@@ -241,6 +245,7 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   status.in_replay = report.in_replay;
   status.asked = report.asked;
   status.in_3d = report.in_3d;
+  status.has_3d = report.has_3d;
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};
 }

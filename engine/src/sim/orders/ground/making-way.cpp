@@ -188,6 +188,8 @@ bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
 
 }  // namespace
 
+bool stands_idle(Match& match, u16 unit) { return idle(match, match.state.units[unit]); }
+
 void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site) {
   const spatial_state::World& map = match.land->spatial_world;
   const auto overlaps = [&](const zq::Unit& unit, i32 dx, i32 dz) {

@@ -11,6 +11,9 @@ class Match;
 // After a search without a route. True when somebody steps aside, so that another search is worth it.
 bool make_way(Match& match, u16 unit);
 
+// It has nothing to do, and goes to another place when one of its side wants that.
+bool stands_idle(Match& match, u16 unit);
+
 // Those of the player who stand idle where one of them wants to build go to the nearest place beside it.
 void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site);
 

@@ -38,6 +38,7 @@ struct AccelerationStatus {
   u8 full_samples = 1;  // a pixel, in the full tier
   u8 full_reach = 0;    // the most that it reaches in this window; 0 when it doesn't draw
   bool in_3d = false;   // and no tier counts
+  bool has_3d = false;  // where the player wants it
 
   bool operator==(const AccelerationStatus&) const = default;
 };

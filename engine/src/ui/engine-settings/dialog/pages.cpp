@@ -13,9 +13,9 @@ constexpr Setting mods_rows[] = {mod};
 constexpr Setting controls_rows[] = {wheel_zoom, groups_without_alt, order_mouse_button, keyboard_controls};
 constexpr Setting common_tweaks_rows[] = {your_files, unit_limit, pathfinding_cycles};
 constexpr Setting language_rows[] = {language, modern_fonts, text_size, font_outline, font_shadow, text_background};
-constexpr Setting graphics_rows[] = {max_frame_rate,    anti_aliasing, screen_size,    hardware_acceleration,
-                                     vertical_sync,     menu_scaling,  native_density, brightness,
-                                     smooth_unit_edges, world_shadows, surface_shading};
+constexpr Setting graphics_rows[] = {
+    max_frame_rate, anti_aliasing,  battlefield_in_3d, screen_size,       hardware_acceleration, vertical_sync,
+    menu_scaling,   native_density, brightness,        smooth_unit_edges, world_shadows,         surface_shading};
 constexpr Setting audio_rows[] = {sound_mode,
                                   effects_volume,
                                   unit_speech_enabled,

@@ -105,6 +105,7 @@ enum class Setting : u8 {
   next_track,
   keyboard_controls,
   pad_help,
+  battlefield_in_3d,
   count
 };
 

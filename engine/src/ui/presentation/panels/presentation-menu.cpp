@@ -22,12 +22,13 @@ struct Slot {
   const char* caption;
   PresentationRole role;
 };
+// On a phone they are a little smaller than this in points, and its lowest 20 points belong to the system.
 constexpr Slot slots[] = {
-    {"SINGLE", {24, 340, 284, 44}, "Single player", "Campaigns and skirmishes", PresentationRole::primary},
-    {"INTRO", {332, 340, 284, 44}, "Cinematics", "Opening sequence", PresentationRole::secondary},
-    {"MULTI", {24, 398, 284, 44}, "Multiplayer", "Network operations", PresentationRole::secondary},
-    {"EXIT", {332, 398, 284, 44}, "Quit", "Return to desktop", PresentationRole::back},
-    {"Credits", {332, 452, 284, 20}, "Credits", "", PresentationRole::back}};
+    {"SINGLE", {24, 308, 284, 44}, "Single player", "Campaigns and skirmishes", PresentationRole::primary},
+    {"INTRO", {332, 308, 284, 44}, "Cinematics", "Opening sequence", PresentationRole::secondary},
+    {"MULTI", {24, 362, 284, 44}, "Multiplayer", "Network operations", PresentationRole::secondary},
+    {"EXIT", {332, 362, 284, 44}, "Quit", "Return to desktop", PresentationRole::back},
+    {"Credits", {332, 416, 284, 36}, "Credits", "", PresentationRole::back}};
 constexpr std::size_t credits = 4;
 
 const Slot* slot_for(std::string_view name) {

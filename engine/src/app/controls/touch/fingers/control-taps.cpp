@@ -49,26 +49,27 @@ void show_drawer_orders(Runtime& runtime) {
   show_match_orders_page(runtime);
 }
 
-void show_drawer_page(Runtime& runtime, i32 page) {
-  const i32 pages = primary_unit_build_pages(runtime);
-  if (pages == 0) return show_drawer_orders(runtime);
-  open_match_build_page(runtime, std::clamp(page, 1, pages));
+// Counted from 0, without the empty ones.
+void show_drawer_page(Runtime& runtime, i32 place) {
+  const std::vector<i32> pages = primary_unit_build_pages(runtime);
+  if (pages.empty()) return show_drawer_orders(runtime);
+  place = std::clamp(place, 0, static_cast<i32>(pages.size()) - 1);
+  open_match_build_page(runtime, pages[static_cast<std::size_t>(place)]);
   HudState& hud = hud_of(runtime);
-  const i32 shown = hud_page(runtime).build_page;
-  hud.drawer_orders = shown < 1;
-  if (shown >= 1) hud.drawer_page = static_cast<u8>(shown - 1);
+  hud.drawer_orders = hud_page(runtime).build_page < 1;
+  if (!hud.drawer_orders) hud.drawer_page = static_cast<u8>(place);
 }
 
 void toggle_drawer(Runtime& runtime) {
   if (hud_of(runtime).sheet != Sheet::drawer && !hud_of(runtime).has_selection) return;  // it would be empty
   if (!toggle_sheet(runtime, Sheet::drawer)) return;
   touch_state(runtime).drawer_unit = pointer_state(runtime).primary_unit;
-  show_drawer_page(runtime, 1);  // always, so that a thumb finds each building where it was
+  show_drawer_page(runtime, 0);  // always, so that a thumb finds each building where it was
 }
 
 void turn_drawer_page(Runtime& runtime, i32 step) {
-  const i32 shown = hud_page(runtime).build_page;
-  if (!hud_of(runtime).drawer_orders && shown >= 1) show_drawer_page(runtime, shown + step);
+  const HudState& hud = hud_of(runtime);
+  if (!hud.drawer_orders && hud_page(runtime).build_page >= 1) show_drawer_page(runtime, hud.drawer_page + step);
 }
 
 void toggle_more_sheet(Runtime& runtime) {
@@ -178,7 +179,6 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::clear:
       if (chat_open(runtime)) return close_chat_line(runtime);
       [[fallthrough]];
-    case Control::cancel_placement:
     case Control::cancel_order:
       return clear_or_cancel_match_command(runtime);
     case Control::select:
@@ -230,7 +230,7 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
     case Control::build:
       return toggle_drawer(runtime);
     case Control::build_tab:
-      return show_drawer_page(runtime, hud.drawer_page + 1);
+      return show_drawer_page(runtime, hud.drawer_page);
     case Control::orders_tab:
       return show_drawer_orders(runtime);
     case Control::close_drawer:
@@ -326,9 +326,16 @@ void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_
 
 // A group's standing orders have no other place than page 0.
 i32 build_ring_page_beside(Runtime& runtime, bool forward) {
-  const i32 first = match_panel_unit(runtime) ? 1 : 0, last = std::max(primary_unit_build_pages(runtime), 1);
-  const i32 next = hud_page(runtime).build_page + (forward ? 1 : -1);
-  return next > last ? first : next < first ? last : next;
+  std::vector<i32> pages = primary_unit_build_pages(runtime);
+  if (pages.empty()) pages.push_back(1);
+  if (!match_panel_unit(runtime)) pages.insert(pages.begin(), 0);
+  const i32 shown = hud_page(runtime).build_page;
+  if (forward) {
+    const auto next = std::ranges::upper_bound(pages, shown);
+    return next == pages.end() ? pages.front() : *next;
+  }
+  const auto here = std::ranges::lower_bound(pages, shown);
+  return here == pages.begin() ? pages.back() : *std::prev(here);
 }
 
 void turn_build_ring_page(Runtime& runtime, bool forward) {

@@ -144,7 +144,7 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
     // An extension's screen has buttons of its own; those that are known here lie hidden below it.
     if (!frame_owned_by_package(runtime)) return find_gadget(runtime, finger, true);
     if (!ui::frontend_multiplayer::multiplayer_showing()) return;
-    finger.press_point = finger.sent_point = on_multiplayer_button(runtime, at);
+    finger.press_point = finger.sent_point = on_multiplayer_button(at, points_to_pixels(runtime, reach_points));
     if (changes_view_of_seats(runtime, finger.press_point)) claim_control(finger, {});
     return;
   }

@@ -93,9 +93,15 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
 }
 
+// As if to scroll the page: farther than a finger may miss.
+bool swipes(const ClaimedFinger& finger, f32 reach) {
+  return (finger.position - finger.landing_point).length() > reach;
+}
+
 void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (!finger.pressed) return;
-  if (!cancelled) {
+  const bool swipe = swipes(finger, points_to_pixels(runtime, reach_points)) && presses_button(runtime, finger);
+  if (!cancelled && !swipe) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
     if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
@@ -103,7 +109,10 @@ void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancel
   // Dialogs and the multiplayer screens keep a press to themselves, and forget it when the button goes up elsewhere.
   frontend_view(runtime).selected_gadget = FrontendView::none;
   const bool elsewhere = dialog_takes_input(runtime) || multiplayer::multiplayer_showing();
-  send_release(runtime, finger, elsewhere ? FramePoint{-1, -1} : finger.sent_point, 1);
+  const FramePoint at = elsewhere ? FramePoint{-1, -1} : finger.sent_point;
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at);
+  // Only now, else what the finger holds would follow it there.
+  if (elsewhere) send_mouse(runtime, SDL_EVENT_MOUSE_MOTION, at);
 }
 
 void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
@@ -195,9 +204,11 @@ void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
 void finger_moved(Runtime& runtime, std::size_t slot) {
   ClaimedFinger& finger = touch_state(runtime).fingers[slot];
   if (finger.claim == FingerClaim::control && !finger.left_control) {
-    const i32 reach = rounded({points_to_pixels(runtime, reach_points), 0}).x;
+    const f32 reach = points_to_pixels(runtime, reach_points);
+    const bool over_menu = finger.control.control == Control::menu_item && swipes(finger, reach);
+    const bool near = contains(grown(finger.control.rect, rounded({reach, 0}).x), floored(finger.position));
     // One that landed beside its control has not left it by trembling.
-    if (!finger.travelled || contains(grown(finger.control.rect, reach), floored(finger.position))) return;
+    if (!finger.travelled || (near && !over_menu)) return;
     finger.left_control = true;
     return release_control(runtime, finger.control, false, 0);
   }

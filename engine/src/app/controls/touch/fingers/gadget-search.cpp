@@ -27,6 +27,7 @@
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
+#include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/multiplayer/screen-input.h"
 #include "view/pointer.h"
@@ -41,10 +42,10 @@ FramePoint direction(i32 index, i32 count) {
 }
 
 template <class GadgetAt>
-std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt gadget_at) {
+std::optional<NearGadget> nearest(FramePoint point, f32 reach, GadgetAt gadget_at) {
   constexpr i32 rings = 6, directions = 16;
   if (const auto gadget = gadget_at(point)) return NearGadget{*gadget, point};
-  const f32 spacing = points_to_pixels(runtime, reach_points) / rings;
+  const f32 spacing = reach / rings;
   for (i32 ring = 1; ring <= rings; ++ring) {
     for (i32 turn = 0; turn < directions; ++turn) {
       const FramePoint step = direction(turn, directions) * spacing;
@@ -56,6 +57,33 @@ std::optional<NearGadget> nearest(Runtime& runtime, FramePoint point, GadgetAt g
     }
   }
   return {};
+}
+
+bool is_button(const ui::gui_layout::Gadget& gadget) { return gadget.common.id == ui::gui_layout::kinds::button; }
+
+std::optional<std::size_t> dialog_gadget_at(FramePoint at) {
+  const ui::frontend_dialogs::Dialog& dialog = *ui::frontend_dialogs::dialog_top();
+  const auto& host = ui::frontend_dialogs::dialog_host();
+  const f32 scale = host.layer_scale ? static_cast<f32>(host.layer_scale(host.user, dialog)) : 1;
+  const auto& panel = dialog.root().common;
+  const touch_hud::Point source = floored(at * (1 / scale));
+  return ui::gui_input::hit_test(dialog.resources.layout, -1, source.x - panel.xpos, source.y - panel.ypos);
+}
+
+bool is_dialog_button(std::size_t gadget) {
+  return is_button(ui::frontend_dialogs::dialog_top()->resources.layout[gadget]);
+}
+
+std::optional<std::size_t> multiplayer_control_at(FramePoint at) {
+  namespace multiplayer = ui::frontend_multiplayer;
+  const i32 control = multiplayer::control_at(multiplayer::multiplayer_host(), floored(at).x, floored(at).y);
+  return control < 0 ? std::nullopt : std::optional{static_cast<std::size_t>(control)};
+}
+
+bool is_multiplayer_button(std::size_t control) {
+  namespace multiplayer = ui::frontend_multiplayer;
+  const auto* found = multiplayer::panel_at(multiplayer::multiplayer_top_panel(), static_cast<i32>(control));
+  return found && found->kind == multiplayer::ControlType::button;
 }
 
 // How tall the feature is that would be reclaimed there, in map pixels.
@@ -148,7 +176,7 @@ GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
 }
 
 std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, bool frontend) {
-  return nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
+  return nearest(point, points_to_pixels(runtime, reach_points), [&](FramePoint at) -> std::optional<std::size_t> {
     if (!frontend) return hud_gadget_at(runtime, at).gadget;
     const auto gadget = frontend_gadget_at(runtime, at).gadget;
     if (!gadget || at == point) return gadget;
@@ -159,29 +187,30 @@ std::optional<NearGadget> nearest_gadget(Runtime& runtime, FramePoint point, boo
 }
 
 FramePoint on_dialog_button(Runtime& runtime, FramePoint point) {
-  const ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
   // The settings lie over the menu, and find for themselves what a finger means.
-  if (!dialog || engine_settings_dialog(runtime)) return point;
-  const auto& host = ui::frontend_dialogs::dialog_host();
-  const f32 scale = host.layer_scale ? static_cast<f32>(host.layer_scale(host.user, *dialog)) : 1;
-  const auto& panel = dialog->root().common;
-  const auto near = nearest(runtime, point, [&](FramePoint at) {
-    const touch_hud::Point source = floored(at * (1 / scale));
-    return ui::gui_input::hit_test(dialog->resources.layout, -1, source.x - panel.xpos, source.y - panel.ypos);
-  });
-  const bool button = near && dialog->resources.layout[near->gadget].common.id == ui::gui_layout::kinds::button;
-  return button ? near->at : point;
+  if (!ui::frontend_dialogs::dialog_top() || engine_settings_dialog(runtime)) return point;
+  const auto near = nearest(point, points_to_pixels(runtime, reach_points), dialog_gadget_at);
+  return near && is_dialog_button(near->gadget) ? near->at : point;
 }
 
-FramePoint on_multiplayer_button(Runtime& runtime, FramePoint point) {
-  namespace multiplayer = ui::frontend_multiplayer;
-  const auto near = nearest(runtime, point, [&](FramePoint at) -> std::optional<std::size_t> {
-    const i32 control = multiplayer::control_at(multiplayer::multiplayer_host(), floored(at).x, floored(at).y);
-    return control < 0 ? std::nullopt : std::optional{static_cast<std::size_t>(control)};
-  });
-  const auto* control =
-      near ? multiplayer::panel_at(multiplayer::multiplayer_top_panel(), static_cast<i32>(near->gadget)) : nullptr;
-  return control && control->kind == multiplayer::ControlType::button ? near->at : point;
+FramePoint on_multiplayer_button(FramePoint point, f32 reach) {
+  const auto near = nearest(point, reach, multiplayer_control_at);
+  return near && is_multiplayer_button(near->gadget) ? near->at : point;
+}
+
+bool presses_button(Runtime& runtime, const ClaimedFinger& finger) {
+  if (const auto* settings = engine_settings_dialog(runtime)) return !pressed_control_slides(*settings);
+  if (player_notice_shown(runtime.player_notices.get())) return true;
+  if (ui::frontend_dialogs::dialog_top()) {
+    const auto gadget = dialog_gadget_at(finger.press_point);
+    return gadget && is_dialog_button(*gadget);
+  }
+  if (ui::frontend_multiplayer::multiplayer_showing()) {
+    const auto control = multiplayer_control_at(finger.press_point);
+    return control && is_multiplayer_button(*control);
+  }
+  const auto& layout = frontend_view(runtime).resources.layout;
+  return finger.gadget && *finger.gadget < layout.size() && is_button(layout[*finger.gadget]);
 }
 
 FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {

@@ -17,8 +17,9 @@ struct NearGadget {
   FramePoint at;  // inside it
 };
 std::optional<NearGadget> nearest_gadget(Runtime&, FramePoint point, bool frontend);
-FramePoint on_dialog_button(Runtime&, FramePoint point);  // for one that lands between a dialog's buttons
-FramePoint on_multiplayer_button(Runtime&, FramePoint point);
+FramePoint on_dialog_button(Runtime&, FramePoint point);        // for one that lands between a dialog's buttons
+FramePoint on_multiplayer_button(FramePoint point, f32 reach);  // in pixels
+bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; lists, bars and sliders are none
 
 // On a unit that the finger has just missed, else the point itself. The game's pointer is left there.
 FramePoint fat_finger_point(Runtime&, FramePoint point);

@@ -19,7 +19,7 @@
 namespace zq::app::touch_dispatch_access {
 namespace {
 
-constexpr i32 near_plots = 3;
+constexpr i32 near_plots = 3, near_bare_ground = 5;
 
 FramePoint middle_of(Runtime& runtime, const PendingBuildSite& site) {
   const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site.position);
@@ -112,7 +112,11 @@ void move_ghost(Runtime& runtime, FramePoint to) {
 
 std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
   if (planned_under(runtime, at)) return {};
-  const auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
+  auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
+  // Nobody means the bare ground beside a deposit.
+  const auto plain = site ? std::nullopt : build_site_under(runtime, at.x, at.y);
+  if (plain && earns_nothing(*runtime.match, command_state(runtime), *plain))
+    site = free_deposit_near(runtime, at.x, at.y, near_bare_ground);
   return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
 }
 

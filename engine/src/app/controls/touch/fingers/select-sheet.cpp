@@ -26,6 +26,16 @@ namespace {
 
 using namespace touch_hud;
 
+// Fingers and pads aim at a map that must stay where it is, unless the unit can't be seen there.
+bool in_view(Runtime& runtime, u16 unit) {
+  if (!match_unit_present(runtime, unit)) return false;
+  const MapPoint at = unit_click_point(runtime, unit), corner = battlefield_corner(runtime.layout);
+  const MapSize size = battlefield_size(runtime.layout);
+  const ui::display_layout::Insets covered = edges_under_controls(runtime);
+  return at.x >= corner.x + covered.left && at.x < corner.x + size.width - covered.right &&
+         at.y >= corner.y + covered.top && at.y < corner.y + size.height - covered.bottom;
+}
+
 // Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
 void select_works(Runtime& runtime) {
   const auto kind_of = [&](u16 unit) { return runtime.match->world.units[unit].type_index; };
@@ -65,7 +75,7 @@ void select_next_builder(Runtime& runtime) {
   const auto shown = std::ranges::find(builders, before);
   const u16 next = shown == builders.end() || shown + 1 == builders.end() ? builders.front() : shown[1];
   select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.index == next; });
-  center_camera_on_unit(runtime, next);
+  if (!in_view(runtime, next)) center_camera_on_unit(runtime, next);
 }
 
 }  // namespace
@@ -103,11 +113,16 @@ void switch_following(Runtime& runtime) {
 
 void select_commander(Runtime& runtime) {
   const bool adds = virtual_shift(runtime, ModifierUse::selection);
+  MatchCamera& camera = match_camera(runtime);
+  const MapPoint position = camera.position;
+  const ViewOffset offset = camera.offset;
   press_match_key(runtime, SDLK_C, adds ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
-  // The key also follows him until the next click. Fingers and pads aim at a map that must stay where it is.
-  const MatchCamera& camera = match_camera(runtime);
-  if (camera.tracking) center_camera_on_unit(runtime, camera.tracked_unit);
+  // The key also moves the view to him and follows him until the next click.
+  const u16 commander = camera.tracking ? camera.tracked_unit : u16{0};
   stop_match_tracking(runtime);
+  camera.position = position;
+  camera.offset = offset;
+  if (!in_view(runtime, commander)) center_camera_on_unit(runtime, commander);
   use_latch(runtime, ActionClass::selection);
 }
 

@@ -63,7 +63,7 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::queue: return Icon::house;
     case Control::add: case Control::store: return Icon::plus;
-    case Control::clear: case Control::cancel_placement: return Icon::cross;
+    case Control::clear: return Icon::cross;
     case Control::select: return Icon::dashed_box;
     case Control::pause: return Icon::pause;
     case Control::speed: return Icon::gauge;
@@ -100,9 +100,11 @@ Arrangement arrangement_of(const PaintContext& c, Control control, const Content
       if (c.pt(22) + c.text_width(content.caption, 11) <= area.width - c.pt(8)) return Arrangement::beside;
       return height >= 40 ? Arrangement::stacked : Arrangement::icon_only;
     case Control::build:
-    case Control::cancel_placement:
     case Control::more_action:
       return Arrangement::beside;
+    case Control::rail_order:
+    case Control::more:
+      return Arrangement::stacked;
     case Control::zoom_out:
     case Control::zoom_in:
     case Control::close_drawer:

@@ -10,7 +10,7 @@
 #include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
-#include "app/drawing/scene/motion/mirrored-units.h"
+#include "app/drawing/scene/motion/unit-picking.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/megamap/megamap.h"
@@ -33,7 +33,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/units/unit-spawn.h"
 #include "sim/rules/weapons/weapon-execution.h"
 #include "view/picking.h"
@@ -73,20 +72,6 @@ std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   const MapSize shown = shown_map_size(runtime);
   return sim::gameplay_input::terrain_intersection(runtime.match->land->terrain, static_cast<i32>(pixel->x),
                                                    static_cast<i32>(pixel->y), shown.width, shown.height);
-}
-
-bool pointer_hits_unit(void* user, World&, const Unit& unit, i32 x, i32 y) {
-  const auto& match = *owner(user).match;
-  const auto* instance = match.instance(unit.index);
-  if (!instance) return false;
-  const auto* model = instance->model.model.get();
-  if (!model) return false;
-  sim::gameplay_input::PickUnit pick{unit.index, unit.x, unit.y, unit.z, instance->rotation_words(), model};
-  if (const auto pose = mirrored_pose(owner(user).match.get(), owner(user).match_models.get(), unit)) {
-    const auto& [place, heading, pitch, roll] = *pose;
-    pick = {unit.index, place.x, place.y, place.z, {roll, heading, pitch}, model};
-  }
-  return hits_root_bounds(pick, {owner(user).view->camera_x, owner(user).view->camera_z}, {x, y});
 }
 
 bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
@@ -269,7 +254,9 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
   hooks.unit_visible = [](void* user, World& world, const Player& viewer, const Unit& unit) {
     return unit_visible(*owner(user).match, static_cast<u8>(&viewer - world.players), unit);
   };
-  hooks.pointer_hits_unit = pointer_hits_unit;
+  hooks.pointer_hits_unit = [](void* user, World&, const Unit& unit, i32 x, i32 y) {
+    return unit_lies_at(owner(user), unit, x, y);
+  };
   hooks.announce = [](void* user, Unit& unit, data::UnitAnnouncementCategory event) {
     if (unit.type_index)
       match_services(owner(user)).offline.enqueue_announcement(owner(user).match->slots[unit.index], event);

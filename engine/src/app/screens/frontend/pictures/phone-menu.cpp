@@ -71,7 +71,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::new_campaign, .parted_sideways = true},
     {.screen = Screen::any_mission, .parted_sideways = true},
     {.screen = Screen::skirmish, .parted_sideways = true},
-    {.screen = Screen::campaign_end, .heading_height = 72, .parted_sideways = true},
+    {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
@@ -322,6 +322,10 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
 // How a match ended, and below it why. Held sideways, the reason stands beside it.
 void head_with_outcome(Runtime& runtime, PhoneMenu& menu, bool upright) {
   constexpr i32 line_above = 10, title_foot = 54, foot = 72, margin = 20;
+  if (!end_presentation_shown(runtime)) {  // the game's own title stands in the middle
+    menu.heading = {frame_width / 4, 0, frame_width / 2, foot};
+    return;
+  }
   const i32 width = std::min(runtime.endgame.make().presentation.title_end + margin, frame_width);
   if (upright) {
     menu.heading = {0, 0, std::max(width, 400), foot};
@@ -329,6 +333,12 @@ void head_with_outcome(Runtime& runtime, PhoneMenu& menu, bool upright) {
     menu.heading = {0, line_above, width, title_foot - line_above};
     menu.remark = {68, 50, 420, 20};
   }
+}
+
+bool shows_won_mission(Runtime& runtime) {
+  const EndgameState* endgame = runtime.endgame.get();
+  return runtime.state.screen == Screen::campaign_end && endgame && endgame->match &&
+         endgame->step == EndgameStep::glamour;
 }
 
 // The picture of a won mission: the side's sign, two lines below it, and how to go on.
@@ -352,8 +362,7 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime, bool upright) {
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
   if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
-  if (end_presentation_shown(runtime) && runtime.endgame.get()->step == EndgameStep::glamour)
-    return menu_of_won_mission(runtime, upright);
+  if (shows_won_mission(runtime)) return menu_of_won_mission(runtime, upright);
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
   return cover ? std::optional{menu_of_panel(cover->x, cover->y, cover->width, cover->height)} : std::nullopt;
@@ -380,6 +389,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
       ui::touch_hud::classify_device(width, height) != ui::touch_hud::DeviceClass::phone) {
     return {};
   }
+  if (shows_won_mission(runtime) && !end_presentation_enabled(runtime)) return {};  // the campaign's own picture
   if (const auto cover = menu_of_cover(runtime, width < height)) return arrange_phone_menu(*cover, width, height);
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height && !drawn_on(screen).parted_sideways) {
@@ -390,7 +400,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   }
   PhoneMenu menu = menu_of_screen(runtime, width < height);
   if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
-  if (end_presentation_shown(runtime)) head_with_outcome(runtime, menu, width < height);
+  if (screen == Screen::campaign_end) head_with_outcome(runtime, menu, width < height);
   auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
