@@ -70,7 +70,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
     {.screen = Screen::new_campaign, .parted_sideways = true},
     {.screen = Screen::any_mission, .parted_sideways = true},
-    {.screen = Screen::skirmish, .parted_sideways = true},
+    {.screen = Screen::skirmish, .heading_height = 56, .parted_sideways = true},
     {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
@@ -417,6 +417,9 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
     const PanelOrigin at = panel_origin(runtime);
     return Rect{at.x, at.y, panel.width, panel.height};
+  }
+  if (multiplayer_shown(runtime)) {
+    if (const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host())) return cover;
   }
   const auto* frame = shown_presentation(runtime);
   return frame && frame->size().plain ? std::optional{Rect{0, 0, frame_width, frame_height}} : std::nullopt;
