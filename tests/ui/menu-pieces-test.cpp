@@ -187,7 +187,7 @@ TEST(MenuPieces, ButtonsThatNeedTwoRowsHaveThoseThatLeadBackAndOnSideBySide) {
 
 // Its frame would be open, and the missing edge lie beside something else.
 TEST(MenuPieces, AListKeepsTheLightAroundIt) {
-  constexpr i32 light = 5;
+  constexpr int light = 5;
   const Rect games{104, 104, 198, 200}, name{104, 316, 198, 18},
       lit{104 - light, 104 - light, 198 + 2 * light, 200 + 2 * light};
   const PhoneMenu menu{.gadgets = {games, name, {102, 382, 96, 20}, {442, 382, 96, 20}}, .panel = {80, 60, 480, 360}};

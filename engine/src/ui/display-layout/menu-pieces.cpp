@@ -314,13 +314,16 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
   column += wider;
   const i32 top = (height - rows.height + gap) / 2;
   for (MenuPiece& piece : rows.pieces) piece.window.x -= wider / 2, piece.window.y += top;
+  // All are as wide as the widest where that makes none much higher than another. Else their letters have one size.
+  const i32 narrowest = last.empty() ? 0 : std::ranges::min(last, {}, &Rect::width).width;
+  const bool alike = 3 * widest <= 4 * narrowest;
+  f64 one_width = column - gap;
+  for (const Rect& button : last) one_width = std::min(one_width, f64{1.0 * button.width} * share / button.height);
   i32 foot = height;
   for (const Rect& button : std::views::reverse(last)) {
-    // The column is as wide as the widest, so the others may grow in it until they are high enough. Where they have
-    // different widths, their letters shall have one size.
-    const i32 enough = std::ranges::min(last, {}, &Rect::width).width < widest ? finger_row : finger_button;
-    const f64 needed = f64{1.0 * std::min(enough, share)} / button.height,
-              own_scale = std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
+    const f64 needed = f64{1.0 * std::min(finger_row, share)} / button.height,
+              own_scale = alike ? one_width / button.width
+                                : std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
     const i32 w = static_cast<i32>(button.width * own_scale), h = static_cast<i32>(button.height * own_scale);
     foot -= h + gap;
     rows.pieces.push_back({button, {width - column, foot, w, h}});
