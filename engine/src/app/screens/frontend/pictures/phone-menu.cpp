@@ -115,7 +115,8 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
              const Drawn& screen) {
   const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
-  if (!label || common.name == screen.written_label) return common.width;
+  const bool told_of_a_game = screen.screen == Screen::load_game;  // all would move when another is chosen
+  if (!label || common.name == screen.written_label || told_of_a_game) return common.width;
   if (common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
   if (label->text.empty()) return screen.written_later ? common.width : 0;
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
@@ -279,6 +280,7 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   auto layout = phone_menu_layout(runtime);
   // A list has room for its bar while all of its rows fit, too, or everything would move with the rows.
   for (auto& [at, fields] : layout) {
+    if (runtime.state.screen == Screen::load_game && at.name == "CAMPAIGN") at.active = 1;  // a skirmish has none
     if (at.id != kinds::list_box) continue;
     const Rect32 list = list_with_bar(frontend_scrolls(runtime), at);
     at.width = static_cast<i16>(list.right + 1 - at.xpos), at.height = static_cast<i16>(list.bottom + 1 - at.ypos);
