@@ -349,6 +349,21 @@ TEST_P(FingersInAMatch, LearnWhatEachOrderDoes) {
   }
 }
 
+TEST_P(FingersInAMatch, CloseTheUnitInformationByATapAnywhereBesideIt) {
+  run.begin_with(run.commander);
+  std::vector<FramePoint> beside{run.control_point(Control::queue, "QUEUE")};
+  const touch_hud::Frame& frame = run.frame();
+  if (run.phone) beside.push_back(frame_point(touch_hud::middle(frame.minimap)));
+  if (run.phone) beside.push_back(frame_point(touch_hud::middle(frame.hint)));
+  for (const FramePoint& at : beside) {
+    touch_dispatch_access::show_unit_info(runtime);
+    ASSERT_TRUE(unit_info_open(runtime));
+    run.tap(at);
+    EXPECT_FALSE(unit_info_open(runtime)) << at.x << ", " << at.y;
+  }
+  EXPECT_TRUE(run.any_selected());
+}
+
 TEST_P(FingersInAMatch, SeeNoUnitInformationOverTheMenu) {
   run.begin_with(run.commander);
   touch_dispatch_access::show_unit_info(runtime);

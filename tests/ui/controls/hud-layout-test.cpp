@@ -214,6 +214,10 @@ TEST(TouchLayout, NorDoTheDrawersPicturesHideWhatTheyAre) {
         EXPECT_TRUE(holds(view.safe_area(), tip));
         for (const Rect& picture : {frame.drawer_area, frame.top_bar, frame.minimap})
           ASSERT_FALSE(overlap(tip, picture)) << x << ", " << y << " of " << view.width << "x" << view.height;
+        for (const Control of_heading : {Control::close_drawer, Control::build_tab, Control::page_next}) {
+          const ControlRect* control = frame.find(of_heading);
+          ASSERT_FALSE(control && overlap(tip, control->rect)) << "on the drawer's heading";
+        }
       }
     }
   });
@@ -240,6 +244,18 @@ TEST(TouchLayout, LargerControlsMakeLargerPicturesAndKeepStopAtHand) {
         EXPECT_GT(picture, usual);
       }
     }
+  }
+}
+
+TEST(TouchLayout, EachSizeMakesLargerRowsOnAnUprightPhone) {
+  i32 smaller = 0;
+  for (const f32 scale : {1.0f, 1.25f, 1.5f}) {
+    const Viewport view{.width = 390, .height = 844, .scale = scale, .phone = true};
+    const Frame frame = lay_out(view, busy_hud(view));
+    const ControlRect* queue = frame.find(Control::queue);
+    ASSERT_TRUE(queue);
+    EXPECT_GT(queue->rect.height, smaller) << scale;
+    smaller = queue->rect.height;
   }
 }
 

@@ -70,16 +70,17 @@ Frame without_hidden_controls(const FrameBuilder& b) {
   return frame;
 }
 
-Rect tip_rect(const Viewport& view, Point at) {
+Rect tip_rect(const Viewport& view, Point at, Point points) {
   const Rect room = grown(view.safe_area(), -view.pt(8));
-  const i32 width = std::min(view.pt(360), room.width), height = view.pt(56);
+  const i32 width = std::min(view.pt(static_cast<f32>(points.x)), room.width),
+            height = view.pt(static_cast<f32>(points.y));
   const i32 above = at.y - view.pt(16) - height, y = above < room.y ? at.y + view.pt(16) : above;
   return {std::max(room.x, std::min(at.x - width / 2, right(room) - width)),
           std::max(room.y, std::min(y, bottom(room) - height)), width, height};
 }
 
-// The game's own pictures are drawn over the controls, and would hide it.
-Rect beside(const Rect& tip, std::span<const Rect> pictures, const Rect& room, i32 gap) {
+// The nearest place that leaves all of `pictures` free.
+std::optional<Rect> beside(const Rect& tip, std::span<const Rect> pictures, const Rect& room, i32 gap) {
   std::vector<i32> xs{tip.x}, ys{tip.y};
   for (const Rect& picture : pictures) {
     if (empty(picture)) continue;
@@ -95,7 +96,26 @@ Rect beside(const Rect& tip, std::span<const Rect> pictures, const Rect& room, i
       if (!hidden && holds(room, at) && (!nearest || way(at) < way(*nearest))) nearest = at;
     }
   }
-  return nearest.value_or(tip);
+  return nearest;
+}
+
+// Over the battlefield alone, if there is room. Else it covers controls, but never the game's own pictures: these are
+// drawn over it.
+Rect place_tip(const Viewport& view, const Frame& frame, Point at) {
+  constexpr Point wide{360, 56}, narrow{240, 72};  // points
+  Rect drawer = frame.drawer_area;
+  if (!empty(drawer)) drawer = {frame.sheet.x, frame.sheet.y, frame.sheet.width, bottom(drawer) - frame.sheet.y};
+  const std::vector<Rect> pictures{drawer, frame.top_bar, frame.minimap};
+  std::vector<Rect> all = pictures;
+  all.insert(all.end(), {frame.hint, frame.banner});
+  for (const ControlRect& control : frame.all()) all.push_back(control.rect);
+  const auto free = [&](Point size, const std::vector<Rect>& of) {
+    return beside(tip_rect(view, at, size), of, view.safe_area(), view.pt(8));
+  };
+  for (const Point size : {wide, narrow}) {
+    if (const auto place = free(size, all)) return *place;
+  }
+  return free(wide, pictures).value_or(tip_rect(view, at, wide));
 }
 
 const RingShape* open_ring(const HudState& hud) {
@@ -179,8 +199,7 @@ Frame lay_out(const Viewport& view, const HudState& hud) {
     frame.tip = card_beside(*ring, view, frame);
     return frame;
   }
-  const Rect pictures[] = {frame.drawer_area, frame.top_bar, frame.minimap};
-  frame.tip = beside(tip_rect(view, hud.tip.at), pictures, view.safe_area(), view.pt(8));
+  frame.tip = place_tip(view, frame, hud.tip.at);
   return frame;
 }
 

@@ -39,7 +39,7 @@ Grid picture_grid(const FrameBuilder& b, i32 width, i32 height, i32 below) {
     Grid grid{std::min<i32>(b.hud.drawer_items, most_cells), columns, 0, 0, below};
     const i32 rows = std::max(1, grid.rows());
     grid.width = grid.cell_height =
-        std::min({b.pt(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
+        std::min({b.view.high(84), (width - (columns - 1) * gap) / columns, (height + gap) / rows - gap - below});
     if (grid.width >= best.width) best = grid;
   }
   return best;

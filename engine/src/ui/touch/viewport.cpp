@@ -8,6 +8,8 @@
 namespace zq::ui::touch_hud {
 namespace {
 
+constexpr f32 least_upright = 368;  // points
+
 i32 rail_room(const Viewport& view) {
   return bottom(view.safe_area()) - view.pt(8) - phone_geometry(view, false).rail_top;
 }
@@ -16,7 +18,7 @@ i32 rail_room(const Viewport& view) {
 
 f32 Viewport::unit() const {
   // In points; a ring fits between the bars.
-  constexpr f32 least_width = 330, least_height = 307, least_upright = 368, least_with_panels = 346;
+  constexpr f32 least_width = 330, least_height = 307, least_with_panels = 346;
   const f32 wanted = scale > 0 ? scale : 1;
   const Rect safe = safe_area();
   if (empty(safe)) return wanted;
@@ -26,6 +28,12 @@ f32 Viewport::unit() const {
 }
 
 i32 Viewport::pt(f32 points) const { return static_cast<i32>(std::lround(points * unit())); }
+
+i32 Viewport::high(f32 points) const {
+  if (!upright()) return pt(points);
+  const f32 most = static_cast<f32>(safe_area().height) / least_upright;
+  return static_cast<i32>(std::lround(points * std::max(unit(), std::min(scale, most))));
+}
 
 i32 Viewport::centred(i32 from, i32 to, i32 size) const {
   return from + pt(std::floor(static_cast<f32>(to - from - size) / unit() * 0.5f));
@@ -84,7 +92,7 @@ PhoneGeometry phone_geometry(const Viewport& view, bool banner) {
 
 UprightGeometry upright_geometry(const Viewport& view) {
   const Rect inner = grown(view.safe_area(), -view.pt(8));
-  const i32 button = view.pt(44), step = button + view.pt(4);
+  const i32 button = view.high(44), step = button + view.pt(4);
   const auto row = [&](i32 from_foot) {
     return Rect{inner.x, bottom(inner) - button - from_foot * step, inner.width, button};
   };

@@ -18,6 +18,7 @@ struct Viewport {
 
   f32 unit() const;  // `scale`, or what leaves room for all controls of a phone, and elsewhere for a ring
   i32 pt(f32 points) const;
+  i32 high(f32 points) const;  // the same from top to bottom, where an upright phone has room when none is left across
   i32 centred(i32 from, i32 to, i32 size) const;  // where it begins; on whole points
   Rect safe_area() const;
   Rect field() const;  // the same beside the game's panels

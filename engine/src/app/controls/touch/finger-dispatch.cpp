@@ -19,6 +19,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -99,6 +100,12 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger_landed(runtime, static_cast<std::size_t>(finger - touch.fingers.begin()), sample.time_ns);
 }
 
+// A tap on the battlefield does nothing but close it.
+bool taps_beside_unit_info(Runtime& runtime, const ClaimedFinger& finger) {
+  return unit_info_open(runtime) && finger.claim != FingerClaim::frontend && !finger.travelled && !finger.held &&
+         !unit_info_covers(runtime, finger.landing_point.x, finger.landing_point.y);
+}
+
 void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerSample& sample) {
   TouchState& touch = touch_state(runtime);
   ClaimedFinger& finger = touch.fingers[slot];
@@ -114,7 +121,9 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
     const auto batch = finger.recogniser.finger(phase, sample);
     if (moves) finger_moved(runtime, slot);
     if (phase != FingerPhase::cancel && still_there()) finger_gestures(runtime, slot, batch, sample.time_ns);
+    const bool closes_info = phase == FingerPhase::up && still_there() && taps_beside_unit_info(runtime, finger);
     if (!moves && still_there()) finger_lifted(runtime, slot, phase == FingerPhase::cancel, sample.time_ns);
+    if (closes_info) press_unit_info_done(runtime);  // only now: its own button would open it again
   }
   if (moves) return;
   if (still_there()) finger = {};

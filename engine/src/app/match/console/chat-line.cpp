@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
+#include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
@@ -83,6 +84,7 @@ void open_chat_line(Runtime& runtime) {
   if (local_player_watches(runtime)) return tell_watcher(runtime);
   runtime.chat.make() = {true, {}, {}};
   runtime.state.status_text = "Message";
+  if (risen_chat_line_height(runtime) > 0) close_unit_info(runtime);  // it would lie over the line
   const auto area = chat_text_area(runtime);
   start_text_input(runtime, Rect32{area.x, area.y, area.x + area.width - 1, area.y + area.height - 1});
 }

@@ -106,6 +106,13 @@ i32 line_height(Runtime& runtime) {
   return present::game_text_settings().style.modern ? (own * present::game_text_size() + 50) / 100 : own;
 }
 
+// Below the row at which a text is drawn.
+i32 baseline_of(Runtime& runtime) {
+  const i32 own = ui::frontend_renderer::fnt_font_baseline(*match_label_font(runtime));
+  const i32 percent = present::game_text_settings().style.modern ? std::max(present::game_text_size(), 100) : 100;
+  return (own * percent + 50) / 100;
+}
+
 // The panel's field, if the line is to be shown there.
 std::optional<HudRect> field_in_use(Runtime& runtime) {
   const auto field = runtime.layout.placed || touch_controls_active(runtime) ? std::nullopt : chat_text_box(runtime);
@@ -158,7 +165,9 @@ void draw_risen_chat_line(Runtime& runtime) {
   const i32 scale = risen_scale(runtime.layout), top = area.y + area.height - height;
   fill_target_rect(runtime, {area.x, top, area.x + area.width - 1, top + height - 1}, game_colour(0));
   const std::string text = visible_tail(runtime, scale, area.width - 2 * margin * scale);
-  draw_target_text(runtime, line_of(runtime, text, scale), area.x + margin * scale, top + margin * scale);
+  const i32 baseline = top + height * 7 / 10;  // so that capitals and tails stand in the middle
+  draw_target_text(runtime, line_of(runtime, text, scale), area.x + margin * scale,
+                   baseline - baseline_of(runtime) * scale);
 }
 
 ui::display_layout::Rect chat_text_area(Runtime& runtime) {

@@ -253,17 +253,18 @@ std::optional<Readout> build_button_lines(Runtime& runtime, std::string_view but
   return lines;
 }
 
-// What the pointer means comes first, then what is selected. A finger that was lifted means nothing any more.
+// What the pointer means comes first, then what is selected. A finger that was lifted means nothing any more, but for a
+// unit that it has tapped while nothing is selected.
 void draw_unit_panel(Runtime& runtime) {
   World& world = runtime.match->world;
   const std::vector<u16> units = selected_local_ids(runtime);
-  const bool points = !pointer_state(runtime).lifted || units.empty();
+  const bool lifted = pointer_state(runtime).lifted, points = !lifted || units.empty();
   const auto button = points ? build_button_lines(runtime, hovered_gadget_name(hud_page(runtime))) : std::nullopt;
   if (button) return draw_lines(runtime, *button);
   if (const auto building = of_pending_building(runtime)) return draw_lines(runtime, *building);
   if (points && runtime.view->hover_unit)
     return draw_one(runtime, unit_panel_snapshot(world, runtime.view->hover_unit, panel_host(runtime)));
-  if (const auto feature = points ? of_feature_under_pointer(runtime) : std::nullopt)
+  if (const auto feature = !lifted ? of_feature_under_pointer(runtime) : std::nullopt)
     return draw_lines(runtime, *feature);
   if (units.size() == 1) return draw_one(runtime, unit_panel_snapshot(world, units.front(), panel_host(runtime)));
   if (const auto several = ui::hud::selection_readout(world, units, translate_ui)) draw_lines(runtime, *several);

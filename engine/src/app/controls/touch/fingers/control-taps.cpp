@@ -143,6 +143,20 @@ std::string help_on(const HudState& hud, const ControlRect& control) {
   return control_help_with_pad(control.control, control.item, hud.pad.map, hud.pad.glyphs);
 }
 
+struct Built {
+  std::string name, purpose;  // the latter with its costs
+};
+
+// None for what a page offers although the match has not even loaded it.
+std::optional<Built> built_by(Runtime& runtime, std::size_t gadget) {
+  const std::string& button = hud_gadgets(runtime)[gadget].common.name;
+  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
+  const auto lines = build_button_lines(runtime, button);
+  if (!unit || !lines) return {};
+  const std::string name = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(name.size());
+  return Built{name, lines->description + "." + costs};
+}
+
 }  // namespace
 
 void press_control(Runtime& runtime, const ControlRect& control, u64 now_ns) {
@@ -303,8 +317,9 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
     const bool fives = virtual_shift(runtime, ModifierUse::build);
     activate_match_hud(runtime, gadget, false);
     play_haptic(runtime, Haptic::armed);
-    const std::string called = unit ? ui::hud::unit_type_readout(*unit).name + ": " : "";
-    show_tip(touch_state(runtime), called + (fives ? "five taken back" : "one taken back"), at, now_ns);
+    const auto built = built_by(runtime, gadget);
+    const std::string taken = fives ? "five taken back" : "one taken back";
+    show_tip(touch_state(runtime), built ? built->name + ": " + taken + " · " + built->purpose : taken, at, now_ns);
     return use_latch(runtime, ActionClass::build_button);
   }
   play_haptic(runtime, Haptic::tap);
@@ -312,16 +327,11 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
 }
 
 void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {
-  const std::string& button = hud_gadgets(runtime)[gadget].common.name;
-  const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, button);
-  const auto lines = build_button_lines(runtime, button);
-  if (!unit || !lines) {  // a page may offer what the match has not even loaded
-    if (!match_gadget_usable(runtime, gadget))
-      show_tip(touch_state(runtime), "Not available in this battle", at, now_ns);
-    return;
+  if (const auto built = built_by(runtime, gadget)) {
+    show_tip(touch_state(runtime), built->name + ": " + built->purpose, at, now_ns);
+  } else if (!match_gadget_usable(runtime, gadget)) {
+    show_tip(touch_state(runtime), "Not available in this battle", at, now_ns);
   }
-  const std::string called = ui::hud::unit_type_readout(*unit).name, costs = lines->name.substr(called.size());
-  show_tip(touch_state(runtime), called + ": " + lines->description + "." + costs, at, now_ns);
 }
 
 // A group's standing orders have no other place than page 0.

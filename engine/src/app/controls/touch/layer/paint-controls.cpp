@@ -68,8 +68,9 @@ void paint_offers(const PaintContext& c) {
   for (std::size_t i = 0; i < std::min(cells.size(), c.hud.drawer_offers.size()); ++i) {
     const Area cell = c.area(cells[i]);
     const Spot below{centre_of(cell).x, cell.y + cell.height};
-    c.text_centred(c.caption_words(c.hud.drawer_offers[i].name), 8.5f, {below.x, below.y + c.pt(7)}, cell.width,
-                   label_colour);
+    const std::string name = c.caption_words(c.hud.drawer_offers[i].name);
+    const f32 room = cell.width + c.pt(3);  // of the gap between two of them
+    c.text_centred(name, c.fitting_points(name, 8.5f, room), {below.x, below.y + c.pt(7)}, room, label_colour);
     c.text_centred(c.hud.drawer_offers[i].costs, 8, {below.x, below.y + c.pt(17)}, cell.width, muted_colour);
   }
 }
