@@ -228,8 +228,11 @@ void draw_label(const PanelPainter& painter, const GadgetView& view) {
 void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
   const SourceRect& g = view.rect;
   blend_source_rect(painter.surface, as_it_is, g, field, 236);
-  draw_outline(painter.surface, as_it_is, g, view.outline());
   const SkirmishBinding binding = row_binding(view.name()).binding;
+  const i32 beside =
+      binding == SkirmishBinding::none ? painter.size(1) : 0;  // a map fills its place from the corner on
+  draw_outline(painter.surface, as_it_is, {g.x - beside, g.y - beside, g.width + beside, g.height + beside},
+               view.outline());
   const i64 frame = view.shown ? static_cast<i64>(view.shown->frame.value_or(no_frame)) : -1;
   if (binding == SkirmishBinding::colour) {
     const i32 inset = painter.size(3);
