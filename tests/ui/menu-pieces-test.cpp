@@ -172,6 +172,29 @@ TEST(MenuPieces, ButtonsAtTheFootStayThereWhateverStandsAbove) {
   EXPECT_NEAR(foot(11), foot(17), 2);
 }
 
+// The middle one isn't always offered.
+TEST(MenuPieces, ButtonsThatNeedTwoRowsHaveThoseThatLeadBackAndOnSideBySide) {
+  const Rect cancel{102, 382, 96, 20}, remove{272, 382, 96, 20}, ok{442, 382, 96, 20}, games{104, 104, 198, 200};
+  const auto pieces = arrange_phone_menu({.gadgets = {games, cancel, remove, ok}}, 390, 844);
+  const auto window_of = [&](const Rect& gadget) {
+    return std::ranges::find_if(pieces, [&](const MenuPiece& p) { return holds(p.source, gadget); })->window;
+  };
+  EXPECT_EQ(window_of(cancel).y, window_of(ok).y);
+  EXPECT_EQ(window_of(cancel).width, window_of(ok).width);
+  EXPECT_EQ(window_of(cancel).x, window_of(remove).x);
+  EXPECT_LT(window_of(remove).y, window_of(cancel).y);
+}
+
+// Its frame would be open, and the missing edge lie beside something else.
+TEST(MenuPieces, AListKeepsTheLightAroundIt) {
+  constexpr int light = 5;
+  const Rect games{104, 104, 198, 200}, name{104, 316, 198, 18},
+      lit{104 - light, 104 - light, 198 + 2 * light, 200 + 2 * light};
+  const PhoneMenu menu{.gadgets = {games, name, {102, 382, 96, 20}, {442, 382, 96, 20}}, .panel = {80, 60, 480, 360}};
+  for (const MenuPiece& piece : arrange_phone_menu(menu, 390, 844))
+    EXPECT_TRUE(holds(piece.source, lit) || apart(piece.source, lit)) << piece.source.y;
+}
+
 TEST(MenuPieces, AFingerOnAPieceIsWhereThatIsInTheMenu) {
   for (const MenuPiece& piece : arrange_phone_menu(main_menu(), 390, 844)) {
     const MenuPoint middle{piece.window.x + piece.window.width / 2.0f, piece.window.y + piece.window.height / 2.0f};

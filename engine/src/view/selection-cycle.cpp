@@ -3,6 +3,7 @@
 
 #include "base/look-up.h"
 #include "data/definitions/categories.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/players.h"
@@ -158,10 +159,8 @@ void build_shortcut_sets(const World& world, const data::defs::CategoryRegistry&
   };
   // Units of the game's own builders, when its files name none.
   const auto is_builder = [](const UnitDef& def, bool moves) {
-    constexpr u32 decoy = unit_flag_hide_damage;
     return (def.unit_flags & unit_flag_builder) && !(def.unit_flags & unit_flag_air_base) &&
-           (def.bmcode != 0) == moves &&
-           !((def.unit_flags & decoy) && (def.ability_flags & unit_ability_show_player_name));
+           (def.bmcode != 0) == moves && !data::defs::unit_def_stands_for_player(def);
   };
   bool constructors = false, factories = false;
   const std::span defs(world.unit_defs, world.unit_def_count);

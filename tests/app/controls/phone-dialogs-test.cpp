@@ -1,11 +1,14 @@
 // A phone cuts the dialogs over a match up, and has their parts where there is room. Fingers find them there.
 #include <gtest/gtest.h>
 
+#include <array>
+
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/program/frame.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
@@ -85,6 +88,31 @@ TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQues
   }
   EXPECT_FALSE(exists(file));
   EXPECT_TRUE(save_dialog_open(runtime));
+}
+
+TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
+  for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
+    SCOPED_TRACE(width);
+    WindowedGame game{width, height};
+    Runtime& runtime = *game.runtime;
+    load(runtime, Screen::single_player);
+    load(runtime, Screen::any_mission);
+    const auto places = [&](std::size_t campaign) {
+      load_campaign_missions(runtime, campaign);
+      fill_campaign_lists(runtime);
+      std::vector<std::array<i32, 4>> windows;
+      for (const auto& [source, window] : phone_menu_pieces(runtime))
+        windows.push_back({window.x, window.y, window.width, window.height});
+      return windows;
+    };
+    const auto& state = campaign_state(runtime);
+    ASSERT_GT(state.campaign_names.size(), 1u);
+    const auto before = places(0);
+    const std::size_t missions = state.mission_titles.size();
+    EXPECT_FALSE(before.empty());
+    EXPECT_EQ(places(1), before);
+    EXPECT_LT(state.mission_titles.size(), missions);
+  }
 }
 
 TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {

@@ -4,6 +4,7 @@
 #include "../quiet-program.h"
 #include "app/core/options/options.h"
 #include "app/core/services/offline-services.h"
+#include "app/files/mods/mod-switch.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/bootstrap.h"
@@ -130,6 +131,19 @@ TEST_F(MatchStart, OptionsKeptInAMatchChangeTheNextOnesSpeedOnlyWhereThePlayerDi
     EXPECT_EQ(world().game_speed, speed);
     EXPECT_EQ(kept, speed == 14 ? 10 : 12);
   }
+}
+
+// The options were open in the match, so they still show its speed when a mod is chosen afterwards.
+TEST_F(MatchStart, AModChosenAfterAMatchDoesNotKeepItsSpeed) {
+  const std::filesystem::path mod = std::filesystem::path{testing::TempDir()} / "mod-after-a-match";
+  std::filesystem::create_directories(mod / "units");
+  start_benchmark_skirmish(*runtime);
+  set_game_speed(*runtime, 14);
+  take_live_settings(*runtime);
+  leave_match(*runtime);
+  EXPECT_EQ(switch_to_mod(*runtime, mod), "");
+  EXPECT_EQ(frontend_session(*runtime).preferences.game_speed, 10);
+  EXPECT_EQ(engine_settings(*runtime).game_options.game_speed, 10);
 }
 
 TEST_F(MatchStart, TheClockTicksThirtyTimesASecond) {

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include "base/measures.h"
+#include "data/definitions/categories.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
@@ -122,6 +123,29 @@ TEST(Selection, SquadsLeaveTheirBuildersAtHome) {
   tanks[0] = 1u << type_tank;
   EXPECT_TRUE(selection::squad_has_type(match->world, 3, builders));
   EXPECT_FALSE(selection::squad_has_type(match->world, 3, tanks));
+}
+
+TEST(Selection, WithoutCategoriesACommanderIsNoOrdinaryBuilder) {
+  Screen match;
+  zq::UnitDef& builder = match->world.unit_defs[type_builder];
+  const u32 flags = builder.unit_flags | zq::unit_flag_builder;
+  const struct {
+    u32 flags, abilities;
+    bool listed;
+  } cases[] = {
+      {0, 0, true},
+      {0, zq::unit_ability_commander, false},
+      {zq::unit_flag_hide_damage, zq::unit_ability_show_player_name, false},  // who passes for one
+      {0, zq::unit_ability_show_player_name, true},
+  };
+  for (const auto& c : cases) {
+    builder.unit_flags = flags | c.flags;
+    builder.ability_flags = c.abilities;
+    builder.bmcode = 1;
+    selection::ShortcutSets sets;
+    selection::build_shortcut_sets(match->world, {}, match->world.unit_def_count, sets);
+    EXPECT_EQ((sets.constructors[0] >> type_builder & 1) != 0, c.listed) << c.flags << ' ' << c.abilities;
+  }
 }
 
 TEST(Selection, CyclingVisitsEveryUnit) {

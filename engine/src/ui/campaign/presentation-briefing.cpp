@@ -42,15 +42,15 @@ constexpr std::size_t text_region = slot_of("TextRegion"), more_bar = slot_of("M
                       start = slot_of("Start"), art = slot_of("PANORAMA");
 
 struct Places {
-  i32 text, panel, environment;
+  i32 text, environment;
   const Colour& accent;
 };
 
 Places places_on(PresentationAsset picture) {
   static constexpr Colour arm{170, 213, 181}, core{228, 184, 122};
   const Colour& accent = is_core_picture(picture) ? core : arm;
-  if (text_on_the_right(picture)) return {text_right, text_right - 4, 24, accent};
-  return {text_left, text_left - 4, 404, accent};
+  if (text_on_the_right(picture)) return {text_right, 24, accent};
+  return {text_left, 404, accent};
 }
 
 // --- Words ---
@@ -126,7 +126,7 @@ Colour colour_of(SpanColour colour, bool blinks) {
 void draw_page(const Painter& painter) {
   constexpr Colour body{228, 234, 233};
   const i32 x = painter.places.text;
-  painter.panel({painter.places.panel, 108, 354, 306}, 232);
+  painter.panel(presentation_briefing_frame(x), 232);
   painter.write("Mission intelligence", x + 5, 130, 8, style::ink_field, Weight::bold);
   i32 baseline = first_line;
   for (const BriefingLine& line : painter.view.pager.shown()) {
@@ -246,12 +246,12 @@ const Surface& PresentationBriefing::draw(const PresentationBriefingView& view, 
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
   const Painter painter{picture, *fonts_, view, places_on(asset_)};
-  darken_edges(painter);
+  if (!output.plain) darken_edges(painter);
   draw_title(painter);
   draw_page(painter);
   draw_environment(painter);
   draw_controls(painter);
-  frame_.reset(std::move(picture));
+  frame_.reset(std::move(picture), output.plain);
   key_ = std::move(key);
   return frame_.logical();
 }

@@ -18,6 +18,9 @@ inline constexpr std::size_t presentation_briefing_lines = 15;  // on a page
 // Moves the briefing's gadgets to where the picture leaves room. False, and nothing moved, for a layout with others.
 bool place_presentation_briefing(gui_layout::Layout& layout, frontend_renderer::PresentationAsset picture);
 
+// Around the text, which begins at `text_x`, its heading, and what turns its pages.
+constexpr frontend_renderer::SourceRect presentation_briefing_frame(i32 text_x) { return {text_x - 4, 108, 354, 306}; }
+
 struct PresentationBriefingView {
   const frontend_renderer::ScreenResources& screen;  // placed
   std::span<const frontend_renderer::ButtonPresentation> buttons;

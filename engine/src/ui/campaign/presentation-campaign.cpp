@@ -202,7 +202,7 @@ const Surface& PresentationCampaign::draw(const ScreenResources& screen, i32 sid
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
   const Painter painter{picture, *fonts_, screen, buttons};
-  blend_source_rect(picture, as_it_is, painter.place({0, 0, 640, 480}), style::shade, 200);
+  if (!output.plain) blend_source_rect(picture, as_it_is, painter.place({0, 0, 640, 480}), style::shade, 200);
   const SourceRect pen = painter.place({24, 66, 0, 0});
   draw_presentation_heading(picture, *fonts_,
                             {"New campaign", pen.x, pen.y, painter.size(26), style::ink, Weight::bold, {}});
@@ -212,7 +212,7 @@ const Surface& PresentationCampaign::draw(const ScreenResources& screen, i32 sid
     draw_card(painter, cards[i], cards_[i], missions_[i], static_cast<i32>(i) == side);
   }
   draw_buttons(painter, difficulty);
-  frame_.reset(std::move(picture));
+  frame_.reset(std::move(picture), output.plain);
   key_ = std::move(key);
   return frame_.logical();
 }

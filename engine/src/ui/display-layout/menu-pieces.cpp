@@ -9,11 +9,11 @@ namespace zq::ui::display_layout {
 namespace {
 
 constexpr i32 menu_width = 640;
-constexpr i32 near_x = 14, near_y = 8;      // gadgets no farther apart belong together
-constexpr i32 border = 3, side_border = 8;  // that a piece has around its gadgets
-constexpr i32 caption_room = 22;            // for what is written above them
-constexpr i32 last_row_room = 46;           // at the foot of a menu, with the buttons that leave it
-constexpr i32 gap = 4;                      // points between pieces
+constexpr i32 near_x = 14, near_y = 8;                      // gadgets no farther apart belong together
+constexpr i32 border = 3, lit_border = 6, side_border = 8;  // that a piece has around its gadgets
+constexpr i32 caption_room = 22;                            // for what is written above them
+constexpr i32 last_row_room = 46;                           // at the foot of a menu, with the buttons that leave it
+constexpr i32 gap = 4;                                      // points between pieces
 
 i32 right_of(const Rect& rect) { return rect.x + rect.width; }
 i32 foot_of(const Rect& rect) { return rect.y + rect.height; }
@@ -88,16 +88,22 @@ void put_in_reading_order(std::span<Rect> groups) {
   }
 }
 
-// With its border, and with what is written above it. Of a narrow gap most belongs to what stands below it.
+// With its border, and with what is written above it. Of a narrow gap most belongs to what stands below it, except the
+// light around a list that is chosen.
 Rect with_surroundings(const Rect& rect, std::span<const Rect> groups, const std::optional<Rect>& heading,
                        bool captions, const Rect& panel) {
-  i32 up = captions ? caption_room : border, down = border, before = captions ? side_border : border, after = before;
+  i32 up = captions ? caption_room : border, down = captions ? lit_border : border,
+      before = captions ? side_border : border, after = before;
   const auto leave = [](i32& room, i32 gap, i32 share) { room = gap < 0 ? room : std::min(room, share); };
+  const auto of_upper = [&](i32 gap) {
+    constexpr i32 words = 14;
+    return std::max(gap / 5, std::min(lit_border, panel.width < menu_width ? gap / 2 : gap - words));
+  };
   for (const Rect& other : groups) {
     if (other.x < right_of(rect) && rect.x < right_of(other)) {
       const i32 above = rect.y - foot_of(other), below = other.y - foot_of(rect);
-      leave(up, above, above - above / 5);
-      leave(down, below, below / 5);
+      leave(up, above, above - of_upper(above));
+      leave(down, below, of_upper(below));
     }
     if (other.y < foot_of(rect) && rect.y < foot_of(other)) {
       const i32 left = rect.x - right_of(other), right = other.x - right_of(rect);
@@ -165,6 +171,16 @@ class TableParts {
   std::vector<Part> parts_;
 };
 
+// Buttons for which one row is too short stand in several, and in the last the two that lead back and on, the first and
+// the last of them. So it looks whole, too, while one of the others isn't offered. Answers where the last row begins.
+std::size_t put_in_rows(std::span<Rect> leaving, i32 width) {
+  f64 needed = 0;
+  for (const Rect& button : leaving) needed += f64{1.0 * button.width} * finger_row / button.height + gap;
+  if (leaving.size() < 3 || needed <= width) return 0;
+  std::rotate(leaving.begin(), leaving.begin() + 1, leaving.end() - 1);
+  return leaving.size() - 2;
+}
+
 struct Rows {
   std::vector<MenuPiece> pieces;
   std::vector<std::size_t> ends;  // of the rows, among the pieces
@@ -176,7 +192,8 @@ constexpr f64 largest = 1.6, smallest = 0.3, step = 0.02;
 struct Scales {
   f64 all = largest, last_row = largest;
   std::span<const Rect> groups = {};
-  i32 lowest = 0;  // points that a row of buttons alone is high, however small the pictures around it must be
+  i32 lowest = 0;           // points that a row of buttons alone is high, however small the pictures around it must be
+  std::size_t new_row = 0;  // begins with this one
 
   f64 of(std::size_t piece, bool last) const {
     if (last) return last_row;
@@ -186,6 +203,22 @@ struct Scales {
     return alone ? std::max(all, std::min(largest, f64{1.0 * lowest} / height)) : all;
   }
 };
+
+// Those that leave the menu have one edge.
+void align_last_rows(Rows& rows, std::size_t last_row) {
+  const std::span last = std::span{rows.pieces}.subspan(std::min(last_row, rows.pieces.size()));
+  if (last.empty()) return;
+  const i32 edge = std::ranges::min(last, {}, [](const MenuPiece& piece) { return piece.window.x; }).window.x;
+  for (std::size_t i = last_row; const std::size_t end : rows.ends) {
+    if (end <= last_row) continue;
+    const std::span row = std::span{rows.pieces}.subspan(i, end - i);
+    const i32 left = row[0].window.x, foot = foot_of(std::ranges::max_element(row, {}, [](const MenuPiece&piece) {
+                                                       return foot_of(piece.window);
+                                                     })->window);
+    for (MenuPiece& piece : row) piece.window.x += edge - left, piece.window.y = foot - piece.window.height;
+    i = end;
+  }
+}
 
 Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales& scales, i32 width) {
   Rows rows;
@@ -203,25 +236,29 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales
     const Rect& source = sources[i];
     const f64 own_scale = std::min(scales.of(i, i >= last_row), f64{1.0 * width} / source.width);
     const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
-    if (x + w > width || i == last_row) end_row();
+    if (x + w > width || i == last_row || i == scales.new_row) end_row();
     rows.pieces.push_back({source, {x, rows.height, w, h}});
     x += w + gap;
     row_height = std::max(row_height, h);
   }
   end_row();
+  align_last_rows(rows, last_row);
   return rows;
 }
 
-Rows largest_rows(std::span<const Rect> sources, std::span<const Rect> groups, std::size_t last_row, i32 width,
-                  i32 height) {
+Rows largest_rows(std::span<const Rect> sources, std::span<const Rect> groups, std::size_t last_row,
+                  std::size_t new_row, i32 width, i32 height) {
   constexpr f64 readable = 0.8;
   Scales scales;
   Rows rows;
+  i32 together = 0;  // what has a row for itself keeps it
+  for (std::size_t i = new_row; new_row > last_row && i < sources.size(); ++i) together += sources[i].width;
+  const f64 largest_last = together ? std::min(largest, f64{1.0 * width - gap} / together) : largest;
   for (const i32 lowest : {finger_row, 0}) {
-    scales = {.groups = groups, .lowest = lowest};
+    scales = {.last_row = largest_last, .groups = groups, .lowest = lowest, .new_row = new_row};
     rows = fill_rows(sources, last_row, scales, width);
     while (rows.height > height && scales.all > (lowest ? readable : smallest)) {
-      scales.all = scales.last_row -= step;
+      scales.all -= step, scales.last_row = std::min(scales.all, largest_last);
       rows = fill_rows(sources, last_row, scales, width);
     }
     if (rows.height <= height) break;
@@ -264,17 +301,32 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
     if (shown(rows) * clearly < parted) rows = fill(rest);
   }
 
-  const i32 top = (height - rows.height + gap) / 2, column = column_at(scale);
-  for (MenuPiece& piece : rows.pieces) piece.window.y += top;
   const i32 share = last.empty() ? 0 : height / static_cast<i32>(last.size()) - gap;
+  // What the rest leaves free beside it, the buttons may need to be high enough.
+  i32 used = 0, column = column_at(scale), wanted = column;
+  for (std::size_t i = 0; const std::size_t end : rows.ends) {
+    used = std::max(used, right_of(rows.pieces[end - 1].window) - rows.pieces[i].window.x + gap);
+    i = end;
+  }
+  for (const Rect& button : last)
+    wanted = std::max(wanted, widest * std::min(finger_button, share) / button.height + gap);
+  const i32 wider = std::clamp(width - used - column, 0, wanted - column);
+  column += wider;
+  const i32 top = (height - rows.height + gap) / 2;
+  for (MenuPiece& piece : rows.pieces) piece.window.x -= wider / 2, piece.window.y += top;
+  // All are as wide as the widest where that makes none much higher than another. Else their letters have one size.
+  const i32 narrowest = last.empty() ? 0 : std::ranges::min(last, {}, &Rect::width).width;
+  const bool alike = 3 * widest <= 4 * narrowest;
+  f64 one_width = column - gap;
+  for (const Rect& button : last) one_width = std::min(one_width, f64{1.0 * button.width} * share / button.height);
   i32 foot = height;
   for (const Rect& button : std::views::reverse(last)) {
-    // The column is as wide as the widest, so the others may grow in it until they are high enough.
-    const f64 needed = f64{1.0 * std::min(finger_button, share)} / button.height,
-              own_scale = std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
+    const f64 needed = f64{1.0 * std::min(finger_row, share)} / button.height,
+              own_scale = alike ? one_width / button.width
+                                : std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
     const i32 w = static_cast<i32>(button.width * own_scale), h = static_cast<i32>(button.height * own_scale);
     foot -= h + gap;
-    rows.pieces.push_back({button, {width - column + (column - gap - w) / 2, foot, w, h}});
+    rows.pieces.push_back({button, {width - column, foot, w, h}});
   }
   return std::move(rows.pieces);
 }
@@ -304,7 +356,7 @@ std::vector<MenuPiece> arrange(const PhoneMenu& menu, i32 width, i32 height, i32
   put_in_reading_order(leaving);
   part_wide(groups, menu.gadgets, width, menu.names, widest_table);
   part_wide(leaving, menu.gadgets, 0);
-  const std::size_t last_row = groups.size();
+  const std::size_t last_row = groups.size(), new_row = last_row + put_in_rows(leaving, width > height ? 0 : width);
   groups.insert(groups.end(), leaving.begin(), leaving.end());
   const bool picture = menu.heading && menu.heading->width == menu_width;
   std::optional<Rect> above = menu.heading;
@@ -317,7 +369,7 @@ std::vector<MenuPiece> arrange(const PhoneMenu& menu, i32 width, i32 height, i32
   if (width > height) {
     const std::span all{sources};
     const auto rest = all.first(last_row), last = all.subspan(last_row);
-    const f64 least = menu.remark ? 0.9 : 1.05;  // a heading with a remark says more
+    const f64 least = menu.remark ? 0.9 : 0.95;  // a heading with a remark says more
     auto pieces = menu.heading ? arrange_sideways_below(*menu.heading, least, rest, last, width, height)
                                : arrange_sideways(rest, last, width, height);
     if (const auto& remark = menu.remark; remark && !pieces.empty() && pieces.back().source == *menu.heading) {
@@ -330,7 +382,7 @@ std::vector<MenuPiece> arrange(const PhoneMenu& menu, i32 width, i32 height, i32
   }
 
   const i32 least_heading = !menu.heading ? 0 : height / (picture ? 3 : 7);
-  Rows rows = largest_rows(sources, groups, last_row, width, height - least_heading);
+  Rows rows = largest_rows(sources, groups, last_row, new_row, width, height - least_heading);
   i32 top = 0;
   if (const auto& heading = menu.heading) {
     const f64 scale = std::min(

@@ -45,7 +45,7 @@ void restore_music_options(Preferences& p, const OptionsEntrySnapshot& entry) {
 
 void restore_speed_options(Preferences& p, const OptionsEntrySnapshot& entry) {
   p.text_scroll = entry.text_scroll;
-  p.game_speed = p.game_speed_in_use = entry.game_speed;
+  p.game_speed = entry.game_speed;
   p.scroll_speed = entry.scroll_speed;
   p.interface_type = entry.interface_type;
   p.unit_chat = entry.unit_chat;
@@ -71,7 +71,7 @@ void restore_all_options(const State& state, Preferences& p, const OptionsEntryS
 
 void reset_speed_options(Preferences& p) {
   p.text_lines = p.text_scroll = 10;
-  p.game_speed = p.game_speed_in_use = 10;
+  p.game_speed = 10;
   p.scroll_speed = 32;
   p.interface_type = 0;
   p.unit_chat = 10;

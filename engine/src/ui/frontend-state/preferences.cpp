@@ -119,7 +119,7 @@ void load_speeds_and_voices(const Section& section, Preferences& p) {
   p.text_lines = section.number_or("textlines", 10);
   p.text_scroll = section.number_or("textscroll", 10);
   p.mouse_speed = section.number_or("mousespeed", 10);
-  p.game_speed = p.game_speed_in_use = static_cast<u16>(section.number_or("gamespeed", 10));
+  p.game_speed = static_cast<u16>(section.number_or("gamespeed", 10));
   p.unit_chat = static_cast<u8>(section.number_or("unitchat", 10));
   p.unit_chat_text = static_cast<u8>(section.number_or("unitchattext", 5));
   set_flag(p.music_flags, music_mode, section.odd("musicmode", true));

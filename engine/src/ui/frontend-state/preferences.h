@@ -40,7 +40,7 @@ struct Preferences {
   u16 display_flags = 0;  // `game_option`, but bits 1 to 4: a colour depth, 6 or 7
   u32 mission_flags = 0;
   i32 gamma = 12, movie_output_rate = 10, text_lines = 10, text_scroll = 10, mouse_speed = 10;
-  u16 game_speed = 10, game_speed_in_use = 10;
+  u16 game_speed = 10;
   u8 unit_chat = 10, unit_chat_text = 5, cd_mode = 4;
   i32 fx_volume = 27, music_volume = 32;
   i32 skirmish_difficulty = 1;

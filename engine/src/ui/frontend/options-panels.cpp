@@ -73,7 +73,7 @@ void options_on_video_mode_slider(Panel& panel, OptionsContext& context) {
 void options_on_game_speed_slider(Panel& panel, OptionsContext& context) {
   if (context.game_speed_locked) return;
   const i32 speed = std::max(value_of(panel, "GAME", context.preferences.game_speed), 1);
-  context.preferences.game_speed = context.preferences.game_speed_in_use = static_cast<u16>(speed);
+  context.preferences.game_speed = static_cast<u16>(speed);
   if (context.in_match) context.host.set_game_speed(speed);
 }
 void options_on_scroll_speed_slider(Panel& panel, OptionsContext& context) {

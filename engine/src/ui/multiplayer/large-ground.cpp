@@ -1,5 +1,7 @@
 #include "ui/multiplayer/large-ground.h"
 
+#include <algorithm>
+
 #include "base/ascii.h"
 #include "data/languages.h"
 #include "ui/presentation/presentation-pack.h"
@@ -10,7 +12,8 @@ namespace {
 using namespace frontend_renderer;
 
 // In the player's language, if the pack has it.
-std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack, const std::string& picture) {
+std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack, const std::string& picture,
+                                               bool only_words) {
   const std::string name = "screens/" + picture + ".png";
   std::string ignored;  // most packs have none
   const auto load = [&](const std::string& file) { return load_presentation_picture(pack, file, ignored, {}); };
@@ -19,7 +22,8 @@ std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack
   if (!plates) plates = load(name);
   for (std::size_t i = 0; plates && i < plates->pixels.size(); i += 4) {
     const u8* pixel = &plates->pixels[i];
-    if (!pixel[0] && !pixel[1] && !pixel[2]) plates->pixels[i + 3] = 0;
+    const u8 brightest_frame = only_words ? 112 : 0;
+    if (std::max({pixel[0], pixel[1], pixel[2]}) <= brightest_frame) plates->pixels[i + 3] = 0;
   }
   return plates;
 }
@@ -29,7 +33,7 @@ std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack
 void lay_ground(LargeGround& ground, const std::filesystem::path& pack, const std::string& picture, OutputSize output) {
   if (ground.picture == picture && ground.output == output) return;
   ground = {picture, output, {}};
-  const auto plates = pack.empty() ? std::nullopt : load_plates(pack, picture);
+  const auto plates = pack.empty() ? std::nullopt : load_plates(pack, picture, output.plain);
   std::string ignored;  // told when the menus asked for it
   const auto opened = plates ? PresentationPack::open(pack, ignored) : std::nullopt;
   const auto land = opened ? opened->picture(PresentationAsset::any_mission, ignored) : std::nullopt;
@@ -38,9 +42,9 @@ void lay_ground(LargeGround& ground, const std::filesystem::path& pack, const st
   constexpr u32 veil = 150;  // as on the menus
   Surface large = presentation_plate(*land, output);
   const SourceRect whole{0, 0, static_cast<i32>(output.width), static_cast<i32>(output.height)};
-  blend_source_rect(large, {}, whole, presentation_style::shade, veil);
+  if (!output.plain) blend_source_rect(large, {}, whole, presentation_style::shade, veil);
   draw_picture(large, {}, whole, plates->view());
-  ground.frame.reset(std::move(large));
+  ground.frame.reset(std::move(large), output.plain);
 }
 
 }  // namespace zq::ui::frontend_multiplayer

@@ -217,7 +217,8 @@ class PanelPainter {
 
   void add_list(const Control& control) {
     const bool chat = control.name == "OUTPUT";
-    if (const Rect32 area = area_of(control); !has_picture())
+    const bool frames_painted = has_picture() && !host_.ground.frame.size().plain;
+    if (const Rect32 area = area_of(control); !frames_painted)
       draw_skin(frame_, art_, "LISTBOX", {area.left - 2, area.top - 2, area.right + 2, area.bottom + 2});
     Gadget& gadget = add_gadget(control);
     if (chat) return add_chat(control, gadget);

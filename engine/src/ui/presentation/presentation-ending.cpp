@@ -247,7 +247,7 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   }
   Surface picture{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
   Painter painter{picture, fonts, output};
-  painter.fill({0, 0, 640, 480}, {8, 17, 25});
+  painter.fill({0, 0, 640, 480}, presentation_style::plain_ground);
   painter.fill({0, 0, 640, 5}, ending.victory || ending.watched ? Colour{137, 188, 162} : Colour{194, 118, 104});
   const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);

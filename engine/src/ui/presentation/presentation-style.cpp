@@ -78,6 +78,10 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
     throw std::runtime_error("invalid presentation dimensions or picture");
   }
   Surface plate{output.width, output.height, std::vector<u8>(std::size_t{output.width} * output.height * 3)};
+  if (output.plain) {
+    fill(plate, {0, 0, static_cast<i32>(output.width), static_cast<i32>(output.height)}, style::plain_ground);
+    return plate;
+  }
   const f64 scale = std::max(output.width / f64{1.0 * picture.width}, output.height / f64{1.0 * picture.height});
   const i32 width = trunc_i32(std::ceil(scale * picture.width)), height = trunc_i32(std::ceil(scale * picture.height));
   const SourceRect over{(static_cast<i32>(output.width) - width) / 2,

@@ -14,7 +14,6 @@
 #include "app/drawing/output/pixels/software-cursor.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/present-error.h"
-#include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
@@ -65,13 +64,23 @@ SDL_FColor mean_colour(const Surface& picture, u32 first_row, u32 last_row) {
   return {static_cast<f32>(sums[0]) / full, static_cast<f32>(sums[1]) / full, static_cast<f32>(sums[2]) / full, 1};
 }
 
-Ground ground_of(const Surface& picture, bool plain, f32 height) {
-  if (!plain)
-    return {mean_colour(picture, 0, picture.height / 2), mean_colour(picture, picture.height / 2, picture.height),
-            height};
-  const u8* corner = &picture.pixels[picture.pixels.size() - 3];
-  const SDL_FColor colour{static_cast<f32>(corner[0]) / 255, static_cast<f32>(corner[1]) / 255,
-                          static_cast<f32>(corner[2]) / 255, 1};
+Ground ground_of(const Surface& picture, f32 height) {
+  return {mean_colour(picture, 0, picture.height / 2), mean_colour(picture, picture.height / 2, picture.height),
+          height};
+}
+
+// Where all that the pieces show stands on one colour, in which they disappear.
+Ground plain_ground(const Surface& picture, const ui::display_layout::Rect& panel, f32 height) {
+  constexpr i32 border = 5;
+  const u32 x = static_cast<u32>(std::clamp(panel.x + border, 0, 639)) * picture.width / 640,
+            top = static_cast<u32>(std::clamp(panel.y + border, 0, 478)) * picture.height / 480,
+            end = static_cast<u32>(std::clamp(panel.y + panel.height - border, 0, 480)) * picture.height / 480;
+  f32 sums[3] = {}, rows = 0;
+  for (u32 y = top; y < std::max(end, top + 1); ++y, ++rows)
+    for (std::size_t i = 0; i < 3; ++i)
+      sums[i] += static_cast<f32>(picture.pixels[(std::size_t{y} * picture.width + x) * 3 + i]);
+  const f32 full = 255 * rows;
+  const SDL_FColor colour{sums[0] / full, sums[1] / full, sums[2] / full, 1};
   return {colour, colour, height};
 }
 
@@ -95,7 +104,7 @@ void fade_edges(SDL_Renderer* renderer, const Ground& ground, const SDL_FRect& p
   draw_ground(renderer, ground, {piece.x, foot}, {right, foot}, {0, heading ? -piece.h / 5 : -edge});
   if (!heading) draw_ground(renderer, ground, {piece.x, piece.y}, {right, piece.y}, {0, captions ? density : edge});
   if (piece.x > 0) draw_ground(renderer, ground, {piece.x, piece.y}, {piece.x, foot}, {edge, 0});
-  draw_ground(renderer, ground, {right, piece.y}, {right, foot}, {-edge, 0});
+  draw_ground(renderer, ground, {right, piece.y}, {right, foot}, {heading ? -piece.w / 8 : -edge, 0});
 }
 
 void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, std::span<const MenuPiece> pieces) {
@@ -110,8 +119,9 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
         !SDL_GetWindowSize(runtime.sdl.window, &points, &ignored))
       throw_present_error("SDL_GetRenderOutputSize");
     const f32 density = static_cast<f32>(width) / static_cast<f32>(std::max(points, 1));
-    // The end of a match stands on one colour, in which the pieces disappear.
-    const Ground ground = ground_of(picture, end_presentation_shown(runtime), static_cast<f32>(height));
+    const auto panel = plain_phone_menu(runtime);
+    const Ground ground =
+        panel ? plain_ground(picture, *panel, static_cast<f32>(height)) : ground_of(picture, static_cast<f32>(height));
     const Screen screen = runtime.state.screen;
     const bool captions = screen != Screen::main_menu && screen != Screen::single_player;
     SDL_SetRenderDrawBlendMode(renderer, SDL_BLENDMODE_BLEND);
@@ -122,6 +132,7 @@ void draw_pieces(Runtime& runtime, TiledTexture& layer, const Surface& picture, 
       const SDL_FRect to{static_cast<f32>(window.x) * density, static_cast<f32>(window.y) * density,
                          static_cast<f32>(window.width) * density, static_cast<f32>(window.height) * density};
       layer.draw(renderer, &from, &to);
+      if (panel) continue;
       constexpr i32 low = 60;
       const bool heading = window.y == 0 && (source.y == 0 || source.height < low);
       fade_edges(renderer, ground, to, density, heading, captions);

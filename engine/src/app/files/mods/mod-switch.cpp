@@ -54,6 +54,7 @@ std::string switch_to_mod(Runtime& runtime, const fs::path& folder) {
   if (const PickedFolderCheck check = check_mod_folder(runtime, folder); !check.problem.empty()) {
     return ui::game_files::tr(check.problem);
   }
+  take_live_settings(runtime);  // what a match that is over had changed for itself is not kept
   const ui::engine_settings::EngineSettings before = engine_settings(runtime);
   ui::engine_settings::EngineSettings after = before;
   std::error_code error;

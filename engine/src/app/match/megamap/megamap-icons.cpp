@@ -7,6 +7,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
+#include "data/definitions/units.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/pcx.h"
 #include "sim/match-runtime/match.h"
@@ -29,12 +30,6 @@ MegamapIcon load_icon(Runtime& runtime, const std::string& name) {
     icon.pixels.insert(icon.pixels.end(), from, from + icon.width);
   }
   return icon;
-}
-
-bool commands(const UnitDef& unit) {
-  const bool stands_for_player =
-      (unit.unit_flags & unit_flag_hide_damage) && (unit.ability_flags & unit_ability_show_player_name);
-  return stands_for_player || (unit.ability_flags & unit_ability_commander);
 }
 
 void make_masks(MegamapIcons& icons, std::size_t count, u32 types) {
@@ -63,13 +58,13 @@ void use_default_icons(Runtime& runtime, MegamapIcons& icons) {
     const UnitDef& unit = world.unit_defs[type];
     const bool flies = unit.unit_flags & unit_flag_can_fly, builds = unit.unit_flags & unit_flag_builder;
     const bool stands = type < content.metadata.size() && !content.metadata[type].yard_map.empty();
-    const bool in_class[] = {commands(unit),
+    const bool in_class[] = {data::defs::unit_def_stands_for_player(unit),
                              flies && !builds && (unit.unit_flags & unit_flag_has_weapons),
                              flies && builds,
                              in_set(sets->constructors, type) != 0,
                              in_set(sets->mobile_combat, type) != 0,
                              in_set(sets->factories, type) != 0,
-                             stands && !commands(unit)};
+                             stands && !data::defs::unit_def_stands_for_player(unit)};
     for (std::size_t i = 0; i < std::size(in_class); ++i)
       if (in_class[i]) category_mask_set(icons.own_masks[i], type);
   }
@@ -89,7 +84,8 @@ void use_listed_icons(Runtime& runtime, MegamapIcons& icons) {
     for (u32 type = 1; type < world.unit_def_count; ++type) {
       const UnitDef& unit = world.unit_defs[type];
       const std::string_view own{unit.side};
-      if (commands(unit) && base::same_letters(own.substr(0, compared), std::string_view{name}.substr(0, compared)))
+      if (data::defs::unit_def_stands_for_player(unit) &&
+          base::same_letters(own.substr(0, compared), std::string_view{name}.substr(0, compared)))
         category_mask_set(icons.own_masks[side], type);
     }
     add(runtime, icons, name + ".PCX", &icons.own_masks[side]);

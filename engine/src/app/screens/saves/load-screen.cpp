@@ -109,7 +109,9 @@ void draw_saved_map(Runtime& runtime) {
   saved.width = game->radar.width;
   saved.height = game->radar.height;
   saved.pixels = const_cast<u8*>(game->radar.pixels.data());  // which is only drawn
-  const i32 width = c.width - 1, height = c.height - 1, right = saved.width - 1, bottom = saved.height - 1;
+  const i32 frame = presentation_panel_shown(runtime);        // one that the panel has drawn
+  const i32 width = c.width - 1 - frame, height = c.height - 1 - frame, right = saved.width - 1,
+            bottom = saved.height - 1;
   present::SurfaceBuffer stretched = present::create_surface(c.width, c.height);
   const present::PolygonVertex corners[] = {{0, 0}, {width, 0}, {width, height}, {0, height}};
   const present::model::TexturePoint points[] = {{1, 1}, {right, 1}, {right, bottom}, {1, bottom}};
@@ -124,8 +126,8 @@ void draw_saved_map(Runtime& runtime) {
   }
   map.mask.assign(map.pixels.size(), 1);
   const PanelOrigin panel = panel_origin(runtime);
-  ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos, panel.y + c.ypos, width, height,
-                                        screen_palette(view.resources));
+  ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos + frame, panel.y + c.ypos + frame, width,
+                                        height, screen_palette(view.resources));
 }
 
 void click_load_screen(Runtime& runtime, const std::string& gadget) {

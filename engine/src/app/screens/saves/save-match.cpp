@@ -213,6 +213,8 @@ ui::frontend::SavedGame game_to_save(Runtime& runtime) {
     game.mission = next < campaign.mission_titles.size() ? campaign.mission_titles[next] : "";
     game.side = preferences.side;
     game.difficulty = preferences.difficulty;
+    const EndgameState* endgame = runtime.endgame.get();
+    if (endgame && endgame->match) game.time = endgame->match->tick;
     game.between_missions = true;
   }
   if (game.kind == SavedGameKind::campaign) game.campaign = campaign.campaign.campaign_name;

@@ -26,6 +26,13 @@ struct Place {  // the top-left plot of a footprint like the builder's
 
 Place place_of(const zq::Unit& unit) { return {unit.footprint_x, unit.footprint_z}; }
 
+// A builder who needs ground to get out.
+bool drives(const Match& match, const zq::Unit& unit) {
+  const zq::UnitDef& type = match.world.unit_defs[unit.type_index];
+  return unit.has_movement && !(type.unit_flags & unit_flag_can_fly) && (type.unit_flags & unit_flag_builder) &&
+         match.inputs.type_fields[unit.type_index].metadata;
+}
+
 template <class Visit>
 void for_each_beside(Place place, Visit&& visit) {
   for (const Place step : {Place{0, 1}, {1, 0}, {0, -1}, {-1, 0}}) visit(Place{place.x + step.x, place.z + step.z});
@@ -86,19 +93,20 @@ class Surroundings {
     for (const Place place : inside_) {
       const u16 unit = spatial_state::find_plot(match_.land->spatial_world, place.x, place.z)->ground_occupant.index;
       const zq::Unit& record = match_.state.units[unit];
-      const bool builds = match_.world.unit_defs[record.type_index].unit_flags & unit_flag_builder;
-      if (unit == 0 || !builds || record.player_id != player_ || std::ranges::find(found, unit) != found.end())
-        continue;
-      found.push_back(unit);
+      if (unit == 0 || record.player_id != player_ || !drives(match_, record)) continue;
+      if (std::ranges::find(found, unit) == found.end()) found.push_back(unit);
     }
     return found;
   }
 
+  bool shut_in(Place at) const { return in_view(at) && ground_[index(at)] == Ground::pocket; }
+
   // To the nearest place so far off the site where nobody stands or wants to build. It leads over the site, where
   // nothing stands yet, and past everybody but one.
   std::optional<Place> way_out(const zq::Unit& unit, i32 off_site, const zq::Unit* in_the_way) const {
-    std::vector<bool> seen(ground_.size());
     std::vector<Place> reached{place_of(unit)};
+    if (!in_view(reached.front())) return {};  // he only reaches into the pocket
+    std::vector<bool> seen(ground_.size());
     seen[index(reached.front())] = true;
     for (std::size_t i = 0; i < reached.size(); ++i) {
       const Place at = reached[i];
@@ -201,15 +209,10 @@ class Surroundings {
 
 // Who flies needs no way out, but shuts in others: the first of them nearby tells where such units can go.
 const zq::Unit* driver_for(const Match& match, const zq::Unit& builder, const ground_orders::OccupancyRectangle& site) {
-  const auto drives = [&](const zq::Unit& unit) {
-    const zq::UnitDef& type = match.world.unit_defs[unit.type_index];
-    return unit.has_movement && !(type.unit_flags & unit_flag_can_fly) && (type.unit_flags & unit_flag_builder) &&
-           match.inputs.type_fields[unit.type_index].metadata;
-  };
-  if (drives(builder)) return &builder;
+  if (drives(match, builder)) return &builder;
   for (const zq::Unit& unit : player_units(match.world, match.world.players[builder.player_id])) {
     const i32 away = std::max(std::abs(unit.footprint_x - site.x), std::abs(unit.footprint_z - site.z));
-    if (away <= open_country && (unit.state_flags & unit_state::in_play) && drives(unit)) return &unit;
+    if (away <= open_country && (unit.state_flags & unit_state::in_play) && drives(match, unit)) return &unit;
   }
   return nullptr;
 }
@@ -221,19 +224,27 @@ std::vector<WayOut> ways_out_before_building(const Match& match, const zq::Unit&
   const zq::Unit* const driver = driver_for(match, builder, site);
   if (!driver) return {};
   Surroundings around(match, *driver, site);
-  const bool drives = driver == &builder;
+  const bool builder_drives = driver == &builder;
   const i32 off_site = around.plots_off_site(place_of(builder));
-  const bool on_site = drives && off_site < 0;  // on his own way out, where others stood
+  const bool on_site = builder_drives && off_site < 0;  // on his own way out, where others stood
   if (!on_site && !around.site_may_close_a_way()) return {};
   around.find_pockets();
   const std::vector<u16> inside = around.builders_inside();
   const bool comes_out = on_site || std::ranges::find(inside, builder.index) != inside.end();
-  const bool stands_outside = drives && !comes_out;
+  const bool stands_outside = builder_drives && !comes_out;
   const i32 room = driver->footprint_width + 1;  // for one to pass
 
+  const auto way_out = [&](const zq::Unit& unit, i32 least, const zq::Unit* in_the_way) -> std::optional<Place> {
+    if (unit.type_index == driver->type_index) return around.way_out(unit, least, in_the_way);
+    // He may be too wide for the gap, or drive where the first can't.
+    Surroundings his(match, unit, site);
+    his.find_pockets();
+    if (!his.shut_in(place_of(unit))) return {};
+    return his.way_out(unit, least, in_the_way);
+  };
   std::vector<WayOut> ways;
   const auto send = [&](const zq::Unit& unit, i32 least, const zq::Unit* in_the_way) {
-    const auto place = around.way_out(unit, least, in_the_way);
+    const auto place = way_out(unit, least, in_the_way);
     if (!place) return false;
     ways.push_back(
         {unit.index,
@@ -245,7 +256,7 @@ std::vector<WayOut> ways_out_before_building(const Match& match, const zq::Unit&
     const zq::Unit& unit = match.state.units[index];
     if (index == builder.index || send(unit, room, stands_outside ? &builder : nullptr)) continue;
     // He may stand in the gap himself.
-    if (stands_outside && off_site < room && around.way_out(unit, room, nullptr)) {
+    if (stands_outside && off_site < room && way_out(unit, room, nullptr)) {
       send(builder, room, nullptr);
       break;
     }

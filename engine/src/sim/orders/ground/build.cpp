@@ -226,28 +226,50 @@ u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   return step_keep;
 }
 
-// Whom the building would shut in comes out first: the builder himself, and others who build for his player. Who does
-// not come for a while is left behind.
+namespace {
+
+// False when he is busy with something else.
+bool send_out(Match& match, const WayOut& way, const simulation_state::Unit& builder) {
+  if (call_to(match, way.unit, way.place)) return true;
+  const Order* const doing = match.unit_views[way.unit].queue.primary;
+  if (!doing) return false;
+  if (doing->kind == kinds::follow_ground) {
+    insert_ground_order(match, way.unit, kinds::move_ground, &way.place, 0, 0);
+    return true;
+  }
+  const RuntimeOrder* const next = runtime_order(match, doing->next);
+  const bool helps_him = next && next->kind == kinds::follow_ground && next->target == &builder;  // and is free soon
+  return helps_him || doing->kind == kinds::move_ground;
+}
+
+}  // namespace
+
+// Whom the building would shut in comes out first: the builder himself, and others who build for his player. Who is
+// busy or does not come for a while is left behind.
 bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
   constexpr i32 patience = 30;
+  i32& times_waited = runtime.leash;  // this order has none
   const auto* const building = base::find_at(host.match.inputs.types, static_cast<u16>(runtime.work_type));
-  if (!building || building->bmcode != 0 || runtime.work_count >= patience) return false;
+  if (!building || building->bmcode != 0 || times_waited >= patience) return false;
   const auto column = static_cast<i16>(first_plot(runtime.position.x, width)),
              row = static_cast<i16>(first_plot(runtime.position.z, depth));
-  const std::vector<WayOut> ways = ways_out_before_building(host.match, slot.legacy, {column, row, width, depth});
-  if (ways.empty()) return false;
-  ++runtime.work_count;
-  sleep(30);
-  for (const WayOut& way : ways) {
+  bool goes = false, sends = false;
+  for (const WayOut& way : ways_out_before_building(host.match, slot.legacy, {column, row, width, depth})) {
     if (way.unit == slot.index) {
       circle_goal(way.place, 0);
-      order.wait_mask = goal_events;
-    } else if (!call_to(host.match, way.unit, way.place)) {
-      const Order* const doing = host.match.unit_views[way.unit].queue.primary;
-      if (doing && doing->kind == kinds::follow_ground)
-        insert_ground_order(host.match, way.unit, kinds::move_ground, &way.place, 0, 0);
+      goes = true;
+    } else {
+      sends |= send_out(host.match, way, slot.unit);
     }
   }
+  if (goes) {
+    order.wait_mask = goal_events;
+  } else if (sends) {
+    sleep(30);
+  } else {
+    return false;
+  }
+  ++times_waited;
   return true;
 }
 

@@ -23,6 +23,7 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
+#include "ui/campaign/presentation-briefing.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/engine-settings/notices/notices.h"
@@ -69,7 +70,7 @@ constexpr Drawn drawn[] = {
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
     {.screen = Screen::new_campaign, .parted_sideways = true},
     {.screen = Screen::any_mission, .parted_sideways = true},
-    {.screen = Screen::skirmish, .parted_sideways = true},
+    {.screen = Screen::skirmish, .heading_height = 56, .parted_sideways = true},
     {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
@@ -114,7 +115,8 @@ i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout&
              const Drawn& screen) {
   const auto& common = gadget.common;
   const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
-  if (!label || common.name == screen.written_label) return common.width;
+  const bool told_of_a_game = screen.screen == Screen::load_game;  // all would move when another is chosen
+  if (!label || common.name == screen.written_label || told_of_a_game) return common.width;
   if (common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
   if (label->text.empty()) return screen.written_later ? common.width : 0;
   constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
@@ -153,6 +155,24 @@ void add_arrows(Runtime& runtime, PhoneMenu& menu) {
     for (const auto& arrow : {bar.back, bar.forward}) {
       if (bar.active) menu.gadgets.push_back({origin.x + arrow.x, origin.y + arrow.y, arrow.width, arrow.height});
     }
+  }
+}
+
+// A briefing's text and what turns its pages lie in one frame.
+void keep_text_together(Runtime& runtime, PhoneMenu& menu) {
+  const auto& layout = frontend_view(runtime).resources.layout;
+  const auto place = [&](std::string_view name) {
+    const auto gadget = std::ranges::find(layout, name, [](const auto& g) { return g.common.name; });
+    return gadget == layout.end() ? nullptr : &gadget->common;
+  };
+  const auto *text = place("TextRegion"), *more = place("MOREBAR");
+  if (!text || !more) return;
+  if (shown_presentation(runtime)) {
+    const auto frame = ui::campaign::presentation_briefing_frame(text->xpos);
+    menu.gadgets.push_back({frame.x, frame.y, frame.width, frame.height});
+    menu.captions = false;  // they lie in the frame
+  } else if (const i32 height = more->ypos + more->height - text->ypos; height > 0) {
+    menu.gadgets.push_back({text->xpos, text->ypos, text->width, height});
   }
 }
 
@@ -233,6 +253,15 @@ bool multiplayer_shown(Runtime& runtime) {
   return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
 }
 
+// Of a panel, without its edge, which would end in the air.
+void keep_inside(PhoneMenu& menu, const Rect& panel) {
+  constexpr i32 edge = 2;
+  menu.panel = {panel.x + edge, panel.y + edge, panel.width - 2 * edge, panel.height - 2 * edge};
+  if (auto& heading = menu.heading)
+    heading = {heading->x + edge, heading->y + edge, std::min(heading->width, panel.width) - 2 * edge,
+               heading->height - edge};
+}
+
 PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   const Drawn& screen = drawn_on(runtime.state.screen);
   if (multiplayer_shown(runtime)) {
@@ -249,12 +278,18 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
   const Letters letters{resources.label_font, of_pack};
   auto layout = phone_menu_layout(runtime);
+  // A list has room for its bar while all of its rows fit, too, or everything would move with the rows.
   for (auto& [at, fields] : layout) {
-    if (at.id == kinds::list_box) at.height = list_with_bar(frontend_scrolls(runtime), at).bottom + 1 - at.ypos;
+    if (runtime.state.screen == Screen::load_game && at.name == "CAMPAIGN") at.active = 1;  // a skirmish has none
+    if (at.id != kinds::list_box) continue;
+    const Rect32 list = list_with_bar(frontend_scrolls(runtime), at);
+    at.width = static_cast<i16>(list.right + 1 - at.xpos), at.height = static_cast<i16>(list.bottom + 1 - at.ypos);
   }
   PhoneMenu menu = menu_of(layout, letters, panel_origin(runtime), screen);
+  if (runtime.state.screen == Screen::map_selection) keep_inside(menu, *plain_phone_menu(runtime));
   add_arrows(runtime, menu);
   add_scores(runtime, menu);
+  if (runtime.state.screen == Screen::briefing) keep_text_together(runtime, menu);
   return menu;
 }
 
@@ -282,10 +317,7 @@ PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
                             .heading_height = 40,
                             .captions = 4,
                             .written_later = true});
-  constexpr i32 edge = 2;  // of the panel, which would end in the air
-  menu.panel = {panel.xpos + edge, panel.ypos + edge, panel.width - 2 * edge, panel.height - 2 * edge};
-  if (auto& heading = menu.heading)
-    heading = {heading->x + edge, heading->y + edge, heading->width - 2 * edge, heading->height - edge};
+  keep_inside(menu, {panel.xpos, panel.ypos, panel.width, panel.height});
   return menu;
 }
 
@@ -335,7 +367,7 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime, bool upright) {
   if (shows_won_mission(runtime)) return menu_of_won_mission(runtime, upright);
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
-  return cover ? std::optional{PhoneMenu{{*cover}, {}}} : std::nullopt;
+  return cover ? std::optional{menu_of_panel(cover->x, cover->y, cover->width, cover->height)} : std::nullopt;
 }
 
 // Who points close beside a piece means its edge. In the frame something else may lie there.
@@ -376,6 +408,23 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
   if (width >= height && small) return {};
   return pieces;
+}
+
+std::optional<Rect> plain_phone_menu(Runtime& runtime) {
+  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) {
+    const auto& panel = dialog->root().common;
+    return Rect{panel.xpos, panel.ypos, panel.width, panel.height};
+  }
+  if (runtime.state.screen == Screen::map_selection) {
+    const auto& panel = frontend_view(runtime).resources.layout.front().common;
+    const PanelOrigin at = panel_origin(runtime);
+    return Rect{at.x, at.y, panel.width, panel.height};
+  }
+  if (multiplayer_shown(runtime)) {
+    if (const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host())) return cover;
+  }
+  const auto* frame = shown_presentation(runtime);
+  return frame && frame->size().plain ? std::optional{Rect{0, 0, frame_width, frame_height}} : std::nullopt;
 }
 
 ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {

@@ -1,6 +1,7 @@
 // Phone menu: how a phone shows what of the front end would be too small or out of shape there as a whole.
 #pragma once
 
+#include <optional>
 #include <vector>
 
 #include "formats/gui-layout.h"
@@ -14,6 +15,9 @@ class Runtime;
 
 // Nothing where the picture is shown as a whole.
 std::vector<ui::display_layout::MenuPiece> phone_menu_pieces(Runtime&);
+
+// What they are parts of, if that is a panel or a screen with one colour between its gadgets.
+std::optional<ui::display_layout::Rect> plain_phone_menu(Runtime&);
 
 // The screen's gadgets without those that only say again what stands beside them.
 ui::gui_layout::Layout phone_menu_layout(Runtime&);
