@@ -5,8 +5,10 @@
 
 namespace zq::test {
 
-std::filesystem::path source_folder();   // the top of the source tree
-std::filesystem::path program_folder();  // where the built programs are, with `Content` beside them
+std::filesystem::path source_folder();  // the top of the source tree
+// Where the built programs are, with `Content` beside them. A program that is copied elsewhere still reads that
+// content: when the tree is built again, its matches go another way.
+std::filesystem::path program_folder();
 
 // An empty folder of its own for each test, removed when it goes out of scope.
 class TemporaryFolder {
