@@ -77,7 +77,8 @@ void note_input(Runtime& runtime, const OpenPad& pad) {
 
 // Who has nothing else is taken to have keys, and needs no note.
 void note_keys(Runtime& runtime) {
-  if (runtime.touch || runtime.pad || fingers_expected(runtime)) touch_state(runtime).keys_in_use = true;
+  if (runtime.touch || active_pad(runtime.pad.get()) || fingers_expected(runtime))
+    touch_state(runtime).keys_in_use = true;
 }
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
@@ -198,6 +199,24 @@ void write_look(Runtime& runtime) {
   if (hud.sheet != touch_hud::Sheet::select) hud.sheet_focus.reset();
 }
 
+// A window that opens under a mouse tells of it by a motion that leads nowhere.
+bool of_others(const SDL_Event& event) {
+  if (event.type == SDL_EVENT_MOUSE_MOTION)
+    return event.motion.which != pad_input_id && (event.motion.xrel != 0 || event.motion.yrel != 0);
+  return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN ||
+         event.type == SDL_EVENT_MOUSE_WHEEL;
+}
+
+// A gamepad is taken to be all that the player has, until something else is used.
+bool awaited(const PadState& state) {
+  return !state.others_used && std::ranges::any_of(state.pads, [](const OpenPad& pad) { return pad.id != 0; });
+}
+
+void note_others(Runtime& runtime) {
+  if (std::exchange(pad_state(runtime).others_used, true) || !runtime.touch || pad_used(runtime)) return;
+  touch_state(runtime).hud.pad = {};
+}
+
 }  // namespace
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
@@ -205,6 +224,7 @@ bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   const bool typed = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
   // A pad chooses in the menus by keys and clicks of its own.
   if ((typed ? event.key.which : clicked ? event.button.which : 0) == pad_input_id) return false;
+  if (of_others(event)) note_others(runtime);
   if (event.type == SDL_EVENT_KEY_DOWN || clicked) {
     forget_missed_pad(runtime);
     if (runtime.pad) pad_state(runtime).in_hands = false;
@@ -249,7 +269,7 @@ void pad_screen_changed(Runtime& runtime) {
 
 bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
-  return state && (state->input_seen || state->forced_used);
+  return state && (state->input_seen || state->forced_used || awaited(*state));
 }
 
 bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
@@ -277,7 +297,12 @@ bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();
   const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
+  if (!state.input_seen && awaited(state)) return !runtime.match;
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
+}
+
+bool pad_pulls_buildings(Runtime& runtime) {
+  return runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
 }
 
 bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }
