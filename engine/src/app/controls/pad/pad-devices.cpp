@@ -77,8 +77,7 @@ void note_input(Runtime& runtime, const OpenPad& pad) {
 
 // Who has nothing else is taken to have keys, and needs no note.
 void note_keys(Runtime& runtime) {
-  if (runtime.touch || active_pad(runtime.pad.get()) || fingers_expected(runtime))
-    touch_state(runtime).keys_in_use = true;
+  if (runtime.touch || runtime.pad || fingers_expected(runtime)) touch_state(runtime).keys_in_use = true;
 }
 
 // Steam Input sends the grips of a pad as the keys F13 to F16.
@@ -207,14 +206,16 @@ bool of_others(const SDL_Event& event) {
          event.type == SDL_EVENT_MOUSE_WHEEL;
 }
 
-// A gamepad is taken to be all that the player has, until something else is used.
-bool awaited(const PadState& state) {
-  return !state.others_used && std::ranges::any_of(state.pads, [](const OpenPad& pad) { return pad.id != 0; });
+// Menus take the first gamepad to be what the player has in hands, until something else is used.
+bool awaited(const Runtime& runtime) {
+  const PadState& state = *runtime.pad.get();
+  return !runtime.match && !state.others_used &&
+         std::ranges::any_of(state.pads, [](const OpenPad& pad) { return pad.id != 0; });
 }
 
 void note_others(Runtime& runtime) {
-  if (std::exchange(pad_state(runtime).others_used, true) || !runtime.touch || pad_used(runtime)) return;
-  touch_state(runtime).hud.pad = {};
+  if (!runtime.pad || std::exchange(pad_state(runtime).others_used, true) || pad_used(runtime)) return;
+  if (runtime.touch) touch_state(runtime).hud.pad = {};
 }
 
 }  // namespace
@@ -269,7 +270,7 @@ void pad_screen_changed(Runtime& runtime) {
 
 bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
-  return state && (state->input_seen || state->forced_used || awaited(*state));
+  return state && (state->input_seen || state->forced_used || awaited(runtime));
 }
 
 bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
@@ -297,7 +298,7 @@ bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();
   const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
-  if (!state.input_seen && awaited(state)) return !runtime.match;
+  if (!state.input_seen && awaited(runtime)) return true;
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
 }
 

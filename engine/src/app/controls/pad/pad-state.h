@@ -76,7 +76,7 @@ struct PadState {
   u32 active_pad = 0;  // that was used last
   bool input_seen = false, grip_keys_seen = false;
   bool in_hands = false;     // and nothing else since
-  bool others_used = false;  // a mouse or keys, since the program began
+  bool others_used = false;  // a mouse or keys, since the first pad is there
   u64 last_tick = 0;
   bool* running = nullptr;  // of the event that is being handled
 
