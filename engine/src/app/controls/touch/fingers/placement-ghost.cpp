@@ -101,7 +101,9 @@ void refresh_placement(Runtime& runtime) {
   if (!placement.active || touch.building_placed != command_state(runtime).buildings_chosen)
     begin_placement(runtime, floored(battlefield_centre(runtime.layout)));
   move_pointer(runtime, frame_point(placement.ghost));
-  placement.site_ok = site_takes_building(runtime, frame_point(placement.ghost));
+  const FramePoint ghost = frame_point(placement.ghost);
+  const auto site = build_site_shown(runtime, ghost.x, ghost.y);
+  placement.site_ok = site && site->buildable;
   const UnitDef* definition = order_panel_table(runtime.match.get()).definition(command_state(runtime).build_type);
   placement.building = definition ? data::languages::unit_display_name(*definition) : "";
 }
