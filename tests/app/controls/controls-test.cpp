@@ -325,11 +325,23 @@ TEST_F(PluggedDeck, AnOreDrillGoesOntoTheOreBesideThePointer) {
   for (const f32 beside : {20.0f, 70.0f, 130.0f}) {
     activate_match_hud(run.runtime, run.build_button("ARMMEX"), true);
     run.point_at(ore + FramePoint{beside, 0}, "beside the ore");
+    const auto shown = build_site_shown(run.runtime, run.pointer().x, run.pointer().y);
+    EXPECT_EQ(shown->position.x == site->position.x, beside < 100) << "before it is pressed";
     run.tap(PadButton::r2);
     const Queue builds = run.builds_of(run.commander, run.type_of("ARMMEX"));
     ASSERT_EQ(builds.size(), 1u);
     EXPECT_EQ(builds[0].point.x == site->position.x && builds[0].point.z == site->position.z, beside < 100) << beside;
   }
+}
+
+TEST_F(PluggedDeck, AnOreDrillStaysAwayFromOreThatIsTaken) {
+  const FramePoint ore = hold_drill_over_the_only_ore();
+  const auto site = build_site_under(run.runtime, ore.x, ore.y);
+  ASSERT_TRUE(spawn_finished_unit(run.runtime, run.type_of("ARMMEX"), site->position.x, site->position.z));
+  const FramePoint beside = ore + FramePoint{70, 0};
+  run.point_at(beside, "beside the ore");
+  run.tap(PadButton::r2);
+  EXPECT_NEAR(run.pointer().x, beside.x, 1);
 }
 
 TEST_F(PluggedDeck, ShortPushesOfTheStickTakeADrillAwayFromAnOre) {

@@ -4,11 +4,14 @@
 #include <cmath>
 
 #include "app/core/options/options.h"
+#include "app/drawing/scene/match-scene.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/selected-units.h"
+#include "checks/hud/finished-structure.h"
+#include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -83,6 +86,20 @@ TEST_F(MatchMouse, AClickThatLastsStillSelects) {
   pointer_state(*runtime).left.press_tick -= 100;  // a slow frame
   send(SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 1);
   EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
+}
+
+TEST_F(MatchMouse, TakesWhoeverIsDrawnOnTop) {
+  const auto put = [&](const char* name, i32 down) {
+    const u16 type = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, name);
+    return spawn_finished_unit(*runtime, type, unit().x + (90 << 16), unit().z + (down << 16))->index;
+  };
+  const u16 behind = put("ARMSAM", 40), before = put("ARMPW", 64);
+  render_match_surface(*runtime);
+  for (const auto& [up, meant] : {std::pair{0, before}, {16, before}, {30, behind}}) {
+    clear_local_selection(*runtime);
+    click(on_canvas(world().units[before], 0, -up), SDL_BUTTON_LEFT);
+    EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{meant}) << up;
+  }
 }
 
 TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {

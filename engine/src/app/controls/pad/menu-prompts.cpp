@@ -66,10 +66,12 @@ f32 line_top(f32 height, i32 rows) {
   return multiplayer ? beside_heading * height / menu_height : height - static_cast<f32>(rows);
 }
 
-// Of the width, from the left: the first menu has a button on the right that reaches down to the line.
+// Of the width, from the left: where the first menu has the button of the settings at its foot, the game's version
+// stands beside it in the middle.
 f32 line_share(Runtime& runtime) {
   const bool first_menu = runtime.state.screen == Screen::main_menu;
-  return first_menu && !touch_dispatch_access::dialog_takes_input(runtime) ? 0.5f : 1.0f;
+  const bool taken = first_menu && settings_menu_button(runtime).y > menu_height / 2;
+  return taken && !touch_dispatch_access::dialog_takes_input(runtime) ? 0.5f : 1.0f;
 }
 
 }  // namespace

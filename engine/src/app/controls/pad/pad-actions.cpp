@@ -188,7 +188,7 @@ void sheet_action(Runtime& runtime, Action action) {
   if (hud.sheet != Sheet::select) {
     if (action != Action::select_sheet) return;
     touch::open_sheet(runtime, Sheet::select);
-    hud.sheet_focus = pad_state(runtime).sheet_choice;
+    hud.sheet_focus = u8{0};  // always, so that thumbs learn the way from there
   } else if (action == Action::sheet_previous || action == Action::sheet_next) {
     hud.sheet_focus = focus ? item_along(runtime, *focus, action == Action::sheet_next) : u8{0};
   } else if (action == Action::sheet_left || action == Action::sheet_right) {
@@ -198,7 +198,6 @@ void sheet_action(Runtime& runtime, Action action) {
   } else if (action != Action::sheet_choose) {
     touch::close_sheet(runtime, true);
   } else if (focus) {
-    pad_state(runtime).sheet_choice = *focus;
     touch::select_item(runtime, *focus);
   }
 }

@@ -198,6 +198,26 @@ void write_look(Runtime& runtime) {
   if (hud.sheet != touch_hud::Sheet::select) hud.sheet_focus.reset();
 }
 
+// A window that opens under a mouse tells of it by a motion that leads nowhere.
+bool of_others(const SDL_Event& event) {
+  if (event.type == SDL_EVENT_MOUSE_MOTION)
+    return event.motion.which != pad_input_id && (event.motion.xrel != 0 || event.motion.yrel != 0);
+  return event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_MOUSE_BUTTON_DOWN ||
+         event.type == SDL_EVENT_MOUSE_WHEEL;
+}
+
+// Menus take the first gamepad to be what the player has in hands, until something else is used.
+bool awaited(const Runtime& runtime) {
+  const PadState& state = *runtime.pad.get();
+  return !runtime.match && !state.others_used &&
+         std::ranges::any_of(state.pads, [](const OpenPad& pad) { return pad.id != 0; });
+}
+
+void note_others(Runtime& runtime) {
+  if (!runtime.pad || std::exchange(pad_state(runtime).others_used, true) || pad_used(runtime)) return;
+  if (runtime.touch) touch_state(runtime).hud.pad = {};
+}
+
 }  // namespace
 
 bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
@@ -205,6 +225,7 @@ bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   const bool typed = event.type == SDL_EVENT_KEY_DOWN || event.type == SDL_EVENT_KEY_UP;
   // A pad chooses in the menus by keys and clicks of its own.
   if ((typed ? event.key.which : clicked ? event.button.which : 0) == pad_input_id) return false;
+  if (of_others(event)) note_others(runtime);
   if (event.type == SDL_EVENT_KEY_DOWN || clicked) {
     forget_missed_pad(runtime);
     if (runtime.pad) pad_state(runtime).in_hands = false;
@@ -249,7 +270,7 @@ void pad_screen_changed(Runtime& runtime) {
 
 bool pad_used(const Runtime& runtime) {
   const PadState* state = runtime.pad.get();
-  return state && (state->input_seen || state->forced_used);
+  return state && (state->input_seen || state->forced_used || awaited(runtime));
 }
 
 bool pad_missed(const TouchState* touch) { return touch && touch->hud.pad.missed; }
@@ -277,7 +298,12 @@ bool pad_left_pointer(Runtime& runtime) {
   if (!runtime.pad) return false;
   const PadState& state = *runtime.pad.get();
   const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
+  if (!state.input_seen && awaited(runtime)) return true;
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
+}
+
+bool pad_pulls_buildings(Runtime& runtime) {
+  return runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
 }
 
 bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }

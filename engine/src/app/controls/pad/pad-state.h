@@ -75,8 +75,8 @@ struct PadState {
   std::array<OpenPad, 4> pads{};
   u32 active_pad = 0;  // that was used last
   bool input_seen = false, grip_keys_seen = false;
-  bool in_hands = false;  // and nothing else since
-  u8 sheet_choice = 0;    // of the ways to select; the frame comes back to it
+  bool in_hands = false;     // and nothing else since
+  bool others_used = false;  // a mouse or keys, since the first pad is there
   u64 last_tick = 0;
   bool* running = nullptr;  // of the event that is being handled
 

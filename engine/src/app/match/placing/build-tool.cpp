@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/controls/touch/fingers/placement-ghost.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/placing/click-snap.h"
@@ -189,6 +190,7 @@ std::optional<PendingBuildSite> build_site_under(Runtime& runtime, f32 x, f32 y)
 }
 
 std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y) {
+  if (const auto in_hand = touch_dispatch_access::site_in_hand(runtime, {x, y})) return in_hand;
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
 }

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <span>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/placing/build-tool.h"
@@ -18,6 +20,7 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
 
@@ -79,6 +82,20 @@ std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
   return std::move(plans.buildings);
 }
 
+// Those that the player sees, whoever has them.
+std::vector<PlannedBuilding> standing_buildings(Runtime& runtime) {
+  auto& match = *runtime.match;
+  const World& world = match.world;
+  std::vector<PlannedBuilding> buildings;
+  for (const Unit& unit : std::span{world.units, world.unit_count}) {
+    if (unit.type_index == 0 || !(unit.state_flags & unit_state::in_play) || definition_of(world, unit)->bmcode != 0 ||
+        !unit_visible(match, world.viewing_player, unit))
+      continue;
+    buildings.push_back({{unit.x, unit.y, unit.z}, unit.footprint_width, unit.footprint_depth});
+  }
+  return buildings;
+}
+
 struct SnapSearch {
   const World& world;
   const PendingBuildSite& site;  // the plain one
@@ -93,11 +110,11 @@ struct SnapSearch {
     return std::ranges::none_of(taken, [&](const auto& other) { return overlap(site, middle_at(site, x, z), other); });
   }
 
-  // A plot that isn't the best around itself would make clicks jump between neighbouring deposits.
+  // A plot that isn't the best around itself would make clicks jump between neighbouring deposits, and is no more than
+  // the rim of one that is taken.
   std::optional<SnapCell> metal(i32 surface_metal) const {
     const auto richness = [&](i32 x, i32 z) {
       i32 rich = 0;
-      if (!untaken(x, z)) return rich;
       for (i32 row = z + first_offset(site.depth); row <= z + last_offset(site.depth); ++row) {
         for (i32 column = x + first_offset(site.width); column <= x + last_offset(site.width); ++column) {
           if (column < 0 || row < 0 || column >= world.width_cells || row >= world.height_cells) continue;
@@ -106,9 +123,11 @@ struct SnapSearch {
       }
       return rich;
     };
-    const auto best = snap_cell(start(), radius, pointer_x, pointer_z, richness);
+    const auto free_richness = [&](i32 x, i32 z) { return untaken(x, z) ? richness(x, z) : 0; };
+    const auto best = snap_cell(start(), radius, pointer_x, pointer_z, free_richness);
     if (!moves(best)) return best;
-    const auto again = snap_cell(*best, std::max(site.width, site.depth), pointer_x, pointer_z, richness);
+    const auto again = snap_cell(*best, std::max(site.width, site.depth), (best->x + 0.5) * plot_size,
+                                 (best->z + 0.5) * plot_size, richness);
     return again && again->x == best->x && again->z == best->z ? best : std::nullopt;
   }
 
@@ -189,7 +208,10 @@ std::optional<PendingBuildSite> planned_site_under(Runtime& runtime, f32 x, f32 
 }
 
 std::optional<PendingBuildSite> free_deposit_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
-  return site_on_deposit(runtime, x, y, radius, planned_buildings(runtime));
+  if (!placing_building(runtime)) return {};
+  std::vector<PlannedBuilding> taken = planned_buildings(runtime);
+  std::ranges::copy(standing_buildings(runtime), std::back_inserter(taken));
+  return site_on_deposit(runtime, x, y, radius, std::move(taken));
 }
 
 std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {

@@ -31,7 +31,7 @@ PlannedThere planned_there(Runtime&, const PendingBuildSite& site);
 // The same building, planned there before. Who means it points at its middle: all within a plot of its edge may be
 // meant for its neighbour. `least` pixels from the middle are always near enough.
 std::optional<PendingBuildSite> planned_site_under(Runtime&, f32 x, f32 y, f32 least);
-// Metal or a vent on which nothing is planned.
+// Metal or a vent on which nothing stands or is planned.
 std::optional<PendingBuildSite> free_deposit_near(Runtime&, f32 x, f32 y, i32 radius);
 // The nearest place that takes the building, where the plain one is taken or planned.
 std::optional<PendingBuildSite> free_site_near(Runtime&, f32 x, f32 y, i32 radius);

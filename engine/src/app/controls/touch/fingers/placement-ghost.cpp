@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
@@ -62,6 +63,22 @@ bool settled_badly(Runtime& runtime, FramePoint from) {
   return ghost != frame_point(rounded(from)) && earns_nothing(*runtime.match, command_state(runtime), *site);
 }
 
+std::optional<PendingBuildSite> deposit_site_near(Runtime& runtime, FramePoint at) {
+  if (planned_under(runtime, at)) return {};
+  const auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
+  if (site) return site;
+  // Nobody means the bare ground beside a deposit.
+  const auto plain = build_site_under(runtime, at.x, at.y);
+  const bool bare = plain && earns_nothing(*runtime.match, command_state(runtime), *plain);
+  return bare ? free_deposit_near(runtime, at.x, at.y, near_bare_ground) : std::nullopt;
+}
+
+std::optional<PendingBuildSite> settled_site(Runtime& runtime, FramePoint at) {
+  if (const auto planned = planned_under(runtime, at)) return planned;
+  if (const auto deposit = deposit_site_near(runtime, at)) return deposit;
+  return free_site_near(runtime, at.x, at.y, near_plots);
+}
+
 void begin_placement(Runtime& runtime, touch_hud::Point at) {
   TouchState& touch = touch_state(runtime);
   touch.hud.placement.active = true;
@@ -84,7 +101,9 @@ void refresh_placement(Runtime& runtime) {
   if (!placement.active || touch.building_placed != command_state(runtime).buildings_chosen)
     begin_placement(runtime, floored(battlefield_centre(runtime.layout)));
   move_pointer(runtime, frame_point(placement.ghost));
-  placement.site_ok = site_takes_building(runtime, frame_point(placement.ghost));
+  const FramePoint ghost = frame_point(placement.ghost);
+  const auto site = build_site_shown(runtime, ghost.x, ghost.y);
+  placement.site_ok = site && site->buildable;
   const UnitDef* definition = order_panel_table(runtime.match.get()).definition(command_state(runtime).build_type);
   placement.building = definition ? data::languages::unit_display_name(*definition) : "";
 }
@@ -111,23 +130,21 @@ void move_ghost(Runtime& runtime, FramePoint to) {
 }
 
 std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
-  if (planned_under(runtime, at)) return {};
-  auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
-  // Nobody means the bare ground beside a deposit.
-  const auto plain = site ? std::nullopt : build_site_under(runtime, at.x, at.y);
-  if (plain && earns_nothing(*runtime.match, command_state(runtime), *plain))
-    site = free_deposit_near(runtime, at.x, at.y, near_bare_ground);
+  const auto site = deposit_site_near(runtime, at);
   return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
 }
 
 void settle_ghost(Runtime& runtime) {
   TouchState& touch = touch_state(runtime);
   touch.ghost_waits = true;
-  const FramePoint ghost = frame_point(touch.hud.placement.ghost);
-  if (const auto planned = planned_under(runtime, ghost)) return move_ghost(runtime, middle_of(runtime, *planned));
-  if (const auto deposit = deposit_near(runtime, ghost)) return move_ghost(runtime, *deposit);
-  const auto site = free_site_near(runtime, ghost.x, ghost.y, near_plots);
-  if (site) move_ghost(runtime, middle_of(runtime, *site));
+  if (const auto site = settled_site(runtime, frame_point(touch.hud.placement.ghost)))
+    move_ghost(runtime, middle_of(runtime, *site));
+}
+
+std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, FramePoint at) {
+  if (!placing_building(runtime)) return {};
+  if (runtime.touch && touch_state(runtime).drag == FingerDrag::ghost) return settled_site(runtime, at);
+  return pad_pulls_buildings(runtime) ? deposit_site_near(runtime, at) : std::nullopt;
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {

@@ -67,8 +67,9 @@ void paint_radial(const PaintContext& c) {
   const Ring ring{c, radial.centre, radial.hub, radial.radius, radial.slots.size()};
   c.painter.fill_circle(ring.centre, ring.outer, panel_colour);
   ring.paint_lines();
-  // A ring that had to move away from its point shows where its order will go, below its words.
-  if (!radial_hub_hit(radial, radial.origin)) {
+  // A ring that had to move away from a finger shows where its order will go, below its words. A pad's pointer is
+  // hidden meanwhile, and would only look like what the thumb aims at.
+  if (!c.hud.pad.ring_by_pad && !radial_hub_hit(radial, radial.origin)) {
     c.painter.fill_circle(c.spot(radial.origin), c.pt(14), dimmed(muted_colour));
     c.painter.outline_circle(c.spot(radial.origin), c.pt(14), c.pt(1), muted_colour);
   }
@@ -77,11 +78,12 @@ void paint_radial(const PaintContext& c) {
     const bool filled =
         slot.available && (c.pressed(Control::radial_wedge, static_cast<u8>(slot.item)) || c.hud.pad.radial_aim == i);
     if (filled) ring.fill(i);
-    if (!filled && slot.armed) ring.outline(i, lit_colour);
+    const bool suggested = slot.armed && !c.hud.pad.ring_by_pad;  // by a pad it would look aimed at
+    if (!filled && suggested) ring.outline(i, lit_colour);
     const auto order = radial_order(slot.item);
     const Icon icon = order ? order_icon(*order) : slot.item == RadialItem::info ? Icon::info : Icon::dashed_box;
     const bool assists = slot.item == radial_item(Order::repair) && c.hud.tap_action == TapAction::assist;
-    const Rgba colour = filled ? ink_colour : dimmed(slot.armed ? lit_colour : label_colour, !slot.available);
+    const Rgba colour = filled ? ink_colour : dimmed(suggested ? lit_colour : label_colour, !slot.available);
     c.stack({{16, "", icon}, {8.5f, c.caption_words(assists ? "ASSIST" : radial_label(slot.item))}}, 3, c.spot(slot.at),
             ring.caption_room(), colour);
   }

@@ -86,8 +86,9 @@ u16 unit_at(Runtime& runtime, f32 x, f32 y) {
   if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
   if (frame_painter(runtime) == FramePainter::native_view) return metal_pick_unit(runtime, x, y);
   World& world = runtime.match->world;
-  const u16 unit =
+  const u16 standing =
       sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
+  const u16 unit = unit_drawn_at(runtime, runtime.view->pointer[0], runtime.view->pointer[1], standing);
   // Of others only what shows of them is found.
   const bool others = unit != 0 && world.units[unit].player_id != world.viewing_player;
   return others && shows_unexplored(runtime, x, y) ? u16{0} : unit;
@@ -255,7 +256,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
     return unit_visible(*owner(user).match, static_cast<u8>(&viewer - world.players), unit);
   };
   hooks.pointer_hits_unit = [](void* user, World&, const Unit& unit, i32 x, i32 y) {
-    return unit_lies_at(owner(user), unit, x, y);
+    return unit_stands_at(owner(user), unit, x, y);
   };
   hooks.announce = [](void* user, Unit& unit, data::UnitAnnouncementCategory event) {
     if (unit.type_index)
