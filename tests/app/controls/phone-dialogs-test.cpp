@@ -28,7 +28,8 @@ using namespace zq::app;
 
 namespace {
 
-void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* gadget, i32 row = 0) {
+void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* gadget, i32 row = 0,
+                   bool twice = false) {
   const auto& dialog = *ui::frontend_dialogs::dialog_top();
   const auto& panel = dialog.root().common;
   const i32 index = ui::frontend_dialogs::dialog_find(dialog, gadget);
@@ -41,7 +42,7 @@ void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* 
   point_out_of_phone_menu(runtime, x, y);
   EXPECT_LT(x, runtime.layout.canvas_width);
   EXPECT_LT(y, runtime.layout.canvas_height);
-  run.tap({x, y});
+  twice ? run.double_tap({x, y}) : run.tap({x, y});
 }
 
 }  // namespace
@@ -113,6 +114,23 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
     EXPECT_EQ(places(1), before);
     EXPECT_LT(state.mission_titles.size(), missions);
   }
+}
+
+TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {
+  WindowedGame game{844, 390};
+  Runtime& runtime = *game.runtime;
+  controls_check::TouchRun run{runtime};
+  run.start_skirmish();
+  run.reset();
+  ASSERT_TRUE(save_match_game(runtime, save_roots(runtime).saves / "hill.SAV", "hill", 1));
+  show_match_pause_menu(runtime);
+  open_load_dialog(runtime);
+  run.step();
+  tap_on_dialog(runtime, run, "GAMES");
+  EXPECT_TRUE(load_dialog_open(runtime));
+  tap_on_dialog(runtime, run, "GAMES", 0, true);
+  EXPECT_FALSE(load_dialog_open(runtime));
+  EXPECT_FALSE(match_menu_shown(runtime));
 }
 
 TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {

@@ -107,7 +107,7 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
 TEST_F(Missions, TheEndTellsItsReason) {
   const std::string fallen = "Your commander has fallen", none_left = "You have no units left",
                     not_kept = "You lost what this mission had to keep", come_through = "The enemy has come through",
-                    enemy_fallen = "The enemy commander has fallen", named = "You destroyed what this mission named",
+                    enemy_fallen = "The enemy commander has fallen",
                     there = "You reached the place that this mission named";
   constexpr u8 own = 0, enemy = 1;
   const struct {
@@ -128,9 +128,9 @@ TEST_F(Missions, TheEndTellsItsReason) {
       {"KillEnemyCommander=1;", enemy, "CORCOM", enemy_fallen},
       {"DestroyAllUnits=1;", enemy, "all", "The enemy has no units left"},
       {"KillAllMobileUnits=1;", enemy, "all", "The enemy has nothing left that moves"},
-      {"KillAllOfType=CORMEX;", enemy, "CORMEX", named},
-      {"KillUnitType=CORAK,2;", enemy, "CORAK", named},
-      {"BuildUnitType=ARMPW;", enemy, "", "You built what this mission named"},
+      {"KillAllOfType=CORMEX;", enemy, "CORMEX", "Ore Drill destroyed"},
+      {"KillUnitType=CORAK,2;", enemy, "CORAK", "Lancer destroyed"},
+      {"BuildUnitType=ARMPW;", enemy, "", "Runner built"},
       {"MoveUnitToRadius=ARMCOM,480,1380,200;", enemy, "", there},
       {"VictoryTimerRunsOut=3;", enemy, "", "You held out until the end"},
       {"KillEnemyCommander=1; VictoryTimerRunsOut=3;", enemy, "CORCOM", "All goals of this mission are reached"},

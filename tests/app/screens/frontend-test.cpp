@@ -495,6 +495,12 @@ TEST_F(Menus, ACampaignIsChosen) {
   key(SDLK_DOWN);
   EXPECT_EQ(campaign.selected_campaign, 1u);
   EXPECT_NE(campaign.mission_titles, first);
+  const auto second = campaign.mission_titles;
+  click("Arm");
+  EXPECT_EQ(campaign.selected_campaign, 0u);
+  click("Core");
+  EXPECT_EQ(campaign.selected_campaign, 1u) << "as it was left";
+  EXPECT_EQ(campaign.mission_titles, second);
   click("PrevMenu");
   EXPECT_EQ(screen(), Screen::single_player);
 }

@@ -177,7 +177,7 @@ void draw_label(GadgetPanel& panel, i32 index) {
     anchor_x = panel.owner->records[0].width / 2;
     alignment = TextAlignment::centre;
   }
-  if (wrapped) alignment = TextAlignment::left, anchor_x = x;
+  if (wrapped && !shows_all) alignment = TextAlignment::left, anchor_x = x;
 
   const present::TextAnchorScope anchor{alignment, anchor_x, x,
                                         present::decode_game_text(text, present::game_text_settings().utf8)};

@@ -1,6 +1,7 @@
 // Campaigns: their lists of missions, with briefings and narrations.
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "paint/noise.h"
 #include "story/missions.h"
@@ -12,6 +13,7 @@ struct Campaign {
   std::string side, name, map_word, brief_word;
   bool drill = false;
   std::vector<Block> missions;  // as its file lists them
+  std::set<std::string> lands;  // planets that a briefing has told of
 };
 
 std::string numbered(const std::string& word, int number) {
@@ -48,27 +50,31 @@ std::string text_of_lines(const std::vector<std::string>& lines) {
   return out;
 }
 
-constexpr const char* frame_by_finger =
-    "For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at once.";
+std::string mark_of(const Step& step) { return step.hands.empty() ? "" : "{" + step.hands + "}"; }
+
+struct News {
+  bool commander = false, land = false;  // the missions before haven't told of them
+};
 
 // Without the colours that briefings may have: the engine lets coloured words blink.
-std::string briefing(const Mission& mission, const Battlefield& field, const Words& words) {
+std::string briefing(const Mission& mission, const Battlefield& field, const News& news, const Words& words) {
   const bool arm = mission.side == "ARM";
   const auto say = [&words](const std::string& text) { return said(words, text); };
   std::vector<std::string> lines = {say(mission.stake), "", say("YOUR GOAL"),
                                     say(field.goal),    "", say("HOW TO GO ABOUT IT")};
-  for (const std::string& step : field.steps) lines.insert(lines.end(), {say(step), ""});
-  if (mission.drill) lines.insert(lines.end(), {"{fingers}" + say(frame_by_finger), "{fingers}"});
-  lines.insert(lines.end(),
-               {say("THE LAND"), say(land_report(mission.planet)), "", say("YOUR COMMANDER"),
-                say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
-                        : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
-                "", say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows.")});
+  for (const Step& step : field.steps) lines.insert(lines.end(), {mark_of(step) + say(step.text), mark_of(step)});
+  if (news.land) lines.insert(lines.end(), {say("THE LAND"), say(land_report(mission.planet)), ""});
+  if (news.commander)
+    lines.insert(lines.end(),
+                 {say("YOUR COMMANDER"),
+                  say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
+                          : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
+                  ""});
+  lines.push_back(say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows."));
   return text_of_lines(lines);
 }
 
-// The steps fill the first page; what they mean for the player's kind of hands stands on the next, in lines that begin
-// with its mark. "{tank}" is the laser tank of the player's side.
+// "{tank}" is the laser tank of the player's side.
 std::string lesson(const Battlefield& field, const Words& words, const std::string& tank) {
   const auto say = [&](const std::string& text) {
     constexpr std::string_view name = "{tank}";
@@ -77,12 +83,11 @@ std::string lesson(const Battlefield& field, const Words& words, const std::stri
     return out;
   };
   std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
-  for (const std::string& step : field.steps) lines.push_back(std::to_string(lines.size() - 3) + ". " + say(step));
-  static constexpr std::pair<const char*, const char*> kinds[] = {
-      {"{mouse}", "WITH A MOUSE"}, {"{gamepad}", "WITH A GAMEPAD"}, {"{fingers}", "WITH FINGERS"}};
-  for (std::size_t i = 0; i < std::size(kinds); ++i) {
-    const auto& [mark, heading] = kinds[i];
-    lines.insert(lines.end(), {mark, mark + say(heading), mark + say(field.hands.at(i))});
+  for (auto step = field.steps.begin(); step != field.steps.end(); ++step) {
+    const auto before = std::count_if(field.steps.begin(), step, [&](const Step& other) {
+      return other.hands.empty() || other.hands == (step->hands.empty() ? "mouse" : step->hands);
+    });
+    lines.push_back(mark_of(*step) + std::to_string(before + 1) + ". " + say(step->text));
   }
   return text_of_lines(lines);
 }
@@ -116,8 +121,10 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
   }
   add_map(game, field.plan, mission, name);
   const auto tank = std::ranges::find(game.units, mission.side == "ARM" ? "ARMFLASH" : "FXCTANK", &Block::name);
+  News news;
+  if (!field.lesson) news = {campaign.lands.empty(), campaign.lands.insert(mission.planet).second};
   const auto brief = [&](const Words& known, const std::string& language) {
-    return field.hands.empty() ? briefing(mission, field, known) : lesson(field, known, unit_name(*tank, language));
+    return field.lesson ? lesson(field, known, unit_name(*tank, language)) : briefing(mission, field, news, known);
   };
   game.text(words + ".txt", brief({}, ""));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
@@ -139,7 +146,7 @@ void add_campaigns(Game& game) {
   const std::map<std::string, Words> languages = other_languages(game);
   for (const Line& line : read_lines(game.sources / "campaigns.txt")) {
     if (line.word(0) == "campaign" || line.word(0) == "drill") {
-      campaigns.push_back({line.word(1), line.word(2), line.word(3), line.word(4), line.word(0) == "drill", {}});
+      campaigns.push_back({line.word(1), line.word(2), line.word(3), line.word(4), line.word(0) == "drill", {}, {}});
       continue;
     }
     if (line.word(0) != "mission" || campaigns.empty()) line.fail("a mission belongs to a campaign");

@@ -45,7 +45,7 @@ void add_listed_unit(const Game& game, MapPlan& plan, const Line& line, const st
 }
 
 Battlefield written(const Game& game, const Mission& mission, const std::vector<Line>& lines) {
-  Battlefield out{MapPlan(mission.map, mission.stake, cells), {}, {}, {}, {}};
+  Battlefield out{MapPlan(mission.map, mission.stake, cells), {}, {}, {}};
   MapPlan& plan = out.plan;
   Layout layout{.starts = {}, .camp = camp_ground};
   for (const Line& line : lines) {
@@ -79,9 +79,9 @@ Battlefield written(const Game& game, const Mission& mission, const std::vector<
     } else if (kind == "goal") {
       out.goal = line.word(1);
     } else if (kind == "step") {
-      out.steps.push_back(line.word(1));
+      out.steps.push_back({line.word(1), ""});
     } else if (kind == "mouse" || kind == "gamepad" || kind == "fingers") {
-      out.hands.push_back(line.word(1));
+      out.steps.push_back({line.word(1), kind});
     } else if (kind != "camp" && kind != "land") {
       line.fail("a mission has no " + kind);
     }
@@ -191,15 +191,20 @@ Battlefield usual(const Game& game, const Mission& mission) {
                                                 : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
   const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
   const Spot own = camps[turn], foe = camps[turn ^ 1];
-  Battlefield out{land_of(game, mission, camps, turn), {}, {}, {}, {}};
+  Battlefield out{land_of(game, mission, camps, turn), {}, {}, {}};
   out.plan.name = mission.map;
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
-    out.steps = {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time."};
+    out.steps = {
+        {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time.", ""},
+        {"For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at "
+         "once.",
+         "fingers"}};
   } else {
-    out.steps = {"Build on the nearest ore before anything else.", "Give your works more energy than they ask for.",
-                 "Who builds does not fire. Leave fighters or a tower beside your commander.",
-                 "Scout before you march. The enemy builds as you do, and will not wait for you."};
+    out.steps = {{"Build on the nearest ore before anything else.", ""},
+                 {"Give your works more energy than they ask for.", ""},
+                 {"Who builds does not fire. Leave fighters or a tower beside your commander.", ""},
+                 {"Scout before you march. The enemy builds as you do, and will not wait for you.", ""}};
   }
   const bool arm = mission.side == "ARM";
   for (int level = 0; const std::string_view difficulty : difficulties) {
@@ -226,7 +231,9 @@ Battlefield battlefield_of(const Game& game, const Mission& mission) {
   if (!std::filesystem::exists(file)) return usual(game, mission);
   std::vector<Line> lines = read_lines(file);
   if (mission.drill && mission.side != "ARM") change_sides(lines);
-  return written(game, mission, lines);
+  Battlefield out = written(game, mission, lines);
+  out.lesson = mission.drill;
+  return out;
 }
 
 }  // namespace fixture

@@ -12,12 +12,17 @@ struct Mission {
   bool drill = false;  // a short fight on a small field
 };
 
+struct Step {
+  std::string text;
+  std::string hands;  // who plays with them reads it: mouse, gamepad or fingers; empty for everyone
+};
+
 struct Battlefield {
   MapPlan plan;                      // painted, with a schema for each difficulty
   std::string goal;                  // in one or two sentences
-  std::vector<std::string> steps;    // advice, in the order to follow it
+  std::vector<Step> steps;           // advice, in the order to follow it
   std::vector<std::string> allowed;  // kinds of units; all where there are none
-  std::vector<std::string> hands;    // of a lesson: how to do it with a mouse, a gamepad and fingers
+  bool lesson = false;               // its steps are numbered, and nothing else is told
 };
 
 // As its file in content/missions describes it; one without a file gets two camps and a goal by its number.

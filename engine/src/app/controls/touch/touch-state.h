@@ -45,6 +45,7 @@ struct ClaimedFinger {
   FramePoint press_point;  // inside the gadget, which it may have just missed
   FramePoint sent_point;   // where the game was last told that the mouse is
   u64 landing_ns = 0;
+  u8 clicks = 1;                  // 2 for the second of a double tap
   std::optional<f32> dragged_to;  // by the list that it moves
   bool travelled = false, left_control = false;
   bool held = false;

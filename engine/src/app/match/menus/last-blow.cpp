@@ -23,10 +23,9 @@ void show_last_blow(Runtime& runtime, u64 now) {
 
   if (contest.last_blow && contest.last_blow->tick + recent > *contest.won_since)
     messages.to_last_blow = view_glide_to(runtime, contest.last_blow->place, now);
-  const std::string_view reason = why_won(*runtime.match, campaign_state(runtime).session_active);
+  const std::string reason = why_won(*runtime.match, campaign_state(runtime).session_active);
   if (!reason.empty())
-    post_match_message(runtime, translate_ui("Victory") + ": " + translate_ui(std::string{reason}),
-                       sim::messages::notice, 0, no_player);
+    post_match_message(runtime, translate_ui("Victory") + ": " + reason, sim::messages::notice, 0, no_player);
 }
 
 }  // namespace zq::app

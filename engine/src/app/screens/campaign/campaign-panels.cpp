@@ -120,10 +120,15 @@ void write_side_names(Runtime& runtime) {
 
 void choose_side(Runtime& runtime, i32 side) {
   for (const std::string& button : side_buttons(static_cast<std::size_t>(side))) set_button_status(runtime, button, 1);
-  frontend_session(runtime).preferences.side = side;
+  CampaignState& state = campaign_state(runtime);
+  i32& chosen = frontend_session(runtime).preferences.side;
+  state.rows_of_sides[chosen != 0] = {state.selected_campaign, state.selected_mission};
+  chosen = side;
   write_preference_number(runtime, general_preferences, "side", static_cast<u32>(side));
   flush_preferences(runtime);
   discover_campaigns(runtime);
+  const auto& rows = state.rows_of_sides[side != 0];
+  if (rows) choose_mission_row(runtime, rows->campaign, rows->mission);
 }
 
 }  // namespace
@@ -167,6 +172,7 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   CampaignSetup setup = make_setup(runtime);
   new_game_enter(setup, &host, any_mission);
   write_side_names(runtime);
+  campaign_state(runtime).rows_of_sides = {};
   discover_campaigns(runtime);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;

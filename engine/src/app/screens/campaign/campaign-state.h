@@ -1,6 +1,7 @@
 // Campaign state: the campaign that is played or chosen from, and the lists that the player chooses in.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,7 +25,11 @@ struct CampaignState {
   std::vector<std::string> campaign_titles;  // the same in the player's language, as they are listed
   std::vector<std::string> mission_titles, mission_files;
   std::vector<i32> mission_numbers;  // in the campaign's file, whose missions without a map aren't listed
+  struct Rows {
+    std::size_t campaign = 0, mission = 0;
+  };
   std::size_t selected_campaign = 0, selected_mission = 0;  // rows
+  std::array<std::optional<Rows>, 2> rows_of_sides;         // what was chosen there while the screen is open
   BriefingState briefing;
   bool session_active = false;   // a mission is started or played
   bool unsaved_victory = false;  // which is lost when the player leaves the campaign

@@ -24,12 +24,12 @@ struct FinishedMatch {
   i32 outcome = 0;  // a `sim::scenario::Outcome`
   u32 tick = 0;
   u8 local_player = 0;
-  u8 side = 0;              // that he played
-  bool undecided = false;   // for a player who only watched, or whose connection ended it
-  bool drawn = false;       // nobody is left
-  std::string_view reason;  // why he won or lost; may be empty
-  std::string winners;      // their names, unless several sides are left
-  u8 leave_reason = 0;      // why the player left it, of a match with other machines
+  u8 side = 0;             // that he played
+  bool undecided = false;  // for a player who only watched, or whose connection ended it
+  bool drawn = false;      // nobody is left
+  std::string reason;      // why he won or lost; may be empty
+  std::string winners;     // their names, unless several sides are left
+  u8 leave_reason = 0;     // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};
   i32 mission = 0;  // of a campaign
 

@@ -2,6 +2,9 @@
 
 #include <span>
 
+#include "app/screens/frontend/frontend-services.h"
+#include "data/definitions/units.h"
+#include "data/languages.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/player-setups.h"
@@ -47,11 +50,11 @@ std::string_view goal_reached(Kind kind) {
       return "The enemy has nothing left that moves";
     case Kind::kill_all_of_type:
     case Kind::kill_unit_type:
-      return "You destroyed what this mission named";
+      return "{unit} destroyed";
     case Kind::build_unit_type:
-      return "You built what this mission named";
+      return "{unit} built";
     case Kind::capture_unit_type:
-      return "You captured what this mission named";
+      return "{unit} captured";
     case Kind::move_unit_to_radius:
     case Kind::unit_type_passes_x:
     case Kind::unit_type_passes_z:
@@ -61,6 +64,16 @@ std::string_view goal_reached(Kind kind) {
     default:
       return {};
   }
+}
+
+// In the player's language, with the name of the unit that the goal is about.
+std::string told(const Condition& goal, const World& world) {
+  constexpr std::string_view mark = "{unit}";
+  std::string text = translate_ui(std::string{goal_reached(goal.kind)});
+  const std::size_t at = text.find(mark);
+  const u32 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, goal.unit_type);
+  if (at != text.npos) text.replace(at, mark.size(), data::languages::unit_display_name(world.unit_defs[type]));
+  return text;
 }
 
 struct Opponents {
@@ -81,23 +94,25 @@ Opponents opponents(const sim::match_runtime::Match& match) {
   return count;
 }
 
+std::string_view why_skirmish_won(const sim::match_runtime::Match& match) {
+  const auto [all, gave_up] = opponents(match);
+  const bool several = all > 1;
+  if (all == 0) return "You have no enemies left";
+  if (gave_up == all) return several ? "Your enemies have left the game" : "Your enemy has left the game";
+  if (gave_up != 0) return "Your enemies have fallen or left the game";
+  const bool by_commander = match.world.commander_rule != 0;
+  if (several) return by_commander ? "All enemy commanders have fallen" : "Your enemies have no units left";
+  return goal_reached(by_commander ? Kind::kill_enemy_commander : Kind::destroy_all_units);
+}
+
 }  // namespace
 
-std::string_view why_won(const sim::match_runtime::Match& match, bool campaign) {
+std::string why_won(const sim::match_runtime::Match& match, bool campaign) {
   if (!match.contest->won_since) return {};
-  if (!campaign) {
-    const auto [all, gave_up] = opponents(match);
-    const bool several = all > 1;
-    if (all == 0) return "You have no enemies left";
-    if (gave_up == all) return several ? "Your enemies have left the game" : "Your enemy has left the game";
-    if (gave_up != 0) return "Your enemies have fallen or left the game";
-    const bool by_commander = match.world.commander_rule != 0;
-    if (several) return by_commander ? "All enemy commanders have fallen" : "Your enemies have no units left";
-    return goal_reached(by_commander ? Kind::kill_enemy_commander : Kind::destroy_all_units);
-  }
+  if (!campaign) return translate_ui(std::string{why_skirmish_won(match)});
   const auto& scenario = match.contest->scenario;
-  return scenario.victory_count == 1 ? goal_reached(scenario.victory[0]->kind)
-                                     : "All goals of this mission are reached";
+  return scenario.victory_count == 1 ? told(*scenario.victory[0], match.world)
+                                     : translate_ui("All goals of this mission are reached");
 }
 
 std::string_view why_lost(const sim::match_runtime::Match& match, bool campaign) {

@@ -94,17 +94,16 @@ void clear_selection(Runtime& runtime) { frontend_view(runtime).selected_gadget 
 // Lessons name the buttons of a pad by what they do, as "{menu}". Here they get the names that the pad in use has.
 std::string with_pad_buttons(Runtime& runtime, std::string text) {
   using ui::pad_controls::Action;
-  constexpr std::pair<std::string_view, Action> buttons[] = {{"{press}", Action::click},
-                                                             {"{let go}", Action::clear},
-                                                             {"{build}", Action::build_ring},
-                                                             {"{orders}", Action::order_ring},
-                                                             {"{menu}", Action::game_menu}};
+  constexpr std::pair<std::string_view, Action> buttons[] = {
+      {"{press}", Action::click},       {"{let go}", Action::clear},        {"{build}", Action::build_ring},
+      {"{orders}", Action::order_ring}, {"{all alike}", Action::same_type}, {"{queue}", Action::queue_toggle},
+      {"{queue}", Action::queue_latch}, {"{squad}", Action::group},         {"{menu}", Action::game_menu}};
   if (text.find('{') == text.npos) return text;
   ui::touch_hud::PadLook pad;
   pad.map = {ui::pad_controls::Scheme::sticks, true, false, false};  // a usual one, before any is used
   if (pad_used(runtime)) pad = touch_state(runtime).hud.pad;
   for (const auto& [mark, action] : buttons) {
-    auto chord = chord_for(pad.map, action);
+    auto chord = chord_for(pad.map, action, action == Action::group ? 1 : 0);
     if (!chord) continue;
     chord->tap = chord->hold = false;  // the text tells it
     const std::string name = present::encode_game_text(

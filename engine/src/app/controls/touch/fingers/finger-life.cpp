@@ -47,17 +47,20 @@ std::optional<FramePoint> on_own_gadget(Runtime& runtime, const ClaimedFinger& f
   return near && near->gadget == finger.gadget ? std::optional{near->at} : std::nullopt;
 }
 
-u8 tap_clicks(Runtime& runtime, const ClaimedFinger& finger, u64 now_ns) {
+// Dialogs count when a finger lands, the other screens when it lifts.
+u8 clicks_at_landing(Runtime& runtime, const ClaimedFinger& finger) {
   const touch_gestures::Thresholds limits;
   const auto last = std::exchange(touch_state(runtime).last_tap, std::nullopt);
+  const bool second = last && finger.landing_ns >= last->lifted_ns &&
+                      finger.landing_ns - last->lifted_ns <= limits.double_tap_ms * ns_in_ms &&
+                      (finger.press_point - last->at).length() <= points_to_pixels(runtime, limits.double_tap_slop);
+  return second ? 2 : 1;
+}
+
+u8 tap_clicks(Runtime& runtime, const ClaimedFinger& finger, u64 now_ns) {
   if (finger.travelled) return 1;
-  if (last && finger.landing_ns >= last->lifted_ns &&
-      finger.landing_ns - last->lifted_ns <= limits.double_tap_ms * ns_in_ms &&
-      (finger.press_point - last->at).length() <= points_to_pixels(runtime, limits.double_tap_slop)) {
-    return 2;
-  }
-  touch_state(runtime).last_tap = TouchState::Tap{now_ns, finger.press_point};
-  return 1;
+  if (finger.clicks == 1) touch_state(runtime).last_tap = TouchState::Tap{now_ns, finger.press_point};
+  return finger.clicks;
 }
 
 void send_release(Runtime& runtime, const ClaimedFinger& finger, FramePoint at, u8 clicks) {
@@ -194,8 +197,9 @@ void finger_landed(Runtime& runtime, std::size_t slot, u64 now_ns) {
   }
   if (!acts_as_mouse(finger)) return;
   const touch_gestures::FingerId id = finger.id;
+  const u8 clicks = finger.clicks = clicks_at_landing(runtime, finger);
   for (const u32 type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN}) {
-    send_mouse(runtime, type, finger.press_point);
+    send_mouse(runtime, type, finger.press_point, clicks);
     if (!finger_at(touch_state(runtime), slot, id)) return;
   }
   finger.pressed = true;
