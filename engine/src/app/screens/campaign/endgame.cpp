@@ -7,7 +7,6 @@
 #include <exception>
 #include <utility>
 
-#include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
@@ -97,7 +96,6 @@ void show_scores(Runtime& runtime, EndgameState& endgame) {
   endgame.shown_since = endgame_now(runtime.endgame.get());
   endgame.glamour = {};
   endgame.restless |= !endgame.narrated;
-  if (PadState* pad = runtime.pad.get()) pad->pointed = false;  // the pointer is where the battle has left it
   open_end_panel(runtime);
 }
 
