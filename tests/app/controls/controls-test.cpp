@@ -239,8 +239,6 @@ TEST_F(PluggedDeck, APressesTheButtonOfTheMatchsMenuThatHasTheFocus) {
     for (const PadButton button : buttons) run.press(button);
   };
   press({PadButton::start, PadButton::dpad_up, PadButton::south});
-  ASSERT_TRUE(engine_settings_dialog(run.runtime)) << "the small button at the foot";
-  press({PadButton::east, PadButton::dpad_up, PadButton::south});
   ASSERT_TRUE(match_menu_shown(run.runtime));
   EXPECT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
   press({PadButton::start});

@@ -712,7 +712,7 @@ TEST_F(Menus, MissionsAreToldInHighResolutionWithAPackOfPictures) {
   };
   EXPECT_EQ(frames(90), large);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour);
-  frames(40);
+  frames(70);
   key(SDLK_SPACE);
   EXPECT_EQ(frames(200), large);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::panel);
@@ -836,8 +836,8 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   frames(2);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::glamour) << "all that was meant for the battle";
   key(SDLK_SPACE);
-  fight_on(30);
-  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has read them yet";
+  fight_on(15);
+  EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores) << "nobody has seen them yet";
   frames(32);
   EXPECT_EQ(runtime->endgame.make().step, EndgameStep::scores);
   const i32 start = frontend_view(*runtime).focus_index;
@@ -902,6 +902,34 @@ TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
     EXPECT_EQ(screen(), c.leads_to);
     load(*runtime, Screen::main_menu);
   }
+}
+
+TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
+  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+  key(SDLK_RETURN);
+  ASSERT_NE(runtime->match, nullptr);
+  runtime->match->contest->outcome = 1;
+  EndgameState& endgame = runtime->endgame.make();
+  endgame.pinned_clock = 1000;
+  const auto frames = [&](i32 count) {
+    for (i32 i = 0; i < count; ++i) ++*endgame.pinned_clock, idle_tick(*runtime);
+  };
+  const auto click_first_mission = [&] {
+    const auto& panel = frontend_view(*runtime).resources.layout.front().common;
+    const auto& list = widget(*runtime, "Missions")->common;
+    click_at(static_cast<f32>(panel.xpos + list.xpos + 9), static_cast<f32>(panel.ypos + list.ypos + 5));
+  };
+  for (i32 i = 0; i < 200 && endgame.step != EndgameStep::glamour; ++i) frames(1);
+  frames(55);
+  click_first_mission();
+  frames(20);
+  EXPECT_EQ(endgame.step, EndgameStep::glamour) << "the first two seconds belong to the picture";
+  for (i32 i = 0; i < 30; ++i) click_first_mission(), frames(20);
+  ASSERT_EQ(endgame.step, EndgameStep::panel);
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
+  frames(20);
+  click_first_mission();
+  EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u) << "after a pause it is meant";
 }
 
 TEST_F(Menus, TheLastMissionEndsTheCampaign) {

@@ -58,6 +58,7 @@ void draw_summary(Painter& painter, const EndingPresentation& ending, const Colo
                                                  : "The mission is complete. Review the record and continue.",
                         282, 12, {223, 230, 228}, Weight::regular);
   painter.write_centred(ending.mission_name, 316, 14, {191, 207, 217}, Weight::bold);
+  if (!ending.asks_for_press) return;
   painter.write_centred("Click, tap or press any button to continue", 418, 12, quiet_gold, Weight::regular);
 }
 

@@ -32,6 +32,7 @@ struct EndingPresentation {
   std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
   std::string_view reason;       // of it; may be empty
   bool mission_summary = false;  // in place of the score
+  bool asks_for_press = false;   // below the summary, once a press ends it
   bool leads_on = false;         // "Start" begins the mission after the one that was won
   u32 side = 0;
   std::string_view mission_name;

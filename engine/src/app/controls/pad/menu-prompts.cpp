@@ -27,15 +27,10 @@ using namespace touch_paint;
 
 constexpr f32 menu_height = 480, line_height = 15;  // in which standard letters are as high as those of the menus
 
-// The field of a match that is over, and the picture that asks for any button.
-bool nothing_to_choose(Runtime& runtime) {
-  const EndgameState* endgame = runtime.endgame.get();
-  return end_screen_hides_cursor(endgame, runtime.state) && endgame->step < EndgameStep::scores;
-}
-
 bool shows_prompts(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
-  return !nothing_to_choose(runtime) && screen != Screen::match && screen != Screen::loading && pad_used(runtime) &&
+  return !end_screen_hides_cursor(runtime.endgame.get(), runtime.state) && screen != Screen::match &&
+         screen != Screen::loading && pad_used(runtime) &&
          (!frame_owned_by_package(runtime) || ui::frontend_multiplayer::multiplayer_showing()) &&
          touch_state(runtime).hud.pad.badges;
 }

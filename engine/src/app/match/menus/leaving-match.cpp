@@ -11,6 +11,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/saves/save-match.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "ui/dialogs/dialog-input.h"
@@ -64,6 +65,11 @@ void leave(Runtime& runtime, Leaving where) {
   load(runtime, Screen::main_menu);
 }
 
+// Nobody surrenders what has just been saved.
+void leave_or_ask(Runtime& runtime, Leaving where) {
+  match_just_saved(runtime) ? leave(runtime, where) : void(ingame_enter_exit_confirm(runtime, where));
+}
+
 }  // namespace
 
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
@@ -83,8 +89,8 @@ void ingame_enter_exit_menu(Runtime& runtime) {
 void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {
   dialogs::dialog_play_sound("Options");
   if (button == "CANCEL") show_match_pause_menu(runtime);
-  if (button == "MAINMENU") ingame_enter_exit_confirm(runtime, Leaving::to_menu);
-  if (button == "EXITGAME") ingame_enter_exit_confirm(runtime, Leaving::to_system);
+  if (button == "MAINMENU") leave_or_ask(runtime, Leaving::to_menu);
+  if (button == "EXITGAME") leave_or_ask(runtime, Leaving::to_system);
   if (button == "RESTART" && !multiplayer_session(runtime)) open_restart_dialog(runtime);
 }
 
@@ -116,6 +122,10 @@ bool request_match_close(Runtime& runtime) {
   if (!return_to_match_for_close(runtime)) return false;
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
+  if (match_just_saved(runtime)) {
+    leave(runtime, Leaving::to_system);
+    return false;
+  }
   const bool shown = menus.shown;
   if (team_panel_open(runtime)) close_menu_panels_from(menus, menus.first);
   menus.team = {};

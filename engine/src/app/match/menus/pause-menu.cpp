@@ -21,7 +21,6 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
-#include "app/screens/settings/match-placement.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/engine-settings/dialog/dialog.h"
@@ -67,20 +66,6 @@ void add_button(Dialog& menu, const char* name, const char* help_line) {
   dialogs::dialog_changed(menu);
 }
 
-// The settings' button draws itself and answers the pointer; this is how keys come to it.
-void add_settings_stop(Dialog& menu) {
-  ui::gui_layout::Gadget& stop = menu.resources.layout.emplace_back();
-  stop.common.id = ui::gui_layout::kinds::hot_surface;
-  stop.common.name = settings_stop;
-  stop.common.active = 1;
-  stop.common.xpos = static_cast<i16>(settings_button.x - menu.x);
-  stop.common.ypos = static_cast<i16>(settings_button.y - menu.y);
-  stop.common.width = stop.common.height = settings_button_size;
-  stop.fields = ui::gui_layout::HotSurfaceFields{true};
-  menu.stages.push_back(0);
-  dialogs::dialog_changed(menu);
-}
-
 void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   if (match_has_kill_board(runtime.match.get())) {
     add_button(menu, "SCORES", "Everybody's scores, not in campaigns");
@@ -90,7 +75,6 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
   if (metal_begun(runtime.director.get(), runtime.native_view.get()))
     add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
   stack_column(menu);
-  if (engine_settings_fonts(runtime)) add_settings_stop(menu);
   if (runtime.match) set_into_column(runtime, menu);
   if (multiplayer_session(runtime) || !offers_saved_games(runtime.assets)) {
     for (const char* saves : {"SAVEGAME", "LOADGAME"}) grey_dialog_button(menu, saves);
@@ -102,7 +86,6 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
 }
 
 void ingame_on_options_click(Runtime& runtime, std::string_view button) {
-  if (button == settings_stop) return open_engine_settings_in_match(runtime, ui::engine_settings::DialogKind::engine);
   if (std::ranges::find(rows, button) == rows.end()) return;
   dialogs::dialog_play_sound("Options");
   if (button == "OK") return resume_match_pause(runtime);

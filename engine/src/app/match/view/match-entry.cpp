@@ -30,6 +30,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-sounds.h"
 #include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
@@ -113,6 +114,7 @@ void teardown_match(Runtime& runtime) {
   // The panel keeps its place for the next match.
   if (auto* panel = runtime.resource_panel.get()) *panel = {.x = panel->x, .y = panel->y, .hidden = panel->hidden};
   if (EndgameState* endgame = runtime.endgame.get()) endgame->outcome = 0;  // of one that is left under its title
+  if (SaveLoadState* saves = runtime.save_load.get()) saves->saved_at.reset();
   runtime.match_clock.reset();
   // The next match may lie at the same place in memory as this one.
   runtime.match_models.reset();

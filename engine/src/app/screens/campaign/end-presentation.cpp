@@ -66,7 +66,8 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ButtonPresentation> buttons,
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
-  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary, ending.leads_on})
+  for (const bool flag :
+       {ending.victory, ending.campaign_complete, ending.mission_summary, ending.asks_for_press, ending.leads_on})
     key.add(flag);
   key.add(ending.verdict);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
@@ -117,6 +118,8 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   ending.leads_on = campaign && leads_on(*endgame->match, campaign_state(runtime));
   ending.mission_summary = endgame->step == EndgameStep::glamour;
+  ending.asks_for_press =
+      ending.mission_summary && endgame_now(endgame) > endgame->shown_since + picture_stands(*endgame);
   ending.side = endgame->match->side;
   const std::string name = campaign ? translated_mission(bound_mission_title(runtime)) : std::string{};
   ending.mission_name = name;

@@ -47,7 +47,6 @@ using data::campaign::CampaignFile;
 using data::campaign::CampaignPath;
 
 constexpr u32 second = ticks_a_second, column_pause = 10, sound_delay = 2 * second;
-constexpr u32 first_look = glamour_fade + second;
 constexpr u32 title_stands = 2 * second;  // over the field, which the player is still looking at
 constexpr i32 shade_steps = 10, first_shade = -19;
 constexpr u32 shade_pause = 2;
@@ -96,6 +95,7 @@ void show_scores(Runtime& runtime, EndgameState& endgame) {
   endgame.step = EndgameStep::scores;
   endgame.shown_since = endgame_now(runtime.endgame.get());
   endgame.glamour = {};
+  endgame.restless |= !endgame.narrated;
   open_end_panel(runtime);
 }
 
@@ -224,19 +224,23 @@ void tick_endgame(const ScreenContext& context, void*) {
   }
 }
 
-// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead:
-// only a press after a pause counts, or one that comes late.
-bool meant_for_end(EndgameState& endgame, u32 now) {
-  const bool calm = now > std::exchange(endgame.pressed_at, now) + second;
-  const bool drawn = endgame.step == EndgameStep::glamour ? endgame.narrated : endgame.next_column > 0;
-  return endgame.step >= EndgameStep::glamour && drawn && now > endgame.shown_since + (calm ? first_look : 4 * second);
+// The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead.
+// So the first page takes no press for a while, and one that follows another within a second only late.
+bool comes_too_early(EndgameState& endgame, u32 now) {
+  const bool pause = now > std::exchange(endgame.pressed_at, now) + second;
+  if (endgame.step <= EndgameStep::glamour || endgame.restless) endgame.restless = !pause;
+  const u32 stands = now - endgame.shown_since;
+  if (endgame.step == EndgameStep::glamour) return !endgame.narrated || stands <= picture_stands(endgame);
+  if (endgame.step != EndgameStep::scores) return endgame.step != EndgameStep::panel;
+  const u32 first_look = endgame.restless ? 2 * second : endgame.narrated ? second / 2 : second;
+  return endgame.next_column == 0 || stands <= first_look;
 }
 
-bool on_button(Runtime& runtime, const ScreenInput& input) {
+const ui::gui_layout::Gadget* button_at(Runtime& runtime, const ScreenInput& input) {
   const auto& layout = frontend_view(runtime).resources.layout;
   const PanelOrigin origin = panel_origin(runtime);
   const auto hit = ui::gui_input::hit_test(layout, -1, trunc_i32(input.x) - origin.x, trunc_i32(input.y) - origin.y);
-  return hit && layout[*hit].common.id == ui::gui_layout::kinds::button;
+  return hit && layout[*hit].common.id == ui::gui_layout::kinds::button ? &layout[*hit] : nullptr;
 }
 
 // Moves the frame to another button, or presses the one in it.
@@ -254,31 +258,42 @@ void settle_scores(EndgameState& endgame) {
 }
 
 // Until the scores stand, every key and every click only hurries them, except one that means a button: that does what
-// the button says.
+// the button says. Who still clicks as before doesn't mean to choose another mission or difficulty, not even then.
+i32 take_press(Runtime& runtime, EndgameState& endgame, const ScreenInput& input) {
+  if (comes_too_early(endgame, endgame_now(&endgame))) return 1;
+  bool means_button = uses_focus(input);
+  if (input.kind == ScreenInputKind::button_down) {
+    const auto* button = button_at(runtime, input);
+    means_button = button && !(endgame.restless && button->common.name == "Difficulty");
+    if (endgame.step == EndgameStep::panel) return endgame.restless && !means_button;
+  }
+  if (endgame.step == EndgameStep::panel) return 0;
+  if (endgame.step == EndgameStep::scores && means_button) {
+    settle_scores(endgame);
+    return 0;
+  }
+  endgame.clicked = true;
+  return 1;
+}
+
 i32 take_endgame_input(const ScreenContext& context, void*) {
   EndgameState* endgame = context.runtime->endgame.get();
-  if (!endgame || !endgame->match || endgame->step == EndgameStep::panel || !context.input) return 0;
+  if (!endgame || !endgame->match || !context.input) return 0;
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      if (!meant_for_end(*endgame, endgame_now(endgame))) return 1;
-      if (endgame->step == EndgameStep::scores &&
-          (context.input->kind == ScreenInputKind::button_down ? on_button(*context.runtime, *context.input)
-                                                               : uses_focus(*context.input))) {
-        settle_scores(*endgame);
-        return 0;
-      }
-      endgame->clicked = true;
-      return 1;
+      return take_press(*context.runtime, *endgame, *context.input);
     case ScreenInputKind::key_up:
     case ScreenInputKind::button_up:
-      return 1;
+      return endgame->step != EndgameStep::panel;
     default:
       return 0;
   }
 }
 
 }  // namespace
+
+u32 picture_stands(const EndgameState& endgame) { return glamour_fade + (endgame.restless ? 4 : 2) * second; }
 
 u32 endgame_now(const EndgameState* endgame) {
   return endgame && endgame->pinned_clock ? *endgame->pinned_clock : static_cast<u32>(SDL_GetTicks() * second / 1000);
@@ -327,7 +342,7 @@ void keep_finished_match(Runtime& runtime) {
   endgame.step = EndgameStep::begin;
   endgame.next_column = 0;
   endgame.continue_at = 0;
-  endgame.narrated = endgame.clicked = false;
+  endgame.narrated = endgame.clicked = endgame.restless = false;
   if (mission) note_mission_result(runtime, endgame);
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
@@ -337,7 +352,7 @@ void keep_finished_match(Runtime& runtime) {
 }
 
 bool end_screen_hides_cursor(const EndgameState* endgame, const RunState& state) {
-  return state.screen == Screen::campaign_end && endgame && endgame->match && endgame->step < EndgameStep::panel &&
+  return state.screen == Screen::campaign_end && endgame && endgame->match && endgame->step < EndgameStep::scores &&
          endgame->step != EndgameStep::message;
 }
 

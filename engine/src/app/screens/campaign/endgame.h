@@ -45,6 +45,7 @@ struct EndgameState {
   u32 shown_since = 0;  // the glamour picture, then the scores
   u32 pressed_at = 0;   // any key or button
   bool narrated = false, clicked = false;
+  bool restless = false;       // presses still follow one another as in the battle
   bool reopen_panel = false;   // the screen is left for a briefing, from which the player may come back
   bool ends_campaign = false;  // after the player has seen it, where the end is shown in high resolution
   EndPresentation presentation;
@@ -54,6 +55,7 @@ struct EndgameState {
 };
 
 u32 endgame_now(const EndgameState*);
+u32 picture_stands(const EndgameState&);              // before a press ends it
 const formats::gaf::Archive& match_titles(Runtime&);  // "igvictory", "igdefeat", "igpaused"
 // Takes the score of the match, which is left then, and opens the screen of its end.
 void keep_finished_match(Runtime&);

@@ -22,6 +22,7 @@ struct SaveLoadState {
   u32 restore_failures = 0;  // things that were not restored
 
   std::future<std::string> writing;  // a saved game, while its match goes on; answers why it failed
+  std::optional<i32> saved_at;       // the tick of the running match's last saved game
   std::string saved_message;         // once it is written, where the player was told that it begins
 
   std::optional<AdoptedUnitLimit> unit_limit;  // while a loaded match runs

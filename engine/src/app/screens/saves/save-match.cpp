@@ -23,6 +23,7 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/settings/profile-layers.h"
+#include "base/measures.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -239,14 +240,25 @@ bool begin_saving_match(Runtime& runtime, const std::filesystem::path& path, con
   // A small match is written by now, and how that went is known at once.
   const bool written = runtime.save_load.make().writing.wait_for(moment) == std::future_status::ready;
   const bool saved = !written || finish_saving(runtime);
-  if (saved) campaign_state(runtime).unsaved_victory = false;
-  return saved;
+  if (!saved) return false;
+  campaign_state(runtime).unsaved_victory = false;
+  runtime.save_load.make().saved_at = runtime.match->world.game_tick;
+  return true;
 }
 
 bool finish_saving(Runtime& runtime) {
-  std::future<std::string>& writing = runtime.save_load.make().writing;
-  const std::string failure = writing.valid() ? writing.get() : "";
-  return failure.empty() || refuse(runtime, failure);
+  SaveLoadState& state = runtime.save_load.make();
+  const std::string failure = state.writing.valid() ? state.writing.get() : "";
+  if (failure.empty()) return true;
+  state.saved_at.reset();
+  return refuse(runtime, failure);
+}
+
+bool match_just_saved(Runtime& runtime) {
+  constexpr i32 worth_nothing = 5 * ticks_a_second;
+  const SaveLoadState* state = runtime.save_load.get();
+  return state && state->saved_at && !state->writing.valid() &&
+         runtime.match->world.game_tick <= *state->saved_at + worth_nothing;
 }
 
 void await_saving(const SaveLoadState* saves) {

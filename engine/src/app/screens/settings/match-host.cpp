@@ -168,11 +168,6 @@ void resize(Surface& picture, i32 width, i32 height) {
 // Pictures are drawn at least as large as they show, so that outline fonts are sharp.
 i32 picture_scale(const Rect& shown, i32 own_width) { return std::max(1, (shown.width + own_width - 1) / own_width); }
 
-bool button_focused() {
-  const auto& menu = ui::frontend_dialogs::open_dialogs().back();
-  return menu.focus >= 0 && menu.focus == ui::frontend_dialogs::dialog_find(menu, settings_stop);
-}
-
 const Surface& draw_button_face(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
   const i32 scale = picture_scale(button_rect(runtime), button_size);
@@ -181,7 +176,6 @@ const Surface& draw_button_face(Runtime& runtime) {
   const ui::frontend_renderer::Placement placement{0, 0, scale, {}};
   const ui::engine_settings::TextBrush brush{state.button, placement, *engine_settings_fonts(runtime)};
   draw_zq_button(brush, button_size, look, engine_settings_icon(runtime));
-  if (button_focused()) focus_ring(brush, {2, 2, button_size - 4, button_size - 4});
   return state.button;
 }
 

@@ -8,7 +8,6 @@ namespace zq::app {
 inline constexpr i32 settings_button_size = 24;  // of the game's own picture
 // Below "Resume" in the menu's column.
 inline constexpr ui::display_layout::Rect settings_button{100, 455, settings_button_size, settings_button_size};
-inline constexpr char settings_stop[] = "ZAQMIRE";  // the menu's gadget through which keys reach it
 
 ui::display_layout::Rect safe_area(const ui::display_layout::MatchLayout& layout);  // the canvas without its insets
 

@@ -4,7 +4,6 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/menus/menu-column.h"
 #include "app/screens/settings/match-host.h"
-#include "app/screens/settings/match-placement.h"
 #include "present/text/underlines.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/panel-shading.h"
@@ -58,8 +57,7 @@ renderer::Surface present_match_panel(Runtime& runtime, const Dialog& dialog, co
   if (regions.empty()) return {};
   renderer::Surface picture = regions.front().surface;
   const bool below = &dialog != ui::frontend_dialogs::dialog_top();  // where the button has no layer of its own
-  if (below && ui::frontend_dialogs::dialog_find(dialog, settings_stop) >= 0)
-    draw_settings_button_below(runtime, picture, place.x, place.y);
+  if (below && dialog.in_column) draw_settings_button_below(runtime, picture, place.x, place.y);
   if (darkened) {
     renderer::shade_panel_below(picture, {0, 0, place.width - 1, place.height - 1}, dialog.palette,
                                 dialog.resources.shade);
