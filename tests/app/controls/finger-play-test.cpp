@@ -204,7 +204,7 @@ TEST_P(Fingers, AreToldNoKeysUntilSomebodyUsesOthers) {
 TEST_P(FingersInAMatch, KeepWhatTheyHaveWrittenUntilItIsSentOrClosed) {
   if (!run.phone) return;
   run.begin_with(run.commander);
-  for (const Control last : {Control::clear, Control::chat}) {
+  for (const Control last : {Control::close_chat, Control::chat}) {
     open_chat_line(runtime);
     runtime.chat.get()->text = "hello";
     run.step();

@@ -227,6 +227,23 @@ TEST_F(LoadedMatches, ShowThePlaceThatWasSeen) {
     EXPECT_EQ(match_camera(*runtime).zoom, zoom);
     EXPECT_EQ(view_camera(*runtime), seen) << zoom;
   }
+  const auto middle = [&] {
+    const MapPoint corner = match_camera(*runtime).position;
+    const MapSize size = visible_map_size(*runtime);
+    return std::array{corner.x + size.width / 2, corner.y + size.height / 2};
+  };
+  set_camera(*runtime, {300, 200});
+  const auto seen = middle();
+  save();
+  change_file([&](persist::Bank& bank) {  // as from a window that showed more
+    persist::bank_select_account(bank, "Camera");
+    for (const auto& [place, size, more] : {std::tuple{"X Position", "Width", 400}, {"Z Position", "Height", 300}}) {
+      persist::bank_set_int(bank, place, persist::bank_get_int(bank, place, 0) - more / 2);
+      persist::bank_set_int(bank, size, persist::bank_get_int(bank, size, 0) + more);
+    }
+  });
+  ASSERT_TRUE(load());
+  EXPECT_EQ(middle(), seen);
   for (const f64 foreign : {0.0, 1e30, std::nan("")}) {
     change_file([&](persist::Bank& bank) {
       persist::bank_select_account(bank, "Camera");

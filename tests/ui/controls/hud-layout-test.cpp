@@ -79,6 +79,19 @@ TEST(TouchLayout, ControlsLieApartInTheSafeAreaAndAreHitInTheirMiddle) {
   });
 }
 
+TEST(TouchLayout, WhoeverWritesFindsOneButtonToSendAndOneToClose) {
+  on_every_screen([](const Viewport& view) {
+    HudState hud = busy_hud(view);
+    hud.chat_open = hud.multiplayer = true;
+    const Frame frame = lay_out(view, hud);
+    for (const std::string_view label : {"SEND", "CLOSE"}) {
+      int buttons = 0;
+      for (const ControlRect& one : frame.all()) buttons += control_label(one.control, one.item, hud) == label;
+      EXPECT_EQ(buttons, 1) << label;
+    }
+  });
+}
+
 TEST(TouchLayout, SquadsKeepTheirPlacesWhenOneDies) {
   on_every_screen([](const Viewport& view) {
     HudState hud = busy_hud(view);

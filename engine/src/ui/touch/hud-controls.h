@@ -29,8 +29,8 @@ constexpr RadialItem radial_item(Order order) { return RadialItem{static_cast<u8
 
 // clang-format off
 enum class Control : u8 {
-  none, queue, add, times_five, clear, select, store, group, pause, speed, chat, centre, follow, next, info, menu,
-  build, zoom_out, zoom_in, rail_order, more, build_tab, orders_tab, close_drawer, page_previous, page_next,
+  none, queue, add, times_five, clear, select, store, group, pause, speed, chat, close_chat, centre, follow, next,
+  info, menu, build, zoom_out, zoom_in, rail_order, more, build_tab, orders_tab, close_drawer, page_previous, page_next,
   cancel_order, menu_item, more_action, radial_wedge, radial_hub,
   dismiss,  // all that lies outside an open sheet or ring
   force, build_wedge, group_wedge

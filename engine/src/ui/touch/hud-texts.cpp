@@ -43,6 +43,7 @@ constexpr base::EnumRow<Control, ControlText> control_texts[] = {
     {Control::pause, {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause}},
     {Control::speed, {"SPEED", "SPEED: makes the game slower or faster."}},
     {Control::chat, {"CHAT", "CHAT: writes a message to the other players.", Action::chat}},
+    {Control::close_chat, {"CLOSE", "CLOSE: leaves the message unsent.", Action::clear}},
     {Control::centre, {"CENTRE", "CENTRE: centres the view on the selected unit.", Action::centre}},
     {Control::follow,
      {"FOLLOW", "FOLLOW: the view follows the selected unit; tap again for the next one.", Action::follow}},
@@ -173,8 +174,6 @@ std::string_view control_label(Control control, u8 item, const HudState& hud) {
       return hud.pad.hud && hud.pad.over_build_button ? "x5" : "QUEUE";
     case Control::chat:
       return hud.chat_open ? "SEND" : "CHAT";
-    case Control::clear:
-      return hud.chat_open ? "CLOSE" : "CLEAR";
     case Control::group:
     case Control::group_wedge:
       return item >= 1 && item <= group_count ? std::string_view{"0123456789"}.substr(item, 1) : "";

@@ -46,7 +46,7 @@ void add_top_strip(FrameBuilder& b, const PhoneGeometry& g, i32 x0) {
 
 // While the player writes, the buttons of the chat line lie in their place.
 void add_groups(FrameBuilder& b, const Rect& row) {
-  if (b.hud.chat_open) return b.add_row(row, {Control::clear, Control::chat});
+  if (b.hud.chat_open) return b.add_row(row, {Control::close_chat, Control::chat});
   const i32 store = b.add_group_chips({row.x, row.y, row.width - b.pt(52), row.height}, 52, 4);
   if (b.hud.has_selection || !b.view.upright()) b.add(Control::store, {store, row.y, b.pt(52), row.height});
 }

@@ -26,7 +26,7 @@ i32 add_left_column(FrameBuilder& b, const Lines& lines) {
   if (b.hud.pad.force_shown && y - b.pt(6) - b.pt(44) >= below_banner) b.add(Control::force, next(44));
   b.add(Control::queue, queue);
   b.add(Control::add, add);
-  b.add(Control::clear, clear);
+  b.add(b.hud.chat_open ? Control::close_chat : Control::clear, clear);
   return y;
 }
 

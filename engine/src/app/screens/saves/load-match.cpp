@@ -273,11 +273,16 @@ void restore_camera(Runtime& runtime, persist::Bank& bank) {
   if (first != own.end()) center_camera_on_unit(runtime, first->index);
   const MapPoint view = match_camera(runtime).position;
   const persist::SavedCamera camera = persist::save_read_camera(bank, {view.x, view.y});
-  set_camera(runtime, {camera.x, camera.z});
   constexpr f32 least_zoom = 0.1f;  // what this window allows comes with its first picture
   MatchCamera& flat = match_camera(runtime);
   if (camera.zoom >= least_zoom && camera.zoom <= MatchCamera::greatest_zoom)
     flat.zoom = flat.target_zoom = camera.zoom;
+  // In a window of another size the middle stays.
+  const MapSize now = visible_map_size(runtime);
+  const auto moved = [](i64 corner, i64 saved, i64 size) {
+    return static_cast<i32>(saved > 0 ? corner + (saved - size) / 2 : corner);
+  };
+  set_camera(runtime, {moved(camera.x, camera.width, now.width), moved(camera.z, camera.height, now.height)});
 }
 
 void drop_half_made_match(Runtime& runtime) {

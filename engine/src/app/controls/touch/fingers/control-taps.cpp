@@ -131,8 +131,8 @@ bool build_wedge_hold(Runtime& runtime, const ControlRect& control, u64 now_ns) 
 
 bool helps_when_held(const ControlRect& control) {
   using enum Control;
-  constexpr Control kinds[] = {clear, select, store, pause, speed, chat,       centre,     follow,
-                               next,  info,   menu,  build, more,  rail_order, more_action};
+  constexpr Control kinds[] = {close_chat, clear, select, store, pause, speed, chat,       centre,
+                               follow,     next,  info,   menu,  build, more,  rail_order, more_action};
   return std::ranges::count(kinds, control.control) != 0 && !control.self_destructs();
 }
 
@@ -190,9 +190,9 @@ void control_tap(Runtime& runtime, const ControlRect& control, u64 now_ns) {
   if (!in_match(runtime)) return;
   HudState& hud = hud_of(runtime);
   switch (control.control) {
+    case Control::close_chat:
+      return close_chat_line(runtime);
     case Control::clear:
-      if (chat_open(runtime)) return close_chat_line(runtime);
-      [[fallthrough]];
     case Control::cancel_order:
       return clear_or_cancel_match_command(runtime);
     case Control::select:

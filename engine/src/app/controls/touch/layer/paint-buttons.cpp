@@ -63,7 +63,7 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::queue: return Icon::house;
     case Control::add: case Control::store: return Icon::plus;
-    case Control::clear: return Icon::cross;
+    case Control::clear: case Control::close_chat: return Icon::cross;
     case Control::select: return Icon::dashed_box;
     case Control::pause: return Icon::pause;
     case Control::speed: return Icon::gauge;
