@@ -298,7 +298,7 @@ TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   const MapPoint camera = run.camera();
   run.step(16, 5);
   EXPECT_EQ(run.camera(), camera);
-  EXPECT_FALSE(pad_input_held(run.runtime));
+  EXPECT_FALSE(pad_input_held(run.runtime.pad.get()));
   EXPECT_TRUE(run.modifiers_are_the_keyboards());
   EXPECT_TRUE(run.hud().pad.missed && !run.hud().pad.badges) << "nothing names its buttons";
   run.type_key(SDLK_F3);

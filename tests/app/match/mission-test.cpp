@@ -45,9 +45,9 @@ struct Missions : testing::Test, QuietProgram {
     start_campaign_mission(*runtime);
   }
   World& world() { return runtime->match->world; }
-  bool ended() { return local_control_last_session(*runtime).kind != formats::zqscript::NodeKind::null; }
+  bool ended() { return local_control_last_session(runtime->endgame.get()).kind != formats::zqscript::NodeKind::null; }
   std::string last_session() {
-    return write_document(local_control_last_session(*runtime), formats::zqscript::DocumentForm::json);
+    return write_document(local_control_last_session(runtime->endgame.get()), formats::zqscript::DocumentForm::json);
   }
 };
 

@@ -1,7 +1,6 @@
 #include "app/program/frame.h"
 
 #include "app/controls/input/dispatch.h"
-#include "app/controls/input/stray-clicks.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/finger-dispatch.h"
 #include "app/core/options/options.h"
@@ -18,6 +17,7 @@
 #include "app/match/view/pointer/lost-unit-command.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
+#include "app/match/view/pointer/stray-clicks.h"
 #include "app/program/frame-duties.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/screen-packages.h"

@@ -4,7 +4,6 @@
 
 #include "app/controls/game-code-services.h"
 #include "app/controls/input/dispatch.h"
-#include "app/controls/input/stray-clicks.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
@@ -13,6 +12,7 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/files/mods/install-queue.h"
+#include "app/match/view/pointer/stray-clicks.h"
 #include "app/outside/control/local-control.h"
 #include "app/program/frame.h"
 #include "app/program/screen-faults.h"

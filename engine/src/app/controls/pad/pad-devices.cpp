@@ -302,14 +302,9 @@ bool pad_left_pointer(Runtime& runtime) {
   return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
 }
 
-bool pad_pulls_buildings(Runtime& runtime) {
-  return runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
-}
-
 bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }
 
-bool pad_input_held(const Runtime& runtime) {
-  const PadState* state = runtime.pad.get();
+bool pad_input_held(const PadState* state) {
   if (!state) return false;
   const auto busy = [](const PadPointer& pad) { return pad.touched() || pad.gliding(); };
   return std::ranges::any_of(state->buttons, &HeldButton::down) ||

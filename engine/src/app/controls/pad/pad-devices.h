@@ -23,9 +23,8 @@ bool pad_force_held(const Runtime&);                       // on a pad or on the
 bool pad_moved_pointer(const PadState*, const RunState&);  // to where it is now
 bool pad_stick_rests(Runtime&);                            // that brought it there
 bool pad_left_pointer(Runtime&);                           // for the focus of a menu, or to aim in a ring
-bool pad_pulls_buildings(Runtime&);                        // onto metal or a vent near its pointer
 bool pad_steam_input(PadState*);
-bool pad_input_held(const Runtime&);  // something goes on that sends no events
+bool pad_input_held(const PadState*);  // something goes on that sends no events
 void play_pad_haptic(Runtime&, Haptic haptic);
 
 }  // namespace zq::app

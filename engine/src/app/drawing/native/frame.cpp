@@ -93,7 +93,7 @@ MetalState& build_state(Runtime& runtime) {
 
 void update_camera(Runtime& runtime, MainCamera& view) {
   if (view.on_ground() && view.saved_map_view) hold_map_view(runtime, *view.saved_map_view);
-  view.camera.aspect = battlefield_aspect(runtime);
+  view.camera.aspect = battlefield_aspect(runtime.layout);
   refresh_metal_map_camera(runtime);
   view.changed();
 }

@@ -91,8 +91,8 @@ void restore_map_view(Runtime& runtime, MainCamera& view) {
   view.changed();
 }
 
-f32 battlefield_aspect(const Runtime& runtime) {
-  const MapSize size = battlefield_size(runtime.layout);
+f32 battlefield_aspect(const ui::display_layout::MatchLayout& layout) {
+  const MapSize size = battlefield_size(layout);
   return static_cast<f32>(size.width) / static_cast<f32>(std::max(size.height, 1));
 }
 
@@ -144,7 +144,7 @@ void refresh_metal_map_camera(Runtime& runtime) {
   render::Camera above = view.camera;
   above.view_height =
       static_cast<f32>(battlefield_size(runtime.layout).height) / std::max(match_camera(runtime).zoom, 0.01f);
-  above.aspect = battlefield_aspect(runtime);
+  above.aspect = battlefield_aspect(runtime.layout);
   const FinePoint centre = map_view_centre(runtime);
   above.target = {static_cast<f32>(centre.x), 0, static_cast<f32>(centre.y)};
   view.camera = render::battlefield_camera(above, *state->world.terrain, view.battlefield_angle);

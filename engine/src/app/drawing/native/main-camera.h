@@ -38,7 +38,7 @@ struct MainCamera {
 
 void hold_map_view(Runtime&, const SavedMapView& saved);  // the match's camera goes back to that place and zoom
 void restore_map_view(Runtime&, MainCamera& view);        // ends the ground view, if it is on
-f32 battlefield_aspect(const Runtime&);
+f32 battlefield_aspect(const ui::display_layout::MatchLayout&);
 FinePoint map_view_centre(Runtime&);  // of the match's camera, in pixels of the map
 
 }  // namespace zq::app

@@ -61,7 +61,7 @@ FrameActivity frame_activity(Runtime& runtime) {
   return {.match_running = match_clock_steps(runtime) && !match_clock(runtime).paused,
           .view_moved = runtime.state.view_moved,
           .input_recent = typed || SDL_GetMouseState(nullptr, nullptr) != 0 || touch_finger_count(runtime) > 0 ||
-                          pad_input_held(runtime),
+                          pad_input_held(runtime.pad.get()),
           .unattended = runtime.options.unattended};
 }
 

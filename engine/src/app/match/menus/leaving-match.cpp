@@ -14,6 +14,7 @@
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/frontend/exit-wording.h"
@@ -67,7 +68,9 @@ void leave(Runtime& runtime, Leaving where) {
 
 // Nobody surrenders what has just been saved.
 void leave_or_ask(Runtime& runtime, Leaving where) {
-  match_just_saved(runtime) ? leave(runtime, where) : void(ingame_enter_exit_confirm(runtime, where));
+  match_just_saved(runtime.save_load.get(), runtime.match->world.game_tick)
+      ? leave(runtime, where)
+      : void(ingame_enter_exit_confirm(runtime, where));
 }
 
 }  // namespace
@@ -122,7 +125,7 @@ bool request_match_close(Runtime& runtime) {
   if (!return_to_match_for_close(runtime)) return false;
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
-  if (match_just_saved(runtime)) {
+  if (match_just_saved(runtime.save_load.get(), runtime.match->world.game_tick)) {
     leave(runtime, Leaving::to_system);
     return false;
   }

@@ -106,7 +106,7 @@ Node local_control_session(Runtime& runtime) {
                          {"map", null()},
                          {"difficulty", integer(frontend_session(runtime).preferences.difficulty)},
                          {"outcome", string("ongoing")},
-                         {"last_session", local_control_last_session(runtime)},
+                         {"last_session", local_control_last_session(runtime.endgame.get())},
                          {"windowless", boolean(runtime.options.windowless_control)},
                          {"resources", null()},
                          {"population", null()},

@@ -7,7 +7,7 @@
 
 namespace zq::app {
 
-formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
+formats::zqscript::Node local_control_last_session(const EndgameState* endgame) {
   using namespace local_control;
   constexpr base::EnumRow<data::campaign::SessionKind, const char*> kinds[] = {
       {data::campaign::SessionKind::none, "none"},
@@ -15,7 +15,6 @@ formats::zqscript::Node local_control_last_session(const Runtime& runtime) {
       {data::campaign::SessionKind::skirmish, "skirmish"},
       {data::campaign::SessionKind::multiplayer, "multiplayer"}};
   static_assert(base::rows_in_order(kinds));
-  const EndgameState* endgame = runtime.endgame.get();
   if (!endgame || !endgame->match) return null();
   const FinishedMatch& match = *endgame->match;
   const bool mission = match.kind == data::campaign::SessionKind::campaign;

@@ -7,8 +7,8 @@ struct Node;
 
 namespace zq::app {
 
-class Runtime;
+struct EndgameState;
 
-formats::zqscript::Node local_control_last_session(const Runtime&);  // null once its end has been left
+formats::zqscript::Node local_control_last_session(const EndgameState*);  // null once its end has been left
 
 }  // namespace zq::app

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/controls/pad/pad-devices.h"
+#include "app/controls/pad/pad-state.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
@@ -144,7 +144,8 @@ void settle_ghost(Runtime& runtime) {
 std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, FramePoint at) {
   if (!placing_building(runtime)) return {};
   if (runtime.touch && touch_state(runtime).drag == FingerDrag::ghost) return settled_site(runtime, at);
-  return pad_pulls_buildings(runtime) ? deposit_site_near(runtime, at) : std::nullopt;
+  const bool pad_pulls = runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
+  return pad_pulls ? deposit_site_near(runtime, at) : std::nullopt;
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {

@@ -4,8 +4,8 @@
 #include <optional>
 #include <vector>
 
-#include "app/controls/input/stray-clicks.h"
 #include "app/match/view/camera/match-camera.h"
+#include "app/match/view/pointer/stray-clicks.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "view/selection.h"

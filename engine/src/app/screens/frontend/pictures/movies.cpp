@@ -2,13 +2,13 @@
 
 #include <cstdio>
 
-#include "app/controls/input/stray-clicks.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/files/user-folder/user-paths.h"
+#include "app/match/view/pointer/stray-clicks.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"

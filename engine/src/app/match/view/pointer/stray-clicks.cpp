@@ -1,4 +1,4 @@
-#include "app/controls/input/stray-clicks.h"
+#include "app/match/view/pointer/stray-clicks.h"
 
 #include <SDL3/SDL.h>
 
