@@ -254,11 +254,9 @@ bool finish_saving(Runtime& runtime) {
   return refuse(runtime, failure);
 }
 
-bool match_just_saved(Runtime& runtime) {
+bool just_saved(const SaveLoadState* state, i32 tick) {
   constexpr i32 worth_nothing = 5 * ticks_a_second;
-  const SaveLoadState* state = runtime.save_load.get();
-  return state && state->saved_at && !state->writing.valid() &&
-         runtime.match->world.game_tick <= *state->saved_at + worth_nothing;
+  return state && state->saved_at && !state->writing.valid() && tick <= *state->saved_at + worth_nothing;
 }
 
 void await_saving(const SaveLoadState* saves) {
