@@ -66,13 +66,6 @@ void leave(Runtime& runtime, Leaving where) {
   load(runtime, Screen::main_menu);
 }
 
-// Nobody surrenders what has just been saved.
-void leave_or_ask(Runtime& runtime, Leaving where) {
-  match_just_saved(runtime.save_load.get(), runtime.match->world.game_tick)
-      ? leave(runtime, where)
-      : void(ingame_enter_exit_confirm(runtime, where));
-}
-
 }  // namespace
 
 // The game's file hides the restart, which network matches don't have. Players of a room go back to it.
@@ -92,9 +85,11 @@ void ingame_enter_exit_menu(Runtime& runtime) {
 void ingame_on_exit_menu_click(Runtime& runtime, std::string_view button) {
   dialogs::dialog_play_sound("Options");
   if (button == "CANCEL") show_match_pause_menu(runtime);
-  if (button == "MAINMENU") leave_or_ask(runtime, Leaving::to_menu);
-  if (button == "EXITGAME") leave_or_ask(runtime, Leaving::to_system);
   if (button == "RESTART" && !multiplayer_session(runtime)) open_restart_dialog(runtime);
+  if (button != "MAINMENU" && button != "EXITGAME") return;
+  const Leaving where = button == "MAINMENU" ? Leaving::to_menu : Leaving::to_system;
+  if (just_saved(runtime.save_load.get(), runtime.match->world.game_tick)) return leave(runtime, where);
+  ingame_enter_exit_confirm(runtime, where);
 }
 
 void ingame_on_exit_confirm_click(Runtime& runtime, std::string_view button) {
@@ -125,10 +120,6 @@ bool request_match_close(Runtime& runtime) {
   if (!return_to_match_for_close(runtime)) return false;
   MatchMenus& menus = runtime.menus.make();
   if (menus.opened_by_close) return true;
-  if (match_just_saved(runtime.save_load.get(), runtime.match->world.game_tick)) {
-    leave(runtime, Leaving::to_system);
-    return false;
-  }
   const bool shown = menus.shown;
   if (team_panel_open(runtime)) close_menu_panels_from(menus, menus.first);
   menus.team = {};

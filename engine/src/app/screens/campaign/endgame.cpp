@@ -259,11 +259,12 @@ void settle_scores(EndgameState& endgame) {
 
 // Until the scores stand, every key and every click only hurries them, except one that means a button: that does what
 // the button says. Who still clicks as before doesn't mean to choose another mission or difficulty, not even then.
-i32 take_press(Runtime& runtime, EndgameState& endgame, const ScreenInput& input) {
+i32 take_press(const ScreenContext& context, EndgameState& endgame) {
+  const ScreenInput& input = *context.input;
   if (comes_too_early(endgame, endgame_now(&endgame))) return 1;
   bool means_button = uses_focus(input);
   if (input.kind == ScreenInputKind::button_down) {
-    const auto* button = button_at(runtime, input);
+    const auto* button = button_at(*context.runtime, input);
     means_button = button && !(endgame.restless && button->common.name == "Difficulty");
     if (endgame.step == EndgameStep::panel) return endgame.restless && !means_button;
   }
@@ -282,7 +283,7 @@ i32 take_endgame_input(const ScreenContext& context, void*) {
   switch (context.input->kind) {
     case ScreenInputKind::key_down:
     case ScreenInputKind::button_down:
-      return take_press(*context.runtime, *endgame, *context.input);
+      return take_press(context, *endgame);
     case ScreenInputKind::key_up:
     case ScreenInputKind::button_up:
       return endgame->step != EndgameStep::panel;

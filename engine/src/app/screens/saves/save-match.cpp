@@ -173,8 +173,7 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   write_summary(runtime, bank, summary);
   if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
   const MatchCamera& camera = match_camera(runtime);
-  const MapSize visible = visible_map_size(runtime);
-  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom, visible.width, visible.height});
+  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_types(*runtime.match, bank);
@@ -255,9 +254,9 @@ bool finish_saving(Runtime& runtime) {
   return refuse(runtime, failure);
 }
 
-bool match_just_saved(const SaveLoadState* saves, i32 tick) {
+bool just_saved(const SaveLoadState* state, i32 tick) {
   constexpr i32 worth_nothing = 5 * ticks_a_second;
-  return saves && saves->saved_at && !saves->writing.valid() && tick <= *saves->saved_at + worth_nothing;
+  return state && state->saved_at && !state->writing.valid() && tick <= *state->saved_at + worth_nothing;
 }
 
 void await_saving(const SaveLoadState* saves) {

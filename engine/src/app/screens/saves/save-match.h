@@ -17,9 +17,9 @@ bool save_match_game(Runtime&, const std::filesystem::path& path, const std::str
 
 // The same for a match that goes on at once: a large one is packed and written meanwhile.
 bool begin_saving_match(Runtime&, const std::filesystem::path& path, const std::string& description, i32 game_id);
-bool finish_saving(Runtime&);                           // false when that has failed
-bool match_just_saved(const SaveLoadState*, i32 tick);  // all but its last seconds, and the file is written
-void await_saving(const SaveLoadState*);                // before saved games are read; how it went is told later
+bool finish_saving(Runtime&);                     // false when that has failed
+bool just_saved(const SaveLoadState*, i32 tick);  // the running match, but for its last seconds
+void await_saving(const SaveLoadState*);          // before saved games are read; how it went is told later
 
 // The same for a game that a command line saves, at the console or at the program's start: nobody has described it.
 bool save_command_line_game(Runtime&, const std::filesystem::path& path);
