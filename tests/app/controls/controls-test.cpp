@@ -258,7 +258,7 @@ TEST_F(PluggedDeck, TheLineNamesTheOptionsWhereTheirButtonOpensThem) {
   run.press(PadButton::start);
   EXPECT_TRUE(opens());
   run.press(PadButton::east);
-  for (const PadButton button : {PadButton::dpad_up, PadButton::dpad_up, PadButton::south}) run.press(button);
+  for (const PadButton button : {PadButton::dpad_up, PadButton::south}) run.press(button);
   ASSERT_EQ(run.runtime.menus.get()->level, MatchMenuLevel::exit_menu);
   EXPECT_FALSE(opens());
 }

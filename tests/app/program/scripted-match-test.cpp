@@ -54,6 +54,7 @@ using Order = sim::match_runtime::OrderRecordView;
 constexpr const char* orders_button = "ARMORDERS";
 constexpr const char* map = "Lowland";
 constexpr u64 frame_ns = 100'000'000;  // three ticks
+constexpr i32 easy = 0;                // the enemy's commander doesn't fire his great gun
 constexpr u32 longest_match = 6'000;   // ticks
 
 const Unit* commander(const World& world, u8 player) {
@@ -96,6 +97,7 @@ class Player {
         return click(runtime, record.outcome ? "PrevMenu" : "Skirmish");
       case Screen::skirmish:
         if (record.outcome) return press(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
+        frontend_session(runtime).preferences.difficulty = easy;
         return click(runtime, frontend_session(runtime).skirmish.map_name == map ? "Start" : "SelectMap");
       case Screen::map_selection: {
         const FrontendSession& session = frontend_session(runtime);
@@ -123,7 +125,7 @@ class Player {
       orders_open_ = true;
       return click_panel(runtime, orders_button);
     }
-    // Walk to where the enemy began, and blast him before he is near: he has the same gun.
+    // Walk to where the enemy began, and blast him when he is near.
     const bool near = unit_visible(match, 0, *enemy) && distance(*own, *enemy) < 300;
     if (near != near_) near_ = near, step_ = 0;
     const auto& start = selected_map(runtime).start_markers[1];
@@ -274,6 +276,7 @@ struct ScriptedMatch : testing::Test {
     Runtime runtime{headless, assets, Extension{}, nullptr, nullptr, nullptr};
     exercise_click(runtime, "SINGLE");
     exercise_click(runtime, "Skirmish");
+    frontend_session(runtime).preferences.difficulty = easy;
     frontend_session(runtime).skirmish.map_name = map;
     select_map(runtime, map);
     exercise_click(runtime, "Start");

@@ -173,7 +173,8 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   write_summary(runtime, bank, summary);
   if (const auto radar = saved_radar(runtime); !radar.pixels.empty()) write_saved_radar(bank, radar);
   const MatchCamera& camera = match_camera(runtime);
-  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom});
+  const MapSize visible = visible_map_size(runtime);
+  persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom, visible.width, visible.height});
   ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_types(*runtime.match, bank);
