@@ -17,6 +17,7 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::test {
 namespace {
@@ -256,6 +257,25 @@ TEST(Skirmish, AComputersCommanderFiresHisGreatGunAtWhoComesNear) {
     const auto& great_gun = skirmish.unit(skirmish.commanders[1]).weapons[2];
     const bool fires = skirmish.run_until([&] { return great_gun.reload_left != 0; }, 30 * second);
     EXPECT_EQ(fires, difficulty != easy) << difficulty;
+  }
+}
+
+// Its shot would go through them.
+TEST(Skirmish, AComputersGreatGunIsNotFiredThroughItsOwnBuildings) {
+  for (const bool stand_in_the_way : {false, true}) {
+    Skirmish skirmish(first_map, 1, hard);
+    const Spot enemy{skirmish.starts[1].x + 270, skirmish.starts[1].z};  // he would have to go a few steps
+    skirmish.add(0, type("ARMFLASH"), enemy.x, enemy.z);
+    for (const auto& [x, z] : {std::pair{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}})
+      if (stand_in_the_way) skirmish.add(1, type("CORSOLAR"), enemy.x + 64 * x, enemy.z + 64 * z);
+    const bool ordered = skirmish.run_until(
+        [&] {
+          sim::match_runtime::OrderRecordView order[1];
+          return queue_records(*skirmish, skirmish.commanders[1], false, order) != 0 &&
+                 order[0].kind == data::mission_types::attack_special;
+        },
+        7 * second);
+    EXPECT_NE(ordered, stand_in_the_way);
   }
 }
 

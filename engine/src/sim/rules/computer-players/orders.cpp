@@ -5,6 +5,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
+#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/computer-players/ai.h"
@@ -153,6 +154,7 @@ class Turn {
   FixedVec3 home() const;
   bool safe_for_commander(const FixedVec3& site) const;
   bool flee(const Unit& commander);
+  bool shot_spares_friends(const Unit& commander, const Unit& enemy, const WeaponDef& gun) const;
   void send_home(const Unit& builder);
   void assist_near_base(const Unit& builder);
   FixedVec3 map_edge();
@@ -367,6 +369,34 @@ bool Turn::flee(const Unit& commander) {
   return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
 }
 
+// The great gun's shot stops at nobody on its way, and who falls close by may take the commander with him.
+bool Turn::shot_spares_friends(const Unit& commander, const Unit& enemy, const WeaponDef& gun) const {
+  const auto seen_from = [&](const Unit& unit) {
+    return std::array<i64, 2>{(i64{unit.x} - commander.x) / whole, (i64{unit.z} - commander.z) / whole};
+  };
+  const auto reach_of = [](const WeaponDef& weapon, const UnitDef& struck) {
+    return weapon.area_of_effect / 2 + i64{8} * std::max(struck.footprint_x, struck.footprint_z);
+  };
+  const auto [dx, dz] = seen_from(enemy);
+  const i64 away = dx * dx + dz * dz;  // squared
+  const u32 explosion = definition_of(world_, enemy)->explode_as;
+  if (explosion > 1) {
+    const i64 reach = reach_of(world_.weapon_defs[explosion - 1], *definition_of(world_, commander));
+    if (away <= reach * reach) return false;
+  }
+  const auto in_the_way = [&](const Unit& unit) {
+    const UnitDef* const def = definition_of(world_, unit);
+    if (!def || unit.index == commander.index || !(unit.state_flags & unit_state::in_play)) return false;
+    const auto [x, z] = seen_from(unit);
+    const i64 along = x * dx + z * dz, beside = x * dz - z * dx, reach = reach_of(gun, *def);
+    return along > 0 && along * along <= i64{gun.range} * gun.range * away && beside * beside <= reach * reach * away;
+  };
+  return std::ranges::none_of(all_players(world_), [&](const Player& player) {
+    return player.player_id < player_count && host_.host_allied(host_.user, player_.player, player.player_id) &&
+           std::ranges::any_of(player_units(world_, player), in_the_way);
+  });
+}
+
 // The great gun fires only when told to. As it fells most units at once, the weaker computers seldom use it.
 void Turn::defend_commanders() {
   constexpr u32 never = 0, pauses[] = {never, 12, 5};  // seconds, by difficulty
@@ -381,9 +411,11 @@ void Turn::defend_commanders() {
     if (!type || !(type->ability_flags & unit_ability_special_attack) || weapon == 0) continue;
     const WeaponDef& gun = world_.weapon_defs[weapon - 1];
     const Unit* enemy = nearest_enemy(players_, host_, player_, {}, {unit.x, unit.y, unit.z});
-    if (!enemy || world_.players[player_.player].energy < gun.energy_per_shot) continue;
+    const Player& owner = world_.players[player_.player];
+    if (!enemy || owner.energy < gun.energy_per_shot || owner.metal < gun.metal_per_shot) continue;
     const i32 away = base::game_math::truncated_length(enemy->x - unit.x, 0, enemy->z - unit.z);
-    if (away > (gun.range + steps) * whole || !host_.host_unit_visible(host_.user, player_.player, enemy->index))
+    if (away > (gun.range + steps) * whole || !host_.host_unit_visible(host_.user, player_.player, enemy->index) ||
+        !shot_spares_friends(unit, *enemy, gun))
       continue;
     host_.host_order_special_attack(host_.user, unit.index, enemy->index);
   }
