@@ -199,7 +199,8 @@ Battlefield usual(const Game& game, const Mission& mission) {
         {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time.", ""},
         {"For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at "
          "once.",
-         "fingers"}};
+         "fingers"},
+        {"For a frame, hold RT and move the pointer with the right stick.", "gamepad"}};
   } else {
     out.steps = {{"Build on the nearest ore before anything else.", ""},
                  {"Give your works more energy than they ask for.", ""},
