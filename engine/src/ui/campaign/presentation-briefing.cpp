@@ -73,12 +73,12 @@ struct Painter {
   FontStack& fonts;
   const PresentationBriefingView& view;
   const Places places;
+  const OutputSize output;
 
-  OutputSize output() const { return size_of(surface); }
-  SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, output()); }
-  i32 size(i32 length) const { return presentation_pixel_size(length, output()); }
+  SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, output); }
+  i32 size(i32 length) const { return presentation_pixel_size(length, output); }
   void panel(const SourceRect& rect, u32 alpha) const {
-    draw_presentation_surface(surface, place(rect), alpha, presentation_unit(output()));
+    draw_presentation_surface(surface, place(rect), alpha, output);
   }
   void write(std::string_view text, i32 x, i32 baseline, i32 type, const Colour& colour, Weight weight) const {
     const SourceRect pen = place({x, baseline, 0, 0});
@@ -185,7 +185,7 @@ void draw_controls(const Painter& painter) {
                                   : slot == back     ? PresentationRole::back
                                   : slot == more_bar ? PresentationRole::minor
                                                      : PresentationRole::secondary;
-    draw_presentation_button(painter.surface, painter.fonts,
+    draw_presentation_button(painter.surface, painter.fonts, painter.output,
                              {.rect = painter.place({c.xpos, c.ypos, c.width, c.height}),
                               .role = role,
                               .state = presentation_state(gadget, shown),
@@ -245,7 +245,7 @@ const Surface& PresentationBriefing::draw(const PresentationBriefingView& view, 
   std::string key = key_of(view);
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
-  const Painter painter{picture, *fonts_, view, places_on(asset_)};
+  const Painter painter{picture, *fonts_, view, places_on(asset_), output};
   if (!output.plain) darken_edges(painter);
   draw_title(painter);
   draw_page(painter);

@@ -73,10 +73,11 @@ struct Painter {
   FontStack& fonts;
   const ScreenResources& screen;
   std::span<const ButtonPresentation> buttons;
+  const OutputSize output;
 
-  SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, size_of(surface)); }
-  i32 size(i32 length) const { return presentation_pixel_size(length, size_of(surface)); }
-  i32 unit() const { return presentation_unit(size_of(surface)); }
+  SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, output); }
+  i32 size(i32 length) const { return presentation_pixel_size(length, output); }
+  i32 unit() const { return presentation_unit(output); }
   void write(std::string_view text, i32 x, i32 baseline, i32 type, const Colour& colour, Weight weight,
              const SourceRect& clip = {}) const {
     const SourceRect pen = place({x, baseline, 0, 0});
@@ -105,7 +106,7 @@ void draw_card_picture(const Painter& painter, const Card& card, const Presentat
   if (!selected) return;
   const SourceRect tag = painter.place({card.x + 12, 124, 77, 19});
   blend_source_rect(painter.surface, as_it_is, tag, style::shade, 228);
-  draw_outline(painter.surface, as_it_is, tag, style::accent);
+  draw_presentation_frame(painter.surface, tag, style::accent, painter.output);
   draw_presentation_line(painter.surface, painter.fonts,
                          {"Selected", tag.x + painter.size(8), presentation_centred_baseline(tag, painter.size(8)),
                           painter.size(8), style::accent_light, Weight::bold, tag});
@@ -135,7 +136,7 @@ void draw_card(const Painter& painter, const Card& card, const PresentationPictu
   if (bottom.visible) draw_card_name(painter, card, missions, disabled ? dull : card.colour, disabled, selected);
 
   const SourceRect g = painter.place({card.x, 112, 268, 288});
-  const i32 rings = selected ? std::max(2, painter.unit()) : std::max(3, painter.unit()) / 2;
+  const i32 rings = selected || painter.output.plain ? std::max(2, painter.unit()) : std::max(3, painter.unit()) / 2;
   const Colour& edge = disabled   ? style::edge_quiet
                        : selected ? style::accent
                        : focused  ? style::edge_light
@@ -151,7 +152,7 @@ void draw_buttons(const Painter& painter, i32 difficulty) {
     const Control control = painter.control(name);
     const auto& c = control.gadget.common;
     if (!control.visible) return;
-    draw_presentation_button(painter.surface, painter.fonts,
+    draw_presentation_button(painter.surface, painter.fonts, painter.output,
                              {.rect = painter.place({c.xpos, c.ypos, c.width, c.height}),
                               .role = role,
                               .state = control.state,
@@ -201,7 +202,7 @@ const Surface& PresentationCampaign::draw(const ScreenResources& screen, i32 sid
   std::string key = presentation_control_key(screen.layout, buttons) + std::to_string(side * 3 + difficulty);
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
-  const Painter painter{picture, *fonts_, screen, buttons};
+  const Painter painter{picture, *fonts_, screen, buttons, output};
   if (!output.plain) blend_source_rect(picture, as_it_is, painter.place({0, 0, 640, 480}), style::shade, 200);
   const SourceRect pen = painter.place({24, 66, 0, 0});
   draw_presentation_heading(picture, *fonts_,

@@ -6,11 +6,10 @@
 
 namespace zq::ui::frontend_renderer {
 
-void draw_presentation_button(Surface& surface, FontStack& fonts, const PresentationButton& button) {
-  const OutputSize output = size_of(surface);
+void draw_presentation_button(Surface& surface, FontStack& fonts, OutputSize output, const PresentationButton& button) {
   const auto size = [&](i32 length) { return presentation_pixel_size(length, output); };
   const SourceRect& g = button.rect;
-  const Colour ink = draw_presentation_control(surface, g, button.role, button.state, presentation_unit(output));
+  const Colour ink = draw_presentation_control(surface, g, button.role, button.state, output);
   i32 right = g.x + g.width - size(8);
   if (button.key >= 32 && button.key <= 126) {
     right = draw_presentation_keycap(surface, fonts, button.key, right, g.y + g.height / 2, size(12),

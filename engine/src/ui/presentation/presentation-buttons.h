@@ -14,7 +14,7 @@ struct PresentationButton {
   u8 key = 0;                      // 0: none is shown
   const Colour* onward = nullptr;  // a small line that leads on, with an arrow of that colour
 };
-void draw_presentation_button(Surface& surface, FontStack& fonts, const PresentationButton& button);
+void draw_presentation_button(Surface& surface, FontStack& fonts, OutputSize output, const PresentationButton& button);
 
 // What is told of a gadget; null when it's nothing.
 const ButtonPresentation* presentation_of(std::span<const ButtonPresentation> buttons, std::string_view gadget);

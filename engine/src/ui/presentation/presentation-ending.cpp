@@ -28,7 +28,9 @@ struct Painter {
   SourceRect place(const SourceRect& rect) const { return presentation_rectangle(rect, output); }
   i32 size(i32 length) const { return presentation_pixel_size(length, output); }
   void fill(const SourceRect& rect, const Colour& colour) { fill_source_rect(surface, {}, place(rect), colour); }
-  void outline(const SourceRect& rect, const Colour& colour) { draw_outline(surface, {}, place(rect), colour); }
+  void outline(const SourceRect& rect, const Colour& colour) {
+    draw_presentation_frame(surface, place(rect), colour, output);
+  }
   void write(std::string_view text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
     const SourceRect area = place(rect);
     draw_presentation_line(surface, fonts,
@@ -77,7 +79,7 @@ void draw_cell(Painter& painter, const EndingScoreCell& cell, const Colour& colo
   const f64 part = cell.maximum < 1 ? 0 : std::clamp(static_cast<f64>(cell.value) / cell.maximum, 0.0, 1.0);
   fill_source_rect(painter.surface, {}, {box.x + 1, box.y + 1, trunc_i32((box.width - 2) * part), box.height - 2},
                    under_figures(colour));
-  draw_outline(painter.surface, {}, box, {69, 95, 110});
+  draw_presentation_frame(painter.surface, box, {69, 95, 110}, painter.output);
   const SourceRect inner{cell.rect.x + 3, cell.rect.y, cell.rect.width - 6, cell.rect.height};
   painter.write(std::to_string(cell.value), inner, 9, {242, 241, 226}, Weight::regular);
 }

@@ -90,11 +90,18 @@ Surface presentation_plate(const PresentationPicture& picture, OutputSize output
   return plate;
 }
 
-void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, i32 unit) {
+void draw_presentation_frame(Surface& surface, const SourceRect& rect, const Colour& colour, OutputSize output) {
+  const i32 lines = output.plain ? 2 : 1;
+  for (i32 i = 0; i < lines; ++i)
+    draw_outline(surface, as_it_is, {rect.x + i, rect.y + i, rect.width - 2 * i, rect.height - 2 * i}, colour);
+}
+
+void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, OutputSize output) {
   if (rect.empty()) return;
   blend_source_rect(surface, as_it_is, rect, style::surface, alpha);
-  draw_outline(surface, as_it_is, rect, style::edge);
-  blend_source_rect(surface, as_it_is, {rect.x + 1, rect.y + 1, rect.width - 2, std::max(1, unit / 2)},
+  draw_presentation_frame(surface, rect, style::edge, output);
+  blend_source_rect(surface, as_it_is,
+                    {rect.x + 1, rect.y + 1, rect.width - 2, std::max(1, presentation_unit(output) / 2)},
                     style::edge_light, 120);
 }
 
@@ -105,13 +112,14 @@ Colour presentation_control_ink(PresentationRole role, const PresentationControl
 }
 
 Colour draw_presentation_control(Surface& surface, const SourceRect& rect, PresentationRole role,
-                                 const PresentationControlState& state, i32 unit) {
+                                 const PresentationControlState& state, OutputSize output) {
   const Colour ink = presentation_control_ink(role, state);
   if (rect.empty()) return ink;
   const ControlLook look = look_of(role, state);
+  const i32 unit = presentation_unit(output);
   if (look.alpha) {
     blend_source_rect(surface, as_it_is, rect, look.fill, look.alpha);
-    if (look.outline) draw_outline(surface, as_it_is, rect, *look.outline);
+    if (look.outline) draw_presentation_frame(surface, rect, *look.outline, output);
   }
   if (look.bar) {
     const i32 width = rect.width < 12 ? 1 : std::min(rect.width / 6, unit >= 2 ? 2 * unit : 3);

@@ -63,7 +63,9 @@ void draw_presentation_coloured_line(Surface& surface, FontStack& fonts, const P
                                      std::span<const PresentationTextSpan> spans);
 void draw_presentation_heading(Surface& surface, FontStack& fonts, const PresentationText& line);  // with a soft shadow
 
-void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, i32 unit);
+// Thin, but thick enough to be whole where parts of the output are shown smaller.
+void draw_presentation_frame(Surface& surface, const SourceRect& rect, const Colour& colour, OutputSize output);
+void draw_presentation_surface(Surface& surface, const SourceRect& rect, u32 alpha, OutputSize output);
 
 enum class PresentationRole : u8 { primary, secondary, back, minor };
 struct PresentationControlState {
@@ -71,7 +73,7 @@ struct PresentationControlState {
 };
 // Answers the colour of what is written on it.
 Colour draw_presentation_control(Surface& surface, const SourceRect& rect, PresentationRole role,
-                                 const PresentationControlState& state, i32 unit);
+                                 const PresentationControlState& state, OutputSize output);
 Colour presentation_control_ink(PresentationRole role, const PresentationControlState& state);
 // In a menu the gold is where the focus is, so that two entries never look chosen.
 constexpr PresentationRole role_by_focus(PresentationRole role, bool focused) {

@@ -95,8 +95,7 @@ void shade_full_screen(Surface& surface, PresentationPanelKind kind) {
     blend_source_rect(surface, as_it_is, {0, y, width, 1}, style::shade, static_cast<u32>(alpha));
   }
   if (!single_player) {
-    draw_presentation_surface(surface, presentation_rectangle({20, 64, 600, 400}, output), 96,
-                              presentation_unit(output));
+    draw_presentation_surface(surface, presentation_rectangle({20, 64, 600, 400}, output), 96, output);
   }
 }
 
@@ -122,7 +121,7 @@ void put_over_backdrop(Surface& surface, const Surface* backdrop, const SourceRe
     std::copy_n(&plate.pixels[at], inside.width * 3, &surface.pixels[at]);
   }
   const i32 unit = presentation_unit(size_of(surface));
-  draw_presentation_surface(surface, panel, 200, unit);
+  draw_presentation_surface(surface, panel, 200, size_of(surface));
   fill_source_rect(surface, as_it_is, {panel.x + 1, panel.y + 1, panel.width - 2, std::max(unit, 2)}, style::accent);
 }
 
@@ -214,7 +213,7 @@ const Surface& PresentationPanel::draw(const PresentationPanelView& view, Output
     throw std::runtime_error("presentation panel controls must be validated and placed before drawing");
   }
   Surface surface = presentation_plate(plate_, output);
-  PanelPainter painter{surface, *fonts_, view, kind_, side_cards_};
+  PanelPainter painter{surface, *fonts_, view, kind_, side_cards_, output};
   if (kind_ == PresentationPanelKind::load_game) {
     const auto& panel = view.screen.layout.front().common;
     if (!output.plain) put_over_backdrop(surface, view.backdrop, painter.place_gadget(panel));

@@ -424,7 +424,9 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
     if (const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host())) return cover;
   }
   const auto* frame = shown_presentation(runtime);
-  return frame && frame->size().plain ? std::optional{Rect{0, 0, frame_width, frame_height}} : std::nullopt;
+  if (!frame || !frame->size().plain) return std::nullopt;
+  const i32 top = runtime.state.screen == Screen::main_menu ? 300 : 0;  // above it is the title's picture
+  return Rect{0, top, frame_width, frame_height - top};
 }
 
 ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {

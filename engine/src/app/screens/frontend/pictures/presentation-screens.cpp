@@ -158,7 +158,7 @@ renderer::OutputSize presentation_output_size(Runtime& runtime) {
   if (!known || width <= 0 || height <= 0) width = 1672, height = 941;
   if (!phone_menu_pieces(runtime).empty()) {
     const u32 finer = std::min(width, height) > 640 ? 4 : 2;  // each piece is shown larger than it would be as a whole
-    return {640 * finer, 480 * finer, runtime.state.screen != Screen::main_menu};
+    return {640 * finer, 480 * finer, true};
   }
   const f64 scale = std::min(std::max({1.0, 640.0 / width, 480.0 / height}), longest_side / std::max(width, height));
   return {static_cast<u32>(std::max(640, trunc_i32(width * scale))),
