@@ -206,3 +206,18 @@ TEST(PresentationFrames, WhatIsDrawnOverTheSmallPictureComesOverTheLargeOne) {
   overlay.pixels.pop_back();
   EXPECT_THROW(frame.compose(overlay), std::runtime_error);
 }
+
+TEST(PresentationFrames, AControlsFrameIsWholeWhereItIsShownHalfAsLarge) {
+  constexpr i32 width = 640, height = 480;
+  ui::frontend_renderer::Surface picture{width, height, std::vector<u8>(width * height * 3)};
+  const SourceRect field{101, 51, 60, 30};
+  draw_presentation_control(picture, field, PresentationRole::secondary, {}, {width, height, true});
+  const auto is_edge = [&](i32 x, i32 y) {
+    return picture.pixels[static_cast<std::size_t>(y * width + x) * 3] == presentation_style::edge[0];
+  };
+  for (const i32 skipped : {0, 1}) {  // whichever of two pixels is left out
+    const i32 left = field.x + skipped, top = field.y + skipped, right = field.x + field.width - 1 - skipped,
+              foot = field.y + field.height - 1 - skipped, x = field.x + 30, y = field.y + 15;
+    EXPECT_TRUE(is_edge(left, y) && is_edge(right, y) && is_edge(x, top) && is_edge(x, foot)) << skipped;
+  }
+}
