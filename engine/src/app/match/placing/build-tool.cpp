@@ -7,7 +7,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/placing/building-in-hand.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -192,7 +191,7 @@ std::optional<PendingBuildSite> build_site_under(Runtime& runtime, f32 x, f32 y)
 }
 
 std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y) {
-  if (const auto in_hand = site_in_hand(runtime, {x, y})) return in_hand;
+  if (const auto in_hand = site_in_hand(runtime, x, y)) return in_hand;
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
 }

@@ -5,7 +5,9 @@
 #include <iterator>
 #include <span>
 
+#include "app/controls/pad/pad-state.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/placing/build-outlines.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -194,19 +196,13 @@ std::optional<PendingBuildSite> snapped_build_site(Runtime& runtime, f32 x, f32 
   return site_on_deposit(runtime, x, y, view_settings(runtime).mex_snap_radius, {});
 }
 
-std::optional<PendingBuildSite> planned_site_under(Runtime& runtime, f32 x, f32 y, f32 least) {
-  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
-  if (!point) return {};
-  const i32 near = std::max(half_plot, static_cast<i32>(least / match_camera(runtime).zoom * 65536));
-  const auto meant = [&](const PlannedBuilding& other) {
-    return other.same_type && closer(*point, other.position, std::max(near, (other.width - 2) * half_plot),
-                                     std::max(near, (other.depth - 2) * half_plot));
-  };
-  const auto planned = planned_buildings(runtime);
-  const auto found = std::ranges::find_if(planned, meant);
-  return found == planned.end() ? std::nullopt : pending_build_site(runtime, found->position);
-}
+// --- For fingers and pads ---
 
+namespace {
+
+constexpr i32 near_plots = 3, near_bare_ground = 5;
+
+// Metal or a vent on which nothing stands or is planned.
 std::optional<PendingBuildSite> free_deposit_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
   if (!placing_building(runtime)) return {};
   std::vector<PlannedBuilding> taken = planned_buildings(runtime);
@@ -214,6 +210,7 @@ std::optional<PendingBuildSite> free_deposit_near(Runtime& runtime, f32 x, f32 y
   return site_on_deposit(runtime, x, y, radius, std::move(taken));
 }
 
+// The nearest place that takes the building, where the plain one is taken or planned.
 std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i32 radius) {
   const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
   const auto site = point ? pending_build_site(runtime, *point) : std::nullopt;
@@ -233,6 +230,48 @@ std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i
   });
   return cell ? site_at(runtime, *site, *cell) : std::nullopt;
 }
+
+}  // namespace
+
+std::optional<PendingBuildSite> planned_site_meant(Runtime& runtime, f32 x, f32 y) {
+  constexpr f32 surely = 10;  // points from its middle, however small the map is shown
+  const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;
+  if (!point) return {};
+  const i32 near = std::max(half_plot, static_cast<i32>(touch_dispatch_access::points_to_pixels(runtime, surely) /
+                                                        match_camera(runtime).zoom * 65536));
+  const auto meant = [&](const PlannedBuilding& other) {
+    return other.same_type && closer(*point, other.position, std::max(near, (other.width - 2) * half_plot),
+                                     std::max(near, (other.depth - 2) * half_plot));
+  };
+  const auto planned = planned_buildings(runtime);
+  const auto found = std::ranges::find_if(planned, meant);
+  return found == planned.end() ? std::nullopt : pending_build_site(runtime, found->position);
+}
+
+std::optional<PendingBuildSite> deposit_site_meant(Runtime& runtime, f32 x, f32 y) {
+  if (planned_site_meant(runtime, x, y)) return {};
+  const auto site = free_deposit_near(runtime, x, y, near_plots);
+  if (site) return site;
+  // Nobody means the bare ground beside a deposit.
+  const auto plain = build_site_under(runtime, x, y);
+  const bool bare = plain && earns_nothing(*runtime.match, command_state(runtime), *plain);
+  return bare ? free_deposit_near(runtime, x, y, near_bare_ground) : std::nullopt;
+}
+
+std::optional<PendingBuildSite> settled_site(Runtime& runtime, f32 x, f32 y) {
+  if (const auto planned = planned_site_meant(runtime, x, y)) return planned;
+  if (const auto deposit = deposit_site_meant(runtime, x, y)) return deposit;
+  return free_site_near(runtime, x, y, near_plots);
+}
+
+std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, f32 x, f32 y) {
+  if (!placing_building(runtime)) return {};
+  if (runtime.touch && touch_state(runtime).drag == FingerDrag::ghost) return settled_site(runtime, x, y);
+  const bool pad_pulls = runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
+  return pad_pulls ? deposit_site_meant(runtime, x, y) : std::nullopt;
+}
+
+// --- Wrecks ---
 
 std::optional<FixedVec3> snapped_reclaim_point(Runtime& runtime, const FixedVec3& point) {
   const i32 radius = view_settings(runtime).wreck_snap_radius;

@@ -5,10 +5,11 @@
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
+#include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/placing/build-outlines.h"
 #include "app/match/placing/build-tool.h"
-#include "app/match/placing/building-in-hand.h"
+#include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -30,7 +31,7 @@ bool settled_badly(Runtime& runtime) {
   const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
   if (!put || !site) return false;
-  if (site->planned == PlannedThere::the_same) return !planned_site_meant(runtime, ghost);
+  if (site->planned == PlannedThere::the_same) return !planned_site_meant(runtime, ghost.x, ghost.y);
   return ghost != frame_point(rounded(*put)) && earns_nothing(*runtime.match, command_state(runtime), *site);
 }
 
@@ -41,7 +42,7 @@ bool means_ghost(Runtime& runtime, FramePoint at) {
   const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
   if (site && site->planned == PlannedThere::the_same) {  // an order is not taken back by a tap beside it
-    const auto planned = planned_site_meant(runtime, at);
+    const auto planned = planned_site_meant(runtime, at.x, at.y);
     return planned && planned->position == site->position;
   }
   const f32 reach = points_to_pixels(runtime, reach_points);
@@ -101,10 +102,15 @@ void move_ghost(Runtime& runtime, FramePoint to) {
   move_pointer(runtime, frame_point(touch.hud.placement.ghost));
 }
 
+FramePoint middle_shown(Runtime& runtime, const PendingBuildSite& site) {
+  const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site.position);
+  return frame_point({at.x, at.y});
+}
+
 void settle_ghost(Runtime& runtime) {
   const FramePoint put = frame_point(touch_state(runtime).hud.placement.ghost);
   touch_state(runtime).ghost_put = put;
-  if (const auto site = settled_site(runtime, put)) move_ghost(runtime, middle_shown(runtime, *site));
+  if (const auto site = settled_site(runtime, put.x, put.y)) move_ghost(runtime, middle_shown(runtime, *site));
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
