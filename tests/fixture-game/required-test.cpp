@@ -253,7 +253,7 @@ TEST(FixtureGame, BuildPagesShowWhatTheyBuild) {
         const auto& at = gadget.common;
         if (at.id != 0 && (at.xpos + at.width > 128 || at.ypos + at.height > 352))
           game.fault(path, at.name + " leaves the column");
-        if (at.commonattribs == 0) continue;
+        if (at.commonattribs == 0 || at.name == "IGPATCH") continue;  // a free place
         ++buttons;
         const auto found = std::find_if(art.value->sequences.begin(), art.value->sequences.end(),
                                         [&](const auto& s) { return lower(s.name) == lower(at.name); });

@@ -33,6 +33,57 @@ TEST_P(FingersInAMatch, BuildWithASecondTapHoweverSlow) {
   EXPECT_EQ(builds(), 1u);
 }
 
+// The frame gives way to who stands there, and then waits, whoever comes or goes.
+TEST_P(FingersInAMatch, BuildWithASecondTapWhateverDrivesAround) {
+  constexpr u8 nobody = 255, own = 0, enemy = 1;
+  const struct {
+    const char* name;
+    u8 stands;          // there at the first tap
+    bool gives_way;     // the frame
+    u8 comes;           // onto the frame before the second
+    FramePoint beside;  // points from the first tap to the second
+  } cases[] = {{"free ground", nobody, false, nobody, {}},
+               {"a finger that rolls", nobody, false, nobody, {12, -9}},
+               {"an own unit stands there", own, false, nobody, {}},
+               {"an own unit comes", nobody, false, own, {}},
+               {"an enemy has left", enemy, true, nobody, {}},
+               {"an enemy has left, and an own unit comes", enemy, true, own, {-12, 9}}};
+  const auto spawn = [&](u8 player, const FixedVec3& at) {
+    const auto* const unit =
+        run.match().create({.player = player, .type = run.type_of("ARMPW"), .x = at.x, .y = at.y, .z = at.z});
+    EXPECT_TRUE(unit);
+    return unit->index;
+  };
+  const auto leave = [&](u16 unit) {
+    kill_unit(run.match(), unit, sim::match_runtime::DeathKind::reclaimed);
+    for (int tick = 0; tick < 10; ++tick) step_match_simulation(runtime);
+  };
+  run.paused() = true;
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    run.reset();
+    run.begin_with(run.commander);
+    tap_build_button("ARMSOLAR");
+    const FramePoint at = run.legal_site_point();
+    const FixedVec3 plain = run.site_at(at)->position;
+    const u16 there = c.stands == nobody ? u16{0} : spawn(c.stands, plain);
+    run.tap(at, 1000);
+    const FramePoint frame = frame_point(run.hud().placement.ghost);
+    const FixedVec3 shown = run.site_at(frame)->position;
+    EXPECT_EQ(shown != plain, c.gives_way);
+    if (there) leave(there);
+    const u16 comes = c.comes == nobody ? u16{0} : spawn(c.comes, shown);
+    run.step(16, 5);
+    EXPECT_EQ(frame_point(run.hud().placement.ghost), frame);
+    run.tap(at + c.beside * run.density, 1000);
+    const auto planned = run.builds_of(run.commander, run.type_of("ARMSOLAR"));
+    ASSERT_EQ(planned.size(), 1u);
+    EXPECT_EQ(planned[0].point.x, shown.x);
+    EXPECT_EQ(planned[0].point.z, shown.z);
+    if (comes) leave(comes);
+  }
+}
+
 // The frame of the building that was chosen before still waits there.
 TEST_P(FingersInAMatch, BuildNothingWithTheFirstTapAfterTheyHaveChosenAnew) {
   run.paused() = true;
@@ -169,6 +220,17 @@ TEST_P(FingersInAMatch, TurnTheBuildPagesWithASwipe) {
     EXPECT_EQ(run.hud().drawer_page, page);
     EXPECT_TRUE(run.nothing_armed());
   }
+}
+
+TEST_P(FingersInAMatch, KeepTheBuildDrawerWhileTheyTellWhereNewUnitsGo) {
+  if (!run.phone) return;
+  run.begin_with(run.lab);
+  const Rect field = run.frame().overlay;
+  const FramePoint ground = run.open_ground(frame_point({touch_hud::right(field) - 100, field.y + 100}));
+  run.open_drawer();
+  run.tap(ground, 1000);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
+  EXPECT_FALSE(run.queue_of(run.lab).empty());
 }
 
 TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {

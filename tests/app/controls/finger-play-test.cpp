@@ -133,9 +133,18 @@ TEST_P(Fingers, PressNoButtonThatTheySwipeOverButOneThatTheyTrembleOn) {
   FramePoint at = frame_point({panel_origin(runtime).x + button.x, panel_origin(runtime).y + button.y});
   point_out_of_phone_menu(runtime, at.x, at.y);
   for (const auto& [way, opened] :
-       {std::pair{40, Screen::single_player}, {-40, Screen::single_player}, {12, Screen::skirmish}}) {
+       {std::pair{40, Screen::single_player}, {-40, Screen::single_player}, {9, Screen::skirmish}}) {
     run.drag(at, {at.x + static_cast<f32>(way), at.y});
     EXPECT_EQ(runtime.state.screen, opened) << way;
+  }
+}
+
+TEST_P(FingersInAMatch, PauseWithATapThatRollsButNotWithASwipe) {
+  for (const auto& [points, pauses] : {std::pair{15.0f, true}, {22.0f, false}, {30.0f, false}}) {
+    run.paused() = false;
+    const FramePoint at = run.control_point(Control::pause, "PAUSE");
+    run.drag(at, at + FramePoint{0, points * run.density});
+    EXPECT_EQ(run.paused(), pauses) << points;
   }
 }
 

@@ -16,6 +16,7 @@
 #include "checks/hud/finished-structure.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -194,7 +195,7 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
 }
 
-TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdle) {
+TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdleOrDriveThrough) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   const u16 building = arm_building();
   ASSERT_NE(building, 0);
@@ -208,6 +209,12 @@ TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdle) {
   };
   const FixedVec3 there{unit().x, unit().y, unit().z};
   issue_or_cancel_order(*runtime->match, fighter, data::mission_types::patrol, false, 0, &there, 0, 0);
+  EXPECT_TRUE(site().buildable) << "he leaves by himself";
+  stop_orders(*runtime->match, fighter);
+  const Unit& there_now = world().units[fighter];
+  const FixedVec3 target{there_now.x + (60 << 16), there_now.y, there_now.z};
+  issue_attack_ground(*runtime->match, fighter, target, false);
+  ticks(90);
   EXPECT_FALSE(site().buildable);
   EXPECT_EQ(told_obstacle(*runtime, site()), "Your units stand here") << "he has something to do";
   stop_orders(*runtime->match, fighter);

@@ -199,6 +199,18 @@ TEST(TouchLayout, TheBattleStaysInSightBesideTheDrawer) {
   });
 }
 
+// Where a finger that closes it twice would move the view far away.
+TEST(TouchLayout, TheDrawersCloseButtonDoesNotLieOnTheMinimap) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    HudState hud = busy_hud(view);
+    const Rect minimap = lay_out(view, hud).minimap;
+    hud.sheet = Sheet::drawer;
+    const Frame frame = lay_out(view, hud);
+    EXPECT_FALSE(overlap(frame.find(Control::close_drawer)->rect, minimap));
+  });
+}
+
 TEST(TouchLayout, NoPictureOfTheGameHidesAControlsHelp) {
   on_every_screen([](const Viewport& view) {
     HudState hud = busy_hud(view);

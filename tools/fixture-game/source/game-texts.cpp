@@ -26,6 +26,7 @@ Block build_lists(const Game& game) {
     std::vector<std::string> names;
     for (int page = 1; unit.has("_page" + std::to_string(page)); ++page)
       for (std::string& name : split(unit.get("_page" + std::to_string(page)))) names.push_back(std::move(name));
+    std::erase(names, "IGPATCH");  // a free place
     if (names.empty()) continue;
     Block& list = lists.add(unit.name);
     for (std::size_t i = 0; i < names.size(); ++i) list.set("canbuild" + std::to_string(i + 1), names[i]);

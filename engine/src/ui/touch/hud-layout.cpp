@@ -105,7 +105,8 @@ Rect place_tip(const Viewport& view, const Frame& frame, Point at) {
   constexpr Point wide{360, 56}, narrow{240, 72};  // points
   Rect drawer = frame.drawer_area;
   if (!empty(drawer)) drawer = {frame.sheet.x, frame.sheet.y, frame.sheet.width, bottom(drawer) - frame.sheet.y};
-  const std::vector<Rect> pictures{drawer, frame.top_bar, frame.minimap};
+  const Rect column{0, 0, view.phone ? 0 : view.side_width, view.height};  // with how many are ordered
+  const std::vector<Rect> pictures{drawer, column, frame.top_bar, frame.minimap};
   std::vector<Rect> all = pictures;
   all.insert(all.end(), {frame.hint, frame.banner});
   for (const ControlRect& control : frame.all()) all.push_back(control.rect);

@@ -37,7 +37,7 @@ constexpr base::EnumRow<Control, ControlText> control_texts[] = {
       "SELECT: selects all units, the army, a builder, factories, aircraft, the units on screen, the commander or the "
       "same type.",
       Action::select_sheet}},
-    {Control::store, {"STORE", "STORE: stores the selection as the lowest free group."}},
+    {Control::store, {"GROUP", "GROUP: stores the selection as the lowest free group."}},
     {Control::group,
      {"", "Group: tap to select it, tap again to centre on it, hold to store the selection in it.", Action::group}},
     {Control::pause, {"PAUSE", "PAUSE: pauses or resumes the game.", Action::pause}},

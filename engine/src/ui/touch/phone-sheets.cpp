@@ -55,10 +55,13 @@ Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
 void add_drawer_heading(FrameBuilder& b, const Rect& panel) {
   const i32 margin = b.pt(8), gap = b.pt(4), button = b.pt(44), tab = b.pt(84);
   const i32 x = panel.x + margin, y = panel.y + margin, last = right(panel) - margin - button;
-  b.add(Control::close_drawer, {x, y, button, button}, Anchor::sheet);
+  // On the side of the battlefield: who taps there once more does not hit the minimap that lies below the drawer.
+  const bool closes_left = b.view.left_handed;
+  b.add(Control::close_drawer, {closes_left ? x : last, y, button, button}, Anchor::sheet);
   if (b.hud.build_pages > 1) {
-    b.add(Control::page_previous, {last - gap - button, y, button, button}, Anchor::sheet);
-    b.add(Control::page_next, {last, y, button, button}, Anchor::sheet);
+    const i32 next = closes_left ? last : last - gap - button;
+    b.add(Control::page_previous, {next - gap - button, y, button, button}, Anchor::sheet);
+    b.add(Control::page_next, {next, y, button, button}, Anchor::sheet);
   }
   if (!b.hud.builder_selected) return;  // who only takes orders has no other page
   const i32 tabs = panel.y + b.pt(56), tab_height = b.pt(36);

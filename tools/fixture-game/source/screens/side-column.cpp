@@ -133,15 +133,18 @@ std::pair<int, int> picture_place(std::size_t i) {
   return {2 + static_cast<int>(i % 2) * half_width, 24 + static_cast<int>(i / 2) * (picture_side + 2)};
 }
 
+constexpr std::string_view free_place = "IGPATCH";  // for a unit that came later
+
+Gadget build_place(std::size_t place, const std::string& product) {
+  const auto [x, y] = picture_place(place);
+  Gadget button = gadget("button", product, x, y, picture_side, picture_side);
+  if (product == free_place) button.with("off", "1");
+  return button.with("common", "4").with("key", "0");
+}
+
 void add_download_page(Game& game, const Side& side) {
   std::vector<Gadget> out = page_head(side);
-  for (std::size_t i = 0; i < 6; ++i) {
-    const auto [x, y] = picture_place(i);
-    out.push_back(gadget("button", "IGPATCH", x, y, picture_side, picture_side)
-                      .with("off", "1")
-                      .with("common", "4")
-                      .with("key", "0"));
-  }
+  for (std::size_t i = 0; i < 6; ++i) out.push_back(build_place(i, std::string{free_place}));
   out.push_back(order_button(side, "BUILD", 1, 0));
   add_commands(out, side);
   game.text("guis/" + lower(side.prefix) + "dl.gui", panel_text(out));
@@ -183,9 +186,8 @@ void add_build_page(Game& game, const Block& builder, int number) {
   std::vector<GafSequence> art;
   std::size_t place = 0;
   for (const std::string& product : split(builder.get("_page" + std::to_string(number)))) {
-    const auto [x, y] = picture_place(place++);
-    out.push_back(gadget("button", product, x, y, picture_side, picture_side).with("common", "4").with("key", "0"));
-    art.push_back(build_button(game, unit_named(game, product)));
+    out.push_back(build_place(place++, product));
+    if (product != free_place) art.push_back(build_button(game, unit_named(game, product)));
   }
   out.push_back(order_button(side, "BUILD", 1, 0));
   add_commands(out, side);
@@ -237,7 +239,7 @@ std::vector<GafSequence> order_art(const Side& side, const Theme& theme) {
         order.cycles() ? static_cast<int>(order.states.size()) : 0);
   for (const char* name : {"PREV", "NEXT"}) add(name, half_width, 0);
   const Canvas empty(picture_side, picture_side);  // a place without a unit shows the column behind it
-  out.push_back(pictures("IGPATCH", {empty, empty, empty}));
+  out.push_back(pictures(std::string{free_place}, {empty, empty, empty}));
   return out;
 }
 

@@ -8,7 +8,6 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/gadget-search.h"
-#include "app/controls/touch/fingers/placement-ghost.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"
@@ -16,6 +15,7 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/placing/building-in-hand.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
@@ -137,9 +137,10 @@ void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
 void settle_building(Runtime& runtime, bool pressed) {
   if (!placing_building(runtime) || !pad_settings(runtime).magnetism) return;
   const FramePoint at = sync_pointer(runtime);
-  const auto deposit = touch::deposit_near(runtime, at);
-  if (deposit && (pressed || !pad_state(runtime).stick_cursor.left_behind(*deposit, at)))
-    place_pointer(runtime, *deposit);
+  const auto site = deposit_site_meant(runtime, at);
+  if (!site) return;
+  const FramePoint deposit = middle_shown(runtime, *site);
+  if (pressed || !pad_state(runtime).stick_cursor.left_behind(deposit, at)) place_pointer(runtime, deposit);
 }
 
 void pointer_button(Runtime& runtime, bool primary, bool down) {

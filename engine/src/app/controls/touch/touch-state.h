@@ -92,9 +92,10 @@ struct TouchState {
 
   bool placement_with_pointer = false;  // the armed building is a pad's, until a finger lands on the battlefield
   bool hold_placed = false;             // the lift that follows opens no ring
-  bool ghost_waits = false;             // a finger has put the armed building there: another tap builds it
-  u32 building_placed = 0;              // which choice of a building that is
-  u16 drawer_unit = 0;                  // whom the drawer was opened for
+  // Where a finger has put the armed building, which may have given way from there: another tap builds it.
+  std::optional<FramePoint> ghost_put;
+  u32 building_placed = 0;  // which choice of a building that is
+  u16 drawer_unit = 0;      // whom the drawer was opened for
 
   u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
   f64 pan_remainder[2] = {};    // map pixels

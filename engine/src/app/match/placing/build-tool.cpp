@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <string>
 
-#include "app/controls/touch/fingers/placement-ghost.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
+#include "app/match/placing/building-in-hand.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -114,17 +114,19 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
   return true;
 }
 
-// The builders leave it before they begin, and send off who stands there idle.
+// The builders leave it before they begin, and send off who stands there idle. Who drives through is gone by then.
 bool all_make_room(Runtime& runtime, const PendingBuildSite& site) {
   const auto& map = runtime.match->land->spatial_world;
-  const std::vector<u16> selected = selected_local_ids(runtime);
+  std::vector<u16> builders = selected_local_ids(runtime);
+  std::erase_if(builders,
+                [&](u16 unit) { return !builds_pending(runtime.match->world, command_state(runtime), unit); });
   for (i32 z = std::max(site.cell_z, 0); z < std::min<i32>(site.cell_z + site.depth, map.height); ++z) {
     for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
       const u16 unit =
           map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant.index;
-      const bool builder =
-          std::ranges::count(selected, unit) && builds_pending(runtime.match->world, command_state(runtime), unit);
-      if (unit != 0 && !builder && !stands_idle(*runtime.match, unit)) return false;
+      const bool leaves =
+          unit == 0 || std::ranges::count(builders, unit) != 0 || makes_room_for(*runtime.match, unit, builders);
+      if (!leaves) return false;
     }
   }
   return true;
@@ -190,7 +192,7 @@ std::optional<PendingBuildSite> build_site_under(Runtime& runtime, f32 x, f32 y)
 }
 
 std::optional<PendingBuildSite> build_site_shown(Runtime& runtime, f32 x, f32 y) {
-  if (const auto in_hand = touch_dispatch_access::site_in_hand(runtime, {x, y})) return in_hand;
+  if (const auto in_hand = site_in_hand(runtime, {x, y})) return in_hand;
   const auto snapped = snapped_build_site(runtime, x, y);
   return snapped ? snapped : build_site_under(runtime, x, y);
 }

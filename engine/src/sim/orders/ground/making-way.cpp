@@ -188,7 +188,17 @@ bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
 
 }  // namespace
 
-bool stands_idle(Match& match, u16 unit) { return idle(match, match.state.units[unit]); }
+bool makes_room_for(Match& match, u16 unit, std::span<const u16> builders) {
+  if (idle(match, match.state.units[unit])) return true;
+  const auto& runtime = match.movement->ground_runtimes.at(unit);
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit].queue.primary);
+  if (!runtime || !doing) return false;
+  constexpr u32 second = 30;
+  const bool drives = match.world.game_tick - runtime->motion.last_move_tick < second;
+  const bool guards = doing->kind == data::mission_types::follow_ground && doing->target &&
+                      std::ranges::find(builders, doing->target->legacy.index) != builders.end();
+  return drives || guards || (doing->queue_flags & queue_flag::moves);
+}
 
 void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site) {
   const spatial_state::World& map = match.land->spatial_world;

@@ -157,10 +157,10 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   // The game's own buttons are not to lose a finger to a control that lies near.
   const bool on_gadget = hud_gadget_at(runtime, at).any;
   const auto control = touch_control(runtime, at);
-  // The build drawer leaves the map free beside it, so the finger is for the map.
+  // The build drawer leaves the map free beside it, so the finger is for the map. The drawer stays: nobody notices that
+  // it has gone, and the next tap would hit what lies below.
   if (control && control->control == Control::dismiss && touch.hud.sheet == Sheet::drawer &&
       on_open_battlefield(runtime, at)) {
-    close_sheet(runtime, true);
     finger.claim = FingerClaim::battlefield;
     return;
   }

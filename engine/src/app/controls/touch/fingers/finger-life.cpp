@@ -34,6 +34,11 @@ using touch_gestures::Gesture;
 using touch_gestures::GestureKind;
 
 constexpr u64 self_destruct_ns = 1000 * ns_in_ms;
+constexpr f32 longest_roll = 20;  // points that a finger may move while it taps; from there on it swipes
+
+bool swipes(Runtime& runtime, const ClaimedFinger& finger) {
+  return (finger.position - finger.landing_point).length() > points_to_pixels(runtime, longest_roll);
+}
 
 bool acts_as_mouse(const ClaimedFinger& finger) {
   return finger.claim == FingerClaim::frontend || (finger.claim == FingerClaim::gadget && !finger.self_destruct_gadget);
@@ -81,8 +86,7 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
   if (!finger.pressed) return;
   const auto at = on_own_gadget(runtime, finger);
-  const bool swipes = finger.build_button && finger.travelled;  // over the pictures, as if to scroll them
-  if (cancelled || finger.held || !at || swipes) return cancel_hud_press(runtime, finger);
+  if (cancelled || finger.held || !at || swipes(runtime, finger)) return cancel_hud_press(runtime, finger);
 
   const OrderCommand before = armed_command(runtime);
   send_release(runtime, finger, *at, tap_clicks(runtime, finger, now_ns));
@@ -96,15 +100,9 @@ void hud_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, 
   }
 }
 
-// As if to scroll the page: farther than a finger may miss.
-bool swipes(const ClaimedFinger& finger, f32 reach) {
-  return (finger.position - finger.landing_point).length() > reach;
-}
-
 void frontend_release(Runtime& runtime, const ClaimedFinger& finger, bool cancelled, u64 now_ns) {
   if (!finger.pressed) return;
-  const bool swipe = swipes(finger, points_to_pixels(runtime, reach_points)) && presses_button(runtime, finger);
-  if (!cancelled && !swipe) {
+  if (!cancelled && !(swipes(runtime, finger) && presses_button(runtime, finger))) {
     const FramePoint at = on_own_gadget(runtime, finger).value_or(finger.position);
     if (finger.held) frontend_view(runtime).last_button = 2;  // as if the right one had pressed
     return send_release(runtime, finger, at, tap_clicks(runtime, finger, now_ns));
@@ -209,10 +207,11 @@ void finger_moved(Runtime& runtime, std::size_t slot) {
   ClaimedFinger& finger = touch_state(runtime).fingers[slot];
   if (finger.claim == FingerClaim::control && !finger.left_control) {
     const f32 reach = points_to_pixels(runtime, reach_points);
-    const bool over_menu = finger.control.control == Control::menu_item && swipes(finger, reach);
     const bool near = contains(grown(finger.control.rect, rounded({reach, 0}).x), floored(finger.position));
+    // One that holds a latch has time to move while others act.
+    const bool holds = control_latch(finger.control.control) || finger.control.control == Control::force;
     // One that landed beside its control has not left it by trembling.
-    if (!finger.travelled || (near && !over_menu)) return;
+    if (!finger.travelled || (near && (holds || !swipes(runtime, finger)))) return;
     finger.left_control = true;
     return release_control(runtime, finger.control, false, 0);
   }

@@ -2,15 +2,13 @@
 
 #include <algorithm>
 
-#include "app/controls/pad/pad-state.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/placing/build-outlines.h"
 #include "app/match/placing/build-tool.h"
-#include "app/match/placing/click-snap.h"
+#include "app/match/placing/building-in-hand.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -20,70 +18,44 @@
 namespace zq::app::touch_dispatch_access {
 namespace {
 
-constexpr i32 near_plots = 3, near_bare_ground = 5;
-
-FramePoint middle_of(Runtime& runtime, const PendingBuildSite& site) {
-  const auto at = project_match_point(runtime, live_viewport(runtime, view_camera(runtime)), site.position);
-  return frame_point({at.x, at.y});
-}
-
 bool site_takes_building(Runtime& runtime, FramePoint at) {
   const auto site = build_site_under(runtime, at.x, at.y);
   return site && site->buildable;
 }
 
-// The same building, ordered before and meant by the finger.
-std::optional<PendingBuildSite> planned_under(Runtime& runtime, FramePoint at) {
-  constexpr f32 surely = 10;  // points from its middle, however small the map is shown
-  return planned_site_under(runtime, at.x, at.y, points_to_pixels(runtime, surely));
+// The frame waits for another tap, but there is no room for another beside what is planned, or it has given way to
+// where a drill finds nothing: that builds only who taps on the frame itself.
+bool settled_badly(Runtime& runtime) {
+  const auto& put = touch_state(runtime).ghost_put;
+  const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
+  const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  if (!put || !site) return false;
+  if (site->planned == PlannedThere::the_same) return !planned_site_meant(runtime, ghost);
+  return ghost != frame_point(rounded(*put)) && earns_nothing(*runtime.match, command_state(runtime), *site);
 }
 
-// The finger lies on the frame that another has left there.
+// The finger lies on the frame that another has left there, or again where that one lay.
 bool means_ghost(Runtime& runtime, FramePoint at) {
-  if (!touch_state(runtime).ghost_waits) return false;
+  const auto& put = touch_state(runtime).ghost_put;
+  if (!put) return false;
   const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
   const auto site = build_site_under(runtime, ghost.x, ghost.y);
   if (site && site->planned == PlannedThere::the_same) {  // an order is not taken back by a tap beside it
-    const auto planned = planned_under(runtime, at);
+    const auto planned = planned_site_meant(runtime, at);
     return planned && planned->position == site->position;
   }
-  if ((at - ghost).length() <= points_to_pixels(runtime, reach_points)) return true;
+  const f32 reach = points_to_pixels(runtime, reach_points);
+  if ((at - ghost).length() <= reach || ((at - *put).length() <= reach && !settled_badly(runtime))) return true;
   const auto point = build_cursor_point(runtime, at.x, at.y);
   return site && point && std::abs(point->x - site->position.x) <= site->width * half_plot &&
          std::abs(point->z - site->position.z) <= site->depth * half_plot;
-}
-
-// There is no room for another beside what is planned, or it has given way to where a drill finds nothing: that builds
-// only who taps on the frame itself.
-bool settled_badly(Runtime& runtime, FramePoint from) {
-  const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
-  const auto site = build_site_under(runtime, ghost.x, ghost.y);
-  if (!site) return false;
-  if (site->planned == PlannedThere::the_same) return !planned_under(runtime, ghost);
-  return ghost != frame_point(rounded(from)) && earns_nothing(*runtime.match, command_state(runtime), *site);
-}
-
-std::optional<PendingBuildSite> deposit_site_near(Runtime& runtime, FramePoint at) {
-  if (planned_under(runtime, at)) return {};
-  const auto site = free_deposit_near(runtime, at.x, at.y, near_plots);
-  if (site) return site;
-  // Nobody means the bare ground beside a deposit.
-  const auto plain = build_site_under(runtime, at.x, at.y);
-  const bool bare = plain && earns_nothing(*runtime.match, command_state(runtime), *plain);
-  return bare ? free_deposit_near(runtime, at.x, at.y, near_bare_ground) : std::nullopt;
-}
-
-std::optional<PendingBuildSite> settled_site(Runtime& runtime, FramePoint at) {
-  if (const auto planned = planned_under(runtime, at)) return planned;
-  if (const auto deposit = deposit_site_near(runtime, at)) return deposit;
-  return free_site_near(runtime, at.x, at.y, near_plots);
 }
 
 void begin_placement(Runtime& runtime, touch_hud::Point at) {
   TouchState& touch = touch_state(runtime);
   touch.hud.placement.active = true;
   touch.hud.placement.ghost = at;
-  touch.ghost_waits = false;
+  touch.ghost_put.reset();
   touch.building_placed = command_state(runtime).buildings_chosen;
 }
 
@@ -129,34 +101,20 @@ void move_ghost(Runtime& runtime, FramePoint to) {
   move_pointer(runtime, frame_point(touch.hud.placement.ghost));
 }
 
-std::optional<FramePoint> deposit_near(Runtime& runtime, FramePoint at) {
-  const auto site = deposit_site_near(runtime, at);
-  return site ? std::optional{middle_of(runtime, *site)} : std::nullopt;
-}
-
 void settle_ghost(Runtime& runtime) {
-  TouchState& touch = touch_state(runtime);
-  touch.ghost_waits = true;
-  if (const auto site = settled_site(runtime, frame_point(touch.hud.placement.ghost)))
-    move_ghost(runtime, middle_of(runtime, *site));
-}
-
-std::optional<PendingBuildSite> site_in_hand(Runtime& runtime, FramePoint at) {
-  if (!placing_building(runtime)) return {};
-  if (runtime.touch && touch_state(runtime).drag == FingerDrag::ghost) return settled_site(runtime, at);
-  const bool pad_pulls = runtime.pad && pad_state(runtime).in_hands && pad_settings(runtime).magnetism;
-  return pad_pulls ? deposit_site_near(runtime, at) : std::nullopt;
+  const FramePoint put = frame_point(touch_state(runtime).hud.placement.ghost);
+  touch_state(runtime).ghost_put = put;
+  if (const auto site = settled_site(runtime, put)) move_ghost(runtime, middle_shown(runtime, *site));
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
   if (means_ghost(runtime, at)) return place_at(runtime, at);
-  const TouchState& touch = touch_state(runtime);
-  const bool waited = touch.ghost_waits;
-  const auto before = touch.hud.placement.ghost;
+  const bool waited = touch_state(runtime).ghost_put.has_value();
+  const auto before = touch_state(runtime).hud.placement.ghost;
   move_ghost(runtime, at);
   settle_ghost(runtime);
-  // The same tap again, at a place that the frame gave way from.
-  if (waited && touch.hud.placement.ghost == before && !settled_badly(runtime, at))
+  // Beside the last tap, but the frame gives way to the same place.
+  if (waited && touch_state(runtime).hud.placement.ghost == before && !settled_badly(runtime))
     place_at(runtime, frame_point(before));
 }
 
@@ -166,9 +124,9 @@ void place_at(Runtime& runtime, FramePoint at) {
   if (!means_ghost(runtime, at)) {
     move_ghost(runtime, at);
     settle_ghost(runtime);
-    if (settled_badly(runtime, at)) return play_haptic(runtime, Haptic::refused);
+    if (settled_badly(runtime)) return play_haptic(runtime, Haptic::refused);
   }
-  touch.ghost_waits = false;
+  touch.ghost_put.reset();
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
   if (!site_takes_building(runtime, ghost)) play_haptic(runtime, Haptic::refused);
   refresh_pointer_modifiers(runtime);

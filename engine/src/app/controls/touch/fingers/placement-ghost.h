@@ -3,20 +3,12 @@
 
 #include "app/controls/touch/touch-state.h"
 
-namespace zq::app {
-struct PendingBuildSite;
-}
-
 namespace zq::app::touch_dispatch_access {
 
 void refresh_placement(Runtime&);        // each frame
 void hand_placement_to_touch(Runtime&);  // of a building that a pad has armed
 void move_ghost(Runtime&, FramePoint to);
-// Where the armed building stands on metal or on a vent; none when it needs neither, or there is none around.
-std::optional<FramePoint> deposit_near(Runtime&, FramePoint at);
 void settle_ghost(Runtime&);  // where a finger has left it, or beside it on metal, a vent or free ground
-// Where the building in a finger's or a pad's hand will go from there; none when it stays.
-std::optional<PendingBuildSite> site_in_hand(Runtime&, FramePoint at);
 void tap_ghost(Runtime&, FramePoint at);
 void place_at(Runtime&, FramePoint at);  // or where the ghost waits, if the finger lies on that
 

@@ -63,7 +63,7 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
   switch (control.control) {
     case Control::queue: return Icon::house;
     case Control::add: case Control::store: return Icon::plus;
-    case Control::clear: case Control::close_chat: return Icon::cross;
+    case Control::clear: case Control::close_chat: case Control::close_drawer: return Icon::cross;
     case Control::select: return Icon::dashed_box;
     case Control::pause: return Icon::pause;
     case Control::speed: return Icon::gauge;
@@ -77,7 +77,7 @@ Icon control_icon(const HudState& hud, const ControlRect& control) {
     case Control::zoom_out: return Icon::zoom_out;
     case Control::zoom_in: return Icon::zoom_in;
     case Control::more: return Icon::dots;
-    case Control::close_drawer: case Control::page_previous: return Icon::chevron_left;
+    case Control::page_previous: return Icon::chevron_left;
     case Control::page_next: return Icon::chevron_right;
     case Control::rail_order:
       return rail_slot(hud, control.item).more ? Icon::dots : order_icon(rail_slot(hud, control.item).order);
@@ -91,8 +91,6 @@ Arrangement arrangement_of(const PaintContext& c, Control control, const Content
   const Arrangement by_size = height >= 40 ? Arrangement::stacked : Arrangement::beside;
   if (content.icon == Icon::none) return Arrangement::text_only;
   switch (control) {
-    case Control::store:
-      return width < 56 || content.caption == "+" ? Arrangement::icon_only : by_size;
     case Control::pause:
     case Control::menu:
       if (width < 56 && height < 56) return Arrangement::icon_only;

@@ -8,17 +8,44 @@
 namespace zq::app::touch_paint {
 namespace {
 
-// The hint gives way to the title.
+constexpr f32 title_points = 11.5f, hint_points = 9.5f;
+
+// Its last parts are left out before a word is cut.
+std::string whole_parts(const PaintContext& c, std::string hint, f32 room) {
+  constexpr std::string_view between = " · ";
+  while (c.text_width(hint, c.fitting_points(hint, hint_points, room)) > room) {
+    const std::size_t last = hint.rfind(between);
+    if (last == std::string::npos) break;
+    hint.resize(last);
+  }
+  return hint;
+}
+
+void paint_two_lines(const PaintContext& c, const std::string& title, const std::string& whole_hint, const Spot& centre,
+                     f32 room) {
+  const std::string hint = whole_parts(c, whole_hint, room);
+  c.text_centred(title, c.fitting_points(title, title_points, room), {centre.x, centre.y - c.pt(7)}, room,
+                 label_colour);
+  c.text_centred(hint, c.fitting_points(hint, hint_points, room), {centre.x, centre.y + c.pt(7.5f)}, room, lit_colour);
+}
+
+// The hint gives way to the title, and goes below it where there is room.
 void paint_title_and_hint(const PaintContext& c, std::string_view english_title, std::string_view english_hint,
                           const Area& pill, f32 end) {
-  const std::string title = c.caption_words(english_title), hint = c.caption_words(english_hint);
+  constexpr f32 two_lines = 34;  // points
+  const std::string title = c.caption_words(english_title), whole_hint = c.caption_words(english_hint);
   const f32 start = pill.x + c.pt(14), y = centre_of(pill).y;
-  const f32 title_width = std::min(c.text_width(title, 11.5f), end - start);
+  if (pill.height >= c.pt(two_lines) &&
+      c.text_width(title, title_points) + c.pt(10) + c.text_width(whole_hint, hint_points) > end - start) {
+    return paint_two_lines(c, title, whole_hint, {(start + end) / 2, y}, end - start);
+  }
+  const f32 title_width = std::min(c.text_width(title, title_points), end - start);
   const f32 hint_at = title.empty() ? 0 : title_width + c.pt(10), room = end - start - hint_at;
-  const f32 points = c.fitting_points(hint, 9.5f, room);
+  const std::string hint = whole_parts(c, whole_hint, room);
+  const f32 points = c.fitting_points(hint, hint_points, room);
   const f32 hint_width = room > c.pt(24) ? std::min(c.text_width(hint, points), room) : 0;
   const f32 x = (start + end - (hint_width > 0 ? hint_at + hint_width : title_width)) / 2;
-  c.text_from(title, 11.5f, {x, y}, title_width, label_colour);
+  c.text_from(title, title_points, {x, y}, title_width, label_colour);
   c.text_from(hint, points, {x + hint_at, y}, hint_width, lit_colour);
 }
 
