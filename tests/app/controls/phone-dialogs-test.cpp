@@ -45,15 +45,21 @@ void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* 
   twice ? run.double_tap({x, y}) : run.tap({x, y});
 }
 
+struct PhoneSkirmish {
+  WindowedGame game;
+  Runtime& runtime = *game.runtime;
+  controls_check::TouchRun run{runtime};
+
+  PhoneSkirmish(i32 width, i32 height) : game{width, height} { run.start_skirmish(); }
+};
+
 }  // namespace
 
 TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
   for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
     SCOPED_TRACE(width);
-    WindowedGame game{width, height};
-    Runtime& runtime = *game.runtime;
-    controls_check::TouchRun run{runtime};
-    run.start_skirmish();
+    PhoneSkirmish phone{width, height};
+    auto& [game, runtime, run] = phone;
     run.reset();
     show_match_pause_menu(runtime);
     open_save_dialog(runtime);
@@ -66,10 +72,8 @@ TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
 }
 
 TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQuestion) {
-  WindowedGame game{390, 844};
-  Runtime& runtime = *game.runtime;
-  controls_check::TouchRun run{runtime};
-  run.start_skirmish();
+  PhoneSkirmish phone{390, 844};
+  auto& [game, runtime, run] = phone;
   run.reset();
   const auto file = save_roots(runtime).saves / "hill.SAV";
   ASSERT_TRUE(save_match_game(runtime, file, "hill", 1));
@@ -117,10 +121,8 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
 }
 
 TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {
-  WindowedGame game{844, 390};
-  Runtime& runtime = *game.runtime;
-  controls_check::TouchRun run{runtime};
-  run.start_skirmish();
+  PhoneSkirmish phone{844, 390};
+  auto& [game, runtime, run] = phone;
   run.reset();
   ASSERT_TRUE(save_match_game(runtime, save_roots(runtime).saves / "hill.SAV", "hill", 1));
   show_match_pause_menu(runtime);
@@ -157,10 +159,8 @@ TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {
 TEST(PhoneDialogs, TheEndOfABattleSaysInFullWhyItEnded) {
   for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
     SCOPED_TRACE(width);
-    WindowedGame game{width, height};
-    Runtime& runtime = *game.runtime;
-    controls_check::TouchRun run{runtime};
-    run.start_skirmish();
+    PhoneSkirmish phone{width, height};
+    auto& [game, runtime, run] = phone;
     runtime.options.visuals_dir = std::filesystem::temp_directory_path();
     runtime.match->contest->outcome = 1;
     EndgameState& endgame = runtime.endgame.make();

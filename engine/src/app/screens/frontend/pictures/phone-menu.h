@@ -22,9 +22,6 @@ std::optional<ui::display_layout::Rect> plain_phone_menu(Runtime&);
 // The screen's gadgets without those that only say again what stands beside them.
 ui::gui_layout::Layout phone_menu_layout(Runtime&);
 
-// The same for a dialog over a match: from the frame on which it is drawn as a whole, to the canvas.
-std::vector<ui::display_layout::MenuPiece> match_dialog_pieces(Runtime&);
-
 // From the window, over which the frame is stretched, to the piece of it that is shown there, and back.
 void point_into_phone_menu(Runtime&, u32 event_type, f32& x, f32& y);
 void point_out_of_phone_menu(Runtime&, f32& x, f32& y);
