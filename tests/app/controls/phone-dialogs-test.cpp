@@ -10,11 +10,14 @@
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
+#include "checks/synthetic-clicks.h"
 #include "checks/touch/touch-run.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
@@ -118,6 +121,25 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
     EXPECT_EQ(places(1), before);
     EXPECT_LT(state.mission_titles.size(), missions);
   }
+}
+
+TEST(PhoneDialogs, TwoQuickTapsFillTwoSeatsOfASkirmish) {
+  WindowedGame game{390, 844};
+  Runtime& runtime = *game.runtime;
+  controls_check::TouchRun run{runtime};
+  load(runtime, Screen::single_player);
+  exercise_click(runtime, "Skirmish");
+  std::vector<FramePoint> seats;
+  for (const char* seat : {"Player2", "Player3"}) {
+    const auto& place = widget(runtime, seat)->common;
+    FramePoint at{static_cast<f32>(place.xpos + 9), static_cast<f32>(place.ypos + 9)};
+    point_out_of_phone_menu(runtime, at.x, at.y);
+    seats.push_back(at);
+  }
+  for (const FramePoint& at : seats) run.tap(at, 50);
+  const auto& slots = frontend_session(runtime).skirmish.slots;
+  EXPECT_TRUE(slots[2].enabled());
+  EXPECT_TRUE(slots[3].enabled()) << "it has moved";
 }
 
 TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {

@@ -25,11 +25,13 @@
 #include "app/screens/settings/menu-host.h"
 #include "ui/campaign/presentation-briefing.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/display-layout/menu-in-line.h"
 #include "ui/engine-settings/notices/notices.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
+#include "ui/presentation/panels/panel-layouts.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-controls.h"
 
@@ -54,9 +56,13 @@ constexpr DrawnPanel drawn[] = {
      .parted_sideways = true,
      .written_label = "MOREBAR"},
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
-    {.screen = Screen::new_campaign, .parted_sideways = true},
-    {.screen = Screen::any_mission, .parted_sideways = true},
-    {.screen = Screen::skirmish, .heading_height = 56, .parted_sideways = true},
+    {.screen = Screen::new_campaign, .parted_sideways = true, .in_line = true},
+    {.screen = Screen::any_mission, .parted_sideways = true, .in_line = true},
+    {.screen = Screen::skirmish,
+     .heading_height = 56,
+     .parted_sideways = true,
+     .in_line = true,
+     .written_label = "MapName"},
     {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
@@ -156,6 +162,55 @@ PhoneMenu menu_of_seats(const ui::gui_layout::Layout& layout, bool upright) {
   return menu;
 }
 
+bool of_player(const ui::gui_layout::Gadget& gadget) {
+  return ui::frontend_renderer::row_binding(gadget.common.name).binding != ui::frontend_renderer::SkirmishBinding::none;
+}
+
+// Above the next gadget below it.
+i32 room_below(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& gadget) {
+  const i32 foot = gadget.ypos + gadget.height;
+  i32 next = frame_height;
+  for (const auto& [at, fields] : layout) {
+    const bool below = at.ypos >= foot && at.xpos < gadget.xpos + gadget.width && gadget.xpos < at.xpos + at.width;
+    if (below) next = std::min<i32>(next, at.ypos);
+  }
+  return next - foot;
+}
+
+// Between the rows of a skirmish's players and between its rules is room, which fingers need.
+void heighten_skirmish(ui::gui_layout::Layout& layout) {
+  constexpr const char* buttons[] = {"Difficulty",    "Mapping",     "CommanderDeath",
+                                     "StartLocation", "LineOfSight", "SelectMap"};
+  for (auto& [at, fields] : layout) {
+    constexpr i32 gap = 4, most = 9;
+    if (std::ranges::find(buttons, at.name) == std::end(buttons)) continue;
+    at.height = static_cast<i16>(at.height + std::clamp(room_below(layout, at) - gap, 0, most));
+  }
+  constexpr i32 gap = 10, most = 12;
+  i32 pitch = 0, first = 0;
+  for (const auto& [at, fields] : layout) {
+    if (at.name == "Player0") first = at.ypos;
+    if (at.name == "Player1") pitch = at.ypos - first;
+  }
+  for (auto& gadget : layout) {
+    auto& at = gadget.common;
+    const i32 more = of_player(gadget) ? std::clamp(pitch - at.height - gap, 0, most) : 0;
+    at.ypos = static_cast<i16>(at.ypos - more / 2), at.height = static_cast<i16>(at.height + more);
+  }
+}
+
+// They stay where they are whoever plays.
+void keep_players_together(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
+  i32 left = frame_width, top = frame_height, right = 0, foot = 0;
+  for (const auto& gadget : layout) {
+    const auto& at = gadget.common;
+    if (!of_player(gadget)) continue;
+    left = std::min<i32>(left, at.xpos), right = std::max(right, at.xpos + at.width);
+    top = std::min<i32>(top, at.ypos), foot = std::max(foot, at.ypos + at.height);
+  }
+  menu.gadgets.push_back({left, top, right - left, foot - top});
+}
+
 bool multiplayer_shown(Runtime& runtime) {
   return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
 }
@@ -189,6 +244,7 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   if (const EndgameState* endgame = runtime.endgame.get(); endgame && runtime.state.screen == Screen::campaign_end)
     add_scores(*endgame, menu);
   if (runtime.state.screen == Screen::briefing) keep_text_together(runtime, menu);
+  if (runtime.state.screen == Screen::skirmish) keep_players_together(layout, menu);
   return menu;
 }
 
@@ -223,6 +279,22 @@ MenuPiece moved_under(MenuPiece piece, MenuPoint at) {
   return piece;
 }
 
+// A phone may show a gadget higher than it is.
+MenuPoint on_gadget(Runtime& runtime, MenuPoint at) {
+  if (runtime.state.screen != Screen::skirmish) return at;
+  const auto shown = phone_menu_layout(runtime);
+  const auto& layout = frontend_view(runtime).resources.layout;
+  for (std::size_t i = 1; i < shown.size(); ++i) {
+    const auto &high = shown[i].common, &real = layout[i].common;
+    const auto inside = [](f32 value, i32 start, i32 length) {
+      return value >= static_cast<f32>(start) && value < static_cast<f32>(start + length);
+    };
+    if (!high.active || !inside(at.x, high.xpos, high.width) || !inside(at.y, high.ypos, high.height)) continue;
+    return {at.x, std::clamp(at.y, static_cast<f32>(real.ypos), static_cast<f32>(real.ypos + real.height - 1))};
+  }
+  return at;
+}
+
 }  // namespace
 
 std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
@@ -247,6 +319,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
   if (screen == Screen::campaign_end)
     head_with_outcome(runtime.endgame.get(), end_presentation_shown(runtime), width < height, menu);
+  if (width < height && drawn_on(screen).in_line) return arrange_in_line(menu, width, height);
   auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
@@ -275,9 +348,10 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
 
 ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {
   auto layout = frontend_view(runtime).resources.layout;
+  if (!presentation_panel_shown(runtime)) return layout;
   const Screen screen = runtime.state.screen;
-  if ((screen != Screen::new_campaign && screen != Screen::any_mission) || !presentation_panel_shown(runtime))
-    return layout;
+  if (screen == Screen::skirmish) heighten_skirmish(layout);
+  if (screen != Screen::new_campaign && screen != Screen::any_mission) return layout;
   for (auto& gadget : layout) {
     const bool below_its_picture = gadget.common.name == "Arm" || gadget.common.name == "Core";
     if (below_its_picture) gadget.common.active = 0;
@@ -302,7 +376,7 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
     return held.reset();
   }
   const MenuPiece piece = held && !down ? *held : moved_under(nearest, at);
-  const MenuPoint point = on_menu(piece, at);
+  const MenuPoint point = in_match ? on_menu(piece, at) : on_gadget(runtime, on_menu(piece, at));
   x = point.x, y = point.y;
   if (down) held = piece;
   if (up) held.reset();

@@ -28,6 +28,7 @@ struct DrawnPanel {
   i32 above_lists = 0;                  // more of it, for names that have two lines
   i32 before_labels = 0;                // the names of what they tell
   bool parted_sideways = false;         // as a whole it would be too small there, too
+  bool in_line = false;                 // held upright, all its groups have the same edges
   bool written_later = false;           // labels without a text get one
   std::string_view written_label = {};  // which keeps its width, whatever is in it
 };
