@@ -21,6 +21,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/notices/player-notices.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-host.h"
 #include "ui/campaign/presentation-briefing.h"
@@ -95,9 +96,11 @@ void keep_text_together(Runtime& runtime, PhoneMenu& menu) {
   const auto *text = place("TextRegion"), *more = place("MOREBAR");
   if (!text || !more) return;
   if (shown_presentation(runtime)) {
-    const auto frame = ui::campaign::presentation_briefing_frame(text->xpos);
+    const auto frame =
+        ui::campaign::presentation_briefing_frame(text->xpos, text->width < ui::campaign::presentation_briefing_width);
     menu.gadgets.push_back({frame.x, frame.y, frame.width, frame.height});
     menu.captions = false;  // they lie in the frame
+    if (menu.heading) menu.heading->height = std::min(menu.heading->height, frame.y);
   } else if (const i32 height = more->ypos + more->height - text->ypos; height > 0) {
     menu.gadgets.push_back({text->xpos, text->ypos, text->width, height});
   }
@@ -297,6 +300,12 @@ MenuPoint on_gadget(Runtime& runtime, MenuPoint at) {
 
 }  // namespace
 
+bool phone_held_upright(SDL_Window* window) {
+  int width = 0, height = 0;
+  return window && SDL_GetWindowSize(window, &width, &height) && width < height &&
+         ui::touch_hud::classify_device(width, height) == ui::touch_hud::DeviceClass::phone;
+}
+
 std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
   int width = 0, height = 0;
@@ -307,7 +316,12 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return {};
   }
   if (shows_won_mission(runtime) && !end_presentation_enabled(runtime)) return {};  // the campaign's own picture
-  if (const auto cover = menu_of_cover(runtime, width < height)) return arrange_phone_menu(*cover, width, height);
+  if (const auto cover = menu_of_cover(runtime, width < height)) {
+    const auto* settings = ui::frontend_dialogs::dialog_top() || player_notice_shown(runtime.player_notices.get())
+                               ? nullptr
+                               : engine_settings_dialog(runtime);
+    return settings ? arrange_settings(*settings, *cover, width, height) : arrange_phone_menu(*cover, width, height);
+  }
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};

@@ -7,11 +7,13 @@
 #include "formats/gui-layout.h"
 #include "ui/display-layout/menu-pieces.h"
 
-union SDL_Event;
+struct SDL_Window;
 
 namespace zq::app {
 
 class Runtime;
+
+bool phone_held_upright(SDL_Window*);
 
 // Nothing where the picture is shown as a whole.
 std::vector<ui::display_layout::MenuPiece> phone_menu_pieces(Runtime&);
