@@ -926,8 +926,9 @@ TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
   EXPECT_EQ(endgame.step, EndgameStep::glamour) << "the first two seconds belong to the picture";
   for (i32 i = 0; i < 30; ++i) click_first_mission(), frames(20);
   ASSERT_EQ(endgame.step, EndgameStep::panel);
+  for (i32 i = 0; i < 5; ++i) click_first_mission(), frames(40);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
-  frames(20);
+  frames(40);
   click_first_mission();
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u) << "after a pause it is meant";
 }
