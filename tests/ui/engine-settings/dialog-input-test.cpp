@@ -131,6 +131,8 @@ TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   EXPECT_EQ(dialog_key(dialog, DialogKey::activate), DialogAction::changed);
   EXPECT_TRUE(dialog.draft.wheel_zoom);
 
+  dialog_key(dialog, DialogKey::up);
+  EXPECT_EQ(dialog.focused, control::first_row) << "nothing is above it";
   dialog_key(dialog, DialogKey::previous);
   EXPECT_EQ(dialog.focused, page_control(Page::developer)) << "the end comes before the beginning";
   dialog.focused = control::cancel;

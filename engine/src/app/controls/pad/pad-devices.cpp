@@ -265,6 +265,7 @@ void tick_pad(Runtime& runtime) {
 void pad_screen_changed(Runtime& runtime) {
   if (!runtime.pad) return;
   forget_held(runtime, false);
+  pad_state(runtime).screen_since = now_ms(runtime);
   read_axes(runtime);
 }
 

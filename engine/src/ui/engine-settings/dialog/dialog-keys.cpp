@@ -93,8 +93,10 @@ DialogAction move_down(Dialog& dialog) {
   return action;
 }
 
-// And from each button at the foot back to the page.
+// And from each button at the foot back to the page, whose first row is the end of the way.
 DialogAction move_up(Dialog& dialog) {
+  const bool on_page = dialog.focused >= control::first_row;
+  if (on_page && focus_order(dialog, open_rows(dialog)).front() == dialog.focused) return show_focused(dialog);
   if (dialog.focused == control::cancel || dialog.focused == control::ok) dialog.focused = control::restore;
   return move_focus(dialog, false);
 }
