@@ -216,7 +216,7 @@ void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hook
   const std::string text = expand(format, bounded(player.name, sizeof player.name), kills);
   Hooks silent = hooks;
   silent.play_sound = nullptr;
-  // With his colour beside it: who is on a computer's side would else take its name for his own.
+  // With his colour beside it: who fights for the same side might take a computer's name for his own.
   post_message(view, text.substr(0, 199).c_str(), kill_lead, 0, player.player_id, silent);
 }
 

@@ -131,14 +131,21 @@ TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   EXPECT_EQ(dialog_key(dialog, DialogKey::activate), DialogAction::changed);
   EXPECT_TRUE(dialog.draft.wheel_zoom);
 
-  dialog_key(dialog, DialogKey::up);
-  EXPECT_EQ(dialog.focused, control::first_row) << "nothing is above it";
   dialog_key(dialog, DialogKey::previous);
   EXPECT_EQ(dialog.focused, page_control(Page::developer)) << "the end comes before the beginning";
   dialog.focused = control::cancel;
   dialog_key(dialog, DialogKey::left);
   EXPECT_EQ(dialog.focused, control::restore);
   EXPECT_EQ(dialog_key(dialog, DialogKey::left), DialogAction::none);
+}
+
+TEST(SettingsDialogInput, NothingIsAboveTheFirstRowAndTheFirstPage) {
+  SettingsDialog dialog{Page::controls};
+  for (const i32 first : {control::first_row, page_control(dialog_pages(dialog).front())}) {
+    dialog.focused = first;
+    dialog_key(dialog, DialogKey::up);
+    EXPECT_EQ(dialog.focused, first);
+  }
 }
 
 // A gamepad's prompts name the D-pad there.

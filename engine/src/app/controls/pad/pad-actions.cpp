@@ -347,10 +347,11 @@ void step_while_held(Runtime& runtime, PadButton button, Action action) {
 
 // Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of.
 bool begins_unread(Runtime& runtime) {
-  constexpr u64 pause = 700, first_look = 3000;
+  constexpr u64 pause = 1000, first_look = 3000;
   PadState& state = pad_state(runtime);
   const u64 now = now_ms(runtime), before = std::exchange(state.confirmed_at, now);
   if (runtime.state.screen != Screen::briefing || !frontend_has_keyboard(runtime)) return false;
+  if (state.screen != Screen::briefing) return true;  // pressed while it was loaded
   return now < state.screen_since + first_look && now < std::max(before, state.screen_since) + pause;
 }
 
