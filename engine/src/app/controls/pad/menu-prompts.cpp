@@ -13,7 +13,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/apply-settings.h"
@@ -44,17 +43,11 @@ bool stands_in_text() {
          panel.controls[static_cast<std::size_t>(panel.focus)].kind == multiplayer::ControlType::text_box;
 }
 
-// Who has read a briefing to its end isn't told to go on.
-bool has_next_page(Runtime& runtime) {
-  const bool read = runtime.state.screen == Screen::briefing && !touch_dispatch_access::dialog_takes_input(runtime) &&
-                    campaign_state(runtime).briefing.pager.more() == ui::campaign::MoreLabel::back_to_start;
-  return !read && pad_access::menu_has_pages(runtime);
-}
-
 PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
-                    .pages = has_next_page(runtime),
+                    .pages = pad_access::menu_has_pages(runtime),
+                    .last_page = pad_access::menu_on_last_page(runtime),
                     .settings = menu_opens_engine_settings(runtime),
                     .changes = pad_access::menu_keeps_changes(runtime),
                     .writes = stands_in_text(),
