@@ -115,10 +115,10 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
     };
     const auto& state = campaign_state(runtime);
     ASSERT_GT(state.campaign_names.size(), 1u);
-    const auto before = places(0);
+    const auto before = places(1);
     const std::size_t missions = state.mission_titles.size();
     EXPECT_FALSE(before.empty());
-    EXPECT_EQ(places(1), before);
+    EXPECT_EQ(places(0), before);  // the training
     EXPECT_LT(state.mission_titles.size(), missions);
   }
 }
