@@ -111,7 +111,7 @@ TEST_F(ControlSession, PausesResumesAndChangesSpeed) {
 TEST_F(ControlSession, RefusesBadParametersAndKeepsItsMatch) {
   start();
   const char *skirmish = "session.start_skirmish", *mission = "session.start_mission";
-  const char* drill = R"({"campaign":"Training for Arm","mission":0,"difficulty":0})";
+  const char* drill = R"({"campaign":"Arm Basics","mission":0,"difficulty":0})";
   const struct {
     const char* method;
     std::string params;
@@ -162,7 +162,7 @@ TEST_F(ControlSession, ListsWhatCanBeStarted) {
   assets.prepend_loose_overlay(folder / "more", camps);
   const Node campaigns = client->ask("catalog.campaigns");
   EXPECT_THAT(compact_json(campaigns), testing::HasSubstr(R"("missions":[{"id":"b.ota","index":1,)"));
-  EXPECT_EQ(text_at(campaigns, "items.0.missions.0.title"), "1: First Light");
+  EXPECT_EQ(text_at(campaigns, "items.1.missions.0.title"), "1: First Light");
   ASSERT_EQ(json_at(campaigns, "items.3.factions"), R"(["core"])");
   const Result started =
       client->carry_out("session.start_mission",
@@ -185,7 +185,7 @@ TEST_F(ControlSession, ReturnsToTheMenuWhenAMapHasGone) {
 }
 
 TEST_F(ControlSession, WaitsForAnExtensionThatHoldsTheOutcomeBack) {
-  ASSERT_EQ(code("session.start_mission", R"({"campaign":"Training for Arm","mission":3,"difficulty":0})"), "");
+  ASSERT_EQ(code("session.start_mission", R"({"campaign":"Arm Basics","mission":3,"difficulty":0})"), "");
   finish(1);
   runtime->extension.outcome_ready = [](void*, app::Runtime&) { return false; };
   EXPECT_EQ(code("session.continue"), "transition_deferred");
@@ -206,7 +206,7 @@ TEST_F(ControlSession, KeepsAFinishedSkirmishUntilItIsLeft) {
 
 TEST_F(ControlSession, GoesThroughACampaign) {
   const Result started =
-      client->carry_out("session.start_mission", R"({"campaign":"Training for Arm","mission":3,"difficulty":0})");
+      client->carry_out("session.start_mission", R"({"campaign":"Arm Basics","mission":3,"difficulty":0})");
   const std::string first = text_at(started.value, "map");
   finish(0);
   const Node again = client->carry_out("session.continue").value;

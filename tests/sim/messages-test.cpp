@@ -96,7 +96,9 @@ TEST_F(Log, LinesExpire) {
 TEST_F(Log, CountsTheKillsOfWhoLeads) {
   Player bob;
   std::strcpy(bob.name, "Bob");
+  bob.player_id = 3;
   messages::post_kill_lead(view, bob, 1, hooks);
+  EXPECT_EQ(view.messages[0].player_byte, bob.player_id) << "whose colour stands beside it";
   messages::post_kill_lead(view, bob, 2, hooks);
   // A table of translations may know the words for several alone.
   hooks.translate = [](void*, const char* text) {

@@ -213,7 +213,11 @@ const char* lead_words(i16 kills, const Hooks& hooks) {
 void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hooks& hooks) {
   const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
   if (!format) format = lead_words(kills, hooks);
-  post_system_line(view, expand(format, bounded(player.name, sizeof player.name), kills), kill_lead, hooks);
+  const std::string text = expand(format, bounded(player.name, sizeof player.name), kills);
+  Hooks silent = hooks;
+  silent.play_sound = nullptr;
+  // With his colour beside it: who fights for the same side might take a computer's name for his own.
+  post_message(view, text.substr(0, 199).c_str(), kill_lead, 0, player.player_id, silent);
 }
 
 // Not called by the engine.

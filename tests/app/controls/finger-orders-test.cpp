@@ -115,11 +115,17 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   };
   const u32 before = ordered();
   const Rect line = message_log_rect(runtime, 1);
-  run.tap({static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2});
+  const FramePoint message{static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2};
+  run.tap(message);
   run.step(16, 3);
   const FramePoint at = run.unit_point(walker);
   EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
   EXPECT_EQ(ordered(), before);
+
+  arm_match_command(runtime, "MOVE", false);
+  run.tap(message);
+  run.step(16, 3);
+  EXPECT_GT(ordered(), before) << "who aims means the ground behind it";
 }
 
 // Large texts leave three quarters of the view to the battle; at the usual size all lines show that were asked for.

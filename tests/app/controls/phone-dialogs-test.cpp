@@ -10,11 +10,14 @@
 #include "app/program/frame.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-match.h"
+#include "checks/synthetic-clicks.h"
 #include "checks/touch/touch-run.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
@@ -45,15 +48,21 @@ void tap_on_dialog(Runtime& runtime, controls_check::TouchRun& run, const char* 
   twice ? run.double_tap({x, y}) : run.tap({x, y});
 }
 
+struct PhoneSkirmish {
+  WindowedGame game;
+  Runtime& runtime = *game.runtime;
+  controls_check::TouchRun run{runtime};
+
+  PhoneSkirmish(i32 width, i32 height) : game{width, height} { run.start_skirmish(); }
+};
+
 }  // namespace
 
 TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
   for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
     SCOPED_TRACE(width);
-    WindowedGame game{width, height};
-    Runtime& runtime = *game.runtime;
-    controls_check::TouchRun run{runtime};
-    run.start_skirmish();
+    PhoneSkirmish phone{width, height};
+    auto& [game, runtime, run] = phone;
     run.reset();
     show_match_pause_menu(runtime);
     open_save_dialog(runtime);
@@ -66,10 +75,8 @@ TEST(PhoneDialogs, AFingerLeavesTheDialogThatSavesAGame) {
 }
 
 TEST(PhoneDialogs, AFingerOnTheGameThatIsLitTakesItsNameAndDeletesOnlyAfterAQuestion) {
-  WindowedGame game{390, 844};
-  Runtime& runtime = *game.runtime;
-  controls_check::TouchRun run{runtime};
-  run.start_skirmish();
+  PhoneSkirmish phone{390, 844};
+  auto& [game, runtime, run] = phone;
   run.reset();
   const auto file = save_roots(runtime).saves / "hill.SAV";
   ASSERT_TRUE(save_match_game(runtime, file, "hill", 1));
@@ -108,19 +115,36 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
     };
     const auto& state = campaign_state(runtime);
     ASSERT_GT(state.campaign_names.size(), 1u);
-    const auto before = places(0);
+    const auto before = places(1);
     const std::size_t missions = state.mission_titles.size();
     EXPECT_FALSE(before.empty());
-    EXPECT_EQ(places(1), before);
+    EXPECT_EQ(places(0), before);  // the training
     EXPECT_LT(state.mission_titles.size(), missions);
   }
 }
 
-TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {
-  WindowedGame game{844, 390};
+TEST(PhoneDialogs, TwoQuickTapsFillTwoSeatsOfASkirmish) {
+  WindowedGame game{390, 844};
   Runtime& runtime = *game.runtime;
   controls_check::TouchRun run{runtime};
-  run.start_skirmish();
+  load(runtime, Screen::single_player);
+  exercise_click(runtime, "Skirmish");
+  std::vector<FramePoint> seats;
+  for (const char* seat : {"Player2", "Player3"}) {
+    const auto& place = widget(runtime, seat)->common;
+    FramePoint at{static_cast<f32>(place.xpos + 9), static_cast<f32>(place.ypos + 9)};
+    point_out_of_phone_menu(runtime, at.x, at.y);
+    seats.push_back(at);
+  }
+  for (const FramePoint& at : seats) run.tap(at, 50);
+  const auto& slots = frontend_session(runtime).skirmish.slots;
+  EXPECT_TRUE(slots[2].enabled());
+  EXPECT_TRUE(slots[3].enabled()) << "it has moved";
+}
+
+TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {
+  PhoneSkirmish phone{844, 390};
+  auto& [game, runtime, run] = phone;
   run.reset();
   ASSERT_TRUE(save_match_game(runtime, save_roots(runtime).saves / "hill.SAV", "hill", 1));
   show_match_pause_menu(runtime);
@@ -157,10 +181,8 @@ TEST(PhoneDialogs, AFingerFarFromAllThatAMenuShowsMeansNothing) {
 TEST(PhoneDialogs, TheEndOfABattleSaysInFullWhyItEnded) {
   for (const auto& [width, height] : {std::pair{844, 390}, {390, 844}}) {
     SCOPED_TRACE(width);
-    WindowedGame game{width, height};
-    Runtime& runtime = *game.runtime;
-    controls_check::TouchRun run{runtime};
-    run.start_skirmish();
+    PhoneSkirmish phone{width, height};
+    auto& [game, runtime, run] = phone;
     runtime.options.visuals_dir = std::filesystem::temp_directory_path();
     runtime.match->contest->outcome = 1;
     EndgameState& endgame = runtime.endgame.make();

@@ -106,9 +106,8 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
 // Each way to win or lose is let happen in a match of its own.
 TEST_F(Missions, TheEndTellsItsReason) {
   const std::string fallen = "Your commander has fallen", none_left = "You have no units left",
-                    not_kept = "You lost what this mission had to keep", come_through = "The enemy has come through",
-                    enemy_fallen = "The enemy commander has fallen",
-                    there = "You reached the place that this mission named";
+                    runner_fell = "Your Runner fell", come_through = "The enemy has come through",
+                    enemy_fallen = "The enemy commander has fallen", there = "Marshal has arrived";
   constexpr u8 own = 0, enemy = 1;
   const struct {
     std::string rule;  // that of the mission, or what a commander's end means in a skirmish
@@ -118,8 +117,8 @@ TEST_F(Missions, TheEndTellsItsReason) {
   } cases[] = {
       {"CommanderKilled=1;", own, "ARMCOM", fallen},
       {"AllUnitsKilled=1;", own, "all", none_left},
-      {"AllUnitsKilledOfType=ARMPW;", own, "ARMPW", not_kept},
-      {"UnitTypeKilled=ARMPW,2;", own, "ARMPW", not_kept},
+      {"AllUnitsKilledOfType=ARMPW;", own, "ARMPW", runner_fell},
+      {"UnitTypeKilled=ARMPW,2;", own, "ARMPW", runner_fell},
       {"DeathTimerRunsOut=3;", own, "", "The time is up"},
       {"AnyUnitPassesX=1800;", own, "", come_through},
       {"AnyUnitPassesZ=450;", own, "", come_through},

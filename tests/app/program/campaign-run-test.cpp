@@ -37,7 +37,7 @@ struct CampaignRun : testing::Test {
     options.preferences_file = folder / "preferences.conf";
     options.mute = options.unattended = options.fixed_clock = options.headless_check = options.skip_intro = true;
     options.seed = 1;
-    options.campaign = "training for arm";
+    options.campaign = "arm basics";
     options.mission = 3;  // behind the lessons come drills
   }
   ~CampaignRun() override {

@@ -27,6 +27,7 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
@@ -505,6 +506,24 @@ TEST_F(Menus, ACampaignIsChosen) {
   EXPECT_EQ(screen(), Screen::single_player);
 }
 
+TEST_F(Menus, WhoHasNeverPlayedAMissionIsOfferedTheTraining) {
+  const CampaignState& campaign = campaign_state(*runtime);
+  const auto offered = [&](const char* button) {
+    load(*runtime, Screen::single_player);
+    click(button);
+    return campaign.campaign_names[campaign.selected_campaign];
+  };
+  EXPECT_EQ(offered("NewCamp"), "Arm Basics");
+  click("Core");
+  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Core Basics");
+  click("Arm");
+  click("Start");
+  start_campaign_mission(*runtime);
+  ASSERT_EQ(screen(), Screen::match);
+  leave_match(*runtime);
+  EXPECT_EQ(offered("NewCamp"), "Arm Campaign");
+}
+
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   click("SINGLE");
   const auto type = [&](std::string_view word) {
@@ -558,8 +577,8 @@ TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {
     look.map = {ui::pad_controls::Scheme::sticks, true, false, false};
     click("SINGLE");
     click("NewCamp");
-    campaign_state(*runtime).selected_campaign = 1;  // the training
-    load_campaign_missions(*runtime, 1);
+    campaign_state(*runtime).selected_campaign = 0;  // the training
+    load_campaign_missions(*runtime, 0);
     click("Start");
     std::string all;
     for (const auto& line : campaign_state(*runtime).briefing.pager.lines) all += line.text + " ";
@@ -926,8 +945,9 @@ TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
   EXPECT_EQ(endgame.step, EndgameStep::glamour) << "the first two seconds belong to the picture";
   for (i32 i = 0; i < 30; ++i) click_first_mission(), frames(20);
   ASSERT_EQ(endgame.step, EndgameStep::panel);
+  for (i32 i = 0; i < 5; ++i) click_first_mission(), frames(40);
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 1u);
-  frames(20);
+  frames(40);
   click_first_mission();
   EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u) << "after a pause it is meant";
 }

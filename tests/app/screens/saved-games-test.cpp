@@ -191,6 +191,7 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   open_save_dialog(*runtime);
   draw();
   EXPECT_EQ(text("GAMENAME"), "The Quiet Mill");
+  EXPECT_EQ(text("TIME"), "Not begun") << "the time of the mission before says nothing";
   type("half way");
   press("LOAD");
   EXPECT_THAT(runtime->state.status_text, HasSubstr("Saved half way"));

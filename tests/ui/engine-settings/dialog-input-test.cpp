@@ -139,6 +139,15 @@ TEST(SettingsDialogInput, KeysMoveTheFocusAndChangeWhatHasIt) {
   EXPECT_EQ(dialog_key(dialog, DialogKey::left), DialogAction::none);
 }
 
+TEST(SettingsDialogInput, NothingIsAboveTheFirstRowAndTheFirstPage) {
+  SettingsDialog dialog{Page::controls};
+  for (const i32 first : {control::first_row, page_control(dialog_pages(dialog).front())}) {
+    dialog.focused = first;
+    dialog_key(dialog, DialogKey::up);
+    EXPECT_EQ(dialog.focused, first);
+  }
+}
+
 // A gamepad's prompts name the D-pad there.
 TEST(SettingsDialogInput, WhatOnlyStepsSidewaysIsNotActivated) {
   i32 sideways = 0, activated = 0;

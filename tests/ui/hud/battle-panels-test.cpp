@@ -68,7 +68,7 @@ TEST(MessageLog, TellsComputersOfOneSideApart) {
   for (const u8 player : {0, 1, 2, 3}) sim::messages::post_kill_lead(log->view, world->players[player], 2, {});
   sim::messages::post_elimination(log->view, world->players[3], {});
   const char* lines[] = {"Player has taken the lead with 2 kills", "Core 1 has taken the lead with 2 kills",
-                         "Arm has taken the lead with 2 kills", "Core 2 has taken the lead with 2 kills",
+                         "Arm 1 has taken the lead with 2 kills", "Core 2 has taken the lead with 2 kills",
                          "Core 2 forces have been obliterated"};
   for (u32 i = 0; i < std::size(lines); ++i) EXPECT_STREQ(log->view.messages[i].text, lines[i]);
 }

@@ -42,7 +42,8 @@ const struct {
 } setting_buttons[] = {
     {"Difficulty",
      [](const Preferences& p) {
-       return p.difficulty == 0 ? "Easy" : p.difficulty == 1 ? "Medium" : p.difficulty == 2 ? "Hard" : "";
+       const i32 difficulty = p.skirmish_difficulty;
+       return difficulty == 0 ? "Easy" : difficulty == 1 ? "Medium" : difficulty == 2 ? "Hard" : "";
      }},
     {"Mapping", [](const Preferences& p) { return p.skirmish_rules.mapping ? "Unmapped" : "Mapped"; }},
     {"CommanderDeath",
@@ -125,6 +126,7 @@ void choose_another_map(ScreenDriver& driver) {
 
 void change_settings(ScreenDriver& driver) {
   const Preferences& stored = frontend_session(driver.runtime).preferences;
+  const i32 of_missions = stored.difficulty;
   for (const auto& [name, caption] : setting_buttons) {
     const Surface before = driver.parked_frame();
     const std::string old = settings_text(stored), old_help = driver.gadget(name).common.help;
@@ -139,7 +141,7 @@ void change_settings(ScreenDriver& driver) {
     driver.expect(shown == caption(stored),
                   joined(name, " shows '", shown, "' for a setting that reads '", caption(stored), "'"));
     driver.expect(repainted, name + " was not repainted after a click");
-    driver.expect(stored.difficulty == stored.skirmish_difficulty, "Difficulty did not store the skirmish difficulty");
+    driver.expect(stored.difficulty == of_missions, name + " changed the difficulty of missions");
     if (name == "Difficulty") {
       driver.checkpoint("skirmish-difficulty");
       continue;

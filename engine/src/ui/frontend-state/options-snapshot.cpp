@@ -72,7 +72,7 @@ void restore_all_options(const State& state, Preferences& p, const OptionsEntryS
 void reset_speed_options(Preferences& p) {
   p.text_lines = p.text_scroll = 10;
   p.game_speed = 10;
-  p.scroll_speed = 32;
+  p.scroll_speed = usual_scroll_speed;
   p.interface_type = 0;
   p.unit_chat = 10;
   p.unit_chat_text = 5;

@@ -28,12 +28,14 @@ inline constexpr u16 mode_mask = 7, restore_volume = 8, acknowledgements = 16, b
 inline constexpr u16 music_mode = 1;    // of `music_flags`
 inline constexpr u32 all_missions = 1;  // of `mission_flags`
 
+inline constexpr u8 usual_scroll_speed = 32;
+
 struct Preferences {
   i32 interface_type = 0;
   u32 display_width = 640, display_height = 480;
   i32 side = 0;
   i32 difficulty = 1;  // 0 to 2
-  u8 scroll_speed = 32;
+  u8 scroll_speed = usual_scroll_speed;
   Rules single_rules, multi_rules, skirmish_rules;
   i32 screen_chat = 1;
   u16 visual_flags = 0, sound_flags = 0, music_flags = 0;

@@ -49,12 +49,12 @@ void show_rules(const Preferences& p, Host& host) {
   set_tooltip(line_of_sight_tooltip(p), host);
 }
 
-void show_difficulty(Preferences& p, Host& host) {
+void show_difficulty(const Preferences& p, Host& host) {
   constexpr const char* labels[] = {"Easy", "Medium", "Hard"};
-  p.difficulty = p.skirmish_difficulty;
-  if (p.difficulty < 0 || p.difficulty > 2) return;
-  host.set_button_stage("Difficulty", p.difficulty);
-  host.select_difficulty_label(labels[std::min<u8>(host.difficulty_names().names[p.difficulty], 2)], 1);
+  const i32 difficulty = p.skirmish_difficulty;
+  if (difficulty < 0 || difficulty > 2) return;
+  host.set_button_stage("Difficulty", difficulty);
+  host.select_difficulty_label(labels[std::min<u8>(host.difficulty_names().names[difficulty], 2)], 1);
 }
 
 void change_rule(const Tooltip& tooltip, Host& host) {
@@ -147,8 +147,8 @@ void press_rule_button(const Click& click) {
     host.open_map_selection();
   } else if (click.pressed(Button::difficulty)) {
     host.play_ui_sound("SKirmish", 0);
-    i32& difficulty = preferences.difficulty;
-    if (difficulty >= 0 && difficulty <= 2) preferences.skirmish_difficulty = difficulty = (difficulty + 1) % 3;
+    i32& difficulty = preferences.skirmish_difficulty;
+    if (difficulty >= 0 && difficulty <= 2) difficulty = (difficulty + 1) % 3;
   }
 }
 

@@ -178,9 +178,13 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
   for (i32 i = 0; i < visible && shown->first + static_cast<u64>(i) < shown->rows.size(); ++i) {
     const u64 row = shown->first + static_cast<u64>(i);
     const i32 top = c.ypos + i * pitch + 2;
-    if (shown->selected == row) painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {54, 66, 56});
-    painter.write(row_text(shown->rows[row]), {c.xpos + 4, top, c.width - 8, pitch}, type, {211, 225, 229},
-                  Weight::regular);
+    if (shown->selected == row) {
+      painter.fill({c.xpos + 2, top, c.width - 4, pitch}, {86, 67, 38});
+      painter.fill({c.xpos + 2, top, 3, pitch}, presentation_style::accent);
+    }
+    const i32 above = std::max(0, (pitch - type) / 2 - 2);  // of the words, in rows that a finger needs higher
+    painter.write(row_text(shown->rows[row]), {c.xpos + 8, top + above, c.width - 12, pitch - above}, type,
+                  {211, 225, 229}, Weight::regular);
   }
 }
 

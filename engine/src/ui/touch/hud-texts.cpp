@@ -291,7 +291,8 @@ PadHint menu_hint(const MenuOffers& menu, const MapContext& map) {
   }
   if (menu.changes) add_separated(hint, chord_for(map, Action::menu_enter), "KEEP CHANGES");
   if (menu.back) add_separated(hint, chord_for(map, Action::menu_back), menu.changes ? "CANCEL" : "BACK");
-  if (menu.pages) add_separated(hint, chord_for(map, Action::menu_next_field), "NEXT PAGE");
+  if (menu.pages)
+    add_separated(hint, chord_for(map, Action::menu_next_field), menu.last_page ? "BACK TO START" : "NEXT PAGE");
   if (menu.settings) add_separated(hint, chord_for(map, Action::menu_settings), "OPTIONS");
   return hint;
 }

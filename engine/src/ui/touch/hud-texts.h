@@ -34,7 +34,7 @@ PadHint ring_hint(bool build_ring, const PadLook& pad);
 
 // What a menu has beside its buttons.
 struct MenuOffers {
-  bool back = false, pages = false, settings = false;
+  bool back = false, pages = false, last_page = false, settings = false;
   bool changes = false;   // that its usual button keeps, and the way back drops
   bool writes = false;    // the frame stands on a field for text
   bool sideways = false;  // it stands on a value that only left and right change

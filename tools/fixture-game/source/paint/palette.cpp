@@ -339,10 +339,13 @@ Bytes palette_file() {
 // Around the button in focus the engine lights the ground at six levels. Here only the strongest, which nothing else
 // puts on the ground of a dialog, shows: a flat line.
 Bytes light_table() {
-  constexpr std::size_t ground = 18, line = 2, ring_levels = 29, strongest = 31;
+  constexpr std::size_t line = 2, ring_levels = 29, strongest = 31;
   Bytes out = brightness_table(1.0, 1.0 / 30);
-  for (std::size_t level = 0; level < ring_levels; ++level) out[level * 256 + ground] = ground;
-  out[strongest * 256 + ground] = out[strongest * 256 + line] = line;
+  for (const std::uint8_t ground : {nearest_index(rgb(0x14181E)), nearest_index(rgb(0x1D1918))}) {  // of both sides
+    for (std::size_t level = 0; level < ring_levels; ++level) out[level * 256 + ground] = ground;
+    out[strongest * 256 + ground] = line;
+  }
+  out[strongest * 256 + line] = line;
   return out;
 }
 // The fields of dialogs become black below a question. The nearest dark colour would be green.

@@ -74,12 +74,12 @@ std::string briefing(const Mission& mission, const Battlefield& field, const New
   return text_of_lines(lines);
 }
 
-// "{tank}" is the laser tank of the player's side.
-std::string lesson(const Battlefield& field, const Words& words, const std::string& tank) {
+// "{tank}" is the laser tank of the player's side, "{commander}" its leader.
+std::string lesson(const Battlefield& field, const Words& words, const std::string& tank, const std::string& leader) {
   const auto say = [&](const std::string& text) {
-    constexpr std::string_view name = "{tank}";
     std::string out = said(words, text);
-    if (const auto at = out.find(name); at != out.npos) out.replace(at, name.size(), tank);
+    for (const auto& [mark, name] : {std::pair<std::string_view, std::string>{"{tank}", tank}, {"{commander}", leader}})
+      if (const auto at = out.find(mark); at != out.npos) out.replace(at, mark.size(), name);
     return out;
   };
   std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
@@ -120,11 +120,15 @@ void add_mission(Game& game, Campaign& campaign, const Mission& mission,
     field.plan.header.set("UseOnlyUnits", name);
   }
   add_map(game, field.plan, mission, name);
-  const auto tank = std::ranges::find(game.units, mission.side == "ARM" ? "ARMFLASH" : "FXCTANK", &Block::name);
+  const auto name_of = [&](const char* arm, const char* core, const std::string& language) {
+    return unit_name(*std::ranges::find(game.units, mission.side == "ARM" ? arm : core, &Block::name), language);
+  };
   News news;
   if (!field.lesson) news = {campaign.lands.empty(), campaign.lands.insert(mission.planet).second};
   const auto brief = [&](const Words& known, const std::string& language) {
-    return field.lesson ? lesson(field, known, unit_name(*tank, language)) : briefing(mission, field, news, known);
+    return field.lesson
+               ? lesson(field, known, name_of("ARMFLASH", "FXCTANK", language), name_of("ARMCOM", "CORCOM", language))
+               : briefing(mission, field, news, known);
   };
   game.text(words + ".txt", brief({}, ""));
   game.packed[words + ".wav"] = wave_file(narration(game, campaign, mission.number));
@@ -160,6 +164,7 @@ void add_campaigns(Game& game) {
   for (const Campaign& campaign : campaigns) {
     std::vector<Block> file(1);
     file[0].name = "HEADER", file[0].set("campaignside", campaign.side);
+    if (campaign.drill) file[0].set("training", 1);
     file.insert(file.end(), campaign.missions.begin(), campaign.missions.end());
     game.text("camps/" + campaign.name + ".tdf", text_of(file));
   }

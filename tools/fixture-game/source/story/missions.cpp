@@ -114,9 +114,11 @@ Army army_of(bool arm) {
   static const Army blue{"ARMCOM",
                          "ARMLAB",
                          {"ARMPW", "ARMPW", "ARMFLASH", "ARMSAM", "ARMWAR", "ARMFAV"},
-                         {"ARMSOLAR", "ARMLAB", "FXATOWR"}};
-  static const Army red{
-      "CORCOM", "FXCLAB", {"CORAK", "CORAK", "CORMIST", "CORFAV", "CORCK", "CORAK"}, {"CORSOLAR", "FXCLAB", "FXCTOWR"}};
+                         {"ARMSOLAR", "ARMLAB", "FXATOWR", "FXATOWR"}};
+  static const Army red{"CORCOM",
+                        "FXCLAB",
+                        {"CORAK", "CORAK", "CORMIST", "CORFAV", "CORCK", "CORAK"},
+                        {"CORSOLAR", "FXCLAB", "FXCTOWR", "FXCTOWR"}};
   return arm ? blue : red;
 }
 
@@ -140,9 +142,10 @@ void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
   const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f;
   auto at = [&](float forward, float down) { return Spot{camp.middle.x + ahead * forward, camp.middle.z + down}; };
   if (camp.led) add_unit(schema, army.commander, player, camp.middle, angle);
-  for (std::size_t i = 0; i < static_cast<std::size_t>(camp.machines); ++i)
-    add_unit(schema, army.machines[i % army.machines.size()], player, at(70, 32 * static_cast<float>(i) - 60), angle);
-  const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110)};
+  for (int i = 0; i < camp.machines; ++i)
+    add_unit(schema, army.machines[static_cast<std::size_t>(i) % army.machines.size()], player,
+             at(static_cast<float>(50 + i / 4 * 45), static_cast<float>(i % 4 * 40 - 20)), angle);
+  const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110), at(70, 140)};
   for (std::size_t i = 0; i < static_cast<std::size_t>(camp.buildings); ++i)
     add_unit(schema, army.buildings[i], player, plots[i], facing_south);
 }
@@ -171,9 +174,12 @@ std::string direction(Spot from, Spot to) {
   return names[(facing(from, to) + 22) / 45 % 8];
 }
 
+// 0 the commander, 1 the works, 2 all that moves.
+int kind_of_goal(const Mission& mission) { return mission.drill ? 2 : (mission.number + 2) % 3; }
+
 void choose_goal(Battlefield& field, const Mission& mission, const std::string& where) {
   const Army foe = army_of(mission.side != "ARM");
-  const int kind = mission.drill ? 2 : (mission.number + 2) % 3;
+  const int kind = kind_of_goal(mission);
   if (kind == 1) {
     set_goal(field.plan, "KillAllOfType", foe.works);
     field.goal = "Destroy every works that builds their walkers. Their camp lies to the " + where + ".";
@@ -187,7 +193,7 @@ void choose_goal(Battlefield& field, const Mission& mission, const std::string& 
 }
 
 Battlefield usual(const Game& game, const Mission& mission) {
-  const std::vector<Spot> camps = mission.drill ? std::vector<Spot>{{774, 1034}, {1272, 1014}}
+  const std::vector<Spot> camps = mission.drill ? std::vector<Spot>{{560, 1034}, {1440, 1014}}
                                                 : std::vector<Spot>{{400, 1540}, {1660, 440}, {420, 460}, {1640, 1560}};
   const auto turn = static_cast<std::size_t>(mission.drill ? 0 : mission.number % 4);
   const Spot own = camps[turn], foe = camps[turn ^ 1];
@@ -196,11 +202,12 @@ Battlefield usual(const Game& game, const Mission& mission) {
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
     out.steps = {
-        {"The armies stand face to face. Draw a frame around your machines and fire at one enemy at a time.", ""},
+        {"They wait until you come. Draw a frame around your machines, send all, and fire at one enemy at a time.", ""},
+        {"For a frame, hold the left button on the ground and pull.", "mouse"},
         {"For a frame, hold a finger still on the ground for half a second, and then pull. On a tablet you pull at "
          "once.",
          "fingers"},
-        {"For a frame, hold RT and move the pointer with the right stick.", "gamepad"}};
+        {"For a frame, hold {press} and move the pointer with the right stick.", "gamepad"}};
   } else {
     out.steps = {{"Build on the nearest ore before anything else.", ""},
                  {"Give your works more energy than they ask for.", ""},
@@ -208,6 +215,8 @@ Battlefield usual(const Game& game, const Mission& mission) {
                  {"Scout before you march. The enemy builds as you do, and will not wait for you.", ""}};
   }
   const bool arm = mission.side == "ARM";
+  // Who sends all that he has at the start is not to win by that.
+  const int towers = mission.drill || mission.number < 5 ? 0 : kind_of_goal(mission) == 0 ? 2 : 1;
   for (int level = 0; const std::string_view difficulty : difficulties) {
     Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
     if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
@@ -217,7 +226,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
     const auto army = mission.drill ? drill_army : army_of;
     add_camp(schema, army(arm), own_player, {own, foe, own_machines, 1});
     // A commander without a camp to lead would fall to the first shot of another, and end the drill.
-    add_camp(schema, army(!arm), foe_player, {foe, own, foes, 2 + (mission.number > 8), !mission.drill});
+    add_camp(schema, army(!arm), foe_player, {foe, own, foes, 2 + towers, !mission.drill});
     if (mission.drill) schema.set("aiprofile", "IDLE");
     ++level;
   }

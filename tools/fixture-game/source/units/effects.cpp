@@ -40,11 +40,20 @@ std::vector<Canvas> marks(int side, bool round) {
       paint(mark, Disc{full / 2, full / 2, full / 2}, rgb(0x14181E));
       paint(mark, Disc{full / 2, full / 2, full / 2 - 1}, colour);
     } else {
-      paint(mark, Box{0, 0, full, full}, side > 4 ? rgb(0x14181E) : colour);
-      if (side > 4) paint(mark, Box{1, 1, full - 1, full - 1}, colour);
+      paint(mark, Box{0, 0, full, full}, colour);
     }
     out.push_back(std::move(mark));
   }
+  return out;
+}
+
+// Around the mark of whom the player points at, which shows through it.
+Canvas frame(int side) {
+  const auto full = static_cast<float>(side);
+  Canvas out(side, side);
+  for (const Box edge :
+       {Box{0, 0, full, 1}, Box{0, full - 1, full, full}, Box{0, 0, 1, full}, Box{full - 1, 0, full, full}})
+    paint(out, edge, rgb(0xFFFFFF));
   return out;
 }
 
@@ -111,7 +120,7 @@ void add_effects(Game& game) {
       animation("plasmamd", shell(10, rgb(0xFFFFFF), rgb(0x4FA8FF)), 2, 0),
       animation("ultrashell", shell(12, rgb(0xFFFFFF), rgb(0xFF5A2A)), 2, 0),
       animation("radlogo", marks(4, false), 1, 0),
-      animation("radlogohigh", marks(6, false), 1, 0),
+      animation("radlogohigh", {frame(6)}, 1, 0),
       animation("nuclogo", marks(6, true), 1, 0),
   };
   Canvas shadow(10, 10);  // of a shot

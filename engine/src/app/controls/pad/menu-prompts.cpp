@@ -47,6 +47,7 @@ PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
                     .pages = pad_access::menu_has_pages(runtime),
+                    .last_page = pad_access::menu_on_last_page(runtime),
                     .settings = menu_opens_engine_settings(runtime),
                     .changes = pad_access::menu_keeps_changes(runtime),
                     .writes = stands_in_text(),

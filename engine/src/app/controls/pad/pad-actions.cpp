@@ -299,7 +299,9 @@ void turn_help_page(Runtime& runtime, bool back) {
 
 bool turn_menu_page(Runtime& runtime, Action action) {
   const bool back = action == Action::menu_previous_field;
-  if ((!back && action != Action::menu_next_field) || !menu_has_pages(runtime)) return false;
+  if (!back && action != Action::menu_next_field) return false;
+  // Without a second page a briefing keeps its frame where it is, on what begins the mission.
+  if (!menu_has_pages(runtime)) return runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime);
   leave_pointer(runtime);
   if (help_open()) {
     turn_help_page(runtime, back);
@@ -343,6 +345,16 @@ void step_while_held(Runtime& runtime, PadButton button, Action action) {
   pad_state(runtime).repeat_button = button;
 }
 
+// Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of.
+bool begins_unread(Runtime& runtime) {
+  constexpr u64 pause = 1000, first_look = 3000;
+  PadState& state = pad_state(runtime);
+  const u64 now = now_ms(runtime), before = std::exchange(state.confirmed_at, now);
+  if (runtime.state.screen != Screen::briefing || !frontend_has_keyboard(runtime)) return false;
+  if (state.screen != Screen::briefing) return true;  // pressed while it was loaded
+  return now < state.screen_since + first_look && now < std::max(before, state.screen_since) + pause;
+}
+
 bool restrictions_open() {
   const auto& host = ui::frontend_multiplayer::multiplayer_host();
   return multiplayer_showing(host) && host.side == ui::frontend_multiplayer::SidePanel::restrictions;
@@ -353,7 +365,9 @@ bool restrictions_open() {
 void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
   if (steps_amount(runtime, action)) return step_while_held(runtime, button, action);
-  if ((action == Action::click || action == Action::menu_confirm) && ask_before_quitting(runtime)) return;
+  const bool confirms = action == Action::click || action == Action::menu_confirm;
+  if ((confirms || action == Action::menu_enter) && begins_unread(runtime)) return;
+  if (confirms && ask_before_quitting(runtime)) return;
   if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
   if (action == Action::order_click && order_click_in_frame(runtime)) return;
   if (action == Action::click || action == Action::order_click) {
@@ -395,6 +409,11 @@ void menu_step(Runtime& runtime, Action action) {
 
 bool menu_has_pages(Runtime& runtime) {
   return help_open() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
+}
+
+bool menu_on_last_page(Runtime& runtime) {
+  return briefing_has_pages(runtime) &&
+         campaign_state(runtime).briefing.pager.more() == ui::campaign::MoreLabel::back_to_start;
 }
 
 bool menu_keeps_changes(Runtime& runtime) { return engine_settings_dialog(runtime) || restrictions_open(); }

@@ -245,6 +245,8 @@ void tick_pad(Runtime& runtime) {
   if (!active_pad(runtime.pad.get()) && SDL_WasInit(SDL_INIT_GAMEPAD) && SDL_HasGamepad()) open_present_pads(runtime);
   if (!runtime.pad) return;
   const u64 now = now_ns(runtime), last = std::exchange(pad_state(runtime).last_tick, now);
+  if (std::exchange(pad_state(runtime).screen, runtime.state.screen) != runtime.state.screen)
+    pad_state(runtime).screen_since = now / ns_in_ms;
   const u64 elapsed = last != 0 && last < now ? std::min(now - last, 100 * ns_in_ms) : 0;
   for (const OpenPad& pad : pad_state(runtime).pads) {
     if (pad.gamepad && !SDL_GamepadConnected(pad.gamepad)) close_pad(runtime, pad.id);

@@ -8,6 +8,7 @@
 #include "ui/pad/pad-aim.h"
 #include "ui/pad/pad-models.h"
 #include "ui/pad/pad-timers.h"
+#include "ui/screens/screen.h"
 
 struct SDL_Gamepad;
 
@@ -78,7 +79,9 @@ struct PadState {
   bool in_hands = false;     // and nothing else since
   bool others_used = false;  // a mouse or keys, since the first pad is there
   u64 last_tick = 0;
-  bool* running = nullptr;  // of the event that is being handled
+  Screen screen = Screen::main_menu;       // in the last frame
+  u64 screen_since = 0, confirmed_at = 0;  // milliseconds
+  bool* running = nullptr;                 // of the event that is being handled
 
   std::array<HeldButton, pad_controls::button_count> buttons{};
   std::array<pad_controls::TriggerButton, 2> triggers{};  // left and right, as are the sticks

@@ -5,6 +5,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "sim/match-runtime/match.h"
+#include "sim/rules/scenario/player-setups.h"
 
 namespace zq::app {
 
@@ -44,6 +45,7 @@ void NativeOfflineServices::enqueue_announcement(Slot& slot, UnitAnnouncementCat
   request.for_viewer = unit.owner_ref == world.viewing_player + 1u;
   request.audible = lives(unit);
   request.show_text = (unit.state_flags & unit_state::in_play) != 0;
+  request.urgent = category == UnitAnnouncementCategory::under_attack && sim::scenario::is_side_commander(world, unit);
   request.text = text;
   if (observer.announced) observer.announced(observer.user, unit.player_id, request);
 

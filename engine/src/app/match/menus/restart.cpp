@@ -13,6 +13,8 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/next-game.h"
+#include "base/scoped-value.h"
+#include "sim/match-runtime/match.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/gadget-render/gadget-drawing.h"
@@ -77,7 +79,7 @@ void open_restart_dialog(Runtime& runtime) {
   show_mission_name(*dialog, mission ? bound_mission_title(runtime) : selected_map(runtime).name);
   ui::campaign::name_difficulties(dialog->resources.layout, frontend_hosts(runtime).difficulty_names());
   const auto host = difficulty_host(*dialog);
-  show_difficulty(frontend_session(runtime).preferences.difficulty, &host, frontend_hosts(runtime).difficulty_names());
+  show_difficulty(runtime.match->world.ai_difficulty, &host, frontend_hosts(runtime).difficulty_names());
 }
 
 void ingame_on_restart_click(Runtime& runtime, std::string_view button) {
@@ -85,7 +87,7 @@ void ingame_on_restart_click(Runtime& runtime, std::string_view button) {
   if (button == "CANCEL") return show_match_pause_menu(runtime);
   if (button != "RESTART" || multiplayer_session(runtime)) return;
   if (const u8* stage = difficulty_stage(*dialogs::dialog_top())) {
-    frontend_session(runtime).preferences.difficulty = *stage;
+    runtime.match->world.ai_difficulty = *stage;
   }
   restart_match(runtime);
 }
@@ -96,6 +98,12 @@ void restart_match(Runtime& runtime) {
   const i32 mission = campaign.campaign.mission_index;
   const std::string map = selected_map(runtime).name;
   const u16 unit_limit = restart_unit_limit(runtime);
+  const i32 difficulty = runtime.match ? i32{runtime.match->world.ai_difficulty} : 1;
+  auto& preferences = frontend_session(runtime).preferences;
+  // A campaign goes on with it, but the next skirmish is as it was set up.
+  if (on_mission) preferences.difficulty = difficulty;
+  const base::ScopedValue again{preferences.skirmish_difficulty,
+                                on_mission ? preferences.skirmish_difficulty : difficulty};
   close_match_menu_panels(runtime);
   leave_match(runtime);
   try {

@@ -210,7 +210,8 @@ void set_up_game(Runtime& runtime, const MatchBootstrap& request, bool spectator
   const auto& preferences = frontend_session(runtime).preferences;
   const auto rules = session_rules(runtime, request);
   World& world = runtime.match->world;
-  world.ai_difficulty = preferences.difficulty;
+  world.ai_difficulty =
+      campaign_state(runtime).session_active ? preferences.difficulty : preferences.skirmish_difficulty;
   // These end with their match.
   constexpr u16 cheats = game_option::double_shot | game_option::half_shot | game_option::full_radar;
   world.game_options = preferences.display_flags & static_cast<u16>(~cheats);

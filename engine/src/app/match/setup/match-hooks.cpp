@@ -1,5 +1,6 @@
 #include "app/match/setup/match-hooks.h"
 
+#include <algorithm>
 #include <optional>
 #include <string>
 #include <utility>
@@ -17,12 +18,14 @@
 #include "app/match/view/camera/view-shake.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/selection/commander-selection.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/point-sounds.h"
 #include "app/sound/sounds.h"
 #include "base/measures.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/unit-texts.h"
@@ -41,6 +44,16 @@ sim::match_runtime::HeardArea heard_area(void* user) {
           (view.view_rect[3] - view.view_rect[1] + 1) / plot_size};
 }
 
+// How far the player is in a mission with several goals. The last one is told with the victory.
+void tell_reached_goals(Runtime& runtime) {
+  const auto& scenario = runtime.match->contest->scenario;
+  const auto reached =
+      std::ranges::count_if(scenario.victory, [](const auto& goal) { return goal && goal->satisfied != 0; });
+  if (reached >= scenario.victory_count) return;
+  const std::string count = std::to_string(reached) + "/" + std::to_string(scenario.victory_count);
+  post_match_message(runtime, translate_ui("Goals reached") + ": " + count, sim::messages::notice, 0, no_player);
+}
+
 // What the match lets be heard and asks the keyboard.
 void bind_hooks(Runtime& runtime) {
   Match& match = *runtime.match;
@@ -51,11 +64,14 @@ void bind_hooks(Runtime& runtime) {
         play_point_sound(*static_cast<Runtime*>(user), name, sound);
       },
       heard_area};
-  match.listeners->scenario_hooks = {
-      &runtime, [](void* user, const char* sound) { play_interface_sound(*static_cast<Runtime*>(user), sound); },
-      [](void* user, const char* event, const FixedVec3&) {
-        return sound_file(sounds(*static_cast<Runtime*>(user)), event);
-      }};
+  match.listeners->scenario_hooks = {&runtime,
+                                     [](void* user, const char* sound) {
+                                       play_interface_sound(*static_cast<Runtime*>(user), sound);
+                                       tell_reached_goals(*static_cast<Runtime*>(user));
+                                     },
+                                     [](void* user, const char* event, const FixedVec3&) {
+                                       return sound_file(sounds(*static_cast<Runtime*>(user)), event);
+                                     }};
   match.listeners->announcement_hook = {
       &runtime, [](void* user, sim::unit_spawn::Slot& unit, data::UnitAnnouncementCategory event, const char* caption) {
         Runtime& owner = *static_cast<Runtime*>(user);

@@ -175,13 +175,16 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
   endgame.ends_campaign ? end_campaign(runtime) : show_scores(runtime, endgame);
 }
 
+// Who still presses to go on doesn't mean to choose another mission.
+void show_panel(EndgameState& endgame) {
+  endgame.step = EndgameStep::panel;
+  endgame.restless = true;
+}
+
 void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
   if (endgame.next_column == 0) endgame.shown_since = now;
   advance_score_bars(endgame.scores, now);
-  if (score_bars_settled(endgame.scores)) {
-    endgame.step = EndgameStep::panel;
-    return;
-  }
+  if (score_bars_settled(endgame.scores)) return show_panel(endgame);
   const bool clicked = std::exchange(endgame.clicked, false);
   const bool hurries = clicked && endgame.match->kind != data::campaign::SessionKind::multiplayer;
   if (!hurries && now <= endgame.continue_at) return;
@@ -225,9 +228,11 @@ void tick_endgame(const ScreenContext& context, void*) {
 }
 
 // The match ends in the middle of clicks and keys that are meant for it, and the player has to see what came instead.
-// So the first page takes no press for a while, and one that follows another within a second only late.
+// So the first page takes no press for a while, and one that follows another within a second only late. On the last
+// one, where a press may change what comes next, some go on every second.
 bool comes_too_early(EndgameState& endgame, u32 now) {
-  const bool pause = now > std::exchange(endgame.pressed_at, now) + second;
+  const u32 calm = endgame.step == EndgameStep::panel ? 2 * second : second;
+  const bool pause = now > std::exchange(endgame.pressed_at, now) + calm;
   if (endgame.step <= EndgameStep::glamour || endgame.restless) endgame.restless = !pause;
   const u32 stands = now - endgame.shown_since;
   if (endgame.step == EndgameStep::glamour) return !endgame.narrated || stands <= picture_stands(endgame);
@@ -254,7 +259,7 @@ void settle_scores(EndgameState& endgame) {
   for (auto& row : endgame.scores) {
     for (auto& bar : row.bars) bar.active = true, bar.shown = bar.value;
   }
-  endgame.step = EndgameStep::panel;
+  show_panel(endgame);
 }
 
 // Until the scores stand, every key and every click only hurries them, except one that means a button: that does what

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
+#include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/mods/start-gaps.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
@@ -21,6 +22,7 @@ namespace {
 
 namespace controller = ui::frontend_state::game_entry::controller;
 
+constexpr std::string_view started_a_mission = "StartedMission";
 constexpr i32 start_position = sim::unit_spawn::StartMarker::start_position;
 
 std::string_view text_of(const AssetData& file) {
@@ -105,6 +107,8 @@ void start_campaign_mission(Runtime& runtime) {
     return show_frontend_message(runtime, runtime.state.status_text, 320);
   }
   state.session_active = true;
+  write_preference_number(runtime, general_preferences, started_a_mission, 1);
+  flush_preferences(runtime);
   try {
     start(runtime, state.mission_files[state.selected_mission], {});
   } catch (const std::exception& error) {
@@ -114,6 +118,10 @@ void start_campaign_mission(Runtime& runtime) {
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
   }
+}
+
+bool has_started_a_mission(const Runtime& runtime) {
+  return read_preference_number(runtime, general_preferences, started_a_mission).value_or(0) != 0;
 }
 
 void resume_campaign_mission(Runtime& runtime, const std::function<void()>& restore) {

@@ -25,7 +25,7 @@ std::string_view reason(Kind kind) {
       return none_left;
     case Kind::all_units_killed_of_type:
     case Kind::unit_type_killed:
-      return "You lost what this mission had to keep";
+      return "Your {unit} fell";
     case Kind::death_timer_runs_out:
       return "The time is up";
     case Kind::any_unit_passes_x:
@@ -58,7 +58,7 @@ std::string_view goal_reached(Kind kind) {
     case Kind::move_unit_to_radius:
     case Kind::unit_type_passes_x:
     case Kind::unit_type_passes_z:
-      return "You reached the place that this mission named";
+      return "{unit} has arrived";
     case Kind::victory_timer_runs_out:
       return "You held out until the end";
     default:
@@ -66,14 +66,15 @@ std::string_view goal_reached(Kind kind) {
   }
 }
 
-// In the player's language, with the name of the unit that the goal is about.
-std::string told(const Condition& goal, const World& world) {
+// In the player's language, with the name of the unit that the condition is about.
+std::string told(std::string_view words, const Condition& condition, const World& world) {
   constexpr std::string_view mark = "{unit}";
-  std::string text = translate_ui(std::string{goal_reached(goal.kind)});
+  std::string text = translate_ui(std::string{words});
   const std::size_t at = text.find(mark);
-  const u32 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, goal.unit_type);
-  if (at != text.npos) text.replace(at, mark.size(), data::languages::unit_display_name(world.unit_defs[type]));
-  return text;
+  if (at == text.npos) return text;
+  const u32 type = data::defs::unit_defs_type_id(world.unit_defs, world.unit_def_count, condition.unit_type);
+  const std::string name{type != 0 ? data::languages::unit_display_name(world.unit_defs[type]) : translate_ui("Unit")};
+  return text.replace(at, mark.size(), name);
 }
 
 struct Opponents {
@@ -111,18 +112,20 @@ std::string why_won(const sim::match_runtime::Match& match, bool campaign) {
   if (!match.contest->won_since) return {};
   if (!campaign) return translate_ui(std::string{why_skirmish_won(match)});
   const auto& scenario = match.contest->scenario;
-  return scenario.victory_count == 1 ? told(*scenario.victory[0], match.world)
+  const auto& goal = scenario.victory[0];
+  return scenario.victory_count == 1 ? told(goal_reached(goal->kind), *goal, match.world)
                                      : translate_ui("All goals of this mission are reached");
 }
 
-std::string_view why_lost(const sim::match_runtime::Match& match, bool campaign) {
+std::string why_lost(const sim::match_runtime::Match& match, bool campaign) {
   const World& world = match.world;
   if (!campaign) {
     if (world.players[world.local_player % player_count].units_owned != 0) return {};
-    return world.commander_rule != 0 ? commander_fell : none_left;
+    return translate_ui(std::string{world.commander_rule != 0 ? commander_fell : none_left});
   }
   for (const auto& condition : match.contest->scenario.defeat) {
-    if (condition && is_met(*condition, static_cast<u32>(world.game_tick))) return reason(condition->kind);
+    if (condition && is_met(*condition, static_cast<u32>(world.game_tick)))
+      return told(reason(condition->kind), *condition, world);
   }
   return {};
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
 namespace zq::sim::match_runtime {
 class Match;
@@ -10,8 +9,8 @@ class Match;
 
 namespace zq::app {
 
-// Both are empty where the match doesn't know it, as when a command ended it.
-std::string why_won(const sim::match_runtime::Match& match, bool campaign);  // in the player's language
-std::string_view why_lost(const sim::match_runtime::Match& match, bool campaign);
+// In the player's language. Both are empty where the match doesn't know it, as when a command ended it.
+std::string why_won(const sim::match_runtime::Match& match, bool campaign);
+std::string why_lost(const sim::match_runtime::Match& match, bool campaign);
 
 }  // namespace zq::app

@@ -12,7 +12,7 @@
 #include "app/match/hud/high-resolution/panel-presentation.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/pictures/phone-dialogs.h"
 #include "app/screens/text/interface-texts.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/display-layout/bar-growth.h"

@@ -26,6 +26,7 @@
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "assets/store/asset-store.h"
+#include "base/scoped-value.h"
 #include "data/mods/mod-profile.h"
 #include "data/persist/bank-image.h"
 #include "data/persist/bank.h"
@@ -156,7 +157,6 @@ void adopt_settings(Runtime& runtime, persist::Bank& bank, const LoadSummary& su
   auto& preferences = session.preferences;
   persist::bank_select_account(bank, "Summary");
   const auto rule = [&](const char* name) { return persist::bank_get_int(bank, name, 1); };
-  preferences.difficulty = std::clamp(persist::bank_get_int(bank, "Difficulty", preferences.difficulty), 0, 2);
   preferences.skirmish_rules = {rule("CommanderDeath"), rule("Mapping"), rule("LineOfSight"), rule("LineOfSightType")};
   preferences.skirmish_location = rule("Location");
   session.state.player_count = static_cast<u16>(persist::bank_get_int(bank, "Players", 2));
@@ -251,6 +251,9 @@ void regroup_allies(Runtime& runtime) {
 void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& summary,
                    const persist::Continuity& continuity) {
   adopt_settings(runtime, bank, summary);
+  persist::bank_select_account(bank, "Summary");
+  i32& difficulty = frontend_session(runtime).preferences.skirmish_difficulty;
+  const base::ScopedValue of_match{difficulty, std::clamp(persist::bank_get_int(bank, "Difficulty", difficulty), 0, 2)};
   if (!select_map(runtime, summary.map) || !map_player_capacity(runtime, summary.roster.slot_count)) {
     refuse("Saved map '" + summary.map + "' is not available");
   }

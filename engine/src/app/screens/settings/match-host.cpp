@@ -13,7 +13,7 @@
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/match-dialogs.h"
-#include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/pictures/phone-dialogs.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"

@@ -74,6 +74,8 @@ DialogAction show_focused(Dialog& dialog) {
   return scroll_to(dialog, scroll_showing(rows, row));
 }
 
+bool on_footer(const Dialog& dialog) { return dialog.focused >= control::restore && dialog.focused <= control::ok; }
+
 DialogAction move_focus(Dialog& dialog, bool forward) {
   const std::vector<i32> order = focus_order(dialog, open_rows(dialog));
   const auto now = std::find(order.begin(), order.end(), dialog.focused);
@@ -93,9 +95,12 @@ DialogAction move_down(Dialog& dialog) {
   return action;
 }
 
-// And from each button at the foot back to the page.
+// And from each button at the foot back to the page. Nothing is above its first row, nor above the first page's name.
 DialogAction move_up(Dialog& dialog) {
-  if (dialog.focused == control::cancel || dialog.focused == control::ok) dialog.focused = control::restore;
+  const bool on_first_row =
+      dialog.focused >= control::first_row && dialog.focused == focus_order(dialog, open_rows(dialog)).front();
+  if (on_first_row || dialog.focused == page_control(dialog_pages(dialog).front())) return show_focused(dialog);
+  if (on_footer(dialog)) dialog.focused = control::restore;
   return move_focus(dialog, false);
 }
 
@@ -168,7 +173,7 @@ DialogAction step_row(Dialog& dialog, const Row& row, bool forward) {
 
 DialogAction step_focused(Dialog& dialog, bool forward) {
   const i32 control = dialog.focused;
-  if (control >= control::restore && control <= control::ok) return step_footer(dialog, forward);
+  if (on_footer(dialog)) return step_footer(dialog, forward);
   const ScrolledRows rows = open_rows(dialog);
   if (developer_page(dialog) && control >= control::active_only) {
     if (control == control::active_only) return developer::set_active_only(dialog, forward);

@@ -48,6 +48,12 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       return anti_aliasing_hint(dialog, line);
     case Setting::hardware_acceleration:
       return acceleration_text(dialog.acceleration, line);
+    case Setting::game_speed:
+      if (dialog.offered.touch && !line) return "10 is normal.";
+      break;
+    case Setting::map_scroll_speed:
+      if (dialog.offered.touch && !line) return "At the edges of the screen.";
+      break;
     case Setting::surface_shading:
       if (dialog.acceleration.in_3d) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
       break;

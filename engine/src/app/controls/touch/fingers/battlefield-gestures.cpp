@@ -37,8 +37,9 @@ using touch_hud::ActionClass;
 
 bool placing(Runtime& runtime) { return touch_state(runtime).hud.placement.active; }
 
-// Whose message is tapped comes into view.
+// Whose message is tapped comes into view. Who aims means the ground behind it.
 bool show_who_reports(Runtime& runtime, FramePoint at) {
+  if (command_armed(runtime) || placing(runtime)) return false;
   MessageEntry* message = message_at(runtime, at.x, at.y, points_to_pixels(runtime, 8));
   return message && sim::messages::track_reported_unit(*runtime.view, *message, message_hooks(runtime));
 }

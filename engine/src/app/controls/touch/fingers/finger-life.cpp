@@ -15,12 +15,15 @@
 #include "app/match/view/pointer/map-orders.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "base/measures.h"
+#include "data/languages.h"
 #include "sim/match-runtime/match.h"
 #include "ui/multiplayer/screen-input.h"
+#include "ui/presentation/panels/panel-layouts.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-texts.h"
 #include "view/world-view.h"
@@ -129,6 +132,41 @@ void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
            rounded(finger.press_point), now_ns);
 }
 
+// What a menu's button does, if it has words for that. Empty for those that a hold changes the other way round.
+std::string words_of_menu(Runtime& runtime, const ClaimedFinger& finger) {
+  using ui::frontend_renderer::SkirmishBinding;
+  static constexpr std::pair<SkirmishBinding, std::string_view> of_players[] = {
+      {SkirmishBinding::player, "Who plays here: you, the computer or nobody."},
+      {SkirmishBinding::side, "Each side has its own units."},
+      {SkirmishBinding::allies, "Players with the same number are allies."},
+      {SkirmishBinding::colour, ""},
+      {SkirmishBinding::metal, ""},
+      {SkirmishBinding::energy, ""}};
+  const auto& layout = frontend_view(runtime).resources.layout;
+  if (!finger.gadget || *finger.gadget >= layout.size() || dialog_takes_input(runtime) ||
+      multiplayer::multiplayer_showing())
+    return {};
+  const auto& gadget = layout[*finger.gadget].common;
+  const auto row = ui::frontend_renderer::row_binding(gadget.name).binding;
+  const auto words = std::ranges::find(of_players, row, &std::pair<SkirmishBinding, std::string_view>::first);
+  const bool of_player = runtime.state.screen == Screen::skirmish && words != std::end(of_players);
+  if (of_player) return std::string{data::languages::interface_text(words->second)};
+  if (gadget.name == "Difficulty") return std::string{data::languages::interface_text("How strong the computer is.")};
+  return gadget.help.empty() ? "" : help_words(runtime, gadget.help);
+}
+
+// Instead of a press. The finger still lies there, and lifting it does nothing more.
+void explain_menu(Runtime& runtime, ClaimedFinger& finger) {
+  const std::string words = words_of_menu(runtime, finger);
+  if (words.empty()) return;
+  finger.pressed = false;
+  frontend_view(runtime).selected_gadget = FrontendView::none;
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, finger.sent_point);
+  play_haptic(runtime, Haptic::tap);
+  constexpr i32 width = 320;
+  show_frontend_message(runtime, words, width);
+}
+
 void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gesture) {
   const GestureKind kind = gesture.kind;
   if (finger.held || kind == GestureKind::move || !in_match(runtime)) return;
@@ -232,6 +270,7 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
       hud_hold(runtime, *finger, now_ns);
     } else if (finger->claim == FingerClaim::frontend) {
       finger->held = finger->pressed && !finger->travelled;
+      if (finger->held) explain_menu(runtime, *finger);
     } else if (finger->claim == FingerClaim::control && !finger->left_control) {
       finger->held = control_hold(runtime, ControlRect{finger->control}, now_ns);
     }

@@ -149,6 +149,7 @@ void tell_screenshot(Runtime& runtime, bool saved) {
   const std::string text = saved ? "Saved screenshot" : "The screenshot could not be saved";
   if (runtime.state.screen == Screen::match) {
     console_post_message(runtime, translate_ui(text));
+    if (saved) console_post_message(runtime, path_to_utf8(screenshots_place(runtime)));
   } else if (!saved) {
     constexpr i32 wrap_width = 320;
     show_frontend_message(runtime, translate_ui(text), wrap_width);

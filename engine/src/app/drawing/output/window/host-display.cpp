@@ -1,5 +1,6 @@
 #include "app/drawing/output/window/host-display.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <stdexcept>
 
@@ -68,6 +69,11 @@ bool only_software_may_start(const Options& options) {
          options.render_fault->point == RenderFaultPoint::create;
 }
 
+ScreenSize as_large_as_fits(ScreenSize size, ScreenSize desktop) {
+  if (!desktop) return size;
+  return {std::min(size.width, desktop.width), std::min(size.height, desktop.height)};
+}
+
 }  // namespace
 
 void HostDisplay::initialize(const Options& options) {
@@ -100,8 +106,8 @@ void HostDisplay::initialize(const Options& options) {
 }
 
 void HostDisplay::open_window(const Options& options, const ui::engine_settings::EngineSettings& settings) {
-  const ScreenSize chosen = starting_screen_size(options, settings);
-  const ScreenSize usual = chosen ? chosen : default_window_size(usable_window_area());
+  const ScreenSize chosen = starting_screen_size(options, settings), desktop = desktop_size();
+  const ScreenSize usual = chosen ? as_large_as_fits(chosen, desktop) : default_window_size(usable_window_area());
   const int width = options.resolution_given ? options.resolution_width : usual.width;
   const int height = options.resolution_given ? options.resolution_height : usual.height;
   const SDL_WindowFlags full_screen_flag = options.full_screen && !chosen ? SDL_WINDOW_FULLSCREEN : 0;
@@ -114,7 +120,7 @@ void HostDisplay::open_window(const Options& options, const ui::engine_settings:
   } else if (!options.resolution_given && !options.full_screen) {
     bring_window_on_display(window, SDL_GetDisplayForWindow(window));
   }
-  report_window_size(window, desktop_size(), platform::running_in_steam_game_mode());
+  report_window_size(window, desktop, platform::running_in_steam_game_mode());
   set_window_icon(window);
 }
 

@@ -28,17 +28,17 @@ namespace zq::app {
 namespace {
 
 struct EdgeRules {
-  i32 margin = 10;    // canvas pixels
-  f64 fastest = 240;  // canvas pixels a second
+  i32 margin = 10;  // canvas pixels
+  f64 usual = 240;  // canvas pixels a second, at the scroll speed that players begin with
 };
 
 // Windows with small pixels need a wider margin and more pixels a second.
 EdgeRules edge_rules(SDL_Window* window) {
   const f64 density = SDL_GetWindowPixelDensity(window);
   if ((SDL_GetWindowFlags(window) & SDL_WINDOW_HIGH_PIXEL_DENSITY) != 0) return {};
-  const f64 fastest = 240 * std::max(std::isfinite(density) ? density : 1.0, 1.0);
-  if (!std::isfinite(density) || density < 1) return {10, fastest};
-  return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), fastest};
+  const f64 usual = 240 * std::max(std::isfinite(density) ? density : 1.0, 1.0);
+  if (!std::isfinite(density) || density < 1) return {10, usual};
+  return {static_cast<i32>(std::ceil(std::min(density, 4.0) * 10)), usual};
 }
 
 bool pointer_may_scroll(Runtime& runtime) {
@@ -116,8 +116,8 @@ void pan_match_camera(Runtime& runtime) {
   if (camera.edge.active && camera.edge.direction != direction) reset_edge_scroll(runtime);
 
   const bool was_active = camera.edge.active;
-  const ui::hud::EdgeMotion motion =
-      ui::hud::edge_scroll_motion(camera.edge, direction, now, std::min(rules.fastest, 30.0 * speed), true);
+  const ui::hud::EdgeMotion motion = ui::hud::edge_scroll_motion(
+      camera.edge, direction, now, rules.usual * speed / ui::frontend_state::initialization::usual_scroll_speed, true);
   if (!was_active && camera.edge.active) {
     camera.edge_began_at = camera.position;
     if (runtime.options.trace_input) {

@@ -12,26 +12,27 @@
 #include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/campaign/end-presentation.h"
 #include "app/screens/campaign/endgame.h"
-#include "app/screens/campaign/kept-battlefield.h"
-#include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
+#include "app/screens/frontend/pictures/phone-dialogs.h"
+#include "app/screens/frontend/pictures/phone-end.h"
+#include "app/screens/frontend/pictures/phone-panel.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/notices/player-notices.h"
+#include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"
-#include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "ui/campaign/presentation-briefing.h"
-#include "ui/campaign/score-drawing.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/display-layout/menu-in-line.h"
 #include "ui/engine-settings/notices/notices.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
-#include "ui/frontend-renderer/text/game-text-drawing.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
+#include "ui/presentation/panels/panel-layouts.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-controls.h"
 
@@ -47,19 +48,7 @@ namespace multiplayer = ui::frontend_multiplayer;
 
 constexpr i32 frame_width = 640, frame_height = 480;
 
-// What a screen's layout doesn't tell of its picture.
-struct Drawn {
-  Screen screen;
-  i32 heading_width = 400, heading_height = 64;  // at the top left, as far as no gadget stands there
-  std::optional<Rect> sideways_heading = {};     // without a line above it that would be too small there
-  i32 captions = 14;                             // the room for what is written above gadgets
-  i32 above_lists = 0;                           // more of it, for names that have two lines
-  i32 before_labels = 0;                         // the names of what they tell
-  bool parted_sideways = false;                  // as a whole it would be too small there, too
-  bool written_later = false;                    // labels without a text get one
-  std::string_view written_label = {};           // which keeps its width, whatever is in it
-};
-constexpr Drawn drawn[] = {
+constexpr DrawnPanel drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
     {.screen = Screen::single_player, .captions = 0},
     {.screen = Screen::briefing,
@@ -68,82 +57,21 @@ constexpr Drawn drawn[] = {
      .parted_sideways = true,
      .written_label = "MOREBAR"},
     {.screen = Screen::map_selection, .written_label = "DESCRIPTION"},
-    {.screen = Screen::new_campaign, .parted_sideways = true},
-    {.screen = Screen::any_mission, .parted_sideways = true},
-    {.screen = Screen::skirmish, .heading_height = 56, .parted_sideways = true},
+    {.screen = Screen::new_campaign, .parted_sideways = true, .in_line = true},
+    {.screen = Screen::any_mission, .parted_sideways = true, .in_line = true},
+    {.screen = Screen::skirmish,
+     .heading_height = 56,
+     .parted_sideways = true,
+     .in_line = true,
+     .written_label = "MapName"},
     {.screen = Screen::campaign_end, .parted_sideways = true},
     {.screen = Screen::load_game, .heading_width = 480, .captions = 4, .before_labels = 97, .parted_sideways = true},
     {.screen = multiplayer_screen, .heading_height = 50, .above_lists = 6, .parted_sideways = true},
     {.screen = Screen::none}};  // all others
 
-const Drawn& drawn_on(Screen screen) {
-  return *std::ranges::find_if(drawn,
-                               [&](const Drawn& row) { return row.screen == screen || row.screen == Screen::none; });
-}
-
-bool can_be_read(const ui::gui_layout::CommonFields& gadget) {
-  return gadget.active && gadget.id != kinds::panel_header &&
-         (gadget.id <= kinds::hot_surface || gadget.id == kinds::image) && gadget.width > 0 && gadget.height > 0;
-}
-
-// Most labels have more room than their text needs, but what one names stands at the end of that room.
-bool names_its_neighbour(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& label) {
-  constexpr i32 near = 8;
-  return std::ranges::any_of(layout, [&](const ui::gui_layout::Gadget& other) {
-    const auto& at = other.common;
-    return can_be_read(at) && std::abs(at.xpos - label.xpos - label.width) <= near &&
-           at.ypos < label.ypos + label.height && label.ypos < at.ypos + at.height;
-  });
-}
-
-struct Letters {
-  const formats::fnt::Font& font;
-  bool of_pack = false;  // the screens of a pack have their own, whatever the player wants for texts
-  const ui::gui_input::GadgetPanel* panel = nullptr;  // dialogs measure with theirs
-
-  i32 width_of(std::string_view text) const {
-    using ui::gui_input::GadgetPanel;
-    if (panel)
-      return panel->hooks.text_width(panel->hooks.host, panel->fonts[GadgetPanel::alternate_font],
-                                     std::string{text}.c_str());
-    constexpr i32 mean = 6;  // of a pack's letters, which are ten pixels high
-    return of_pack ? static_cast<i32>(text.size()) * mean : ui::frontend_renderer::measure_fnt_game_text({font, text});
-  }
-};
-
-i32 width_of(const ui::gui_layout::Gadget& gadget, const ui::gui_layout::Layout& layout, const Letters& letters,
-             const Drawn& screen) {
-  const auto& common = gadget.common;
-  const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields);
-  const bool told_of_a_game = screen.screen == Screen::load_game;  // all would move when another is chosen
-  if (!label || common.name == screen.written_label || told_of_a_game) return common.width;
-  if (common.name == "HELPTEXT") return 0;  // help comes with a touch, and all would move
-  if (label->text.empty()) return screen.written_later ? common.width : 0;
-  constexpr u32 not_from_the_left = ui::gui_layout::attrib::centre | ui::gui_layout::attrib::right;
-  if ((common.attribs & not_from_the_left) || names_its_neighbour(layout, common)) return common.width;
-  const i32 written = letters.width_of(label->text);
-  const i32 slack = written / (letters.panel ? 32 : 8);  // other letters may be a little wider
-  return std::min<i32>(common.width, written + slack);
-}
-
-PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const Letters& letters, PanelOrigin origin,
-                  const Drawn& screen) {
-  PhoneMenu menu{.captions = screen.captions > 0};
-  i32 top = frame_height;
-  for (const ui::gui_layout::Gadget& gadget : layout) {
-    const auto& at = gadget.common;
-    const i32 width = can_be_read(at) ? width_of(gadget, layout, letters, screen) : 0;
-    if (width == 0) continue;
-    const i32 before = at.id == kinds::label && !names_its_neighbour(layout, at) ? screen.before_labels : 0;
-    const i32 above = at.id == kinds::list_box ? screen.above_lists : 0;
-    menu.gadgets.push_back(
-        {origin.x + at.xpos - before, origin.y + at.ypos - above, width + before, at.height + above});
-    top = std::min(top, menu.gadgets.back().y);
-  }
-  constexpr i32 least_heading = 24;
-  const i32 height = std::min(top - origin.y - screen.captions, screen.heading_height);
-  if (height >= least_heading) menu.heading = {origin.x, origin.y, screen.heading_width, height};
-  return menu;
+const DrawnPanel& drawn_on(Screen screen) {
+  return *std::ranges::find_if(
+      drawn, [&](const DrawnPanel& row) { return row.screen == screen || row.screen == Screen::none; });
 }
 
 // Those of a scroll bar are no gadgets.
@@ -168,25 +96,13 @@ void keep_text_together(Runtime& runtime, PhoneMenu& menu) {
   const auto *text = place("TextRegion"), *more = place("MOREBAR");
   if (!text || !more) return;
   if (shown_presentation(runtime)) {
-    const auto frame = ui::campaign::presentation_briefing_frame(text->xpos);
+    const auto frame =
+        ui::campaign::presentation_briefing_frame(text->xpos, text->width < ui::campaign::presentation_briefing_width);
     menu.gadgets.push_back({frame.x, frame.y, frame.width, frame.height});
     menu.captions = false;  // they lie in the frame
+    if (menu.heading) menu.heading->height = std::min(menu.heading->height, frame.y);
   } else if (const i32 height = more->ypos + more->height - text->ypos; height > 0) {
     menu.gadgets.push_back({text->xpos, text->ypos, text->width, height});
-  }
-}
-
-// Who did what in a match that is over is no gadget. Above it stand the columns' names.
-void add_scores(Runtime& runtime, PhoneMenu& menu) {
-  constexpr i32 names = 18;
-  const EndgameState* endgame = runtime.endgame.get();
-  if (runtime.state.screen != Screen::campaign_end || !endgame || endgame->scores.empty()) return;
-  const i32 columns = static_cast<i32>(endgame->scores.back().bars.size());
-  for (i32 column = -1; column < columns; ++column) {
-    const Rect32 first = ui::campaign::score_place(0, column),
-                 last = ui::campaign::score_place(endgame->scores.size() - 1, column);
-    menu.gadgets.push_back({first.left, first.top - names, last.right - first.left, last.bottom - first.top + names});
-    if (column < 0) menu.names = menu.gadgets.back();
   }
 }
 
@@ -249,21 +165,61 @@ PhoneMenu menu_of_seats(const ui::gui_layout::Layout& layout, bool upright) {
   return menu;
 }
 
+bool of_player(const ui::gui_layout::Gadget& gadget) {
+  return ui::frontend_renderer::row_binding(gadget.common.name).binding != ui::frontend_renderer::SkirmishBinding::none;
+}
+
+// Above the next gadget below it.
+i32 room_below(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& gadget) {
+  const i32 foot = gadget.ypos + gadget.height;
+  i32 next = frame_height;
+  for (const auto& [at, fields] : layout) {
+    const bool below = at.ypos >= foot && at.xpos < gadget.xpos + gadget.width && gadget.xpos < at.xpos + at.width;
+    if (below) next = std::min<i32>(next, at.ypos);
+  }
+  return next - foot;
+}
+
+// Between the rows of a skirmish's players and between its rules is room, which fingers need.
+void heighten_skirmish(ui::gui_layout::Layout& layout) {
+  constexpr const char* buttons[] = {"Difficulty",    "Mapping",     "CommanderDeath",
+                                     "StartLocation", "LineOfSight", "SelectMap"};
+  for (auto& [at, fields] : layout) {
+    constexpr i32 gap = 4, most = 9;
+    if (std::ranges::find(buttons, at.name) == std::end(buttons)) continue;
+    at.height = static_cast<i16>(at.height + std::clamp(room_below(layout, at) - gap, 0, most));
+  }
+  constexpr i32 gap = 10, most = 12;
+  i32 pitch = 0, first = 0;
+  for (const auto& [at, fields] : layout) {
+    if (at.name == "Player0") first = at.ypos;
+    if (at.name == "Player1") pitch = at.ypos - first;
+  }
+  for (auto& gadget : layout) {
+    auto& at = gadget.common;
+    const i32 more = of_player(gadget) ? std::clamp(pitch - at.height - gap, 0, most) : 0;
+    at.ypos = static_cast<i16>(at.ypos - more / 2), at.height = static_cast<i16>(at.height + more);
+  }
+}
+
+// They stay where they are whoever plays.
+void keep_players_together(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
+  i32 left = frame_width, top = frame_height, right = 0, foot = 0;
+  for (const auto& gadget : layout) {
+    const auto& at = gadget.common;
+    if (!of_player(gadget)) continue;
+    left = std::min<i32>(left, at.xpos), right = std::max(right, at.xpos + at.width);
+    top = std::min<i32>(top, at.ypos), foot = std::max(foot, at.ypos + at.height);
+  }
+  menu.gadgets.push_back({left, top, right - left, foot - top});
+}
+
 bool multiplayer_shown(Runtime& runtime) {
   return runtime.state.screen == multiplayer_screen && multiplayer::multiplayer_showing();
 }
 
-// Of a panel, without its edge, which would end in the air.
-void keep_inside(PhoneMenu& menu, const Rect& panel) {
-  constexpr i32 edge = 2;
-  menu.panel = {panel.x + edge, panel.y + edge, panel.width - 2 * edge, panel.height - 2 * edge};
-  if (auto& heading = menu.heading)
-    heading = {heading->x + edge, heading->y + edge, std::min(heading->width, panel.width) - 2 * edge,
-               heading->height - edge};
-}
-
 PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
-  const Drawn& screen = drawn_on(runtime.state.screen);
+  const DrawnPanel& screen = drawn_on(runtime.state.screen);
   if (multiplayer_shown(runtime)) {
     const auto& host = multiplayer::multiplayer_host();
     const auto layout = multiplayer::multiplayer_layout(host);
@@ -276,7 +232,7 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   }
   const auto& resources = frontend_view(runtime).resources;
   const bool of_pack = shown_presentation(runtime) && runtime.state.screen != Screen::map_selection;
-  const Letters letters{resources.label_font, of_pack};
+  const PanelLetters letters{resources.label_font, of_pack};
   auto layout = phone_menu_layout(runtime);
   // A list has room for its bar while all of its rows fit, too, or everything would move with the rows.
   for (auto& [at, fields] : layout) {
@@ -288,72 +244,17 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   PhoneMenu menu = menu_of(layout, letters, panel_origin(runtime), screen);
   if (runtime.state.screen == Screen::map_selection) keep_inside(menu, *plain_phone_menu(runtime));
   add_arrows(runtime, menu);
-  add_scores(runtime, menu);
+  if (const EndgameState* endgame = runtime.endgame.get(); endgame && runtime.state.screen == Screen::campaign_end)
+    add_scores(*endgame, menu);
   if (runtime.state.screen == Screen::briefing) keep_text_together(runtime, menu);
+  if (runtime.state.screen == Screen::skirmish) keep_players_together(layout, menu);
   return menu;
-}
-
-// A panel that is shown as a whole. A piece gets a border, and outside the panel's own that would show what lies below.
-PhoneMenu menu_of_panel(i32 x, i32 y, i32 width, i32 height) {
-  constexpr i32 border = 3;
-  return {{{x + border, y + border, width - 2 * border, height - 2 * border}}};
-}
-
-PhoneMenu menu_of_dialog(const ui::frontend_dialogs::Dialog& dialog) {
-  const auto& resources = dialog.resources;
-  const auto& panel = dialog.root().common;
-  if (!cut_up_on_phones(dialog)) return menu_of_panel(panel.xpos, panel.ypos, panel.width, panel.height);
-  const auto* live = dialog.live ? &dialog.live->panel : nullptr;
-  auto layout = resources.layout;
-  for (std::size_t i = 1; live && i < layout.size(); ++i) {  // buttons are as large as their pictures
-    auto& at = layout[i].common;
-    if (at.id == kinds::button) at.width = live->owner->records[i].width, at.height = live->owner->records[i].height;
-  }
-  for (auto& [at, fields] : layout)
-    if (at.name == "RADAR") ++at.width, ++at.height;  // a saved map is a pixel smaller than its place
-  PhoneMenu menu = menu_of(layout, {.font = resources.label_font, .panel = live}, {panel.xpos, panel.ypos},
-                           {.screen = Screen::none,
-                            .heading_width = panel.width,
-                            .heading_height = 40,
-                            .captions = 4,
-                            .written_later = true});
-  keep_inside(menu, {panel.xpos, panel.ypos, panel.width, panel.height});
-  return menu;
-}
-
-// How a match ended, and below it why. Held sideways, the reason stands beside it.
-void head_with_outcome(Runtime& runtime, PhoneMenu& menu, bool upright) {
-  constexpr i32 line_above = 10, title_foot = 54, foot = 72, margin = 20;
-  if (!end_presentation_shown(runtime)) {  // the game's own title stands in the middle
-    menu.heading = {frame_width / 4, 0, frame_width / 2, foot};
-    return;
-  }
-  const i32 width = std::min(runtime.endgame.make().presentation.title_end + margin, frame_width);
-  if (upright) {
-    menu.heading = {0, 0, std::max(width, 400), foot};
-  } else {
-    menu.heading = {0, line_above, width, title_foot - line_above};
-    menu.remark = {68, 50, 420, 20};
-  }
 }
 
 bool shows_won_mission(Runtime& runtime) {
   const EndgameState* endgame = runtime.endgame.get();
   return runtime.state.screen == Screen::campaign_end && endgame && endgame->match &&
          endgame->step == EndgameStep::glamour;
-}
-
-// The picture of a won mission: the side's sign, two lines below it, and how to go on.
-PhoneMenu menu_of_won_mission(Runtime& runtime, bool upright) {
-  constexpr Rect sign{248, 112, 144, 144}, lines{155, 280, 330, 54}, go_on{155, 416, 330, 18};
-  PhoneMenu menu;
-  if (upright) {
-    menu.gadgets = {sign, lines, go_on};
-  } else {
-    menu.gadgets = {{lines.x, sign.y, lines.width, go_on.y + go_on.height - sign.y}};
-  }
-  head_with_outcome(runtime, menu, upright);
-  return menu;
 }
 
 // What covers a menu is shown alone.
@@ -364,10 +265,11 @@ std::optional<PhoneMenu> menu_of_cover(Runtime& runtime, bool upright) {
     return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
   }
   if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
-  if (shows_won_mission(runtime)) return menu_of_won_mission(runtime, upright);
+  if (shows_won_mission(runtime))
+    return menu_of_won_mission(runtime.endgame.get(), end_presentation_shown(runtime), upright);
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
-  return cover ? std::optional{menu_of_panel(cover->x, cover->y, cover->width, cover->height)} : std::nullopt;
+  return cover ? std::optional{menu_of_panel(*cover)} : std::nullopt;
 }
 
 // Who points close beside a piece means its edge. In the frame something else may lie there.
@@ -380,7 +282,29 @@ MenuPiece moved_under(MenuPiece piece, MenuPoint at) {
   return piece;
 }
 
+// A phone may show a gadget higher than it is.
+MenuPoint on_gadget(Runtime& runtime, MenuPoint at) {
+  if (runtime.state.screen != Screen::skirmish) return at;
+  const auto shown = phone_menu_layout(runtime);
+  const auto& layout = frontend_view(runtime).resources.layout;
+  for (std::size_t i = 1; i < shown.size(); ++i) {
+    const auto &high = shown[i].common, &real = layout[i].common;
+    const auto inside = [](f32 value, i32 start, i32 length) {
+      return value >= static_cast<f32>(start) && value < static_cast<f32>(start + length);
+    };
+    if (!high.active || !inside(at.x, high.xpos, high.width) || !inside(at.y, high.ypos, high.height)) continue;
+    return {at.x, std::clamp(at.y, static_cast<f32>(real.ypos), static_cast<f32>(real.ypos + real.height - 1))};
+  }
+  return at;
+}
+
 }  // namespace
+
+bool phone_held_upright(SDL_Window* window) {
+  int width = 0, height = 0;
+  return window && SDL_GetWindowSize(window, &width, &height) && width < height &&
+         ui::touch_hud::classify_device(width, height) == ui::touch_hud::DeviceClass::phone;
+}
 
 std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
@@ -392,17 +316,24 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return {};
   }
   if (shows_won_mission(runtime) && !end_presentation_enabled(runtime)) return {};  // the campaign's own picture
-  if (const auto cover = menu_of_cover(runtime, width < height)) return arrange_phone_menu(*cover, width, height);
+  if (const auto cover = menu_of_cover(runtime, width < height)) {
+    const auto* settings = ui::frontend_dialogs::dialog_top() || player_notice_shown(runtime.player_notices.get())
+                               ? nullptr
+                               : engine_settings_dialog(runtime);
+    return settings ? arrange_settings(*settings, *cover, width, height) : arrange_phone_menu(*cover, width, height);
+  }
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
     const PanelOrigin at = panel_origin(runtime);
-    return arrange_phone_menu(menu_of_panel(at.x, at.y, panel.width, panel.height), width, height);
+    return arrange_phone_menu(menu_of_panel({at.x, at.y, panel.width, panel.height}), width, height);
   }
   PhoneMenu menu = menu_of_screen(runtime, width < height);
   if (const auto& heading = drawn_on(screen).sideways_heading; heading && width >= height) menu.heading = heading;
-  if (screen == Screen::campaign_end) head_with_outcome(runtime, menu, width < height);
+  if (screen == Screen::campaign_end)
+    head_with_outcome(runtime.endgame.get(), end_presentation_shown(runtime), width < height, menu);
+  if (width < height && drawn_on(screen).in_line) return arrange_in_line(menu, width, height);
   auto pieces = arrange_phone_menu(menu, width, height);
   // Sideways, a crowded screen gains nothing by being parted.
   const bool small = !pieces.empty() && pieces[0].window.width < pieces[0].source.width * 19 / 20;
@@ -431,34 +362,15 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
 
 ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {
   auto layout = frontend_view(runtime).resources.layout;
+  if (!presentation_panel_shown(runtime)) return layout;
   const Screen screen = runtime.state.screen;
-  if ((screen != Screen::new_campaign && screen != Screen::any_mission) || !presentation_panel_shown(runtime))
-    return layout;
+  if (screen == Screen::skirmish) heighten_skirmish(layout);
+  if (screen != Screen::new_campaign && screen != Screen::any_mission) return layout;
   for (auto& gadget : layout) {
     const bool below_its_picture = gadget.common.name == "Arm" || gadget.common.name == "Core";
     if (below_its_picture) gadget.common.active = 0;
   }
   return layout;
-}
-
-std::vector<MenuPiece> match_dialog_pieces(Runtime& runtime) {
-  const auto& layout = runtime.layout;
-  if (runtime.state.screen != Screen::match || !layout.placed) return {};
-  std::optional<PhoneMenu> menu = settings_over_match_on_phone(runtime);
-  if (!menu && match_dialogs_cut_up(layout)) menu = menu_of_dialog(*ui::frontend_dialogs::dialog_top());
-  if (!menu) return {};
-  const Rect room = safe_area(layout);
-  const auto scaled = [](i32 length, f64 scale) { return static_cast<i32>(std::lround(length * scale)); };
-  const auto in_points = [&](i32 pixels) { return trunc_i32(pixels / layout.density); };
-  auto pieces = arrange_phone_menu(*menu, in_points(room.width), in_points(room.height));
-  for (auto& [source, window] : pieces) {
-    const f64 finer = cut_up_frame_scale(layout), density = layout.density;
-    source = {scaled(source.x, finer), scaled(source.y, finer), scaled(source.width, finer),
-              scaled(source.height, finer)};
-    window = {room.x + scaled(window.x, density), room.y + scaled(window.y, density), scaled(window.width, density),
-              scaled(window.height, density)};
-  }
-  return pieces;
 }
 
 void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
@@ -478,7 +390,7 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
     return held.reset();
   }
   const MenuPiece piece = held && !down ? *held : moved_under(nearest, at);
-  const MenuPoint point = on_menu(piece, at);
+  const MenuPoint point = in_match ? on_menu(piece, at) : on_gadget(runtime, on_menu(piece, at));
   x = point.x, y = point.y;
   if (down) held = piece;
   if (up) held.reset();

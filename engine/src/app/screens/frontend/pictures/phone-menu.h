@@ -7,11 +7,13 @@
 #include "formats/gui-layout.h"
 #include "ui/display-layout/menu-pieces.h"
 
-union SDL_Event;
+struct SDL_Window;
 
 namespace zq::app {
 
 class Runtime;
+
+bool phone_held_upright(SDL_Window*);
 
 // Nothing where the picture is shown as a whole.
 std::vector<ui::display_layout::MenuPiece> phone_menu_pieces(Runtime&);
@@ -21,9 +23,6 @@ std::optional<ui::display_layout::Rect> plain_phone_menu(Runtime&);
 
 // The screen's gadgets without those that only say again what stands beside them.
 ui::gui_layout::Layout phone_menu_layout(Runtime&);
-
-// The same for a dialog over a match: from the frame on which it is drawn as a whole, to the canvas.
-std::vector<ui::display_layout::MenuPiece> match_dialog_pieces(Runtime&);
 
 // From the window, over which the frame is stretched, to the piece of it that is shown there, and back.
 void point_into_phone_menu(Runtime&, u32 event_type, f32& x, f32& y);

@@ -18,6 +18,7 @@
 #include "app/screens/frontend/pictures/presentation-campaigns.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "base/scoped-value.h"
 #include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
@@ -176,6 +177,8 @@ bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresent
   PresentationScreens& screens = *runtime.presentations.get();
   const renderer::OutputSize output = presentation_output_size(runtime);
   const bool over_another = screens.panel && screens.panel->kind() == PresentationPanelKind::load_game;
+  const base::ScopedValue shown{
+      view.resources.layout, phone_menu_pieces(runtime).empty() ? view.resources.layout : phone_menu_layout(runtime)};
   view.frame = menu ? screens.menu->draw(view.resources, buttons, output)
                     : screens.panel->draw({.screen = view.resources,
                                            .buttons = buttons,

@@ -95,6 +95,7 @@ void make_room_for_fingers(Runtime& runtime, FrontendView& view) {
   if (!window) return;
   for (LayoutScrolls::List& bound : view.scrolls.lists) {
     auto& gadget = view.resources.layout[bound.gadget];
+    if (!gadget.common.active) continue;  // its place on a phone isn't known yet
     const f32 pixels = pixels_per_point(runtime, *window, gadget.common);
     const i32 room = bound.list.height - 2,
               least = std::max<i32>(bound.list.pitch, trunc_i32(ui::display_layout::finger_row * pixels));
