@@ -68,7 +68,7 @@ std::optional<i32> console_clock_pen_row(Runtime& runtime) {
   return area.y + area.height - (height + 2) * battlefield_text_scale(runtime.layout);
 }
 
-void draw_console_clock(Runtime& runtime) {
+static void draw_console_clock(Runtime& runtime) {
   const auto row = console_clock_pen_row(runtime);
   if (!row) return;
   const i32 scale = hud_text_scale(runtime);
@@ -93,7 +93,7 @@ i32 debug_status_row(const formats::fnt::Font& font) {
   return std::max(3 * font.height - 10, below_top_bar + row_lift(font));
 }
 
-void draw_debug_status_line(Runtime& runtime) {
+static void draw_debug_status_line(Runtime& runtime) {
   const u16 flags = runtime.match ? runtime.view->match_flags : u16{0};
   if (!(flags & ui::console::debug_keys_on)) return;
   const formats::fnt::Font& font = message_font(runtime);

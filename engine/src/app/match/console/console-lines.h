@@ -15,9 +15,7 @@ class Runtime;
 
 const formats::fnt::Font* console_clock_font(Runtime&);  // null: there is none
 std::optional<i32> console_clock_pen_row(Runtime&);      // of the battlefield's picture; none while no clock shows
-void draw_console_clock(Runtime&);
-i32 debug_status_row(const formats::fnt::Font& font);  // of the classic screen
-void draw_debug_status_line(Runtime&);
-void draw_console_lines(Runtime&);  // both
+i32 debug_status_row(const formats::fnt::Font& font);    // of the classic screen
+void draw_console_lines(Runtime&);                       // the clock and the status
 
 }  // namespace zq::app

@@ -24,6 +24,13 @@ bool team_menu_every_game(const Runtime& runtime) {
   return runtime.match && runtime.match->rules_view()->teams_alliance_menu_all_game_types.on;
 }
 
+static void open_allies_team_panel(Runtime& runtime) {
+  if (!team_menu_offered(runtime)) return;
+  if (!load_team_panel(runtime, TeamPanelKind::allies, "ALLIES.GUI", dialogs::flag::shades_below)) return;
+  open_allies_panel(runtime.match->world, team_panel_controls(runtime));
+  runtime.state.status_text = "Allies";
+}
+
 void click_team_menu(Runtime& runtime, std::string_view button) {
   if (button == "CANCEL") return resume_match_pause(runtime);
   if (button != "OPTIONS" && button != "SHARE" && button != "CONTROL" && button != "ALLIES") return;
@@ -119,13 +126,6 @@ void click_team_panel(Runtime& runtime, std::string_view gadget) {
 void escape_team_panel(Runtime& runtime) {
   const bool asks = team_session(runtime).kind == TeamPanelKind::removal_question;
   asks ? click_team_panel(runtime, "CHOICE2") : resume_match_pause(runtime);
-}
-
-void open_allies_team_panel(Runtime& runtime) {
-  if (!team_menu_offered(runtime)) return;
-  if (!load_team_panel(runtime, TeamPanelKind::allies, "ALLIES.GUI", dialogs::flag::shades_below)) return;
-  open_allies_panel(runtime.match->world, team_panel_controls(runtime));
-  runtime.state.status_text = "Allies";
 }
 
 void follow_alliances(Runtime& runtime) {

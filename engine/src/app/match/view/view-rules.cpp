@@ -28,6 +28,12 @@ bool is_screenshot_key(const SDL_KeyboardEvent& key) {
 
 }  // namespace
 
+static void run_chat_macro(Runtime& runtime) {
+  for (const std::string& line : chat_macro_lines(view_settings(runtime).chat_macro)) {
+    give_view_command(runtime, line, false);
+  }
+}
+
 bool handle_view_rule_key(Runtime& runtime, const SDL_Event& arrived) {
   SDL_Event event = arrived;
   const bool for_battlefield = keys_remapped(runtime);
@@ -59,12 +65,6 @@ std::vector<std::string> chat_macro_lines(std::string_view text) {
     text.remove_prefix(std::min(end + 1, text.size()));
   }
   return lines;
-}
-
-void run_chat_macro(Runtime& runtime) {
-  for (const std::string& line : chat_macro_lines(view_settings(runtime).chat_macro)) {
-    give_view_command(runtime, line, false);
-  }
 }
 
 void give_view_command(Runtime& runtime, const std::string& text, bool relay) {

@@ -14,7 +14,6 @@ class Runtime;
 bool handle_view_rule_key(Runtime&, const SDL_Event& event);  // true when it took the event
 
 // The player's own lines of chat, one after another.
-void run_chat_macro(Runtime&);
 std::vector<std::string> chat_macro_lines(std::string_view text);
 // Says a line as the player, to others only with `relay`.
 void give_view_command(Runtime&, const std::string& text, bool relay);

@@ -122,6 +122,24 @@ void campaign_session_rules(const CampaignState& campaign, i32 (&rules)[4]) {
   campaign_session_record(campaign.campaign, rules);
 }
 
+static void place_campaign_camera(Runtime& runtime) {
+  std::vector<present::world_renderer::StartEntry> entries;
+  for (const data::campaign::StartEntry& start : campaign_state(runtime).campaign.starts) {
+    entries.push_back({static_cast<i32>(start.kind), start.number, start.x, start.z});
+  }
+  if (!runtime.match || entries.empty()) return;
+  const auto map = std::make_unique<World>();
+  map->map_width = runtime.match->world.map_width;
+  map->map_height = runtime.match->world.map_height;
+  WorldView view{*map};  // of the classic screen, whatever the window is
+  view.camera.width = start_view_width;
+  view.camera.height = start_view_height;
+  view.camera_x = match_camera(runtime).position.x;
+  view.camera_z = match_camera(runtime).position.y;
+  camera_to_start_entry(view, entries);
+  set_camera(runtime, {std::max(view.camera_x, 0), std::max(view.camera_z, 0)});
+}
+
 u32 spawn_campaign_units(Runtime& runtime) {
   sim::match_runtime::Match& match = *runtime.match;
   const CampaignFile& mission = campaign_state(runtime).campaign;
@@ -144,32 +162,14 @@ u32 spawn_campaign_units(Runtime& runtime) {
   return static_cast<u32>(placed);
 }
 
-void place_campaign_camera(Runtime& runtime) {
-  std::vector<present::world_renderer::StartEntry> entries;
-  for (const data::campaign::StartEntry& start : campaign_state(runtime).campaign.starts) {
-    entries.push_back({static_cast<i32>(start.kind), start.number, start.x, start.z});
-  }
-  if (!runtime.match || entries.empty()) return;
-  const auto map = std::make_unique<World>();
-  map->map_width = runtime.match->world.map_width;
-  map->map_height = runtime.match->world.map_height;
-  WorldView view{*map};  // of the classic screen, whatever the window is
-  view.camera.width = start_view_width;
-  view.camera.height = start_view_height;
-  view.camera_x = match_camera(runtime).position.x;
-  view.camera_z = match_camera(runtime).position.y;
-  camera_to_start_entry(view, entries);
-  set_camera(runtime, {std::max(view.camera_x, 0), std::max(view.camera_z, 0)});
-}
-
-std::string session_ai_profile_path(Runtime& runtime) {
+static std::string session_ai_profile_path(Runtime& runtime) {
   const Scenario scenario{runtime};
   const auto* path =
       scenario ? campaign_path(scenario.file(), data::campaign::CampaignPath::computer_profile) : nullptr;
   return path ? *path : "";
 }
 
-std::string read_computer_profile(Runtime& runtime) {
+static std::string read_computer_profile(Runtime& runtime) {
   const std::string path = session_ai_profile_path(runtime);
   if (!path.empty()) {
     if (auto text = file_text(runtime, path)) return std::move(*text);

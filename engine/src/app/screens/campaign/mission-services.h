@@ -33,10 +33,7 @@ void load_mission_features(Runtime&, const sim::map_runtime::FeatureDefHost& hos
 void mark_campaign_units(Runtime&, const data::campaign::CampaignFile& mission, UnitDef* records, u32 count);
 void campaign_session_rules(const CampaignState&, i32 (&rules)[4]);  // commanders, mapping, line of sight, its kind
 u32 spawn_campaign_units(Runtime&);  // with what their players own; answers how many. Throws when it can't.
-void place_campaign_camera(Runtime&);
 
-std::string session_ai_profile_path(Runtime&);
-std::string read_computer_profile(Runtime&);  // empty when the game has none
 void configure_computer_players(Runtime&);
 void reload_computer_profiles(Runtime&);
 

@@ -41,7 +41,8 @@ void note_presented_screen(RenderRun* run, RunState& state) {
   run->clocks.screen_since = frame_pacing::steady_now_ns();
 }
 
-bool present_frame_steady(Runtime& runtime, u64 now_ns) {
+// False where a slow frame says nothing about the driver: a window that rests, hides or changes, a match that begins.
+static bool present_frame_steady(Runtime& runtime, u64 now_ns) {
   const PresentClocks& clocks = runtime.render_run.get()->clocks;
   return render_policy::steady_frame(
       {.idle_waiting = frame_clock(runtime).wait == frame_pacing::FrameWait::events,

@@ -14,7 +14,5 @@ bool render_fault_due(RenderRun*, RenderFaultPoint point);  // true once
 
 void note_presented_screen(RenderRun*, RunState&);
 void note_present_time(Runtime&, u64 took_ns);
-// False where a slow frame says nothing about the driver: a window that rests, hides or changes, a match that begins.
-bool present_frame_steady(Runtime&, u64 now_ns);
 
 }  // namespace zq::app

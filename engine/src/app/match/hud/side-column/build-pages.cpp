@@ -256,7 +256,7 @@ void show_match_page_by_key(Runtime& runtime, u32 page) {
   play_interface_sound(runtime, "nextbuildmenu");
 }
 
-void press_match_panel_page(Runtime& runtime, BuildPanelClick click, bool through_orders) {
+static void press_match_panel_page(Runtime& runtime, BuildPanelClick click, bool through_orders) {
   const PanelUnit shown = panel_unit(runtime);
   if (!shown) return;
   u32& state = shown.unit->state_flags;

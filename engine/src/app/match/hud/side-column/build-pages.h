@@ -40,7 +40,6 @@ void show_match_build_page(Runtime&, i32 page);  // the same, but beyond either 
 
 // These change the page that the unit keeps.
 void show_match_page_by_key(Runtime&, u32 page);
-void press_match_panel_page(Runtime&, ui::hud::BuildPanelClick click, bool through_orders);
 void turn_match_panel_page(Runtime&, bool forward);  // by key: past the last one to the orders
 
 // A press on a gadget of the column.
