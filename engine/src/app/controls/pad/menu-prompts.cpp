@@ -13,6 +13,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/output-layers.h"
+#include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/settings/apply-settings.h"
@@ -45,9 +46,10 @@ bool stands_in_text() {
 
 PadHint prompts(Runtime& runtime) {
   const bool dialog = touch_dispatch_access::dialog_takes_input(runtime);
+  const auto& pager = campaign_state(runtime).briefing.pager;
   return menu_hint({.back = dialog || runtime.state.screen != Screen::main_menu,
                     .pages = pad_access::menu_has_pages(runtime),
-                    .last_page = pad_access::menu_on_last_page(runtime),
+                    .last_page = !dialog && pager.more() == ui::campaign::MoreLabel::back_to_start,
                     .settings = menu_opens_engine_settings(runtime),
                     .changes = pad_access::menu_keeps_changes(runtime),
                     .writes = stands_in_text(),

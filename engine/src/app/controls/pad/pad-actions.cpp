@@ -346,11 +346,10 @@ void step_while_held(Runtime& runtime, PadButton button, Action action) {
 }
 
 // Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of.
-bool begins_unread(Runtime& runtime) {
+bool begins_unread(PadState& state, bool on_briefing, u64 now) {
   constexpr u64 pause = 1000, first_look = 3000;
-  PadState& state = pad_state(runtime);
-  const u64 now = now_ms(runtime), before = std::exchange(state.confirmed_at, now);
-  if (runtime.state.screen != Screen::briefing || !frontend_has_keyboard(runtime)) return false;
+  const u64 before = std::exchange(state.confirmed_at, now);
+  if (!on_briefing) return false;
   if (state.screen != Screen::briefing) return true;  // pressed while it was loaded
   return now < state.screen_since + first_look && now < std::max(before, state.screen_since) + pause;
 }
@@ -366,7 +365,9 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
   if (steps_amount(runtime, action)) return step_while_held(runtime, button, action);
   const bool confirms = action == Action::click || action == Action::menu_confirm;
-  if ((confirms || action == Action::menu_enter) && begins_unread(runtime)) return;
+  const bool on_briefing = runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime);
+  if ((confirms || action == Action::menu_enter) && begins_unread(pad_state(runtime), on_briefing, now_ms(runtime)))
+    return;
   if (confirms && ask_before_quitting(runtime)) return;
   if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
   if (action == Action::order_click && order_click_in_frame(runtime)) return;
@@ -409,11 +410,6 @@ void menu_step(Runtime& runtime, Action action) {
 
 bool menu_has_pages(Runtime& runtime) {
   return help_open() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
-}
-
-bool menu_on_last_page(Runtime& runtime) {
-  return briefing_has_pages(runtime) &&
-         campaign_state(runtime).briefing.pager.more() == ui::campaign::MoreLabel::back_to_start;
 }
 
 bool menu_keeps_changes(Runtime& runtime) { return engine_settings_dialog(runtime) || restrictions_open(); }

@@ -9,7 +9,6 @@ void act_press(Runtime&, PadButton button, Action action);
 void act_release(Runtime&, PadButton button, Action action);
 void menu_step(Runtime&, Action action);  // one of those that repeat while they are held
 bool menu_has_pages(Runtime&);            // which the shoulder buttons turn
-bool menu_on_last_page(Runtime&);         // from which they lead back to the first
 bool menu_keeps_changes(Runtime&);        // with Menu, and B drops them
 bool menu_steps_sideways(Runtime&);       // A does nothing to what has the focus, but left and right do
 bool stands_behind_list(Runtime&);        // where a held direction ends; it would come back into the list
