@@ -176,6 +176,21 @@ TEST_F(Missions, TheEndTellsItsReason) {
   }
 }
 
+TEST_F(Missions, AReachedGoalIsToldWhileOthersAreLeft) {
+  const auto& names = campaign_state(*runtime).campaign_names;
+  load_campaign_missions(*runtime, static_cast<std::size_t>(std::ranges::find(names, "Arm Basics") - names.begin()));
+  start(0);
+  ASSERT_NE(runtime->match, nullptr) << runtime->state.status_text;
+  for (const Unit& unit : runtime->match->state.units) {
+    const UnitDef* type = unit.type_index && unit.player_id == 1 ? definition_of(world(), unit) : nullptr;
+    if (type && type->unit_name == std::string_view{"CORMEX"})
+      kill_unit(*runtime->match, unit.index, sim::match_runtime::DeathKind::left_wreck);
+  }
+  for (int i = 0; i < 60; ++i) step_match_simulation(*runtime);
+  EXPECT_EQ(runtime->match->contest->outcome, 0);
+  EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Goals reached: 1/2"));
+}
+
 // The last enemy falls far from what the player looks at.
 TEST_F(Missions, TheViewGoesToTheLastBlowUnlessThePlayerMovesIt) {
   for (const bool moved : {false, true}) {

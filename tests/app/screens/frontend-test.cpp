@@ -595,11 +595,7 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   key(SDLK_DOWN);
   click("Start");
   ASSERT_EQ(screen(), Screen::briefing);
-  const BriefingState& briefing = campaign_state(*runtime).briefing;
-  ASSERT_GT(briefing.pager.lines.size(), briefing.pager.lines_per_page);
   EXPECT_EQ(frontend_view(*runtime).images_of.count("PLANET"), 1u);
-  click("TextRegion");
-  EXPECT_EQ(briefing.pager.page, 1u);
   key(SDLK_ESCAPE);
   key(SDLK_ESCAPE, true);
   EXPECT_EQ(screen(), Screen::any_mission) << "a key that is held leaves one screen";
@@ -607,6 +603,10 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   key(SDLK_UP);
 
   click("Start");
+  const BriefingState& briefing = campaign_state(*runtime).briefing;
+  ASSERT_GT(briefing.pager.lines.size(), briefing.pager.lines_per_page);
+  click("TextRegion");
+  EXPECT_EQ(briefing.pager.page, 1u);
   key(SDLK_RETURN);
   ASSERT_EQ(screen(), Screen::match);
   ASSERT_NE(runtime->match, nullptr);

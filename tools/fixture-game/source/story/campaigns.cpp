@@ -50,7 +50,17 @@ std::string text_of_lines(const std::vector<std::string>& lines) {
   return out;
 }
 
-std::string mark_of(const Step& step) { return step.hands.empty() ? "" : "{" + step.hands + "}"; }
+// Numbered, as each pair of hands reads them.
+void add_steps(std::vector<std::string>& lines, const std::vector<Step>& steps, const auto& say) {
+  lines.push_back(say("HOW TO GO ABOUT IT"));
+  for (auto step = steps.begin(); step != steps.end(); ++step) {
+    const auto before = std::count_if(steps.begin(), step, [&](const Step& other) {
+      return other.hands.empty() || other.hands == (step->hands.empty() ? "mouse" : step->hands);
+    });
+    const std::string mark = step->hands.empty() ? "" : "{" + step->hands + "}";
+    lines.push_back(mark + std::to_string(before + 1) + ". " + say(step->text));
+  }
+}
 
 struct News {
   bool commander = false, land = false;  // the missions before haven't told of them
@@ -60,17 +70,15 @@ struct News {
 std::string briefing(const Mission& mission, const Battlefield& field, const News& news, const Words& words) {
   const bool arm = mission.side == "ARM";
   const auto say = [&words](const std::string& text) { return said(words, text); };
-  std::vector<std::string> lines = {say(mission.stake), "", say("YOUR GOAL"),
-                                    say(field.goal),    "", say("HOW TO GO ABOUT IT")};
-  for (const Step& step : field.steps) lines.insert(lines.end(), {mark_of(step) + say(step.text), mark_of(step)});
-  if (news.land) lines.insert(lines.end(), {say("THE LAND"), say(land_report(mission.planet)), ""});
-  if (news.commander)
-    lines.insert(lines.end(),
-                 {say("YOUR COMMANDER"),
-                  say(arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
-                          : "The Regent has come in person. Keep her away from the front: if she falls, all is lost."),
-                  ""});
-  lines.push_back(say(arm ? "Good luck. Bring them home." : "Do your work. The rest follows."));
+  std::vector<std::string> lines = {say(mission.stake), "", say("YOUR GOAL"), say(field.goal), ""};
+  add_steps(lines, field.steps, say);
+  if (news.land) lines.insert(lines.end(), {"", say("THE LAND"), say(land_report(mission.planet))});
+  if (news.commander) {
+    const char* about = arm ? "The Marshal leads you himself. Keep him away from the front: if he falls, all is lost."
+                            : "The Regent has come in person. Keep her away from the front: if she falls, all is lost.";
+    const char* parting = arm ? "Good luck. Bring them home." : "Do your work. The rest follows.";
+    lines.insert(lines.end(), {"", say("YOUR COMMANDER"), say(about), "", say(parting)});
+  }
   return text_of_lines(lines);
 }
 
@@ -82,13 +90,8 @@ std::string lesson(const Battlefield& field, const Words& words, const std::stri
       if (const auto at = out.find(mark); at != out.npos) out.replace(at, mark.size(), name);
     return out;
   };
-  std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), "", say("HOW TO GO ABOUT IT")};
-  for (auto step = field.steps.begin(); step != field.steps.end(); ++step) {
-    const auto before = std::count_if(field.steps.begin(), step, [&](const Step& other) {
-      return other.hands.empty() || other.hands == (step->hands.empty() ? "mouse" : step->hands);
-    });
-    lines.push_back(mark_of(*step) + std::to_string(before + 1) + ". " + say(step->text));
-  }
+  std::vector<std::string> lines = {say("YOUR GOAL"), say(field.goal), ""};
+  add_steps(lines, field.steps, say);
   return text_of_lines(lines);
 }
 

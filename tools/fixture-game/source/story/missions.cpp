@@ -110,10 +110,11 @@ struct Army {
   std::vector<std::string> machines, buildings;
 };
 
+// Whoever outranges a commander fells him in a minute, so a camp begins with one such machine at most.
 Army army_of(bool arm) {
   static const Army blue{"ARMCOM",
                          "ARMLAB",
-                         {"ARMPW", "ARMPW", "ARMFLASH", "ARMSAM", "ARMWAR", "ARMFAV"},
+                         {"ARMPW", "ARMPW", "ARMFLASH", "ARMFAV", "ARMPW", "ARMSAM"},
                          {"ARMSOLAR", "ARMLAB", "FXATOWR", "FXATOWR"}};
   static const Army red{"CORCOM",
                         "FXCLAB",
