@@ -190,7 +190,7 @@ TEST_F(ForeignData, ANewUnitsButtonTakesNoOthersPlace) {
   const ui::hud::PanelLoader loader = order_panel_loader(*runtime);
   constexpr i32 place = 9;
   for (const auto& [page, before, after] :
-       {std::tuple{"ARMLAB1.GUI", "ARMSTOP", "ARMSTOP"}, {"ARMDL.GUI", "IGPATCH", "ARMWAR"}}) {
+       {std::tuple{"ARMLAB1.GUI", "ARMBUILD", "ARMBUILD"}, {"ARMDL.GUI", "IGPATCH", "ARMWAR"}}) {
     ASSERT_TRUE(loader.load(loader.user_data, page, nullptr, 0));
     EXPECT_EQ(hud_gadgets(*runtime)[place].common.name, before);
     loader.link_download(loader.user_data, place, "ARMWAR");
