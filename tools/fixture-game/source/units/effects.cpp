@@ -120,7 +120,7 @@ void add_effects(Game& game) {
       animation("plasmamd", shell(10, rgb(0xFFFFFF), rgb(0x4FA8FF)), 2, 0),
       animation("ultrashell", shell(12, rgb(0xFFFFFF), rgb(0xFF5A2A)), 2, 0),
       animation("radlogo", marks(4, false), 1, 0),
-      animation("radlogohigh", {frame(6)}, 1, 0),
+      animation("radlogohigh", std::vector(10, frame(6)), 1, 0),
       animation("nuclogo", marks(6, true), 1, 0),
   };
   Canvas shadow(10, 10);  // of a shot
