@@ -111,15 +111,15 @@ TEST(NamedScreenshots, TellMapAndPlayers) {
   EXPECT_EQ(screenshot_file_name("03/05/31 - ", &scene, 12345), "03_05_31 - Lava_Run - a_b, Bo 12345.pcx");
 }
 
-TEST_F(MatchMouse, AModNamesItsScreenshotsWhenTheKeyComesUp) {
+TEST_F(MatchMouse, AModNamesItsScreenshots) {
   data::mod_profile::ModProfile profile;
   profile.ui.display_modes.on = true;
   use_profile(profile);
   rebuild_surface(*runtime);
   frontend_session(*runtime).skirmish.map_name = "Elsewhere";  // where missions and matches between machines are not
   key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
-  EXPECT_TRUE(pictures_in(folder.path()).empty());
-  for (int i = 0; i < 2; ++i) release_check_key(*runtime, SDLK_PRINTSCREEN);
+  EXPECT_EQ(pictures_in(folder.path()).size(), 1u);
+  release_check_key(*runtime, SDLK_PRINTSCREEN);
   const auto pictures = pictures_in(folder.path());
   ASSERT_EQ(pictures.size(), 2u);
   EXPECT_EQ(pictures[1].filename(), runtime->state.status_text);
