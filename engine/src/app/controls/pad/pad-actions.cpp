@@ -347,11 +347,12 @@ void step_while_held(Runtime& runtime, PadButton button, Action action) {
 
 // Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of.
 bool begins_unread(PadState& state, bool on_briefing, u64 now) {
-  constexpr u64 pause = 1000, first_look = 3000;
+  constexpr u64 first_look = 2000, pause = 800, long_enough = 5000;
   const u64 before = std::exchange(state.confirmed_at, now);
   if (!on_briefing) return false;
   if (state.screen != Screen::briefing) return true;  // pressed while it was loaded
-  return now < state.screen_since + first_look && now < std::max(before, state.screen_since) + pause;
+  const u64 shown = now - state.screen_since;
+  return shown < first_look || (shown < long_enough && now < before + pause);
 }
 
 bool restrictions_open() {
