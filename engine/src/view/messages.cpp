@@ -214,10 +214,10 @@ void post_kill_lead(WorldView& view, const Player& player, i16 kills, const Hook
   const char* format = hooks.kill_lead_format ? hooks.kill_lead_format(hooks.user, player, kills) : nullptr;
   if (!format) format = lead_words(kills, hooks);
   const std::string text = expand(format, bounded(player.name, sizeof player.name), kills);
-  Hooks silent = hooks;
+  Hooks silent = hooks;  // unlike other lines with a player's colour
   silent.play_sound = nullptr;
-  // With his colour beside it: who fights for the same side might take a computer's name for his own.
-  post_message(view, text.substr(0, 199).c_str(), kill_lead, 0, player.player_id, silent);
+  // Who fights for the same side might take a computer's name for his own, but not its colour.
+  post_message(view, text.c_str(), kill_lead, 0, player.player_id, silent);
 }
 
 // Not called by the engine.

@@ -8,6 +8,7 @@
 #include "app/drawing/output/captures/poster.h"
 #include "app/match-mouse.h"
 #include "app/match/console/match-console.h"
+#include "app/match/hud/match-messages.h"
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
@@ -52,6 +53,15 @@ TEST_F(MatchMouse, AKeyTakesAPictureEachTime) {
   EXPECT_EQ(picture.value->height, runtime->layout.canvas_height);
   EXPECT_NE(std::ranges::adjacent_find(picture.value->indices, std::not_equal_to{}), picture.value->indices.end())
       << "it shows something";
+}
+
+TEST_F(MatchMouse, APicturesFolderIsToldInFull) {
+  const std::string name(70, 'p');
+  frontend_session(*runtime).preferences.image_output_directory = name;
+  capture_screenshot(*runtime);
+  std::string told;
+  for (const std::string& line : match_message_lines(*runtime)) told += line;
+  EXPECT_THAT(told, testing::HasSubstr(name + "/screenshots"));
 }
 
 TEST_F(MatchMouse, EachFilmHasItsFolderAndEndsWhenItCannotBeSaved) {

@@ -89,10 +89,10 @@ void case_groups(TouchRun& run) {
   const auto [first, second, third] = run.troopers;
   run.begin_with(first);
   const auto before = run.hud().group_sizes;
-  run.tap(Control::store, run.phone ? "+" : "STORE");
+  run.tap(Control::store, run.phone ? "+" : "GROUP");
   u8 group = 1;
   while (group < before.size() && (before[group] != 0 || run.hud().group_sizes[group] != 1)) ++group;
-  expect(group < before.size(), "STORE stored the selection in no free group");
+  expect(group < before.size(), "GROUP stored the selection in no free group");
   const auto recall = [&] {
     run.select_alone(third);
     run.step();

@@ -63,7 +63,9 @@ void restart_campaign_mission(Runtime& runtime, i32 mission) {
   resume_campaign_mission(runtime, {});
 }
 
-void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit) {
+void restart_skirmish(Runtime& runtime, const std::string& map, u16 unit_limit, i32 difficulty) {
+  // The next skirmish is as it was set up.
+  const base::ScopedValue again{frontend_session(runtime).preferences.skirmish_difficulty, difficulty};
   if (!select_map(runtime, map)) throw std::runtime_error("the skirmish map '" + map + "' is not available");
   map_player_capacity(runtime, frontend_session(runtime).state.player_count);
   start_skirmish(runtime, unit_limit);
@@ -98,16 +100,12 @@ void restart_match(Runtime& runtime) {
   const i32 mission = campaign.campaign.mission_index;
   const std::string map = selected_map(runtime).name;
   const u16 unit_limit = restart_unit_limit(runtime);
-  const i32 difficulty = runtime.match ? i32{runtime.match->world.ai_difficulty} : 1;
-  auto& preferences = frontend_session(runtime).preferences;
-  // A campaign goes on with it, but the next skirmish is as it was set up.
-  if (on_mission) preferences.difficulty = difficulty;
-  const base::ScopedValue again{preferences.skirmish_difficulty,
-                                on_mission ? preferences.skirmish_difficulty : difficulty};
+  const i32 difficulty = runtime.match->world.ai_difficulty;
+  if (on_mission) frontend_session(runtime).preferences.difficulty = difficulty;  // the campaign goes on with it
   close_match_menu_panels(runtime);
   leave_match(runtime);
   try {
-    on_mission ? restart_campaign_mission(runtime, mission) : restart_skirmish(runtime, map, unit_limit);
+    on_mission ? restart_campaign_mission(runtime, mission) : restart_skirmish(runtime, map, unit_limit, difficulty);
   } catch (const std::exception& error) {
     const std::string text = std::string{"Restart failed: "} + error.what();
     std::fprintf(stderr, "%s\n", text.c_str());

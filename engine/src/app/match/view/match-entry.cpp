@@ -34,7 +34,6 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/profile-layers.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/scenario/player-setups.h"
 #include "ui/battle-panels/resource-panel.h"
 
 namespace zq::app {
@@ -70,13 +69,11 @@ void enter_match_view(Runtime& runtime) {
   enter_match_hud(runtime);
   take_return_label(runtime);
   touch_match_started(runtime);
-  // Nobody needs to be told of attacks that they see. A ring hides them, and a commander's end may end the match.
+  // Nobody needs to be told of attacks that they see. A ring hides them.
   match_services(runtime).offline.view_test = {&runtime, [](void* user, u16 unit) {
                                                  Runtime& program = *static_cast<Runtime*>(user);
-                                                 const World& world = program.match->world;
                                                  return unit_on_screen(program, unit) &&
-                                                        !ring_shown(program.touch.get()) &&
-                                                        !sim::scenario::is_side_commander(world, world.units[unit]);
+                                                        !ring_shown(program.touch.get());
                                                }};
   if (!runtime.match->inputs.resuming) select_local_commander(runtime);  // a saved match has its selection
   adopt_selected_units(runtime);

@@ -24,18 +24,19 @@ namespace {
 bool is_print_screen(const SDL_KeyboardEvent& key) {
   return key.key == SDLK_PRINTSCREEN || key.scancode == SDL_SCANCODE_PRINTSCREEN;
 }
+
 bool is_screenshot_key(const SDL_KeyboardEvent& key) {
   const bool f9 = key.key == SDLK_F9 || key.scancode == SDL_SCANCODE_F9;
   return is_print_screen(key) || (f9 && (key.mod & SDL_KMOD_CTRL));
 }
 
-}  // namespace
-
-static void run_chat_macro(Runtime& runtime) {
+void run_chat_macro(Runtime& runtime) {
   for (const std::string& line : chat_macro_lines(view_settings(runtime).chat_macro)) {
     give_view_command(runtime, line, false);
   }
 }
+
+}  // namespace
 
 bool handle_view_rule_key(Runtime& runtime, const SDL_Event& arrived) {
   SDL_Event event = arrived;

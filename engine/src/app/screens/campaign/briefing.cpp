@@ -79,11 +79,12 @@ void lay_out_text(Runtime& runtime) {
   const auto& font = briefing.text_font ? *briefing.text_font : frontend_view(runtime).resources.font;
   const auto* region = widget(runtime, "TextRegion");
   const std::string* file = data::campaign::campaign_briefing_text(&campaign_state(runtime).campaign);
+  auto* presentation = runtime.presentations.make().briefing.get();
   briefing.pager = {};
+  if (presentation) briefing.pager.lines_per_page = lines_of_page(runtime.sdl.window);
   if (!region || !file) return;
   const std::string text = help_words(runtime, *file);
-  if (auto* presentation = runtime.presentations.make().briefing.get()) {
-    briefing.pager.lines_per_page = lines_of_page(runtime.sdl.window);
+  if (presentation) {
     briefing.pager.lines =
         ui::campaign::lay_out_briefing(text, ui::campaign::presentation_briefing_width,
                                        [&](std::string_view part) { return presentation->measure(part); });

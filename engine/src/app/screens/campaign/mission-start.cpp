@@ -107,8 +107,6 @@ void start_campaign_mission(Runtime& runtime) {
     return show_frontend_message(runtime, runtime.state.status_text, 320);
   }
   state.session_active = true;
-  write_preference_number(runtime, general_preferences, started_a_mission, 1);
-  flush_preferences(runtime);
   try {
     start(runtime, state.mission_files[state.selected_mission], {});
   } catch (const std::exception& error) {
@@ -118,6 +116,9 @@ void start_campaign_mission(Runtime& runtime) {
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
   }
+  if (!runtime.match) return;
+  write_preference_number(runtime, general_preferences, started_a_mission, 1);
+  flush_preferences(runtime);
 }
 
 bool has_started_a_mission(const Runtime& runtime) {

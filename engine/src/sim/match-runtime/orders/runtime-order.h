@@ -14,7 +14,6 @@ struct RuntimeOrder : simulation_state::Order, ground_orders::OrderState {
   i32 parameter2 = 0;
   i32 work_count = 0;  // units still to produce; starts as `parameter2`
   i32 leash = 0, work_progress = 0;
-  i32 times_waited = 0;                             // for those whom a building would shut in
   i16 anchor_x = 0, anchor_z = 0;                   // whole world units
   i16 leash_centre[2] = {};                         // whole world units
   i32 work_type = 0;                                // unit type to build

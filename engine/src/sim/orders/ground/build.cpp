@@ -248,8 +248,9 @@ bool send_out(Match& match, const WayOut& way, const simulation_state::Unit& bui
 // busy or does not come for a while is left behind.
 bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
   constexpr i32 patience = 30;
+  i32& times_waited = runtime.leash;  // which these orders have not, and which saved games keep
   const auto* const building = base::find_at(host.match.inputs.types, static_cast<u16>(runtime.work_type));
-  if (!building || building->bmcode != 0 || runtime.times_waited >= patience) return false;
+  if (!building || building->bmcode != 0 || times_waited >= patience) return false;
   const auto column = static_cast<i16>(first_plot(runtime.position.x, width)),
              row = static_cast<i16>(first_plot(runtime.position.z, depth));
   bool goes = false, sends = false;
@@ -268,7 +269,7 @@ bool TickHost::GroundMissions::somebody_comes_out(i16 width, i16 depth) {
   } else {
     return false;
   }
-  ++runtime.times_waited;
+  ++times_waited;
   return true;
 }
 

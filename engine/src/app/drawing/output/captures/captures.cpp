@@ -13,6 +13,7 @@
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
 #include "app/match/console/match-console.h"
+#include "app/match/hud/match-messages.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
@@ -149,7 +150,8 @@ void tell_screenshot(Runtime& runtime, bool saved) {
   const std::string text = saved ? "Saved screenshot" : "The screenshot could not be saved";
   if (runtime.state.screen == Screen::match) {
     console_post_message(runtime, translate_ui(text));
-    if (saved) console_post_message(runtime, path_to_utf8(screenshots_place(runtime)));
+    const std::string folder = saved ? path_to_utf8(screenshots_place(runtime)) : "";
+    sim::messages::post_notice(*runtime.view, folder.c_str(), message_hooks(runtime));  // on several lines if need be
   } else if (!saved) {
     constexpr i32 wrap_width = 320;
     show_frontend_message(runtime, translate_ui(text), wrap_width);
