@@ -3,13 +3,28 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+#include <fstream>
+#include <iterator>
+#include <set>
+
 #include "data/legacy-defs.h"
 #include "data/text-keys.h"
+#include "formats/tdf.h"
+#include "support/places.h"
 
 namespace zq::data::languages {
 namespace {
 
 using ::testing::ElementsAre;
+
+// "{n} of {total}" has {n} and {total}.
+std::multiset<std::string> gaps_of(std::string_view text) {
+  std::multiset<std::string> gaps;
+  for (auto open = text.find('{'); open != text.npos; open = text.find('{', open + 1))
+    gaps.emplace(text.substr(open, text.find('}', open) + 1 - open));
+  return gaps;
+}
 
 }  // namespace
 
@@ -50,6 +65,25 @@ TEST(Languages, SentencesWithGapsAreTranslated) {
   EXPECT_TRUE(texts.add("[{n} of {total}] { de=von {total} sind es {n}; fr={n} sur {total}; }", error)) << error;
   EXPECT_EQ(*texts.find("{n} of {total}", "de"), "von {total} sind es {n}");
   EXPECT_EQ(*texts.find("{n} of {total}", "fr"), "{n} sur {total}");
+}
+
+TEST(Languages, WhatIsTranslatedHasEveryLanguageWithTheSameGaps) {
+  std::vector<std::string> wrong;
+  for (const auto& file : std::filesystem::directory_iterator(test::source_folder() / "engine/languages")) {
+    std::ifstream stream(file.path(), std::ios::binary);
+    formats::tdf::OwnedDocument document;
+    ASSERT_TRUE(document.parse(std::string{std::istreambuf_iterator<char>(stream), {}})) << file;
+    for (u32 i = 0; i < document.root.child_count; ++i) {
+      const formats::tdf::Block* text = document.root.children[i];
+      if (formats::tdf::find_text(text, "de").empty()) continue;
+      for (const char* tag : {"de", "fr", "es", "it"}) {
+        const std::string_view words = formats::tdf::find_text(text, tag);
+        if (words.empty() || gaps_of(words) != gaps_of(text->name))
+          wrong.push_back(std::string{tag} + ": " + text->name);
+      }
+    }
+  }
+  EXPECT_THAT(wrong, testing::IsEmpty());
 }
 
 TEST(Languages, UnitsAreCalledAsTheDataWordsSay) {

@@ -60,7 +60,7 @@ bool means_its_capitals(std::string_view text) {
 }
 
 std::string sentence_case(std::string_view text, bool utf8) {
-  const bool abbreviation = text == "OK" || text == "AI" || text == "KI";
+  const bool abbreviation = text == "OK" || text == "AI" || text == "KI" || text == "IA";
   if (abbreviation || means_its_capitals(text)) return std::string{text};
   std::string result;
   bool first = true;

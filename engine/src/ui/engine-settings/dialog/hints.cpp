@@ -192,8 +192,8 @@ std::array<std::string, 2> mods_page_note(const Dialog& dialog) {
   if (folder.empty()) return {from_game, "in your own Mods folder."};
   // The line has room for its name and that of the folder around it.
   const std::size_t name = folder.rfind('/'), around = name && name != folder.npos ? folder.rfind('/', name - 1) : 0;
-  return {from_game,
-          "in " + std::string{around && around != folder.npos ? folder.substr(around + 1) : folder} + "/Mods."};
+  return {from_game, translated("in") + " " +
+                         std::string{around && around != folder.npos ? folder.substr(around + 1) : folder} + "/Mods."};
 }
 
 std::vector<std::string> break_lines(std::string_view text, std::size_t line_characters, std::size_t lines) {
