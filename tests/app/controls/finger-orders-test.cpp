@@ -244,3 +244,40 @@ TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   run.tap(run.ground_beside(run.troopers[0], 0, -96));
   EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
+
+// With nobody selected a finger finds a small unit from further off.
+TEST_P(FingersInAMatch, SendUnitsBesideOthersOfTheirPlayer) {
+  run.paused() = true;
+  const u16 other = run.troopers[2];
+  run.look_at_units({run.commander, other});
+  run.step(16, 2);
+  const FramePoint middle = run.unit_point(other);
+  const auto alone = [&](FramePoint at) {
+    for (const FramePoint aside : {FramePoint{0, 0}, {12, 0}, {-12, 0}, {0, 12}, {0, -12}}) {
+      const u16 unit = run.unit_at(at + aside * run.density);
+      if (unit && unit != other) return false;
+    }
+    return run.clear_ground(at, false);
+  };
+  i32 sides = 0;
+  for (const FramePoint way : {FramePoint{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+    f32 edge = 0;
+    while (run.unit_at(middle + way * edge) == other) ++edge;
+    if (!alone(middle + way * (edge + 9 * run.density))) continue;
+    ++sides;
+    const struct {
+      std::optional<f32> beyond;  // points from its edge; none for its middle
+      bool sends, taken;
+    } cases[] = {{{}, true, true}, {2, true, false}, {9, true, false}, {{}, false, true}, {9, false, true}};
+    for (const auto& [beyond, sends, taken] : cases) {
+      const f32 away = beyond ? edge + *beyond * run.density : 0;
+      stop_orders(run.match(), run.commander);
+      run.select_alone(sends ? run.commander : u16{0});
+      run.step(400);
+      run.tap(middle + way * away, 1000);
+      EXPECT_EQ(run.selected(other), taken) << away << sends;
+      EXPECT_EQ(run.queue_of(run.commander).empty(), taken) << away << sends;
+    }
+  }
+  EXPECT_GT(sides, 0);
+}
