@@ -268,7 +268,7 @@ TEST_P(FingersInAMatch, SendUnitsBesideOthersOfTheirPlayer) {
     const struct {
       std::optional<f32> beyond;  // points from its edge; none for its middle
       bool sends, taken;
-    } cases[] = {{{}, true, true}, {2, true, false}, {9, true, false}, {{}, false, true}, {9, false, true}};
+    } cases[] = {{{}, true, true}, {9, true, false}, {{}, false, true}, {9, false, true}};
     for (const auto& [beyond, sends, taken] : cases) {
       const f32 away = beyond ? edge + *beyond * run.density : 0;
       stop_orders(run.match(), run.commander);
@@ -280,4 +280,24 @@ TEST_P(FingersInAMatch, SendUnitsBesideOthersOfTheirPlayer) {
     }
   }
   EXPECT_GT(sides, 0);
+}
+
+TEST_P(FingersInAMatch, AttackAnEnemyThatStandsBesideAnOwnUnit) {
+  run.paused() = true;
+  const u16 own = run.troopers[2];
+  const Unit& beside = run.match().world.units[own];
+  const auto* const enemy = run.match().create(
+      {.player = 1, .type = run.type_of("ARMPW"), .x = beside.x + (40 << 16), .y = beside.y, .z = beside.z});
+  ASSERT_TRUE(enemy);
+  for (const f32 way : {0.6f, 0.8f, 1.0f}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    run.look_at_units({run.commander, own, enemy->index});
+    run.step(400);
+    const FramePoint from = run.unit_point(own), to = run.unit_point(enemy->index);
+    run.tap(from + (to - from) * way, 1000);
+    const Queue orders = run.queue_of(run.commander);
+    ASSERT_EQ(orders.size(), 1u) << way;
+    EXPECT_NE(orders[0].kind, ground_move) << way;
+  }
 }

@@ -58,16 +58,16 @@ std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f6
 bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   constexpr u8 ink[] = {232, 238, 240};
   const auto& layout = runtime.layout;
+  const bool at_top = shown.beside_fight && layout.placed;
   const i32 width = canvas.width - layout.side_width;
   const i32 height = canvas.height - layout.top_bar_height - layout.bottom_bar_height;
   const std::string caption = present::interface_caption(translate_ui(shown.text));
   const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8),
-                                     match_dialog_scale(runtime), std::max(width - 32, 1));
+                                     match_dialog_scale(runtime) * (at_top ? 0.6 : 1), std::max(width - 32, 1));
   if (!letters || width <= 0 || height <= 0) return false;
   const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
   const i32 left = layout.side_width + (width - layers.width) / 2,
-            top = shown.beside_fight && layout.placed ? overlay_area(runtime).y
-                                                      : layout.top_bar_height + (height - layers.height) / 2;
+            top = at_top ? overlay_area(runtime).y : layout.top_bar_height + (height - layers.height) / 2;
   for (i32 y = std::max(-top, 0); y < std::min(layers.height, canvas.height - top); ++y) {
     for (i32 x = std::max(-left, 0); x < std::min(layers.width, canvas.width - left); ++x) {
       const auto from = static_cast<std::size_t>(y * layers.width + x);

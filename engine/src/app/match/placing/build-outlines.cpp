@@ -179,7 +179,7 @@ void draw_way_out(Runtime& runtime, Surface& surface, const BattlefieldViewport&
       draw_match_line(surface, {from.x + x, from.y + y, to.x + x, to.y + y, colour, 0});
     }
   };
-  constexpr f32 begins = 0.4f, length = 2, barbs = 0.8f;
+  constexpr f32 begins = 1, length = 2.6f, barbs = 0.8f;  // below the words at the frame
   const ScreenPoint tip = point(length, 0);
   stroke(point(begins, 0), tip);
   for (const f32 side : {-barbs, barbs}) stroke(point(length - barbs, side), tip);

@@ -168,31 +168,35 @@ u16 find_unit(Runtime& runtime, FramePoint at) {
   return pointer_state(runtime).cursor_unit;
 }
 
+bool friendly(const sim::match_runtime::Match& match, u16 unit) {
+  const u8 local = match.world.local_player, player = match.world.units[unit].player_id;
+  return player == local || allied(match, local, player);
+}
+
 // The ground that counts for a mouse is larger than what shows of a small unit.
-bool finds_own_picture(Runtime& runtime, FramePoint at) {
+bool finds_friend_shown(Runtime& runtime, FramePoint at) {
   const World& world = runtime.match->world;
   const u16 unit = find_unit(runtime, at);
-  if (unit == 0 || world.units[unit].player_id != world.local_player) return false;
+  if (unit == 0 || !friendly(*runtime.match, unit)) return false;
   const UnitDef* type = definition_of(world, world.units[unit]);
   const bool in_3d = frame_painter(runtime) == FramePainter::native_view;
   if (in_3d || megamap_shown(runtime) || !type || type->bmcode == 0) return true;
   return unit_drawn_at(runtime, runtime.view->pointer[0], runtime.view->pointer[1], 0) != 0;
 }
 
-bool finds_other_players(Runtime& runtime, FramePoint at) {
-  const World& world = runtime.match->world;
+bool finds_enemy(Runtime& runtime, FramePoint at) {
   const u16 unit = find_unit(runtime, at);
-  return unit != 0 && world.units[unit].player_id != world.local_player;
+  return unit != 0 && !friendly(*runtime.match, unit);
 }
 
 FramePoint point_to_send_to(Runtime& runtime, FramePoint point) {
   constexpr f32 near = 12, touching = 4, beside = 24;  // points
-  const auto other = [&](FramePoint at) { return finds_other_players(runtime, at); };
-  const auto own = [&](FramePoint at) { return finds_own_picture(runtime, at); };
+  const auto enemy = [&](FramePoint at) { return finds_enemy(runtime, at); };
+  const auto friendly_unit = [&](FramePoint at) { return finds_friend_shown(runtime, at); };
   const auto ground = [&](FramePoint at) { return find_unit(runtime, at) == 0; };
-  if (other(point) || own(point)) return point;
-  if (const auto at = nearest_on_map(runtime, point, near, other)) return *at;
-  if (const auto at = nearest_on_map(runtime, point, touching, own)) return *at;
+  if (enemy(point) || friendly_unit(point)) return point;
+  if (const auto at = nearest_on_map(runtime, point, near, enemy)) return *at;
+  if (const auto at = nearest_on_map(runtime, point, touching, friendly_unit)) return *at;
   if (ground(point)) return point;
   if (const auto at = nearest_on_map(runtime, point, beside, ground)) return *at;
   move_pointer(runtime, point);
