@@ -1,6 +1,7 @@
 #include "app/match/menus/outcome.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
@@ -44,9 +45,8 @@ constexpr Title victory_title{"igvictory", "Victory"}, defeat_title{"igdefeat", 
     drawn_title{"igdefeat", "Draw"}, paused_title{"igpaused", "Paused", true};
 
 // The largest letters that leave some room beside them.
-std::shared_ptr<const present::TextMask> title_letters(std::string_view text, f64 scale, i32 room) {
-  constexpr i32 largest = 72, usual = 24, least = 12;
-  i32 size = std::clamp(trunc_i32(usual * scale + 0.5), usual, largest);
+std::shared_ptr<const present::TextMask> title_letters(std::string_view text, i32 size, i32 room) {
+  constexpr i32 least = 12;
   for (;;) {
     auto letters = modern_text_mask(text, present::TextFace::large_bold, size, true);
     if (!letters || letters->advance <= room || size <= least) return letters;
@@ -62,8 +62,11 @@ bool write_title(Runtime& runtime, const Canvas& canvas, const Title& shown) {
   const i32 width = canvas.width - layout.side_width;
   const i32 height = canvas.height - layout.top_bar_height - layout.bottom_bar_height;
   const std::string caption = present::interface_caption(translate_ui(shown.text));
-  const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8),
-                                     match_dialog_scale(runtime) * (at_top ? 0.6 : 1), std::max(width - 32, 1));
+  constexpr i32 largest = 72, usual = 24, small = 14;
+  const i32 size = at_top ? static_cast<i32>(std::lround(small * layout.density))
+                          : std::clamp(trunc_i32(usual * match_dialog_scale(runtime) + 0.5), usual, largest);
+  const auto letters = title_letters(present::decode_game_text(caption, game_text_settings(runtime).utf8), size,
+                                     std::max(width - 32, 1));
   if (!letters || width <= 0 || height <= 0) return false;
   const present::TextLayers layers = build_text_layers(*letters, {.shadow = false}, 1 + letters->height / 24);
   const i32 left = layout.side_width + (width - layers.width) / 2,

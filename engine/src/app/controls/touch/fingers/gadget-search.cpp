@@ -190,7 +190,7 @@ bool finds_enemy(Runtime& runtime, FramePoint at) {
 }
 
 FramePoint point_to_send_to(Runtime& runtime, FramePoint point) {
-  constexpr f32 near = 12, touching = 4, beside = 24;  // points
+  constexpr f32 near = 12, touching = 6, beside = 24;  // points
   const auto enemy = [&](FramePoint at) { return finds_enemy(runtime, at); };
   const auto friendly_unit = [&](FramePoint at) { return finds_friend_shown(runtime, at); };
   const auto ground = [&](FramePoint at) { return find_unit(runtime, at) == 0; };
