@@ -8,12 +8,12 @@
 #include <cstdio>
 #include <optional>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/placing/click-snap.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -111,13 +111,11 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
     const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
     return write(told, hud_colour::middling);
   }
-  const bool touched = runtime.touch && touch_state(runtime).hud.placement.active;
-  if (touched && site.planned == PlannedThere::the_same &&
-      touch_state(runtime).hud.placement.next_tap != touch_hud::PlacingTap::take_back)
-    return;
-  if (site.planned == PlannedThere::the_same)
+  if (site.planned == PlannedThere::the_same) {
+    if (!next_click_takes_back(runtime)) return;
     return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
                  hud_colour::middling);
+  }
   const auto income = metal_income(*runtime.match, command_state(runtime), site);
   if (!income) return;
   const bool nothing = earns_nothing(*runtime.match, command_state(runtime), site);
