@@ -266,3 +266,49 @@ TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
     type.unit_flags &= ~unit_flag_available;
   }
 }
+
+// Who reads that of a half-built one would lose it.
+TEST_P(FingersInAMatch, TakeOneBackOnlyWithAHoldSoonAfterTheOneThatTells) {
+  run.paused() = true;
+  run.begin_with(run.lab);
+  if (run.phone) run.open_drawer();
+  run.empty_lab();
+  const FramePoint picture = run.gadget_point(run.gadget_named("ARMPW").value());
+  for (int i = 0; i < 3; ++i) run.tap(picture, 1000);
+  for (const i32 left : {3, 3, 2, 1}) {
+    if (left == 3) run.step(1000, 5);
+    run.hold_release(picture);
+    EXPECT_EQ(run.queued_troopers(), left);
+    EXPECT_NE(run.hud().tip.text, "");
+  }
+}
+
+TEST_P(FingersInAMatch, DoWithABuildingWhatItsLineSays) {
+  using enum touch_hud::PlacingTap;
+  run.paused() = true;
+  constexpr u64 slow_ms = 1000;
+  for (const char* building : {"ARMSOLAR", "ARMMEX"}) {
+    run.reset();
+    run.begin_with(run.commander);
+    tap_build_button(building);
+    run.tap(Control::queue, "QUEUE");
+    const FramePoint site = run.legal_site_point();
+    const auto planned = [&] { return static_cast<i32>(run.builds_of(run.commander, run.type_of(building)).size()); };
+    i32 built = 0, taken_back = 0;
+    f32 last = 0;
+    for (const f32 aside : {0.f, 0.f, 0.f, 0.f, 0.f, 0.f, 0.f, 30.f, 30.f, 30.f, 30.f, 0.f, 0.f}) {
+      const bool elsewhere = std::exchange(last, aside) != aside;  // the line is about the place of the last tap
+      const auto says = run.hud().placement.next_tap;
+      const i32 before = planned();
+      run.tap(site + FramePoint{aside * run.density, 0}, slow_ms);
+      const i32 change = planned() - before;
+      if (!elsewhere) {
+        EXPECT_EQ(change, says == build ? 1 : says == take_back ? -1 : 0) << building << static_cast<int>(says);
+      }
+      built += change > 0;
+      taken_back += change < 0;
+    }
+    EXPECT_GT(built, 1) << building;
+    EXPECT_GT(taken_back, 0) << building;
+  }
+}

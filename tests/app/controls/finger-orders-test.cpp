@@ -244,3 +244,60 @@ TEST_P(FingersInAMatch, ThatNobodySawLiftedAreForgottenWithTheFocus) {
   run.tap(run.ground_beside(run.troopers[0], 0, -96));
   EXPECT_NE(queue_text(run.queue_of(run.troopers[0])), "[]");
 }
+
+// With nobody selected a finger finds a small unit from further off.
+TEST_P(FingersInAMatch, SendUnitsBesideOthersOfTheirPlayer) {
+  run.paused() = true;
+  const u16 other = run.troopers[2];
+  run.look_at_units({run.commander, other});
+  run.step(16, 2);
+  const FramePoint middle = run.unit_point(other);
+  const auto alone = [&](FramePoint at) {
+    for (const FramePoint aside : {FramePoint{0, 0}, {12, 0}, {-12, 0}, {0, 12}, {0, -12}}) {
+      const u16 unit = run.unit_at(at + aside * run.density);
+      if (unit && unit != other) return false;
+    }
+    return run.clear_ground(at, false);
+  };
+  i32 sides = 0;
+  for (const FramePoint way : {FramePoint{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) {
+    f32 edge = 0;
+    while (run.unit_at(middle + way * edge) == other) ++edge;
+    if (!alone(middle + way * (edge + 9 * run.density))) continue;
+    ++sides;
+    const struct {
+      std::optional<f32> beyond;  // points from its edge; none for its middle
+      bool sends, taken;
+    } cases[] = {{{}, true, true}, {9, true, false}, {{}, false, true}, {9, false, true}};
+    for (const auto& [beyond, sends, taken] : cases) {
+      const f32 away = beyond ? edge + *beyond * run.density : 0;
+      stop_orders(run.match(), run.commander);
+      run.select_alone(sends ? run.commander : u16{0});
+      run.step(400);
+      run.tap(middle + way * away, 1000);
+      EXPECT_EQ(run.selected(other), taken) << away << sends;
+      EXPECT_EQ(run.queue_of(run.commander).empty(), taken) << away << sends;
+    }
+  }
+  EXPECT_GT(sides, 0);
+}
+
+TEST_P(FingersInAMatch, AttackAnEnemyThatStandsBesideAnOwnUnit) {
+  run.paused() = true;
+  const u16 own = run.troopers[2];
+  const Unit& beside = run.match().world.units[own];
+  const auto* const enemy = run.match().create(
+      {.player = 1, .type = run.type_of("ARMPW"), .x = beside.x + (40 << 16), .y = beside.y, .z = beside.z});
+  ASSERT_TRUE(enemy);
+  for (const f32 way : {0.6f, 0.8f, 1.0f}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    run.look_at_units({run.commander, own, enemy->index});
+    run.step(400);
+    const FramePoint from = run.unit_point(own), to = run.unit_point(enemy->index);
+    run.tap(from + (to - from) * way, 1000);
+    const Queue orders = run.queue_of(run.commander);
+    ASSERT_EQ(orders.size(), 1u) << way;
+    EXPECT_NE(orders[0].kind, ground_move) << way;
+  }
+}

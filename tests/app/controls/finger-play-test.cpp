@@ -234,7 +234,7 @@ TEST_P(FingersInAMatch, CloseTheChatLineWithATapOnTheMap) {
 }
 
 TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
-  run.begin_with(run.commander);
+  run.begin_with(run.lab);
   if (run.phone) run.open_drawer();
   expect_controls_on_the_window(run, runtime);
   const u32& paints = touch_state(runtime).layer.make().paints;

@@ -34,7 +34,7 @@ const Viewport screens[] = {{.width = 844, .height = 390, .phone = true},
 
 HudState busy_hud(const Viewport& view) {
   HudState hud;
-  hud.active = hud.has_selection = hud.builder_selected = hud.build_page_shown = true;
+  hud.active = hud.has_selection = hud.builder_selected = hud.build_page_shown = hud.builds_in_fives = true;
   hud.group_sizes.fill(3);
   hud.rail_count = rail_capacity(view);
   hud.build_pages = 2;
@@ -196,6 +196,21 @@ TEST(TouchLayout, TheBattleStaysInSightBesideTheDrawer) {
     hud.drawer_items = 6;
     const Rect sheet = lay_out(view, hud).sheet;
     EXPECT_LE(sheet.width * sheet.height, view.width * view.height / 2);
+  });
+}
+
+// However many pictures a works has.
+TEST(TouchLayout, TheDrawersButtonsStayWhereTheyAre) {
+  on_every_screen([](const Viewport& view) {
+    if (!view.phone) return;
+    HudState hud = busy_hud(view);
+    hud.sheet = Sheet::drawer;
+    const Frame full = lay_out(view, hud);
+    for (hud.drawer_items = 1; hud.drawer_items < most_cells; ++hud.drawer_items) {
+      const Frame frame = lay_out(view, hud);
+      for (const Control button : {Control::close_drawer, Control::build_tab, Control::orders_tab, Control::times_five})
+        EXPECT_EQ(frame.find(button)->rect, full.find(button)->rect) << int{hud.drawer_items};
+    }
   });
 }
 

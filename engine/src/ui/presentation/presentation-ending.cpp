@@ -132,8 +132,8 @@ void draw_button(Painter& painter, const Gadget& gadget, const std::string& text
 }
 
 std::string button_text(const Gadget& gadget, const gui_layout::ButtonFields& button, const ButtonPresentation* shown,
-                        bool leads_on) {
-  if (leads_on && base::same_letters(gadget.common.name, "Start")) return "Next mission";
+                        std::string_view start) {
+  if (!start.empty() && base::same_letters(gadget.common.name, "Start")) return std::string{start};
   const u64 stage = shown && shown->stage ? *shown->stage : static_cast<u64>(std::max<i16>(button.status, 0));
   return present::sentence_case_caption(staged_caption(button.text, stage));
 }
@@ -189,7 +189,7 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
 }
 
 void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<const ButtonPresentation> buttons,
-                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls, bool leads_on) {
+                  std::span<const ListPresentation> lists, const LayoutScrolls* scrolls, std::string_view start) {
   for (std::size_t i = 1; i < screen.layout.size(); ++i) {
     const Gadget& gadget = screen.layout[i];
     const auto& c = gadget.common;
@@ -197,7 +197,7 @@ void draw_gadgets(Painter& painter, const ScreenResources& screen, std::span<con
     if (!c.active || c.width <= 0 || c.height <= 0) continue;
     if (shown && shown->condition == ButtonCondition::hidden) continue;
     if (const auto* button = std::get_if<gui_layout::ButtonFields>(&gadget.fields)) {
-      draw_button(painter, gadget, button_text(gadget, *button, shown, leads_on), shown, button->grayedout);
+      draw_button(painter, gadget, button_text(gadget, *button, shown, start), shown, button->grayedout);
     } else if (c.id == gui_layout::kinds::list_box) {
       const auto list =
           std::ranges::find_if(lists, [&](const auto& rows) { return base::same_letters(rows.gadget, c.name); });
@@ -261,7 +261,7 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   painter.write(title_of(ending), {title_x, 17, 550, 36}, title_size, verdict, Weight::bold);
   painter.write(ending.reason, {title_x, 52, 550, 16}, 12, {223, 230, 228}, Weight::regular);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
-  draw_gadgets(painter, screen, buttons, lists, scrolls, ending.leads_on);
+  draw_gadgets(painter, screen, buttons, lists, scrolls, ending.start);
   if (!scrolls) return picture;
   for (const auto& bar : scrolls->bars) {
     const bool has_art = bar.bar.art == gui_input::ScrollArt::own || bar.bar.art == gui_input::ScrollArt::shared;

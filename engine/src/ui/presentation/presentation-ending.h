@@ -33,7 +33,7 @@ struct EndingPresentation {
   std::string_view reason;       // of it; may be empty
   bool mission_summary = false;  // in place of the score
   bool asks_for_press = false;   // below the summary, once a press ends it
-  bool leads_on = false;         // "Start" begins the mission after the one that was won
+  std::string_view start;        // what "Start" says in place of that
   u32 side = 0;
   std::string_view mission_name;
   std::span<const EndingScore> scores;  // ten at most

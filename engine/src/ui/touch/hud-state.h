@@ -36,9 +36,13 @@ struct Banner {
   bool operator==(const Banner&) const = default;
 };
 
+// What the next tap does with a building, on its frame or where the last one was.
+enum class PlacingTap : u8 { put, build, build_on_frame, take_back, nothing };
+
 // A building that a finger is about to place.
 struct Placement {
   bool active = false, site_ok = false;
+  PlacingTap next_tap = PlacingTap::put;
   Point ghost;
   std::string building;
   bool operator==(const Placement&) const = default;
@@ -98,6 +102,7 @@ struct HudState {
   bool menu_settings = false;  // the options open from it by their own button
   bool speed_locked = false, multiplayer = false;
   bool has_selection = false, selection_moves = false, builder_selected = false, build_page_shown = false;
+  bool builds_in_fives = false;                 // a works; buildings are placed one by one
   std::string selection_name, selection_label;  // the latter tells how it is, too
   TapAction tap_action = TapAction::none, enemy_action = TapAction::none;
   bool order_armed = false, right_click_interface = false;

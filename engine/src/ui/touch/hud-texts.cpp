@@ -208,7 +208,7 @@ std::string_view gadget_help(std::string_view gadget_name) {
 }
 
 std::string status_hint(TapAction tap, TapAction enemy) {
-  if (tap == TapAction::place) return "DRAG TO MOVE · TAP AGAIN OR HOLD TO BUILD";
+  if (tap == TapAction::place) return "DRAG TO MOVE";
   std::string text = tap == TapAction::none ? "" : "TAP: " + word_of(tap);
   if (enemy != TapAction::none) text += (text.empty() ? "ENEMY: " : " · ENEMY: ") + word_of(enemy);
   return text;

@@ -86,7 +86,8 @@ void arrange_sideways(FrameBuilder& b) {
   }
   add_top_strip(b, g, drawer_beside ? x0 : g.strip_x);
   add_groups(b, {x0, g.bottom_row, x1 - x0, b.pt(44)});
-  b.set_overlay(left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1, g.bottom_row - b.pt(8));
+  b.set_overlay(drawer_beside ? x0 : left, std::max(g.below_banner, bottom(g.menu)) + b.pt(8), x1,
+                g.bottom_row - b.pt(8));
   add_sheet(b, g, b.frame.find(Control::select)->rect);
 }
 
@@ -128,8 +129,9 @@ void arrange_upright(FrameBuilder& b) {
   add_upright_rail(b, g.rail);
   b.add_row(g.tools, {Control::build, Control::queue, Control::add, Control::clear, Control::select});
   add_groups(b, g.groups);
-  b.set_overlay(g.head.x, g.line + b.pt(36 + 8), right(g.head), g.groups.y - b.pt(8));
   add_upright_sheet(b, g);
+  const i32 floor = b.hud.sheet == Sheet::drawer ? std::min(g.groups.y, b.frame.sheet.y) : g.groups.y;
+  b.set_overlay(g.head.x, g.line + b.pt(36 + 8), right(g.head), floor - b.pt(8));
 }
 
 }  // namespace

@@ -52,9 +52,9 @@ Grid drawer_grid(const FrameBuilder& b, i32 width, i32 height) {
   return !b.hud.drawer_offers.empty() && named.width >= b.pt(60) ? named : picture_grid(b, width, height, 0);
 }
 
-void add_drawer_heading(FrameBuilder& b, const Rect& panel) {
+void add_drawer_heading(FrameBuilder& b, const Rect& heading) {
   const i32 margin = b.pt(8), gap = b.pt(4), button = b.pt(44), tab = b.pt(84);
-  const i32 x = panel.x + margin, y = panel.y + margin, last = right(panel) - margin - button;
+  const i32 x = heading.x + margin, y = heading.y + margin, last = right(heading) - margin - button;
   // On the side of the battlefield: who taps there once more does not hit the minimap that lies below the drawer.
   const bool closes_left = b.view.left_handed;
   b.add(Control::close_drawer, {closes_left ? x : last, y, button, button}, Anchor::sheet);
@@ -64,10 +64,10 @@ void add_drawer_heading(FrameBuilder& b, const Rect& panel) {
     b.add(Control::page_next, {next, y, button, button}, Anchor::sheet);
   }
   if (!b.hud.builder_selected) return;  // who only takes orders has no other page
-  const i32 tabs = panel.y + b.pt(56), tab_height = b.pt(36);
+  const i32 tabs = heading.y + b.pt(56), tab_height = b.pt(36);
   b.add(Control::build_tab, {x, tabs, tab, tab_height}, Anchor::sheet);
   b.add(Control::orders_tab, {x + tab + gap, tabs, tab, tab_height}, Anchor::sheet);
-  b.add(Control::times_five, {x + 2 * (tab + gap), tabs, button, tab_height}, Anchor::sheet);
+  if (b.hud.builds_in_fives) b.add(Control::times_five, {x + 2 * (tab + gap), tabs, button, tab_height}, Anchor::sheet);
 }
 
 }  // namespace
@@ -111,9 +111,10 @@ void add_drawer(FrameBuilder& b) {
   const Grid grid = drawer_grid(b, width, most - heading - margin);
   const i32 height = at_foot ? heading + std::max(b.pt(44), grid.height(b)) + margin : safe.height;
   const Rect panel = b.frame.sheet = {safe.x, bottom(safe) - height, width + 2 * margin, height};
-  add_drawer_heading(b, panel);
+  // At the foot of the screen the buttons stay where they are, however many pictures there are above them.
+  add_drawer_heading(b, {panel.x, at_foot ? bottom(panel) - heading : panel.y, panel.width, heading});
 
-  const Rect area{panel.x + margin, panel.y + heading, width, grid.height(b)};
+  const Rect area{panel.x + margin, panel.y + (at_foot ? margin : heading), width, grid.height(b)};
   add_grid(b, b.frame.drawer_cells, grid, {area.x, area.y});
   b.frame.offers_named = grid.below > 0;
   b.frame.drawer_area = area;

@@ -21,7 +21,7 @@ i32 add_left_column(FrameBuilder& b, const Lines& lines) {
     return Rect{lines.left_x, y, b.pt(76), b.pt(height)};
   };
   const Rect clear = next(52), add = next(52), queue = next(62);
-  if (b.hud.build_page_shown) b.add(Control::times_five, next(44));
+  if (b.hud.build_page_shown && b.hud.builds_in_fives) b.add(Control::times_five, next(44));
   const i32 below_banner = lines.field.y + 2 * b.pt(8) + b.pt(36);
   if (b.hud.pad.force_shown && y - b.pt(6) - b.pt(44) >= below_banner) b.add(Control::force, next(44));
   b.add(Control::queue, queue);

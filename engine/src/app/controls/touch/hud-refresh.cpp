@@ -44,6 +44,14 @@ using namespace touch_hud;
 
 bool offers(const std::vector<Order>& orders, Order order) { return std::ranges::find(orders, order) != orders.end(); }
 
+// First of the selected, and so nothing that moves.
+bool works_selected(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  const u16 unit = pointer_state(runtime).primary_unit;
+  const UnitDef* definition = unit ? definition_of(world, world.units[unit]) : nullptr;
+  return definition && definition->bmcode == 0 && (definition->unit_flags & unit_flag_builder);
+}
+
 std::string primary_unit_name(Runtime& runtime) {
   const World& world = runtime.match->world;
   const u16 unit = pointer_state(runtime).primary_unit;
@@ -117,6 +125,22 @@ const char* armed_hint(Order order, bool queues) {
   return queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK";
 }
 
+const char* placing_hint(PlacingTap next) {
+  switch (next) {
+    case PlacingTap::put:
+      return "TAP WHERE IT GOES";
+    case PlacingTap::build:
+      return "TAP AGAIN OR HOLD TO BUILD";
+    case PlacingTap::build_on_frame:
+      return "TAP THE FRAME TO BUILD";
+    case PlacingTap::take_back:
+      return "TAP AGAIN TO TAKE THE ORDER BACK";
+    case PlacingTap::nothing:
+      return "TAP ANOTHER PLACE";
+  }
+  return "";
+}
+
 void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>& orders) {
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
@@ -131,7 +155,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
   const bool queues = hud.latches.active(Latch::queue);
   if (hud.placement.active) {
     hud.banner = {true, std::string{data::languages::interface_text("Place")} + " " + hud.placement.building,
-                  queues ? "TAP AGAIN OR HOLD TO BUILD · QUEUE ON" : "TAP AGAIN OR HOLD TO BUILD"};
+                  std::string{placing_hint(hud.placement.next_tap)} + (queues ? " · QUEUE ON" : "")};
   } else if (const auto order = order_of(armed)) {
     hud.banner = {true, order_words(*order) + " " + std::string{data::languages::interface_text("armed")},
                   armed_hint(*order, queues)};
@@ -205,6 +229,7 @@ void read_pages(Runtime& runtime, HudState& hud) {
   const i32 page = hud_page(runtime).build_page;
   hud.builder_selected = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   hud.build_page_shown = page >= 1 && !hud.menu_open;
+  hud.builds_in_fives = hud.builder_selected && works_selected(runtime);
   const std::vector<i32> pages = primary_unit_build_pages(runtime);
   hud.build_pages = static_cast<u8>(pages.size());
   hud.drawer_title = primary_unit_name(runtime);
@@ -256,8 +281,11 @@ void refresh_hud(Runtime& runtime, u64 now_ns) {
 std::vector<Order> available_orders(Runtime& runtime) {
   std::vector<Order> orders;
   if (pointer_state(runtime).primary_unit == 0) return orders;
-  std::ranges::copy_if(orders_by_priority(), std::back_inserter(orders),
-                       [&](Order order) { return order_command_available(runtime, order_name(order)); });
+  std::ranges::copy_if(orders_by_priority(), std::back_inserter(orders), [&](Order order) {
+    // It stops nothing that a works builds.
+    if (order == Order::stop && works_selected(runtime)) return false;
+    return order_command_available(runtime, order_name(order));
+  });
   return orders;
 }
 

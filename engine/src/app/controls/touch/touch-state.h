@@ -90,6 +90,10 @@ struct TouchState {
   };
   std::optional<Tap> last_tap;  // on a gadget; the next may make it a double one
 
+  // A held build button tells what it builds. Held once more soon after that, it takes one back.
+  std::string told_button;
+  u64 told_until_ns = 0;
+
   bool placement_with_pointer = false;  // the armed building is a pad's, until a finger lands on the battlefield
   bool hold_placed = false;             // the lift that follows opens no ring
   // Where a finger has put the armed building, which may have given way from there: another tap builds it.

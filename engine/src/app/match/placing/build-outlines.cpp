@@ -13,12 +13,14 @@
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
 #include "app/match/placing/build-tool.h"
+#include "app/match/placing/click-snap.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/game-text.h"
 #include "base/measures.h"
+#include "data/definitions/unit-definitions.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
@@ -109,9 +111,11 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
     const std::string told = typed_game_text(runtime, told_obstacle(runtime, site));
     return write(told, hud_colour::middling);
   }
-  if (site.planned == PlannedThere::the_same)
+  if (site.planned == PlannedThere::the_same) {
+    if (!next_click_takes_back(runtime)) return;
     return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
                  hud_colour::middling);
+  }
   const auto income = metal_income(*runtime.match, command_state(runtime), site);
   if (!income) return;
   const bool nothing = earns_nothing(*runtime.match, command_state(runtime), site);
@@ -120,6 +124,63 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
   write(nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
                 : number.data() + translate_ui("Metal"),
         nothing ? hud_colour::middling : hud_colour::good);
+}
+
+struct Door {
+  i32 from = 0, to = 0;      // plots along its side
+  i32 across = 0, down = 0;  // the way out
+  i32 width() const { return to - from; }
+};
+
+// The widest gap in the walls, where it has any.
+std::optional<Door> door_of(std::span<const u8> yard, const PendingBuildSite& site) {
+  const auto walled = [&](i32 x, i32 z) {
+    return (yard[static_cast<std::size_t>(z * site.width + x)] & data::unit_definitions::yard_occupied_open) != 0;
+  };
+  if (yard.size() != static_cast<std::size_t>(site.width * site.depth)) return {};
+  Door widest;
+  bool walls = false;
+  for (const auto& [across, down] : {std::pair{0, 1}, {0, -1}, {1, 0}, {-1, 0}}) {
+    const i32 length = down ? site.width : site.depth;
+    Door door{0, 0, across, down};
+    for (i32 i = 0; i < length; ++i) {
+      const bool wall = down ? walled(i, down > 0 ? site.depth - 1 : 0) : walled(across > 0 ? site.width - 1 : 0, i);
+      walls |= wall;
+      door = {wall ? i + 1 : door.from, i + 1, across, down};
+      if (door.width() > widest.width()) widest = door;
+    }
+  }
+  return walls && widest.width() > 1 ? std::optional{widest} : std::nullopt;
+}
+
+// An arrow before the door of a works, so that nobody wants to build there.
+void draw_way_out(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
+  const u16 type = command_state(runtime).build_type;
+  const UnitDef& built = runtime.match->world.unit_defs[type];
+  if (built.bmcode != 0 || !(built.unit_flags & unit_flag_builder)) return;
+  const auto door = door_of(build_yard(*runtime.match, type, static_cast<u8>(pending_build_facing(runtime))), site);
+  if (!door) return;
+  const f32 middle = static_cast<f32>(door->from + door->to) / 2;
+  // Plots from the door: out of it, and along the wall.
+  const auto point = [&](f32 out, f32 along) {
+    const f32 x = door->down ? middle + along : (door->across > 0 ? static_cast<f32>(site.width) + out : -out);
+    const f32 z = door->across ? middle + along : (door->down > 0 ? static_cast<f32>(site.depth) + out : -out);
+    return project_match_point(runtime, view,
+                               {site.cell_x * fixed_plot + static_cast<i32>(x * fixed_plot), site.position.y,
+                                site.cell_z * fixed_plot + static_cast<i32>(z * fixed_plot)});
+  };
+  const RgbColour colour = ui_colour_rgb(runtime, site_colour(runtime, site));
+  const i32 strokes = 2 * build_site_outline_width(view.scale);
+  const auto stroke = [&](ScreenPoint from, ScreenPoint to) {
+    for (i32 i = 0; i < strokes; ++i) {
+      const i32 x = door->down ? i : 0, y = door->down ? 0 : i;
+      draw_match_line(surface, {from.x + x, from.y + y, to.x + x, to.y + y, colour, 0});
+    }
+  };
+  constexpr f32 begins = 1, length = 2.6f, barbs = 0.8f;  // below the words at the frame
+  const ScreenPoint tip = point(length, 0);
+  stroke(point(begins, 0), tip);
+  for (const f32 side : {-barbs, barbs}) stroke(point(length - barbs, side), tip);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -161,6 +222,7 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
+  draw_way_out(runtime, surface, view, *site);
   draw_remark(runtime, surface, view, *site);
   draw_facing(runtime, view, *site);
 }

@@ -233,6 +233,11 @@ std::optional<PendingBuildSite> free_site_near(Runtime& runtime, f32 x, f32 y, i
 
 }  // namespace
 
+bool next_click_takes_back(Runtime& runtime) {
+  const touch_hud::Placement* finger = runtime.touch ? &touch_state(runtime).hud.placement : nullptr;
+  return !finger || !finger->active || finger->next_tap == touch_hud::PlacingTap::take_back;
+}
+
 std::optional<PendingBuildSite> planned_site_meant(Runtime& runtime, f32 x, f32 y) {
   constexpr f32 surely = 10;  // points from its middle, however small the map is shown
   const auto point = placing_building(runtime) ? build_cursor_point(runtime, x, y) : std::nullopt;

@@ -9,6 +9,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "data/languages.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/presentation/panels/presentation-menu.h"
 #include "ui/presentation/presentation-ending.h"
@@ -45,10 +46,13 @@ std::string verdict_of(const FinishedMatch& match) {
   return match.winners.empty() ? "The match is over" : translate_ui("Victory") + ": " + match.winners;
 }
 
-bool leads_on(const FinishedMatch& match, const CampaignState& campaign) {
-  const auto next = match.won() ? mission_after(campaign, match.mission) : std::nullopt;
+// What "Start" does with the mission that is chosen. Empty if it is neither the next nor the lost one.
+std::string_view words_for_start(const FinishedMatch& match, const CampaignState& campaign) {
   const auto& numbers = campaign.mission_numbers;
-  return next && campaign.selected_mission < numbers.size() && numbers[campaign.selected_mission] == *next;
+  if (campaign.selected_mission >= numbers.size()) return {};
+  const auto chosen = numbers[campaign.selected_mission];
+  if (!match.won()) return chosen == match.mission ? data::languages::interface_text("Try again") : "";
+  return mission_after(campaign, match.mission) == chosen ? data::languages::interface_text("Next mission") : "";
 }
 
 class Key {
@@ -66,10 +70,10 @@ std::string key_of(const renderer::EndingPresentation& ending, const ui::gui_lay
                    std::span<const renderer::ButtonPresentation> buttons,
                    std::span<const renderer::ListPresentation> lists, const renderer::LayoutScrolls* scrolls) {
   Key key{presentation_control_key(layout, buttons)};
-  for (const bool flag :
-       {ending.victory, ending.campaign_complete, ending.mission_summary, ending.asks_for_press, ending.leads_on})
+  for (const bool flag : {ending.victory, ending.campaign_complete, ending.mission_summary, ending.asks_for_press})
     key.add(flag);
   key.add(ending.verdict);
+  key.add(ending.start);
   for (const auto& button : buttons) key.add(static_cast<i64>(button.stage.value_or(0)));
   for (const auto& score : ending.scores) {
     for (const auto& cell : score.cells) key.add(cell.shown ? cell.value : -1);
@@ -116,7 +120,7 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.verdict = verdict;
   ending.reason = endgame->match->reason;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
-  ending.leads_on = campaign && leads_on(*endgame->match, campaign_state(runtime));
+  if (campaign) ending.start = words_for_start(*endgame->match, campaign_state(runtime));
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.asks_for_press =
       ending.mission_summary && endgame_now(endgame) > endgame->shown_since + picture_stands(*endgame);

@@ -9,10 +9,13 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/feature-draws.h"
+#include "app/drawing/scene/motion/unit-picking.h"
 #include "app/match/hud/hud-strips.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/megamap/megamap.h"
 #include "app/match/menus/outcome.h"
+#include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -136,6 +139,70 @@ bool has_buildings_to_build(Runtime& runtime, u16 unit) {
       });
 }
 
+// Who sends units somewhere, or flees with them, often taps close to others of his. He means those only if he touches
+// them.
+bool tap_sends_units(Runtime& runtime) {
+  if (command_armed(runtime) || shift_held(runtime, ModifierUse::selection)) return false;
+  const World& world = runtime.match->world;
+  return std::ranges::any_of(selected_local_ids(runtime), [&](u16 unit) {
+    const UnitDef* type = definition_of(world, world.units[unit]);
+    return type && type->bmcode != 0;
+  });
+}
+
+template <class Meant>
+std::optional<FramePoint> nearest_on_map(Runtime& runtime, FramePoint point, f32 reach_in_points, Meant meant) {
+  constexpr i32 rings = 3, directions = 8;
+  const f32 spacing = points_to_pixels(runtime, reach_in_points) / rings;
+  for (i32 ring = 1; ring <= rings; ++ring) {
+    for (i32 turn = 0; turn < directions; ++turn) {
+      const FramePoint at = point + direction(turn, directions) * (spacing * static_cast<f32>(ring));
+      if (on_open_battlefield(runtime, at) && meant(at)) return at;
+    }
+  }
+  return {};
+}
+
+u16 find_unit(Runtime& runtime, FramePoint at) {
+  move_pointer(runtime, at);
+  return pointer_state(runtime).cursor_unit;
+}
+
+bool friendly(const sim::match_runtime::Match& match, u16 unit) {
+  const u8 local = match.world.local_player, player = match.world.units[unit].player_id;
+  return player == local || allied(match, local, player);
+}
+
+// The ground that counts for a mouse is larger than what shows of a small unit.
+bool finds_friend_shown(Runtime& runtime, FramePoint at) {
+  const World& world = runtime.match->world;
+  const u16 unit = find_unit(runtime, at);
+  if (unit == 0 || !friendly(*runtime.match, unit)) return false;
+  const UnitDef* type = definition_of(world, world.units[unit]);
+  const bool in_3d = frame_painter(runtime) == FramePainter::native_view;
+  if (in_3d || megamap_shown(runtime) || !type || type->bmcode == 0) return true;
+  return unit_drawn_at(runtime, runtime.view->pointer[0], runtime.view->pointer[1], 0) != 0;
+}
+
+bool finds_enemy(Runtime& runtime, FramePoint at) {
+  const u16 unit = find_unit(runtime, at);
+  return unit != 0 && !friendly(*runtime.match, unit);
+}
+
+FramePoint point_to_send_to(Runtime& runtime, FramePoint point) {
+  constexpr f32 near = 12, touching = 6, beside = 24;  // points
+  const auto enemy = [&](FramePoint at) { return finds_enemy(runtime, at); };
+  const auto friendly_unit = [&](FramePoint at) { return finds_friend_shown(runtime, at); };
+  const auto ground = [&](FramePoint at) { return find_unit(runtime, at) == 0; };
+  if (enemy(point) || friendly_unit(point)) return point;
+  if (const auto at = nearest_on_map(runtime, point, near, enemy)) return *at;
+  if (const auto at = nearest_on_map(runtime, point, touching, friendly_unit)) return *at;
+  if (ground(point)) return point;
+  if (const auto at = nearest_on_map(runtime, point, beside, ground)) return *at;
+  move_pointer(runtime, point);
+  return point;
+}
+
 // A walk makes a builder forget all that he was to build. So near another unit of the player's, that one is meant.
 std::optional<FramePoint> unit_rather_than_walk(Runtime& runtime, FramePoint point) {
   const std::vector<u16> selected = selected_local_ids(runtime);
@@ -213,25 +280,21 @@ bool presses_button(Runtime& runtime, const ClaimedFinger& finger) {
   return finger.gadget && *finger.gadget < layout.size() && is_button(layout[*finger.gadget]);
 }
 
-FramePoint fat_finger_point(Runtime& runtime, FramePoint point) {
-  constexpr i32 rings = 3, directions = 8;
-  const auto finds_unit = [&](FramePoint at) {
-    move_pointer(runtime, at);
-    return pointer_state(runtime).cursor_unit != 0;
-  };
-  if (!runtime.match || finds_unit(point) || hud_page(runtime).hovered) return point;
-  if (armed_command(runtime) == OrderCommand::build_site) return point;
+FramePoint fat_finger_point(Runtime& runtime, FramePoint point, AimedWith hand) {
+  constexpr f32 near = 12;  // points
+  const auto finds_unit = [&](FramePoint at) { return find_unit(runtime, at) != 0; };
+  if (!runtime.match) return point;
+  const bool on_unit = finds_unit(point);
+  if (hud_page(runtime).hovered || armed_command(runtime) == OrderCommand::build_site) return point;
+  if (hand == AimedWith::finger && tap_sends_units(runtime)) return point_to_send_to(runtime, point);
+  if (on_unit) return point;
   if (armed_command(runtime) == OrderCommand::reclaim) {
     if (const auto foot = foot_of_reclaimable(runtime, point)) return *foot;
   }
-  const f32 spacing = points_to_pixels(runtime, 12) / rings;
-  for (i32 ring = 1; ring <= rings; ++ring) {
-    for (i32 turn = 0; turn < directions; ++turn) {
-      const FramePoint at = point + direction(turn, directions) * (spacing * static_cast<f32>(ring));
-      if (on_open_battlefield(runtime, at) && finds_unit(at)) return at;
-    }
+  if (const auto unit = nearest_on_map(runtime, point, near, finds_unit)) return *unit;
+  if (hand == AimedWith::pad) {
+    if (const auto unit = unit_rather_than_walk(runtime, point)) return *unit;
   }
-  if (const auto unit = unit_rather_than_walk(runtime, point)) return *unit;
   move_pointer(runtime, point);
   return point;
 }

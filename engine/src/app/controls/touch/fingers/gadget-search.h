@@ -21,8 +21,9 @@ FramePoint on_dialog_button(Runtime&, FramePoint point);        // for one that 
 FramePoint on_multiplayer_button(FramePoint point, f32 reach);  // in pixels
 bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; lists, bars and sliders are none
 
-// On a unit that the finger has just missed, else the point itself. The game's pointer is left there.
-FramePoint fat_finger_point(Runtime&, FramePoint point);
+// On a unit that has just been missed, else the point itself. The game's pointer is left there.
+enum class AimedWith : u8 { finger, pad };
+FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::finger);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it

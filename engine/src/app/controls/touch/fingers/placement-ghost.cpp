@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/core/runtime/runtime.h"
@@ -13,15 +14,19 @@
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/sound/sounds.h"
 #include "base/measures.h"
 #include "data/languages.h"
 
 namespace zq::app::touch_dispatch_access {
 namespace {
 
-bool site_takes_building(Runtime& runtime, FramePoint at) {
-  const auto site = build_site_under(runtime, at.x, at.y);
-  return site && site->buildable;
+// Beside the frame, since whoever stands in the way may drive on at once.
+void tell_refusal(Runtime& runtime, const PendingBuildSite& site) {
+  TouchState& touch = touch_state(runtime);
+  play_haptic(runtime, Haptic::refused);
+  play_interface_sound(runtime, "notoktobuild");
+  show_tip(touch, told_obstacle(runtime, site), touch.hud.placement.ghost, touch.last_tick_ns);
 }
 
 // The frame waits for another tap, but there is no room for another beside what is planned, or it has given way to
@@ -52,6 +57,17 @@ bool means_ghost(Runtime& runtime, FramePoint at) {
          std::abs(point->z - site->position.z) <= site->depth * half_plot;
 }
 
+touch_hud::PlacingTap next_tap(Runtime& runtime) {
+  using enum touch_hud::PlacingTap;
+  const auto& last = touch_state(runtime).ghost_put;
+  if (!last) return put;
+  const FramePoint ghost = frame_point(touch_state(runtime).hud.placement.ghost);
+  const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  if (!site || !site->buildable) return nothing;
+  if (site->planned == PlannedThere::the_same) return means_ghost(runtime, *last) ? take_back : nothing;
+  return settled_badly(runtime) ? build_on_frame : build;
+}
+
 void begin_placement(Runtime& runtime, touch_hud::Point at) {
   TouchState& touch = touch_state(runtime);
   touch.hud.placement.active = true;
@@ -77,6 +93,7 @@ void refresh_placement(Runtime& runtime) {
   const FramePoint ghost = frame_point(placement.ghost);
   const auto site = build_site_shown(runtime, ghost.x, ghost.y);
   placement.site_ok = site && site->buildable;
+  placement.next_tap = next_tap(runtime);
   const UnitDef* definition = order_panel_table(runtime.match.get()).definition(command_state(runtime).build_type);
   placement.building = definition ? data::languages::unit_display_name(*definition) : "";
 }
@@ -114,6 +131,7 @@ void settle_ghost(Runtime& runtime) {
 }
 
 void tap_ghost(Runtime& runtime, FramePoint at) {
+  touch_state(runtime).hud.tip = {};
   if (means_ghost(runtime, at)) return place_at(runtime, at);
   const bool waited = touch_state(runtime).ghost_put.has_value();
   const auto before = touch_state(runtime).hud.placement.ghost;
@@ -132,10 +150,13 @@ void place_at(Runtime& runtime, FramePoint at) {
     settle_ghost(runtime);
     if (settled_badly(runtime)) return play_haptic(runtime, Haptic::refused);
   }
-  touch.ghost_put.reset();
   const FramePoint ghost = frame_point(touch.hud.placement.ghost);
-  if (!site_takes_building(runtime, ghost)) play_haptic(runtime, Haptic::refused);
   refresh_pointer_modifiers(runtime);
+  const auto site = build_site_under(runtime, ghost.x, ghost.y);
+  if (site && !site->buildable) return tell_refusal(runtime, *site);
+  // Who has taken an order back may want it after all.
+  const bool takes_back = site && site->planned == PlannedThere::the_same;
+  touch.ghost_put = takes_back ? std::optional{ghost} : std::nullopt;
   place_pending_build(runtime, ghost.x, ghost.y);
   use_latch(runtime, touch_hud::ActionClass::order);
 }

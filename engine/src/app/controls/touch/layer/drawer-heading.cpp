@@ -21,7 +21,7 @@ struct Extent {
 Extent across(const Area& area) { return {area.x, area.x + area.width}; }
 Extent down(const Area& area) { return {area.y, area.y + area.height}; }
 
-// What lies above the cells.
+// What lies above the cells, or below them.
 struct Header {
   Extent span;  // that may be written in
   std::vector<Extent> rows;
@@ -43,15 +43,23 @@ struct Header {
   }
 };
 
+bool heads_below_cells(const PaintContext& c) {
+  const ControlRect* close = c.frame.find(Control::close_drawer);
+  return close && close->rect.y >= ui::touch_hud::bottom(c.frame.drawer_area);
+}
+
 Header header_of(const PaintContext& c, const Area& sheet) {
   const Area cells = c.area(c.frame.drawer_area);
-  const Extent band{sheet.y, cells.height > 0 && cells.y > sheet.y ? cells.y : sheet.y + c.pt(usual_band)};
+  const Extent band =
+      heads_below_cells(c)
+          ? Extent{down(cells).to, down(sheet).to}
+          : Extent{sheet.y, cells.height > 0 && cells.y > sheet.y ? cells.y : sheet.y + c.pt(usual_band)};
   Header header{{sheet.x + c.pt(margin), across(sheet).to - c.pt(margin)}, {}, {}};
   for (const ControlRect& control : c.frame.all()) {
     const Area area = c.area(control.rect);
     const bool within = area.x >= sheet.x && across(area).to <= across(sheet).to && area.y >= sheet.y &&
                         down(area).to <= down(sheet).to;
-    if (!within || area.y >= band.to) continue;
+    if (!within || area.y >= band.to || area.y < band.from) continue;
     header.obstacles.push_back(area);
     const Extent own = down(area);
     const auto row = std::ranges::find_if(header.rows, [&](const Extent& known) { return known.overlaps(own); });
@@ -71,7 +79,7 @@ std::optional<f32> line_below_cells(const PaintContext& c, const Area& sheet) {
   f32 lowest = c.frame.drawer_cells.count ? sheet.y : down(c.area(c.frame.drawer_area)).to;
   for (const Rect& cell : c.frame.drawer_cells.all()) lowest = std::max(lowest, down(c.area(cell)).to);
   const f32 room = down(sheet).to - lowest;
-  if (lowest <= sheet.y || room < c.pt(least_line)) return {};
+  if (heads_below_cells(c) || lowest <= sheet.y || room < c.pt(least_line)) return {};
   return lowest + std::min(room, c.pt(highest_line)) / 2;
 }
 
