@@ -123,23 +123,29 @@ TEST(PhoneDialogs, NothingMovesWhenACampaignWithFewerMissionsIsChosen) {
   }
 }
 
-TEST(PhoneDialogs, TwoQuickTapsFillTwoSeatsOfASkirmish) {
+TEST(PhoneDialogs, TwoQuickTapsFillTwoSeatsOfASkirmishAndAHeldButtonTellsWhatItDoes) {
   WindowedGame game{390, 844};
   Runtime& runtime = *game.runtime;
   controls_check::TouchRun run{runtime};
   load(runtime, Screen::single_player);
   exercise_click(runtime, "Skirmish");
-  std::vector<FramePoint> seats;
-  for (const char* seat : {"Player2", "Player3"}) {
-    const auto& place = widget(runtime, seat)->common;
+  const auto place_of = [&](const char* gadget) {
+    const auto& place = widget(runtime, gadget)->common;
     FramePoint at{static_cast<f32>(place.xpos + 9), static_cast<f32>(place.ypos + 9)};
     point_out_of_phone_menu(runtime, at.x, at.y);
-    seats.push_back(at);
-  }
+    return at;
+  };
+  const FramePoint seats[] = {place_of("Player2"), place_of("Player3")};
   for (const FramePoint& at : seats) run.tap(at, 50);
-  const auto& slots = frontend_session(runtime).skirmish.slots;
-  EXPECT_TRUE(slots[2].enabled());
-  EXPECT_TRUE(slots[3].enabled()) << "it has moved";
+  const FrontendSession& session = frontend_session(runtime);
+  EXPECT_TRUE(session.skirmish.slots[2].enabled());
+  EXPECT_TRUE(session.skirmish.slots[3].enabled()) << "it has moved";
+
+  const i32 mapping = session.preferences.skirmish_rules.mapping;
+  EXPECT_EQ(ui::frontend_dialogs::dialog_top(), nullptr);
+  run.hold_release(place_of("Mapping"));
+  EXPECT_NE(ui::frontend_dialogs::dialog_top(), nullptr);
+  EXPECT_EQ(session.preferences.skirmish_rules.mapping, mapping);
 }
 
 TEST(PhoneDialogs, ADoubleTapOnASavedGameLoadsIt) {

@@ -302,6 +302,7 @@ TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
     EXPECT_EQ(text("Player2") + " " + text("Metal0") + " " + text("MapName"), "Computer 1500 " + map);
     EXPECT_EQ(s.preferences.skirmish_rules.mapping, 0);
     EXPECT_EQ(s.preferences.skirmish_difficulty, 2);
+    EXPECT_EQ(s.preferences.difficulty, 1) << "that of missions";
   };
   set_up();
   click("PrevMenu");
@@ -314,7 +315,6 @@ TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
   set_up();
   EXPECT_EQ(text("Player3"), "Computer");
   start();
-  EXPECT_EQ(session().preferences.difficulty, 1) << "that of missions";
   open_skirmish();
   set_up();
 }
