@@ -404,6 +404,62 @@ TEST_F(PluggedDeck, UnpluggedInTheHandsOfALonePlayerItPausesTheMatch) {
   EXPECT_FALSE(match_menu_shown(run.runtime)) << "it is back, and goes on";
 }
 
+// Held, that button opens the ring of orders; tapped, it queues the next ones. Most players hold it as they hold Shift.
+TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  const u16 trooper = run.troopers[0];
+  for (const u64 held : {50, 600}) {
+    run.begin_with(trooper);
+    stop_orders(run.match(), trooper);
+    const auto send = [&](f32 dx, f32 dy) {
+      pad_access::place_pointer(run.runtime, run.ground_beside(trooper, dx, dy));
+      run.step();
+      run.tap(PadButton::r2);
+    };
+    run.hold(PadButton::r1);
+    run.step(held);
+    send(96, 0);
+    send(96, 64);
+    run.up(PadButton::r1);
+    EXPECT_EQ(run.queue_of(trooper).size(), 2u) << held;
+    EXPECT_FALSE(run.hud().radial_open);
+    send(0, 96);
+    EXPECT_EQ(run.queue_of(trooper).size(), 1u) << "it holds only as long as the button";
+  }
+}
+
+// While it was on its way to the button, the enemy has moved on.
+TEST_F(PluggedDeck, InAMeleeTheEnemyBesideOnesOwnIsMeant) {
+  const u16 friendly = run.troopers[1];
+  const Unit& own = run.match().world.units[friendly];
+  run.match().create(
+      {.player = 1, .type = run.type_of("ARMPW"), .x = own.x + (30 << 16), .y = own.y, .z = own.z, .finished = 1});
+  for (const bool armed : {true, false}) {
+    run.begin_with(run.troopers[0]);
+    run.look_at_units({friendly});
+    if (!armed) run.select_alone(0);
+    run.step(16, 2);
+    pad_access::place_pointer(run.runtime, run.unit_point(friendly));
+    run.tap(PadButton::r2);
+    EXPECT_EQ(run.selected(friendly), !armed);
+    EXPECT_EQ(run.selected(run.troopers[0]), armed);
+  }
+}
+
+TEST_F(PluggedDeck, ThePointerOfABattleIsGoneInItsMenu) {
+  pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
+  run.step();
+  EXPECT_FALSE(pad_left_pointer(run.runtime));
+  run.press(PadButton::start);
+  ASSERT_TRUE(match_menu_shown(run.runtime));
+  EXPECT_TRUE(pad_left_pointer(run.runtime));
+  pad_access::place_pointer(run.runtime, run.pointer() + FramePoint{20, 0});
+  EXPECT_FALSE(pad_left_pointer(run.runtime)) << "the stick brings it back";
+}
+
 // The pad chose the battle in the menus, by keys of its own making, and is gone before its first press there.
 TEST_F(PluggedDeck, UnpluggedAfterItHasChosenInAMenuItPausesTheMatch) {
   run.press(PadButton::start);

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "app/controls/pad/open-pads.h"
+#include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-buttons.h"
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
@@ -253,6 +254,9 @@ void tick_pad(Runtime& runtime) {
   }
   sync_sensors(runtime);
   if (!pad_used(runtime)) return;
+  // Where the stick left the pointer in a battle, it has nothing to point at in a menu.
+  const bool in_battle = in_match(runtime);
+  if (std::exchange(pad_state(runtime).in_battle, in_battle) && !in_battle) leave_pointer(runtime);
   forget_lost_releases(runtime);
   configure_pointers(runtime);
   refresh_targets(runtime);
