@@ -410,24 +410,25 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
   run.xbox.attach();
   run.pad = &run.xbox;
   run.step(16, 3);
-  const u16 trooper = run.troopers[0];
-  for (const u64 held : {50, 600}) {
-    run.begin_with(trooper);
-    stop_orders(run.match(), trooper);
-    const auto send = [&](f32 dx, f32 dy) {
-      pad_access::place_pointer(run.runtime, run.ground_beside(trooper, dx, dy));
-      run.step();
+  for (const bool ring : {false, true}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    const FramePoint right = run.ground_beside(run.commander, 96, 0), above = run.ground_beside(run.commander, 0, -96);
+    const auto send = [&](FramePoint to) {
+      pad_access::place_pointer(run.runtime, to);
       run.tap(PadButton::r2);
     };
-    run.hold(PadButton::r1);
-    run.step(held);
-    send(96, 0);
-    send(96, 64);
+    pad_access::place_pointer(run.runtime, right);
+    run.down(PadButton::r1);
+    if (ring) run.step(50, 9);
+    ASSERT_EQ(run.hud().radial_open, ring);
+    run.tap(PadButton::r2);
+    send(above);
     run.up(PadButton::r1);
-    EXPECT_EQ(run.queue_of(trooper).size(), 2u) << held;
+    EXPECT_EQ(run.queue_of(run.commander).size(), 2u) << ring;
     EXPECT_FALSE(run.hud().radial_open);
-    send(0, 96);
-    EXPECT_EQ(run.queue_of(trooper).size(), 1u) << "it holds only as long as the button";
+    send(right);
+    EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "it holds only as long as the button";
   }
 }
 

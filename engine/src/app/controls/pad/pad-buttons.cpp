@@ -6,6 +6,7 @@
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/select-sheet.h"
+#include "app/controls/touch/hud-refresh.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
@@ -54,7 +55,10 @@ void hold_latch_for_click(Runtime& runtime, PadButton clicked) {
     if (!held.down || held.latch || (tap != Action::queue_toggle && tap != Action::add_toggle)) continue;
     const bool has_ring = state.ring.kind != PadRing::Kind::none && state.ring.opener == PadButton{index};
     if (has_ring ? state.ring.aim.slot().has_value() : !held.hold.undecided()) continue;
-    if (has_ring) close_ring(runtime);
+    if (has_ring) {
+      close_ring(runtime);
+      touch_dispatch_access::refresh_hud(runtime, now_ns(runtime));  // or it would still lie over the place clicked on
+    }
     held.hold.use();
     press_latch(runtime, PadButton{index}, tap == Action::add_toggle ? Action::add_latch : Action::queue_latch);
   }
