@@ -276,7 +276,7 @@ constexpr PlacedRow rows[] = {
      {"Test effects volume", button, nullptr, 1, {"Plays a sound at the effects volume."}}},
     {Setting::previous_track, {"Previous music track", button, nullptr, 1, {"Plays the track before this one."}}},
     {Setting::play_track, {"Play selected track", button, nullptr, 1, {"Plays the track chosen above."}}},
-    {Setting::stop_music, {"Stop music", button, nullptr, 1, {"Until a track is played again."}}},
+    {Setting::stop_music, {"Stop music", button, nullptr, 1, {"Until a track is played or a battle begins."}}},
     {Setting::next_track, {"Next music track", button, nullptr, 1, {"Plays the track after this one."}}},
     {Setting::keyboard_controls,
      {"Keyboard controls",
