@@ -153,6 +153,7 @@ void tick(const ScreenContext& context, void*) {
   if (state.behind_help && engine_settings_back_from_help(runtime)) {
     state.behind_help = false;
     state.dialog_open = state.stale = true;
+    state.held_key.reset();  // the help saw it come up
   }
   if (!state.dialog_open) return;
   if (!button_shown(runtime)) {

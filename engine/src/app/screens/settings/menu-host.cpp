@@ -204,6 +204,7 @@ void dialog_tick(const ScreenContext& context, void*) {
   if (state.behind_help && engine_settings_back_from_help(*context.runtime)) {
     state.behind_help = false;
     state.dialog_open = true;
+    state.held_key = 0;  // the help saw it come up
   }
   if (!state.dialog_open) return;
   if (context.screen == state.opened_on) {
