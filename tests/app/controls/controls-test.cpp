@@ -436,17 +436,28 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
 TEST_F(PluggedDeck, InAMeleeTheEnemyBesideOnesOwnIsMeant) {
   const u16 friendly = run.troopers[1];
   const Unit& own = run.match().world.units[friendly];
-  run.match().create(
-      {.player = 1, .type = run.type_of("ARMPW"), .x = own.x + (30 << 16), .y = own.y, .z = own.z, .finished = 1});
-  for (const bool armed : {true, false}) {
-    run.begin_with(run.troopers[0]);
-    run.look_at_units({friendly});
-    if (!armed) run.select_alone(0);
-    run.step(16, 2);
-    pad_access::place_pointer(run.runtime, run.unit_point(friendly));
-    run.tap(PadButton::r2);
-    EXPECT_EQ(run.selected(friendly), !armed);
-    EXPECT_EQ(run.selected(run.troopers[0]), armed);
+  Unit& enemy = run.match().world.units[run.match()
+                                            .create({.player = 1,
+                                                     .type = run.type_of("ARMPW"),
+                                                     .x = own.x + (30 << 16),
+                                                     .y = own.y,
+                                                     .z = own.z,
+                                                     .finished = 1})
+                                            ->index];
+  constexpr i32 beside = 30, far = 90;
+  for (const auto& [dx, dz] : {std::pair{beside, 0}, {-beside, 0}, {0, beside}, {0, -beside}, {far, 0}, {0, far}}) {
+    enemy.x = own.x + dx * 65536;
+    enemy.z = own.z + dz * 65536;
+    const bool melee = std::max(std::abs(dx), std::abs(dz)) == beside;
+    for (const bool army : {true, false}) {
+      run.begin_with(run.troopers[0]);
+      run.look_at_units({friendly});
+      if (!army) run.select_alone(0);
+      run.step(16, 2);
+      pad_access::place_pointer(run.runtime, run.unit_point(friendly));
+      run.press(PadButton::r2);
+      EXPECT_EQ(run.selected(friendly), !army || !melee) << dx << ", " << dz;
+    }
   }
 }
 
