@@ -18,7 +18,7 @@ TEST(ListOfKeys, IsThereInGerman) {
   }
   const auto pad = frontend_dialogs::help_for_pads({.scheme = pad_controls::Scheme::sticks, .no_grips = true},
                                                    pad_controls::GlyphStyle::xbox);
-  EXPECT_EQ(pad.size(), 27u) << "each has a button";
+  EXPECT_EQ(pad.size(), 28u) << "each has a button";
   for (const auto& lines : {pad, frontend_dialogs::help_for_fingers()}) {
     for (const auto& line : lines) EXPECT_TRUE(texts.find(line.description, "de")) << line.description;
   }

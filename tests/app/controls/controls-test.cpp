@@ -404,6 +404,74 @@ TEST_F(PluggedDeck, UnpluggedInTheHandsOfALonePlayerItPausesTheMatch) {
   EXPECT_FALSE(match_menu_shown(run.runtime)) << "it is back, and goes on";
 }
 
+// Held, that button opens the ring of orders; tapped, it queues the next ones. Most players hold it as they hold Shift.
+TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  for (const bool ring : {false, true}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    const FramePoint right = run.ground_beside(run.commander, 96, 0), above = run.ground_beside(run.commander, 0, -96);
+    const auto send = [&](FramePoint to) {
+      pad_access::place_pointer(run.runtime, to);
+      run.tap(PadButton::r2);
+    };
+    pad_access::place_pointer(run.runtime, right);
+    run.down(PadButton::r1);
+    if (ring) run.step(50, 9);
+    ASSERT_EQ(run.hud().radial_open, ring);
+    run.tap(PadButton::r2);
+    send(above);
+    run.up(PadButton::r1);
+    EXPECT_EQ(run.queue_of(run.commander).size(), 2u) << ring;
+    EXPECT_FALSE(run.hud().radial_open);
+    send(right);
+    EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "it holds only as long as the button";
+  }
+}
+
+// While it was on its way to the button, the enemy has moved on.
+TEST_F(PluggedDeck, InAMeleeTheEnemyBesideOnesOwnIsMeant) {
+  const u16 friendly = run.troopers[1];
+  const Unit& own = run.match().world.units[friendly];
+  Unit& enemy = run.match().world.units[run.match()
+                                            .create({.player = 1,
+                                                     .type = run.type_of("ARMPW"),
+                                                     .x = own.x + (30 << 16),
+                                                     .y = own.y,
+                                                     .z = own.z,
+                                                     .finished = 1})
+                                            ->index];
+  constexpr i32 beside = 30, far = 90;
+  for (const auto& [dx, dz] : {std::pair{beside, 0}, {-beside, 0}, {0, beside}, {0, -beside}, {far, 0}, {0, far}}) {
+    enemy.x = own.x + dx * 65536;
+    enemy.z = own.z + dz * 65536;
+    const bool melee = std::max(std::abs(dx), std::abs(dz)) == beside;
+    for (const bool army : {true, false}) {
+      run.begin_with(run.troopers[0]);
+      run.look_at_units({friendly});
+      if (!army) run.select_alone(0);
+      run.step(16, 2);
+      pad_access::place_pointer(run.runtime, run.unit_point(friendly));
+      run.press(PadButton::r2);
+      EXPECT_EQ(run.selected(friendly), !army || !melee) << dx << ", " << dz;
+    }
+  }
+}
+
+TEST_F(PluggedDeck, ThePointerOfABattleIsGoneInItsMenu) {
+  pad_access::place_pointer(run.runtime, run.ground_beside(run.commander, 96, 0));
+  run.step();
+  EXPECT_FALSE(pad_left_pointer(run.runtime));
+  run.press(PadButton::start);
+  ASSERT_TRUE(match_menu_shown(run.runtime));
+  EXPECT_TRUE(pad_left_pointer(run.runtime));
+  pad_access::place_pointer(run.runtime, run.pointer() + FramePoint{20, 0});
+  EXPECT_FALSE(pad_left_pointer(run.runtime)) << "the stick brings it back";
+}
+
 // The pad chose the battle in the menus, by keys of its own making, and is gone before its first press there.
 TEST_F(PluggedDeck, UnpluggedAfterItHasChosenInAMenuItPausesTheMatch) {
   run.press(PadButton::start);

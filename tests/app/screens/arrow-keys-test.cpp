@@ -112,6 +112,16 @@ TEST_F(ArrowKeys, LeadThroughAllMenus) {
   }
 }
 
+TEST_F(ArrowKeys, LeadFromTheLastMapToWhatTakesIt) {
+  load(*runtime, Screen::map_selection);
+  bool running = true;
+  run_frame(*runtime, running);
+  const i32 list = focus();
+  ASSERT_EQ(name_of(list), "MAPNAMES");
+  for (int row = 0; row < 100 && focus() == list; ++row) press(SDLK_DOWN);
+  EXPECT_EQ(name_of(focus()), "LOAD");
+}
+
 TEST_F(ArrowKeys, LeadThroughAllPanels) {
   const auto panels = assets.find("guis/*.gui");
   ASSERT_GT(panels.size(), 30u);

@@ -65,8 +65,8 @@ TEST(PadMap, ARingSaysWhatLettingGoDoes) {
       {true, false, product, "RT BUILD · LT ONE LESS · B CLOSE"},
       {true, true, standing, "RT CHANGE · RELEASE LB CLOSE"},
       {true, true, page, "RELEASE LB TURN PAGE · B CLOSE"},
-      {true, true, nothing, "right stick touch AIM · RELEASE LB CLOSE"},
-      {true, true, refused, "right stick touch AIM · B CLOSE"},
+      {true, true, nothing, "Right stick: AIM · RELEASE LB CLOSE"},
+      {true, true, refused, "Right stick: AIM · B CLOSE"},
   };
   touch_hud::PadLook pad;
   pad.map = {Scheme::sticks, true, false, false};
@@ -81,9 +81,9 @@ TEST(PadMap, AViewThatFollowsAUnitIsTold) {
   touch_hud::HudState hud;
   hud.pad.map = {Scheme::sticks, true, false, false};
   hud.tap_action = touch_hud::tap_action(touch_hud::Order::move);
-  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "RT MOVE · LT CLEAR");
+  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "RT MOVE · B CLEAR");
   hud.following = true;
-  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · LT CLEAR");
+  EXPECT_EQ(hint_words(pad_status_hint(hud), GlyphStyle::xbox), "VIEW FOLLOWS · RT MOVE · B CLEAR");
 }
 
 TEST(PadMap, APointerOffTheMapPromisesNoOrders) {

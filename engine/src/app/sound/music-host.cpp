@@ -192,6 +192,11 @@ bool music_track_plays(MusicHostState* state) {
   return host && cd_is_playing(host->mixer);
 }
 
+bool music_stopped_by_player(MusicHostState* state) {
+  const auto* host = begun_music(state);
+  return host && music_kept_silent(host->session);
+}
+
 bool match_tells_music_of_combat(const Runtime& runtime) {
   const auto* host = begun_music(runtime.music.get());
   return host && runtime.match && runtime.match->listeners->statistics_hooks.user == host;

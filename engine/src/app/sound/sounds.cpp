@@ -98,6 +98,7 @@ void play_sound_resource(Runtime& runtime, std::string_view resource) {
 
 bool play_alternate_sound(Runtime& runtime, std::string_view name) {
   if (runtime.options.mute || runtime.options.headless_check) return false;
+  if (music_stopped_by_player(runtime.music.get())) return false;
   Sounds& all = sounds(runtime);
   const auto selection =
       audio::game_audio::select_alternate(all.registry, name, false, interface_playback(runtime.options));

@@ -57,6 +57,7 @@ void each_pixel(Surface& frame, const Rect32& rect, Visit visit) {
 void shade_below(Surface& frame, const Dialog& dialog, const Dialog* below, const u8* key) {
   if (!(dialog.flags & flag::shades_below) || (!below && key)) return;
   const DialogHost& host = dialog_host();
+  if (!below && host.dims_below && host.dims_below(host.user)) return;
   Rect32 area{0, 0, static_cast<i32>(frame.width) - 1, static_cast<i32>(frame.height) - 1};
   if (below) {
     area = area_of(*below);

@@ -14,6 +14,7 @@ struct PadLine {
 };
 constexpr PadLine pad_lines[] = {{Action::click, "Select or order. Held: draw a frame"},
                                  {Action::clear, "Put a command away, then the selection"},
+                                 {Action::order_click, "Put a command away, then the selection"},
                                  {Action::order_ring, "Held: orders. The right stick aims"},
                                  {Action::build_ring, "Held: what can be built"},
                                  {Action::queue_toggle, "Tapped: queue the next orders, or no more"},

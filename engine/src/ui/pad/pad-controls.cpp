@@ -92,7 +92,7 @@ constexpr base::EnumRow<PadButton, ButtonNames> button_names[] = {
     {dpad_up, in_all_styles("D-pad up")}, {dpad_right, in_all_styles("D-pad right")},
     {dpad_down, in_all_styles("D-pad down")}, {dpad_left, in_all_styles("D-pad left")},
     {left_trackpad, in_all_styles("left trackpad")}, {right_trackpad, in_all_styles("right trackpad")},
-    {left_stick_touch, in_all_styles("left stick touch")}, {right_stick_touch, in_all_styles("right stick touch")}};
+    {left_stick_touch, in_all_styles("Left stick")}, {right_stick_touch, in_all_styles("Right stick")}};
 static_assert(std::size(button_names) == button_count && base::rows_in_order(button_names));
 constexpr base::EnumRow<GlyphStyle, std::string_view ButtonNames::*> styles[] = {
     {GlyphStyle::steam_deck, &ButtonNames::steam_deck}, {GlyphStyle::xbox, &ButtonNames::xbox},

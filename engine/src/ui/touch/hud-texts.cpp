@@ -5,6 +5,7 @@
 
 #include "base/ascii.h"
 #include "base/enum-rows.h"
+#include "data/languages.h"
 #include "ui/hud/orders/order-commands.h"
 
 namespace zq::ui::touch_hud {
@@ -227,7 +228,7 @@ PadHint pad_status_hint(const HudState& hud) {
     add_separated(hint, first_orders ? first : second, word_of(tap));
   }
   if (enemy != TapAction::none && enemy != tap) add_separated(hint, {}, "ENEMY: " + word_of(enemy));
-  if (first_orders) add_separated(hint, second, hud.order_armed ? "CANCEL" : "CLEAR");
+  if (first_orders) add_separated(hint, bare_chord(hud.pad.map, Action::clear), hud.order_armed ? "CANCEL" : "CLEAR");
   return hint;
 }
 
@@ -322,7 +323,8 @@ std::string hint_words(const PadHint& hint, GlyphStyle style) {
     text += text.empty() || piece.empty() ? piece : " " + piece;
   };
   for (const HintPart& part : hint) {
-    if (part.chord) append(chord_words(*part.chord, style));
+    if (part.chord) append(std::string{data::languages::interface_text(chord_words(*part.chord, style))});
+    if (part.chord && part.chord->button >= PadButton::left_stick_touch) text += ":";  // no button's name, but words
     append(part.words);
   }
   return text;

@@ -26,6 +26,7 @@
 #include "app/match/view/suspended-input.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
@@ -108,20 +109,6 @@ void press_with_queue_grip(Runtime& runtime, SDL_Keycode key) {
   if (shift) use_latch(runtime, ActionClass::order);
 }
 
-void press_latch(Runtime& runtime, PadButton button, Action action) {
-  const bool adds = action == Action::add_latch || action == Action::add_toggle;
-  const Latch latch = adds ? Latch::add : pointer_on_build_button(runtime) ? Latch::times_five : Latch::queue;
-  touch_hud::Latches& latches = touch_state(runtime).hud.latches;
-  const u64 now = now_ms(runtime);
-  latches.press(latch, now);
-  if (action == Action::add_toggle || action == Action::queue_toggle) {
-    latches.release(latch, now, pad_settings(runtime).hold_ms);
-  } else {
-    pad_state(runtime)[button].latch = latch;
-  }
-  refresh_pointer_modifiers(runtime);
-}
-
 void clear(Runtime& runtime) {
   if (chat_open(runtime) || (runtime.sdl.window && SDL_TextInputActive(runtime.sdl.window))) {
     return send_key(runtime, SDLK_ESCAPE);
@@ -140,12 +127,6 @@ void select_same_type(Runtime& runtime) {
   }
   select_match_unit(runtime, at.x, at.y, 2);
   use_latch(runtime, ActionClass::selection);
-}
-
-// In a menu the frame shows where one is; the pointer goes until it is moved again.
-void leave_pointer(Runtime& runtime) {
-  pad_state(runtime).pointed = false;
-  pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
 }
 
 // Where the list has several columns.
@@ -284,11 +265,6 @@ bool briefing_has_pages(Runtime& runtime) {
          campaign_state(runtime).briefing.pager.more() != ui::campaign::MoreLabel::none;
 }
 
-bool help_open() {
-  return ui::frontend_dialogs::dialog_count() != 0 &&
-         ui::frontend_dialogs::dialog_kind() == ui::frontend_dialogs::DialogKind::help;
-}
-
 // Its button only goes forward, and round.
 void turn_help_page(Runtime& runtime, bool back) {
   constexpr i32 pages = 3;
@@ -303,7 +279,7 @@ bool turn_menu_page(Runtime& runtime, Action action) {
   // Without a second page a briefing keeps its frame where it is, on what begins the mission.
   if (!menu_has_pages(runtime)) return runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime);
   leave_pointer(runtime);
-  if (help_open()) {
+  if (help_shown()) {
     turn_help_page(runtime, back);
   } else if (!engine_settings_dialog(runtime)) {
     turn_briefing_page(runtime, back);
@@ -396,6 +372,25 @@ void act_release(Runtime& runtime, PadButton button, Action action) {
   if (action == Action::minimap) minimap(runtime, false);
 }
 
+void press_latch(Runtime& runtime, PadButton button, Action action) {
+  const bool adds = action == Action::add_latch || action == Action::add_toggle;
+  const Latch latch = adds ? Latch::add : pointer_on_build_button(runtime) ? Latch::times_five : Latch::queue;
+  touch_hud::Latches& latches = touch_state(runtime).hud.latches;
+  const u64 now = now_ms(runtime);
+  latches.press(latch, now);
+  if (action == Action::add_toggle || action == Action::queue_toggle) {
+    latches.release(latch, now, pad_settings(runtime).hold_ms);
+  } else {
+    pad_state(runtime)[button].latch = latch;
+  }
+  refresh_pointer_modifiers(runtime);
+}
+
+void leave_pointer(Runtime& runtime) {
+  pad_state(runtime).pointed = false;
+  pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
+}
+
 void menu_step(Runtime& runtime, Action action) {
   if (steps_amount(runtime, action))
     return press_frontend_button(runtime, static_cast<std::size_t>(frontend_focus(runtime)),
@@ -410,7 +405,7 @@ void menu_step(Runtime& runtime, Action action) {
 }
 
 bool menu_has_pages(Runtime& runtime) {
-  return help_open() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
+  return help_shown() || engine_settings_dialog(runtime) || briefing_has_pages(runtime);
 }
 
 bool menu_keeps_changes(Runtime& runtime) { return engine_settings_dialog(runtime) || restrictions_open(); }

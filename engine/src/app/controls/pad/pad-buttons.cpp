@@ -6,6 +6,7 @@
 #include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/select-sheet.h"
+#include "app/controls/touch/hud-refresh.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/placing/build-tool.h"
@@ -42,8 +43,30 @@ void refresh_force(Runtime& runtime) {
   if (std::exchange(pad_state(runtime).force_held, held) != held) refresh_pointer_modifiers(runtime);
 }
 
+// The buttons that latch QUEUE and ADD open rings when they are held. Who clicks meanwhile, and has aimed at nothing in
+// the ring, holds them as one holds Shift.
+void hold_latch_for_click(Runtime& runtime, PadButton clicked) {
+  PadState& state = pad_state(runtime);
+  const Action click = binding_for(map_context(runtime), Layer::base, clicked).action;
+  if ((click != Action::click && click != Action::order_click) || !in_match(runtime)) return;
+  for (u8 index = 0; index < button_count; ++index) {
+    HeldButton& held = state.buttons[index];
+    const Action tap = held.tap_binding.action;
+    if (!held.down || held.latch || (tap != Action::queue_toggle && tap != Action::add_toggle)) continue;
+    const bool has_ring = state.ring.kind != PadRing::Kind::none && state.ring.opener == PadButton{index};
+    if (has_ring ? state.ring.aim.slot().has_value() : !held.hold.undecided()) continue;
+    if (has_ring) {
+      close_ring(runtime);
+      touch_dispatch_access::refresh_hud(runtime, now_ns(runtime));  // or it would still lie over the place clicked on
+    }
+    held.hold.use();
+    press_latch(runtime, PadButton{index}, tap == Action::add_toggle ? Action::add_latch : Action::queue_latch);
+  }
+}
+
 void press(Runtime& runtime, PadButton button) {
   PadState& state = pad_state(runtime);
+  hold_latch_for_click(runtime, button);
   // A button that is held while another is pressed has served as its modifier, and is no tap any more.
   for (HeldButton& other : state.buttons) {
     if (other.tap_binding.action != Action::none) other.hold.use();
@@ -75,7 +98,12 @@ void release(Runtime& runtime, PadButton button) {
   HeldButton held = std::exchange(state[button], {});
   const HoldEvent event = held.hold.release(now_ms(runtime), hold_ms(runtime, held.binding));
   if (held.latch) {
-    touch_state(runtime).hud.latches.release(*held.latch, now_ms(runtime), hold_ms(runtime, held.binding));
+    touch_hud::Latches& latches = touch_state(runtime).hud.latches;
+    if (held.tap_binding.action == Action::none) {
+      latches.release(*held.latch, now_ms(runtime), hold_ms(runtime, held.binding));
+    } else {
+      latches.cancel(*held.latch);  // it has served a click, and is no tap
+    }
     refresh_pointer_modifiers(runtime);
   } else if (held.binding.action == Action::group) {
     if (event == HoldEvent::tap && in_match(runtime)) {

@@ -6,6 +6,7 @@
 #include <algorithm>
 
 #include "app/controls/pad/open-pads.h"
+#include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-buttons.h"
 #include "app/controls/pad/pad-motion.h"
 #include "app/controls/pad/pad-pointer.h"
@@ -252,7 +253,10 @@ void tick_pad(Runtime& runtime) {
     if (pad.gamepad && !SDL_GamepadConnected(pad.gamepad)) close_pad(runtime, pad.id);
   }
   sync_sensors(runtime);
+  const bool in_battle = in_match(runtime), left_battle = std::exchange(pad_state(runtime).in_battle, in_battle);
   if (!pad_used(runtime)) return;
+  // Where the stick left the pointer in a battle, it has nothing to point at in a menu.
+  if (left_battle && !in_battle) leave_pointer(runtime);
   forget_lost_releases(runtime);
   configure_pointers(runtime);
   refresh_targets(runtime);

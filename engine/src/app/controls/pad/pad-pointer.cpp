@@ -57,8 +57,10 @@ void send_motion(Runtime& runtime) {
 // A click that would just miss a unit hits it, and one that can't build is felt.
 void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
-    if (primary || touch::right_click_interface(runtime))
-      place_pointer(runtime, touch::fat_finger_point(runtime, at, touch::AimedWith::pad));
+    const bool right_orders = touch::right_click_interface(runtime);
+    if (!primary && !right_orders) return;
+    at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
+    place_pointer(runtime, right_orders ? at : touch::enemy_rather_than_selection(runtime, at));
   } else if (primary) {
     settle_building(runtime, true);
     const auto [x, y] = *pad_state(runtime).pointer;

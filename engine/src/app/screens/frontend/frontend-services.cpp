@@ -34,6 +34,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/decoded.h"
 #include "present/text/game-text.h"
+#include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/help-for-hands.h"
 #include "ui/gadgets/layout-input.h"
@@ -189,6 +190,11 @@ void open_help(Runtime& runtime) {
     std::fprintf(stderr, "help unavailable: %s\n", error.what());
   }
   runtime.state.status_text = "HELP.GUI is unavailable";
+}
+
+bool help_shown() {
+  namespace dialogs = ui::frontend_dialogs;
+  return dialogs::dialog_count() != 0 && dialogs::dialog_kind() == dialogs::DialogKind::help;
 }
 
 void show_unsupported(RunState& state, const Options& options, SDL_Window* window, const std::string& text) {

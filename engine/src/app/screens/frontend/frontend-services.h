@@ -26,6 +26,7 @@ std::string help_words(Runtime&, const std::string& help);  // for a pad or fing
 void show_frontend_message(Runtime&, const std::string& text, i32 wrap_width, bool with_button = true,
                            bool fit_width = true);
 void open_help(Runtime&);  // the pages about keys and mouse
+bool help_shown();
 // Says that something can't be done: on the error stream, in the status text, and in a box of the system.
 void show_unsupported(RunState&, const Options&, SDL_Window*, const std::string& text);
 

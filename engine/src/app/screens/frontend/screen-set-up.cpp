@@ -15,6 +15,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/phone-menu.h"
+#include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/mods/running-installs.h"
 #include "app/screens/notices/player-notices.h"
@@ -40,6 +41,12 @@ void bind_dialogs(Runtime& runtime) {
     const auto& picture = frontend_view(runtime).resources.background;
     if (!match_shown(user) && !picture.palette) return false;
     palette = match_shown(user) ? hud_look(runtime).palette : *picture.palette;
+    return true;
+  };
+  host.dims_below = [](void* user) {
+    Runtime& runtime = *static_cast<Runtime*>(user);
+    if (match_shown(user) || !shown_presentation(runtime)) return false;
+    dim_frontend(frontend_view(runtime));
     return true;
   };
   host.panel_below = [](void* user, Rect32& panel) {

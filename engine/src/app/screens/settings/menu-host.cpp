@@ -168,7 +168,9 @@ void take_action(Runtime& runtime, DialogAction action, i32 key) {
   if (action == DialogAction::none || action == DialogAction::redraw) return;
   if (action == DialogAction::cancel) play_interface_sound(runtime, "Previous");
   if (action == DialogAction::ok || action == DialogAction::switch_mod) play_interface_sound(runtime, "Options");
-  if (take_engine_settings_action(runtime, action)) runtime.settings_menu_host.make() = {.held_key = key};
+  EngineSettingsMenuState& state = runtime.settings_menu_host.make();
+  if (!take_engine_settings_action(runtime, action)) return;
+  state = {.behind_help = action == DialogAction::show_pad_help, .opened_on = state.opened_on, .held_key = key};
 }
 
 i32 dialog_event(const ScreenContext& context, void*) {
@@ -199,6 +201,11 @@ i32 dialog_event(const ScreenContext& context, void*) {
 
 void dialog_tick(const ScreenContext& context, void*) {
   EngineSettingsMenuState& state = host(context);
+  if (state.behind_help && engine_settings_back_from_help(*context.runtime)) {
+    state.behind_help = false;
+    state.dialog_open = true;
+    state.held_key = 0;  // the help saw it come up
+  }
   if (!state.dialog_open) return;
   if (context.screen == state.opened_on) {
     refresh_engine_settings_dialog(*context.runtime);

@@ -26,7 +26,7 @@ enum class DialogAction : u8 {
   switch_mod,  // as OK, and then the program starts anew
   open_folder,
   roll_back_mod,
-  show_pad_help  // keeps the draft and closes, too
+  show_pad_help  // closes, too, until the help has been read
 };
 
 // Who draws, as the renderer's side reports it.

@@ -49,9 +49,10 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
     case Setting::hardware_acceleration:
       return acceleration_text(dialog.acceleration, line);
     case Setting::game_speed:
-      if (dialog.offered.touch && !line) return "10 is normal.";
+      if ((dialog.offered.touch || dialog.offered.controller) && !line) return "10 is normal.";
       break;
     case Setting::map_scroll_speed:
+      if (dialog.offered.controller && !line) return "How fast a stick moves the view.";
       if (dialog.offered.touch && !line) return "At the edges of the screen.";
       break;
     case Setting::surface_shading:

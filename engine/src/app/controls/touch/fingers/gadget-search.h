@@ -24,6 +24,9 @@ bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
 enum class AimedWith : u8 { finger, pad };
 FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::finger);
+// In a melee an enemy has moved on before the click comes, and one of the player's own stands there. While units that
+// can attack are selected, the enemy beside it is meant.
+FramePoint enemy_rather_than_selection(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it

@@ -131,6 +131,31 @@ struct OverlayPainter {
     sprite(*sequence, step % static_cast<u32>(sequence->frames.size()), point);
   }
 
+  // Where a works sends what it has built. The pointer's own picture would pass for the pointer.
+  void draw_flag(const FixedVec3& point) {
+    const f32 scale = view.scale > 0 ? view.scale : 1;
+    const auto foot = project_match_point(runtime, view, point);
+    const auto size = [scale](f32 pixels) { return static_cast<i32>(std::lround(pixels * scale)); };
+    const i32 height = size(26), half = size(7), length = size(17), pole = std::max(size(2), 1);
+    const auto row = [&](i32 left, i32 right, i32 y, u8 colour) {
+      draw_match_line(surface, {left, y, right, y, ui_colour_rgb(runtime, colour), 0});
+    };
+    const i32 cloth = foot.x + pole, middle = foot.y - height + half;
+    for (i32 up = -1; up <= height + 1; ++up) row(foot.x - 1, cloth, foot.y - up, hud_colour::dark);
+    for (i32 y = -half - 1; y <= half + 1; ++y)
+      row(cloth, cloth + length * (half + 2 - std::abs(y)) / (half + 1), middle + y, hud_colour::dark);
+    for (i32 up = 0; up <= height; ++up) row(foot.x, cloth - 1, foot.y - up, hud_colour::plain);
+    for (i32 y = -half; y <= half; ++y)
+      row(cloth, cloth + length * (half - std::abs(y)) / (half + 1), middle + y, hud_colour::good);
+    ++pass.markers;
+  }
+
+  void mark_target(const OrderRecord& order, const FixedVec3& point) {
+    const OrderCursor cursor = marks_of_orders[order.kind].cursor;
+    if (order.kind == data::mission_types::queued_move) return draw_flag(point);
+    if (cursor != OrderCursor{}) draw_marker(cursor, point);
+  }
+
   // Icons that crawl from one point to the next.
   void draw_path(const FixedVec3& from, const FixedVec3& to, u32 age) {
     constexpr f64 spacing = 48 * 65536;
@@ -282,8 +307,7 @@ struct OverlayPainter {
       const OrderRecord& order = orders[i];
       const bool fresh = world().game_tick - static_cast<i32>(order.issue_tick) < shown_ticks;
       if (!fresh || order.kind >= marks_of_orders.size()) continue;
-      const OrderCursor cursor = marks_of_orders[order.kind].cursor;
-      if (cursor != OrderCursor{}) draw_marker(cursor, target_point(unit, order, i));
+      if (marks_of_orders[order.kind].cursor != OrderCursor{}) mark_target(order, target_point(unit, order, i));
     }
   }
 
@@ -303,7 +327,7 @@ struct OverlayPainter {
         const FixedVec3 to = target_point(unit, order, i);
         const bool attacks = marks.cursor == OrderCursor::attack || marks.cursor == OrderCursor::air_strike;
         if (attacks && runtime.view->show_ranges) draw_blast(unit, to);
-        if (marks.cursor != OrderCursor{}) draw_marker(marks.cursor, to);
+        mark_target(order, to);
         if ((shown & path) && with_paths) draw_path(from, to, age);
         from = to;
       }

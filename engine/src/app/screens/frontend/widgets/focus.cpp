@@ -55,6 +55,22 @@ ui::gui_layout::Layout layout_for_keys(Runtime& runtime, bool from_a_gadget) {
   return layout;
 }
 
+// Who steps down past the last row means to take it: the way back comes after what does that.
+i32 below_list(const ui::gui_layout::Layout& layout, i32 from, i32 found) {
+  const auto leads_back = [&](i32 gadget) {
+    const std::string_view name = layout[static_cast<std::size_t>(gadget)].common.name;
+    return base::same_letters(name, "PrevMenu") || base::same_letters(name, "CANCEL");
+  };
+  if (from <= 0 || from >= std::ssize(layout) || found <= 0 || found >= std::ssize(layout) || !leads_back(found) ||
+      layout[static_cast<std::size_t>(from)].common.id != ui::gui_layout::kinds::list_box)
+    return found;
+  for (const char* name : {"LOAD", "Start"}) {
+    const i32 takes = find_gadget(layout, name);
+    if (takes > 0 && layout[static_cast<std::size_t>(takes)].common.active) return takes;
+  }
+  return found;
+}
+
 }  // namespace
 
 bool frame_owned_by_package(Runtime& runtime) {
@@ -93,6 +109,7 @@ void move_frontend_focus(Runtime& runtime, ui::gui_input::FocusDirection directi
   const auto& layout = view.resources.layout;
   const i32 from = settings_button_focused(runtime) ? view.focus_index : std::max(frontend_focus(runtime), 0);
   view.focus_index = frontend_panel_focus(layout_for_keys(runtime, from > 0), from, direction);
+  if (direction == ui::gui_input::FocusDirection::down) view.focus_index = below_list(layout, from, view.focus_index);
   view.focus_moved = true;
   if (focus_has_name(runtime.state.screen) && view.focus_index >= 1) {
     view.focused_list = layout[static_cast<std::size_t>(view.focus_index)].common.name;
