@@ -122,7 +122,7 @@ TEST_F(CampaignRun, ARestartCountsTheMissionsTicksAnew) {
   options.match_ticks = 308;
   const std::string log = run();
   EXPECT_THAT(log,
-              HasSubstr("campaign restart: at tick 10 the mission started over with 14 units (player 7, computer 7)"));
+              HasSubstr("campaign restart: at tick 10 the mission started over with 18 units (player 7, computer 11)"));
   EXPECT_THAT(log, Not(HasSubstr("campaign tick   300")));
   options.match_ticks = 309;
   EXPECT_THAT(run(), HasSubstr("campaign tick   300"));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <map>
 #include <stdexcept>
 
@@ -110,16 +111,16 @@ struct Army {
   std::vector<std::string> machines, buildings;
 };
 
-// Whoever outranges a commander fells him in a minute, so a camp begins with one such machine at most.
+// Whoever outranges a commander fells him in a minute, so no camp begins with such machines.
 Army army_of(bool arm) {
   static const Army blue{"ARMCOM",
                          "ARMLAB",
-                         {"ARMPW", "ARMPW", "ARMFLASH", "ARMFAV", "ARMPW", "ARMSAM"},
-                         {"ARMSOLAR", "ARMLAB", "FXATOWR", "FXATOWR"}};
+                         {"ARMPW", "ARMPW", "ARMFLASH", "ARMFAV", "ARMPW", "FXAWRIT"},
+                         {"ARMSOLAR", "ARMLAB", "FXATOWR", "FXATOWR", "FXATOWR", "FXATOWR"}};
   static const Army red{"CORCOM",
                         "FXCLAB",
-                        {"CORAK", "CORAK", "CORMIST", "CORFAV", "CORCK", "CORAK"},
-                        {"CORSOLAR", "FXCLAB", "FXCTOWR", "FXCTOWR"}};
+                        {"CORAK", "CORAK", "FXCTANK", "CORFAV", "CORCK", "CORAK"},
+                        {"CORSOLAR", "FXCLAB", "FXCTOWR", "FXCTOWR", "FXCTOWR", "FXCTOWR"}};
   return arm ? blue : red;
 }
 
@@ -143,10 +144,17 @@ void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
   const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f;
   auto at = [&](float forward, float down) { return Spot{camp.middle.x + ahead * forward, camp.middle.z + down}; };
   if (camp.led) add_unit(schema, army.commander, player, camp.middle, angle);
-  for (int i = 0; i < camp.machines; ++i)
-    add_unit(schema, army.machines[static_cast<std::size_t>(i) % army.machines.size()], player,
-             at(static_cast<float>(50 + i / 4 * 45), static_cast<float>(i % 4 * 40 - 20)), angle);
-  const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110), at(70, 140)};
+  for (int i = 0; i < camp.machines; ++i) {
+    const float row = static_cast<float>(i % 4 * 40 - 20);
+    const Spot post = at(static_cast<float>(50 + i / 4 * 45), row), front = at(250, 2 * row);
+    Block& machine =
+        add_unit(schema, army.machines[static_cast<std::size_t>(i) % army.machines.size()], player, post, angle);
+    // Those who only stand there would watch their commander being shot. Builders are further back.
+    if (player == foe_player && camp.led && i < 4)
+      machine.set("InitialMission",
+                  "P " + std::to_string(std::lround(front.x)) + " " + std::to_string(std::lround(front.z)));
+  }
+  const Spot plots[] = {at(-150, 0), at(-60, -76), at(100, -110), at(70, 140), at(170, 20), at(-20, 110)};
   for (std::size_t i = 0; i < static_cast<std::size_t>(camp.buildings); ++i)
     add_unit(schema, army.buildings[i], player, plots[i], facing_south);
 }
@@ -213,11 +221,11 @@ Battlefield usual(const Game& game, const Mission& mission) {
     out.steps = {{"Build on the nearest ore before anything else.", ""},
                  {"Give your works more energy than they ask for.", ""},
                  {"Who builds does not fire. Leave fighters or a tower beside your commander.", ""},
-                 {"Scout before you march. The enemy builds as you do, and will not wait for you.", ""}};
+                 {"Towers and patrols guard their camp. Gather at least ten machines, and send them together.", ""}};
   }
   const bool arm = mission.side == "ARM";
   // Who sends all that he has at the start is not to win by that.
-  const int towers = mission.drill || mission.number < 5 ? 0 : kind_of_goal(mission) == 0 ? 2 : 1;
+  const int towers = mission.drill ? 0 : 4;
   for (int level = 0; const std::string_view difficulty : difficulties) {
     Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
     if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
