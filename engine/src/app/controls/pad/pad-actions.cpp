@@ -388,7 +388,7 @@ void press_latch(Runtime& runtime, PadButton button, Action action) {
 
 void leave_pointer(Runtime& runtime) {
   pad_state(runtime).pointed = false;
-  pad_state(runtime).left_at = {runtime.state.pointer_x, runtime.state.pointer_y};
+  runtime.state.leave_pointer();
 }
 
 void menu_step(Runtime& runtime, Action action) {

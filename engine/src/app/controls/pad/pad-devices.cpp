@@ -305,7 +305,7 @@ bool pad_left_pointer(Runtime& runtime) {
   const PadState& state = *runtime.pad.get();
   const Vec2 now{runtime.state.pointer_x, runtime.state.pointer_y};
   if (!state.input_seen && awaited(runtime)) return true;
-  return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : state.left_at == now;
+  return in_match(runtime) ? state.ring.by_pad && state.ring.anchor == now : runtime.state.pointer_left();
 }
 
 bool pad_steam_input(PadState* pad) { return traits(pad).steam_input; }

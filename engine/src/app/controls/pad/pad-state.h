@@ -104,7 +104,6 @@ struct PadState {
   u64 last_move_ns = 0;
   bool pointed = false;                      // the pointer moved after the focus of the menus
   bool in_battle = false;                    // a frame ago, and no menu lay over it
-  std::optional<FramePoint> left_at;         // where the pointer was when that focus moved
   std::optional<std::pair<i32, u16>> hover;  // the game's cursor and the unit under it, a frame ago
 
   PadRing ring;

@@ -1,7 +1,5 @@
 #include "app/drawing/output/render.h"
 
-#include "app/controls/pad/pad-actions.h"
-#include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
@@ -112,7 +110,7 @@ void apply_output_mode(Runtime& runtime) {
 
 void switch_output_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
-  const bool left = pad_left_pointer(runtime);
+  const bool left = runtime.state.pointer_left();
   f32 x = 0, y = 0;
   const bool known =
       renderer && SDL_RenderCoordinatesToWindow(renderer, runtime.state.pointer_x, runtime.state.pointer_y, &x, &y);
@@ -121,7 +119,7 @@ void switch_output_mode(Runtime& runtime) {
     runtime.state.pointer_x = x;
     runtime.state.pointer_y = y;
   }
-  if (left) pad_access::leave_pointer(runtime);  // nobody has moved it
+  if (left) runtime.state.leave_pointer();  // nobody has moved it
 }
 
 void render(Runtime& runtime) {
