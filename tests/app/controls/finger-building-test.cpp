@@ -233,6 +233,38 @@ TEST_P(FingersInAMatch, KeepTheBuildDrawerWhileTheyTellWhereNewUnitsGo) {
   EXPECT_FALSE(run.queue_of(run.lab).empty());
 }
 
+TEST_P(FingersInAMatch, ReachNoMinimapBelowADrawerThatHasJustClosed) {
+  if (!run.phone) return;
+  run.paused() = true;
+  const FramePoint minimap = centre_of(run.frame().minimap);
+  const auto moves_view = [&](u64 after_ms) {
+    run.step(after_ms);
+    const MapPoint before = run.camera();
+    run.tap(minimap);
+    return run.camera() != before;
+  };
+  const auto open = [&] {
+    run.begin_with(run.commander);
+    run.open_drawer();
+  };
+
+  open();
+  run.tap(run.unit_point(run.troopers[0]), 16);
+  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::none);
+  EXPECT_FALSE(moves_view(900)) << "nobody has noticed that it went with the selection";
+  EXPECT_TRUE(moves_view(900));
+
+  open();
+  run.tap(run.drawer_cell("ARMSOLAR"), 16);
+  ASSERT_EQ(run.hud().sheet, touch_hud::Sheet::none);
+  EXPECT_FALSE(moves_view(100)) << "the second of a double tap";
+  run.tap(Control::clear, "CLEAR");
+
+  open();
+  run.tap(Control::close_drawer, "CLOSE");
+  EXPECT_TRUE(moves_view(16));
+}
+
 TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {
   if (!run.phone) return;
   run.tap(run.unit_point(run.lab));

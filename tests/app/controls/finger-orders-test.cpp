@@ -7,13 +7,16 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
+#include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "view/messages.h"
 
 using namespace zq;
@@ -60,6 +63,35 @@ TEST_P(FingersInAMatch, MeanTheMapBesideAControl) {
   run.tap(beside);
   EXPECT_TRUE(run.selected(run.troopers[0]));
   EXPECT_TRUE(run.nothing_armed());
+}
+
+TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoes) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  arm_match_command(runtime, "MOVE", true);
+  run.step();
+  const Rect line = run.frame().banner;
+  run.tap({static_cast<f32>(line.x + 20), centre_of(line).y});
+  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+}
+
+TEST_P(FingersInAMatch, SeeSomethingWhereverTheyTapTheMinimap) {
+  run.paused() = true;
+  auto& match = run.match();
+  match.world.sight_rules |= sight_flag::mapping;
+  auto& grid = match.knowledge->sight_grid;
+  std::ranges::fill(grid.mapped, u16{0});
+  const i32 column = grid.width / 2, row = grid.height / 2;
+  grid.mapped[static_cast<std::size_t>(row * grid.width + column)] = static_cast<u16>(1 << grid.owner);
+  const Rect map = run.frame().minimap;
+  if (!run.phone) return;
+  for (const FramePoint way : {FramePoint{-0.4f, -0.4f}, {0.4f, -0.4f}, {0.4f, 0.4f}, {-0.4f, 0.4f}}) {
+    const auto size = frame_point({map.width, map.height});
+    run.tap(centre_of(map) + FramePoint{way.x * size.x, way.y * size.y});
+    const MapSize view = visible_map_size(runtime);
+    const i32 x = column * 32 + 16 - run.camera().x, y = row * 32 + 16 - run.camera().y;
+    EXPECT_TRUE(x > 0 && x < view.width && y > 0 && y < view.height) << x << ' ' << y;
+  }
 }
 
 TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {

@@ -148,6 +148,18 @@ TEST_P(FingersInAMatch, PauseWithATapThatRollsButNotWithASwipe) {
   }
 }
 
+TEST_P(FingersInAMatch, LatchQueueWithATapThatRollsButNotWithASwipe) {
+  for (const auto& [points, latches] : {std::pair{15.0f, true}, {22.0f, false}, {30.0f, false}}) {
+    run.hud().latches = {};
+    const FramePoint at = run.control_point(Control::queue, "QUEUE");
+    const u64 finger = run.put_down(at);
+    run.move(finger, at + FramePoint{0, points * run.density});
+    EXPECT_TRUE(run.hud().latches.active(touch_hud::Latch::queue)) << "while others may act";
+    run.lift(finger);
+    EXPECT_EQ(run.hud().latches.active(touch_hud::Latch::queue), latches) << points;
+  }
+}
+
 TEST_P(Fingers, RaiseAnAmountWithATapAndLowerItByHolding) {
   TouchRun run{runtime};
   run.step(16, 3);
@@ -250,14 +262,16 @@ TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
   for (const char* command : {"MOVE", "PATROL"}) {
     run.reset();
     run.begin_with(run.commander);
+    run.tap(Control::select, "SELECT");
     arm_match_command(runtime, command, true);
     run.step();
-    const Rect banner = run.frame().banner;
-    ASSERT_FALSE(touch_hud::empty(banner));
+    const Rect panel = run.frame().sheet;
+    ASSERT_FALSE(touch_hud::empty(panel));
     const OrderCommand armed = run.armed();
-    run.mouse_click({static_cast<f32>(banner.x + 20), centre_of(banner).y});
+    run.mouse_click(frame_point({panel.x + 3, panel.y + 3}));
     EXPECT_EQ(run.armed(), armed);
     EXPECT_EQ(queue_text(run.queue_of(run.commander)), "[]");
+    run.tap(Control::select, "SELECT");
     run.mouse_click(run.ground_beside(run.commander, 0, 96));
     EXPECT_NE(queue_text(run.queue_of(run.commander)), "[]");
   }

@@ -97,7 +97,9 @@ u16 ControlsRun::unit_at(FramePoint point) const {
 
 bool ControlsRun::clear_of_controls(FramePoint point) const {
   const TouchState& touch = touch_state(runtime);
-  return touch_dispatch_access::on_open_battlefield(runtime, point) &&
+  const bool written_over =
+      touch_hud::contains(touch.frame.hint, floored(point)) || touch_hud::contains(touch.frame.banner, floored(point));
+  return touch_dispatch_access::on_open_battlefield(runtime, point) && !written_over &&
          !(touch.frame_valid && hit(touch.frame, floored(point), trunc_i32(std::ceil(control_reach * density))));
 }
 

@@ -41,6 +41,6 @@ Frame lay_out(const Viewport& view, const HudState& hud);
 
 // The control at the point, or the nearest within `slop` pixels. Outside an open sheet or ring that is `dismiss`.
 std::optional<ControlRect> hit(const Frame& frame, Point point, i32 slop);
-bool covers(const Frame& frame, Point point);  // what lies there is not the battlefield
+bool covers(const Frame& frame, Point point);  // not by mere words, behind which the battlefield goes on
 
 }  // namespace zq::ui::touch_hud

@@ -234,8 +234,11 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.build_pages = static_cast<u8>(pages.size());
   hud.drawer_title = primary_unit_name(runtime);
   const u16 builder = touch_state(runtime).drawer_unit;
-  if (hud.sheet == Sheet::drawer && builder && !hud.builder_selected && pointer_state(runtime).primary_unit != builder)
-    close_sheet(runtime, true);  // whom it was opened for has gone
+  if (hud.sheet == Sheet::drawer && builder && !hud.builder_selected &&
+      pointer_state(runtime).primary_unit != builder) {  // whom it was opened for has gone
+    close_sheet(runtime, true);
+    touch_state(runtime).closed_sheet.unasked = true;
+  }
   const bool drawer = hud.sheet == Sheet::drawer;
   if (const auto shown = std::ranges::find(pages, page); drawer && !hud.drawer_orders && shown != pages.end())
     hud.drawer_page = static_cast<u8>(shown - pages.begin());

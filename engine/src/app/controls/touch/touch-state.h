@@ -89,6 +89,12 @@ struct TouchState {
     FramePoint at;
   };
   std::optional<Tap> last_tap;  // on a gadget; the next may make it a double one
+  struct ClosedSheet {
+    touch_hud::Rect place;
+    u64 closed_ns = 0;
+    bool unasked = false;  // it went with the selection
+  };
+  ClosedSheet closed_sheet;  // the last one; the next tap may still be meant for it
 
   // A held build button tells what it builds. Held once more soon after that, it takes one back.
   std::string told_button;

@@ -91,9 +91,9 @@ void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top
   if (!font) return;
   const i32 scale = battlefield_text_scale(runtime.layout), line = formats::fnt::line_height(*font) * scale;
   const i32 last_x =
-      static_cast<i32>(surface.width) - scaled_text_width({.font = *font, .text = words, .scale = scale});
+      static_cast<i32>(surface.width) - gap - scaled_text_width({.font = *font, .text = words, .scale = scale});
   const bool fits = frame_foot + gap + line <= static_cast<i32>(surface.height);
-  draw_battlefield_label(runtime, std::clamp(x, 0, std::max(last_x, 0)),
+  draw_battlefield_label(runtime, std::clamp(x, gap, std::max(last_x, gap)),
                          fits ? frame_foot + gap : frame_top - gap - line, words, colour, scale);
 }
 

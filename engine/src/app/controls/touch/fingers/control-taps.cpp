@@ -296,6 +296,8 @@ void open_sheet(Runtime& runtime, Sheet sheet) {
 
 void close_sheet(Runtime& runtime, bool restore) {
   const Sheet sheet = std::exchange(hud_of(runtime).sheet, Sheet::none);
+  TouchState& touch = touch_state(runtime);
+  if (sheet != Sheet::none) touch.closed_sheet = {touch.frame.sheet, now_ns(runtime)};
   if (restore && (sheet == Sheet::more || sheet == Sheet::drawer) && !placing_building(runtime)) {
     apply_match_hud_for_selection(runtime);
   }

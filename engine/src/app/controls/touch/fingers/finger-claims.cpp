@@ -18,6 +18,7 @@
 #include "app/screens/frontend/pictures/phone-menu.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "base/measures.h"
 #include "ui/gadgets/layout-input.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-input.h"
@@ -95,6 +96,19 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
 }
 
+// The second of a double tap is never for what the first uncovered. And nobody notices at once that the drawer has gone
+// with the selection: the minimap below it would take him far away.
+bool meant_for_closed_sheet(Runtime& runtime, const ClaimedFinger& finger) {
+  constexpr u64 unnoticed_ns = 1500 * ns_in_ms;
+  const TouchState& touch = touch_state(runtime);
+  const TouchState::ClosedSheet& closed = touch.closed_sheet;
+  const FramePoint at = finger.landing_point;
+  if (touch.hud.sheet != Sheet::none || !contains(closed.place, floored(at))) return false;
+  const u64 since = finger.landing_ns - std::min(finger.landing_ns, closed.closed_ns);
+  return since <= touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms ||
+         (closed.unasked && since <= unnoticed_ns && radar_contains(runtime, at.x, at.y));
+}
+
 // The seats of a phone's battle room stand so close together that a finger may mean the next one. Then it only shows
 // them larger, until it goes "Back".
 bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
@@ -149,6 +163,7 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
     return;
   }
 
+  if (meant_for_closed_sheet(runtime, finger)) return claim_control(finger, {});
   if (const auto* region = region_at(runtime.layout, floored(at))) {
     finger.claim = FingerClaim::radar;
     if (region->kind != RegionKind::radar) claim_gadget(runtime, finger, true);

@@ -174,7 +174,7 @@ void radar_gesture(Runtime& runtime, ClaimedFinger& finger, const Gesture& gestu
     finger.held = true;
     play_haptic(runtime, Haptic::tap);
   } else if (kind != GestureKind::tap || !command_armed(runtime)) {
-    return center_camera_on_radar_point(runtime, gesture.x, gesture.y);
+    return center_camera_on_known_radar_point(runtime, gesture.x, gesture.y);
   }
   move_pointer(runtime, {gesture.x, gesture.y});
   refresh_pointer_modifiers(runtime);
@@ -287,8 +287,9 @@ void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_n
   if (finger.claim == FingerClaim::gadget) hud_release(runtime, finger, cancelled || page, now_ns);
   if (page) return control_tap(runtime, {*page}, now_ns);
   if (finger.claim != FingerClaim::control || finger.left_control) return;
-  release_control(runtime, finger.control, !cancelled, now_ns);
-  if (!cancelled && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);
+  const bool counts = !cancelled && !swipes(runtime, finger);
+  release_control(runtime, finger.control, counts, now_ns);
+  if (counts && !finger.held && !finger.hold_fired) control_tap(runtime, finger.control, now_ns);
 }
 
 void hold_timers(Runtime& runtime, u64 now_ns) {
