@@ -8,6 +8,7 @@
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
 #include "app/controls/pad/pad-actions.h"
+#include "app/controls/pad/pad-buttons.h"
 #include "app/controls/pad/pad-state.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/render.h"
@@ -506,7 +507,7 @@ TEST_F(Menus, ACampaignIsChosen) {
   EXPECT_EQ(screen(), Screen::single_player);
 }
 
-TEST_F(Menus, WhoHasNeverPlayedAMissionIsOfferedTheTraining) {
+TEST_F(Menus, TheTrainingIsOfferedUntilAMissionIsWon) {
   const CampaignState& campaign = campaign_state(*runtime);
   const auto offered = [&](const char* button) {
     load(*runtime, Screen::single_player);
@@ -517,11 +518,29 @@ TEST_F(Menus, WhoHasNeverPlayedAMissionIsOfferedTheTraining) {
   click("Core");
   EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Core Basics");
   click("Arm");
-  click("Start");
-  start_campaign_mission(*runtime);
-  ASSERT_EQ(screen(), Screen::match);
-  leave_match(*runtime);
+  const auto play = [&](i32 outcome) {
+    click("Start");
+    start_campaign_mission(*runtime);
+    ASSERT_EQ(screen(), Screen::match);
+    runtime->endgame.make().outcome = outcome;
+    keep_finished_match(*runtime);
+  };
+  play(2);
+  EXPECT_EQ(offered("NewCamp"), "Arm Basics") << "lost";
+  play(1);
   EXPECT_EQ(offered("NewCamp"), "Arm Campaign");
+}
+
+TEST_F(Menus, WhoBeginsACampaignNeedsNoTraining) {
+  const CampaignState& campaign = campaign_state(*runtime);
+  for (const char* button : {"SINGLE", "NewCamp"}) click(button);
+  ASSERT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Basics");
+  choose_mission_row(*runtime, 1, 0);
+  start_campaign_mission(*runtime);
+  leave_match(*runtime);
+  load(*runtime, Screen::single_player);
+  click("NewCamp");
+  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Campaign");
 }
 
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
@@ -817,6 +836,42 @@ TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
   EXPECT_NE(screen(), Screen::briefing);
   EXPECT_NE(campaign_problem(), "");
   EXPECT_EQ(runtime->state.status_text, campaign_problem());
+}
+
+// A pad's A, again and again from the last moments of a mission on.
+TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
+  constexpr u64 frame_ms = 25;
+  u64 now = 100'000;
+  PadState& pad = pad_state(*runtime);
+  pad.forced_used = true;
+  const auto pass = [&](u64 ms) {
+    for (const u64 end = now + ms; now < end;) {
+      now += frame_ms;
+      pad.clock_override = now * 1'000'000;
+      runtime->endgame.make().pinned_clock = static_cast<u32>(now * 30 / 1000);
+      idle_tick(*runtime);
+    }
+  };
+  const auto press = [&] {
+    for (const bool down : {true, false}) pad_access::take_button(*runtime, pad_controls::PadButton::south, down);
+  };
+  for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
+  for (const i32 outcome : {1, 2}) {
+    for (const u64 gap : {200, 300, 600, 1200}) {
+      SCOPED_TRACE(testing::Message() << "outcome " << outcome << ", every " << gap << " ms");
+      ASSERT_EQ(screen(), Screen::match);
+      pass(100);
+      runtime->match->contest->outcome = outcome;
+      for (u64 pressed = 0; pressed < 60'000; pressed += gap) {
+        press();
+        pass(gap);
+      }
+      ASSERT_EQ(screen(), Screen::briefing);
+      pass(3000);
+      press();
+    }
+  }
+  EXPECT_EQ(screen(), Screen::match) << "a pause, and one press";
 }
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {

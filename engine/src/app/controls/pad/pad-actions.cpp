@@ -30,6 +30,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
+#include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
@@ -321,14 +322,23 @@ void step_while_held(Runtime& runtime, PadButton button, Action action) {
   pad_state(runtime).repeat_button = button;
 }
 
-// Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of.
-bool begins_unread(PadState& state, bool on_briefing, u64 now) {
-  constexpr u64 first_look = 2000, pause = 800, long_enough = 5000;
-  const u64 before = std::exchange(state.confirmed_at, now);
-  if (!on_briefing) return false;
-  if (state.screen != Screen::briefing) return true;  // pressed while it was loaded
-  const u64 shown = now - state.screen_since;
-  return shown < first_look || (shown < long_enough && now < before + pause);
+// In a match the briefing has no such button, and the others begin nothing.
+bool begins_mission(Runtime& runtime, Action action) {
+  if (runtime.state.screen != Screen::briefing || !frontend_has_keyboard(runtime)) return false;
+  const auto* start = widget(runtime, "Start");
+  if (!start || action == Action::menu_enter) return start != nullptr;
+  const FrontendView& view = frontend_view(runtime);
+  const std::size_t none = 0, focus = static_cast<std::size_t>(std::max(frontend_focus(runtime), 0)),
+                    pressed = action == Action::click ? view.hovered_gadget.value_or(none) : focus;
+  return pressed == none || &view.resources.layout[pressed] == start;
+}
+
+// Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of, however long he
+// does so. Whoever stops for a moment has seen where he is.
+bool presses_on(const PadState& state, u64 before, u64 now) {
+  constexpr u64 pause = 2000;
+  const bool loaded_meanwhile = state.screen != Screen::briefing;
+  return loaded_meanwhile || now < std::max(before, state.screen_since) + pause;
 }
 
 bool restrictions_open() {
@@ -342,9 +352,9 @@ void act_press(Runtime& runtime, PadButton button, Action action) {
   if (match_suspended(runtime)) return;
   if (steps_amount(runtime, action)) return step_while_held(runtime, button, action);
   const bool confirms = action == Action::click || action == Action::menu_confirm;
-  const bool on_briefing = runtime.state.screen == Screen::briefing && frontend_has_keyboard(runtime);
-  if ((confirms || action == Action::menu_enter) && begins_unread(pad_state(runtime), on_briefing, now_ms(runtime)))
-    return;
+  const bool goes_on = confirms || action == Action::menu_enter;
+  const u64 now = now_ms(runtime), before = std::exchange(pad_state(runtime).confirmed_at, goes_on ? now : 0);
+  if (goes_on && begins_mission(runtime, action) && presses_on(pad_state(runtime), before, now)) return;
   if (confirms && ask_before_quitting(runtime)) return;
   if (action == Action::click && chat_open(runtime)) return press_chat(runtime);
   if (action == Action::order_click && order_click_in_frame(runtime)) return;

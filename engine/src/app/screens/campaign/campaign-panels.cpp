@@ -119,9 +119,9 @@ void write_side_names(Runtime& runtime) {
   }
 }
 
-// To who has never played a mission, if the game has a training.
+// To who still needs it, if the game has one.
 void offer_training(Runtime& runtime) {
-  if (runtime.state.screen != Screen::new_campaign || has_started_a_mission(runtime)) return;
+  if (runtime.state.screen != Screen::new_campaign || is_past_training(runtime)) return;
   const auto& names = campaign_state(runtime).campaign_names;
   for (std::size_t row = 0; row < names.size(); ++row) {
     data::campaign::CampaignFile file;

@@ -22,7 +22,7 @@ namespace {
 
 namespace controller = ui::frontend_state::game_entry::controller;
 
-constexpr std::string_view started_a_mission = "StartedMission";
+constexpr std::string_view past_training = "PastTraining";
 constexpr i32 start_position = sim::unit_spawn::StartMarker::start_position;
 
 std::string_view text_of(const AssetData& file) {
@@ -116,13 +116,17 @@ void start_campaign_mission(Runtime& runtime) {
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
   }
-  if (!runtime.match) return;
-  write_preference_number(runtime, general_preferences, started_a_mission, 1);
+  if (runtime.match && !campaign_is_training(state.campaign)) end_training(runtime);
+}
+
+void end_training(Runtime& runtime) {
+  if (is_past_training(runtime)) return;
+  write_preference_number(runtime, general_preferences, past_training, 1);
   flush_preferences(runtime);
 }
 
-bool has_started_a_mission(const Runtime& runtime) {
-  return read_preference_number(runtime, general_preferences, started_a_mission).value_or(0) != 0;
+bool is_past_training(const Runtime& runtime) {
+  return read_preference_number(runtime, general_preferences, past_training).value_or(0) != 0;
 }
 
 void resume_campaign_mission(Runtime& runtime, const std::function<void()>& restore) {
