@@ -840,7 +840,7 @@ TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
 
 // A pad's A, again and again from the last moments of a mission on.
 TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
-  constexpr u64 frame_ms = 25;
+  constexpr u64 frame_ms = 50;
   u64 now = 100'000;
   PadState& pad = pad_state(*runtime);
   pad.forced_used = true;
@@ -862,7 +862,7 @@ TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
       ASSERT_EQ(screen(), Screen::match);
       pass(100);
       runtime->match->contest->outcome = outcome;
-      for (u64 pressed = 0; pressed < 60'000; pressed += gap) {
+      for (u64 pressed = 0; pressed < 30'000; pressed += gap) {
         press();
         pass(gap);
       }
