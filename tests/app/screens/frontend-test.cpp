@@ -838,7 +838,8 @@ TEST_F(Menus, ADamagedMissionSaysWhatIsWrongWithIt) {
   EXPECT_EQ(runtime->state.status_text, campaign_problem());
 }
 
-// A pad's A, again and again from the last moments of a mission on.
+// A pad's A, again and again from the last moments of a mission on. A pause and one press begin the next, and so does
+// who is not to be stopped.
 TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
   constexpr u64 frame_ms = 50;
   u64 now = 100'000;
@@ -862,16 +863,23 @@ TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
       ASSERT_EQ(screen(), Screen::match);
       pass(100);
       runtime->match->contest->outcome = outcome;
-      for (u64 pressed = 0; pressed < 30'000; pressed += gap) {
-        press();
-        pass(gap);
-      }
+      const auto press_on = [&](Screen until, u64 longest) {
+        const u64 end = now + longest;
+        for (; now < end && screen() != until; pass(gap)) press();
+      };
+      press_on(Screen::briefing, 30'000);
       ASSERT_EQ(screen(), Screen::briefing);
-      pass(3000);
-      press();
+      press_on(Screen::match, 4000);
+      ASSERT_EQ(screen(), Screen::briefing);
+      if (gap > 300) {
+        pass(3000);
+        press();
+      } else {
+        press_on(Screen::match, 4000);
+      }
     }
   }
-  EXPECT_EQ(screen(), Screen::match) << "a pause, and one press";
+  EXPECT_EQ(screen(), Screen::match);
 }
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {

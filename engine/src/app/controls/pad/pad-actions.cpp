@@ -333,12 +333,12 @@ bool begins_mission(Runtime& runtime, Action action) {
   return pressed == none || &view.resources.layout[pressed] == start;
 }
 
-// Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of, however long he
-// does so. Whoever stops for a moment has seen where he is.
+// Who presses on and on since the last battle doesn't mean to begin a mission that he has not read of. Whoever stops
+// for a moment, or still presses after a while, has seen where he is.
 bool presses_on(const PadState& state, u64 before, u64 now) {
-  constexpr u64 pause = 2000;
+  constexpr u64 pause = 2000, a_while = 6000;
   const bool loaded_meanwhile = state.screen != Screen::briefing;
-  return loaded_meanwhile || now < std::max(before, state.screen_since) + pause;
+  return loaded_meanwhile || now < std::min(std::max(before, state.screen_since) + pause, state.screen_since + a_while);
 }
 
 bool restrictions_open() {
