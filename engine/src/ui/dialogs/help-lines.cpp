@@ -24,7 +24,7 @@ const HelpLine built_in[] = {{"Left click", "Select a unit, or order the selecte
                              {"Wheel", "Zoom over the pointer when enabled"},
                              {"{m}", "Move; works send new units there"},
                              {"{a}", "Attack a unit or the ground"},
-                             {"{p}", "Patrol: go there and fight on the way"},
+                             {"{p}", "Patrol: to and fro, fighting on the way"},
                              {"{g}", "Guard a unit"},
                              {"{r}", "Repair a unit or help to build it"},
                              {"{e}", "Reclaim wrecks, trees and rocks"},
