@@ -444,7 +444,7 @@ TEST_F(PluggedDeck, InAMeleeTheEnemyBesideOnesOwnIsMeant) {
                                                      .z = own.z,
                                                      .finished = 1})
                                             ->index];
-  constexpr i32 beside = 30, far = 90;
+  constexpr i32 beside = 80, far = 160;
   for (const auto& [dx, dz] : {std::pair{beside, 0}, {-beside, 0}, {0, beside}, {0, -beside}, {far, 0}, {0, far}}) {
     enemy.x = own.x + dx * 65536;
     enemy.z = own.z + dz * 65536;

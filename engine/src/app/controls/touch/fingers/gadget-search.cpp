@@ -309,7 +309,7 @@ FramePoint enemy_rather_than_selection(Runtime& runtime, FramePoint point) {
       cursor_at(point) != OrderCursor::select)
     return point;
   const World& world = runtime.match->world;
-  const f32 reach = points_to_pixels(runtime, 40);
+  const f32 reach = points_to_pixels(runtime, 100);
   std::vector<std::pair<f32, FramePoint>> near;
   for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
     const MapPoint middle = unit_click_point(runtime, unit);
