@@ -84,6 +84,21 @@ TEST_P(FingersInAMatch, BuildWithASecondTapWhateverDrivesAround) {
   }
 }
 
+TEST_P(FingersInAMatch, KeepABuildingDespiteOneTapTooMany) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  tap_build_button("ARMSOLAR");
+  const FramePoint site = run.legal_site_point();
+  const auto planned = [&] { return run.builds_of(run.commander, run.type_of("ARMSOLAR")).size(); };
+  run.double_tap(site);
+  ASSERT_EQ(planned(), 1u);
+  run.tap(site);
+  EXPECT_EQ(planned(), 1u);
+  run.step(100, 20);
+  run.tap(site);
+  EXPECT_EQ(planned(), 0u) << "later it means to go there";
+}
+
 // The frame of the building that was chosen before still waits there.
 TEST_P(FingersInAMatch, BuildNothingWithTheFirstTapAfterTheyHaveChosenAnew) {
   run.paused() = true;

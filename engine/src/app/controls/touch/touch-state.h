@@ -89,6 +89,7 @@ struct TouchState {
     FramePoint at;
   };
   std::optional<Tap> last_tap;  // on a gadget; the next may make it a double one
+  std::optional<Tap> built;     // that has given a building its place
   struct ClosedSheet {
     touch_hud::Rect place;
     u64 closed_ns = 0;

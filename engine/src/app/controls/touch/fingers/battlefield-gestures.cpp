@@ -44,12 +44,21 @@ bool show_who_reports(Runtime& runtime, FramePoint at) {
   return message && sim::messages::track_reported_unit(*runtime.view, *message, message_hooks(runtime));
 }
 
+// One tap too many where a building was given its place would send its builder there, and the building were forgotten.
+bool repeats_building(Runtime& runtime, FramePoint at) {
+  constexpr u64 soon_ns = 1'500'000'000;
+  const auto& built = touch_state(runtime).built;
+  return built && now_ns(runtime) < built->lifted_ns + soon_ns &&
+         (at - built->at).length() < points_to_pixels(runtime, 24);
+}
+
 void battlefield_tap(Runtime& runtime, FramePoint at, u8 clicks) {
   // What is written stays until it is sent.
   if (chat_open(runtime) && runtime.chat.get()->text.empty()) return close_chat_line(runtime);
   if (unit_info_open(runtime) && !unit_info_covers(runtime, at.x, at.y)) return press_unit_info_done(runtime);
   if (show_who_reports(runtime, at) || unpin_kill_board_at(runtime, at.x, at.y)) return;
   if (placing(runtime)) return tap_ghost(runtime, at);
+  if (repeats_building(runtime, at)) return;
   at = fat_finger_point(runtime, at);
   refresh_pointer_modifiers(runtime);
   const bool orders = click_gives_orders(runtime);

@@ -158,6 +158,7 @@ void place_at(Runtime& runtime, FramePoint at) {
   const bool takes_back = site && site->planned == PlannedThere::the_same;
   touch.ghost_put = takes_back ? std::optional{ghost} : std::nullopt;
   place_pending_build(runtime, ghost.x, ghost.y);
+  touch.built = {now_ns(runtime), at};
   use_latch(runtime, touch_hud::ActionClass::order);
 }
 
