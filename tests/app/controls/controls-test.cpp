@@ -429,6 +429,12 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
     EXPECT_FALSE(run.hud().radial_open);
     send(right);
     EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "it holds only as long as the button";
+
+    run.down(PadButton::r1);
+    send(run.unit_point(run.troopers[0]));
+    run.up(PadButton::r1);
+    EXPECT_TRUE(run.selected(run.commander)) << "another of his has come in the way";
+    EXPECT_EQ(run.queue_of(run.commander).size(), 2u);
   }
 }
 

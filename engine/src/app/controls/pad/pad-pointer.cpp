@@ -54,13 +54,22 @@ void send_motion(Runtime& runtime) {
   runtime.state.pointer_y = at.y;
 }
 
+bool holds_queue(Runtime& runtime) {
+  return std::ranges::any_of(pad_state(runtime).buttons,
+                             [](const HeldButton& held) { return held.latch == touch_hud::Latch::queue; });
+}
+
 // A click that would just miss a unit hits it, and one that can't build is felt.
 void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
     const bool right_orders = touch::right_click_interface(runtime);
     if (!primary && !right_orders) return;
     at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
-    place_pointer(runtime, right_orders ? at : touch::enemy_rather_than_selection(runtime, at));
+    if (!right_orders) {
+      at = holds_queue(runtime) ? touch::ground_rather_than_selection(runtime, at)
+                                : touch::enemy_rather_than_selection(runtime, at);
+    }
+    place_pointer(runtime, at);
   } else if (primary) {
     settle_building(runtime, true);
     const auto [x, y] = *pad_state(runtime).pointer;

@@ -112,6 +112,9 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
     if (armed != TapAction::none && pointed == tap_action(Order::attack))
       return armed;  // the D-gun has the same cursor
+    const bool seeks_enemy = points && !on_radar && pointed == TapAction::select && !right_click_interface(runtime) &&
+                             !pointer_state(runtime).left.active;
+    if (seeks_enemy && enemy_rather_than_selection(runtime, pointer) != pointer) return tap_action(Order::attack);
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none || on_radar) return armed;

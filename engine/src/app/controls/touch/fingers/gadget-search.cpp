@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "app/controls/input/frontend-pointer.h"
+#include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
@@ -321,9 +322,19 @@ FramePoint enemy_rather_than_selection(Runtime& runtime, FramePoint point) {
   std::ranges::sort(near, {}, &std::pair<f32, FramePoint>::first);
   const auto enemy =
       std::ranges::find_if(near, [&](const auto& other) { return cursor_at(other.second) == OrderCursor::attack; });
-  if (enemy != near.end()) return enemy->second;
+  cursor_at(point);
+  return enemy == near.end() ? point : enemy->second;
+}
+
+FramePoint ground_rather_than_selection(Runtime& runtime, FramePoint point) {
+  const auto takes_order = [&](FramePoint at) {
+    move_pointer(runtime, at);
+    return click_gives_orders(runtime);
+  };
+  if (!runtime.match || !tap_sends_units(runtime) || takes_order(point)) return point;
+  const auto ground = nearest_on_map(runtime, point, 48, takes_order);
   move_pointer(runtime, point);
-  return point;
+  return ground.value_or(point);
 }
 
 bool dialog_takes_input(Runtime& runtime) {
