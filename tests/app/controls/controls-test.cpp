@@ -432,9 +432,13 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
 
     run.down(PadButton::r1);
     send(run.unit_point(run.troopers[0]));
-    run.up(PadButton::r1);
     EXPECT_TRUE(run.selected(run.commander)) << "another of his has come in the way";
     EXPECT_EQ(run.queue_of(run.commander).size(), 2u);
+    const auto* add = touch_state(run.runtime).frame.find(touch_hud::Control::add);
+    ASSERT_TRUE(add);
+    send(frame_point(touch_hud::middle(add->rect)));
+    EXPECT_EQ(run.queue_of(run.commander).size(), 3u) << "the control lies over the map";
+    run.up(PadButton::r1);
   }
 }
 

@@ -59,6 +59,11 @@ bool holds_queue(Runtime& runtime) {
                              [](const HeldButton& held) { return held.latch == touch_hud::Latch::queue; });
 }
 
+bool on_latch(Runtime& runtime, FramePoint at) {
+  const auto control = touch_hud::hit(touch_state(runtime).frame, floored(at), 0);
+  return control && touch_hud::control_latch(control->control);
+}
+
 // A click that would just miss a unit hits it, and one that can't build is felt.
 void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
@@ -80,7 +85,12 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
 
 void press_mouse(Runtime& runtime, bool primary) {
   PadState& state = pad_state(runtime);
-  const FramePoint at = sync_pointer(runtime);
+  FramePoint at = sync_pointer(runtime);
+  if (primary && in_match(runtime) && holds_queue(runtime) && !touch::right_click_interface(runtime) &&
+      on_latch(runtime, at)) {
+    place_pointer(runtime, touch::ground_rather_than_selection(runtime, at));
+    at = sync_pointer(runtime);
+  }
   send_motion(runtime);
   const bool on_field = in_match(runtime) && !hud_page(runtime).hovered && touch::on_open_battlefield(runtime, at);
   const bool on_build_button = pointer_on_build_button(runtime);

@@ -331,7 +331,8 @@ FramePoint ground_rather_than_selection(Runtime& runtime, FramePoint point) {
     move_pointer(runtime, at);
     return click_gives_orders(runtime);
   };
-  if (!runtime.match || !tap_sends_units(runtime) || takes_order(point)) return point;
+  if (!runtime.match || !tap_sends_units(runtime)) return point;
+  if (on_open_battlefield(runtime, point) && takes_order(point)) return point;
   const auto ground = nearest_on_map(runtime, point, 48, takes_order);
   move_pointer(runtime, point);
   return ground.value_or(point);

@@ -27,7 +27,7 @@ FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::f
 // In a melee an enemy has moved on before the click comes, and one of the player's own stands there. While units that
 // can attack are selected, the enemy beside it is meant.
 FramePoint enemy_rather_than_selection(Runtime&, FramePoint point);
-// Who queues orders sends his units past others of his.
+// Who queues orders sends his units past others of his, and past controls that lie over the map.
 FramePoint ground_rather_than_selection(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
