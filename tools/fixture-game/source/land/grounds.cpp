@@ -120,7 +120,7 @@ Spot dust(int x, int y) {
   const Stones pit = stones(x, y, 12, 83);
   const float size = 0.1f + 0.3f * pit.id, rim = pit.nearest / size;
   if (pit.id > 0.4f && rim < 1.25f) light += rim < 0.8f ? -0.16f : 0.16f;
-  return {mix(rgb(0x3C3C40), rgb(0xC4C2BE), light), 0.25f + 0.4f * patch};
+  return {mix(rgb(0x343F4E), rgb(0xB2C1D4), light), 0.25f + 0.4f * patch};
 }
 
 // The floor of a world built over: plates of different sizes, with seams, vents and rivets.
