@@ -9,6 +9,7 @@
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
+#include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
@@ -29,11 +30,11 @@ using namespace touch_hud;
 // Fingers and pads aim at a map that must stay where it is, unless the unit can't be seen there.
 bool in_view(Runtime& runtime, u16 unit) {
   if (!match_unit_present(runtime, unit)) return false;
-  const MapPoint at = unit_click_point(runtime, unit), corner = battlefield_corner(runtime.layout);
-  const MapSize size = battlefield_size(runtime.layout);
-  const ui::display_layout::Insets covered = edges_under_controls(runtime);
-  return at.x >= corner.x + covered.left && at.x < corner.x + size.width - covered.right &&
-         at.y >= corner.y + covered.top && at.y < corner.y + size.height - covered.bottom;
+  const MapPoint middle = unit_click_point(runtime, unit);
+  const FramePoint at = frame_point({middle.x, middle.y});
+  const bool below_sheet =
+      touch_hud::contains(touch_state(runtime).closed_sheet.place, {middle.x, middle.y});  // no more
+  return battlefield_contains(runtime, at.x, at.y) && (below_sheet || !placed_hud_covers(runtime, at.x, at.y));
 }
 
 // Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
