@@ -9,6 +9,7 @@
 #include "netgame/session/engine.h"
 #include "netgame/session/session-lobby.h"
 #include "netgame/session/sockets.h"
+#include "support/free-port.h"
 
 namespace zq::test {
 
@@ -44,7 +45,7 @@ struct Machine {
 struct Machines {
   static constexpr u8 watchers_allowed = 0x80;
   std::list<Machine> all;
-  u16 enumeration_port = bound_address_of_any().port;
+  u16 enumeration_port = static_cast<u16>(free_port());
 
   static netgame::dplay::Address bound_address_of_any() {
     return netgame::sock::bound_address(netgame::sock::bind_datagrams({{127, 0, 0, 1}, 0}));

@@ -1,9 +1,5 @@
 #include "support/player/machine.h"
 
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
-
 #include <chrono>
 #include <fstream>
 #include <thread>
@@ -19,19 +15,6 @@ using Clock = std::chrono::steady_clock;
 constexpr auto patience = 120s;
 
 }  // namespace
-
-int free_port() {
-  sockaddr_in address{};
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  socklen_t size = sizeof address;
-  const int probe = socket(AF_INET, SOCK_DGRAM, 0);
-  const bool found = bind(probe, reinterpret_cast<sockaddr*>(&address), size) == 0 &&
-                     getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size) == 0;
-  close(probe);
-  if (!found) throw std::runtime_error("there is no free port");
-  return ntohs(address.sin_port);
-}
 
 Machine::Machine(std::string name, int port, const std::vector<std::string>& options, const std::filesystem::path& game,
                  std::vector<std::string> environment)

@@ -5,12 +5,11 @@
 #include <memory>
 #include <optional>
 
+#include "support/free-port.h"
 #include "support/places.h"
 #include "support/programs/started-program.h"
 
 namespace zq::test {
-
-int free_port();  // for "--dplay-port"; the machines of one test share it
 
 // What goes wrong, or does not happen within two minutes, throws with the machine's name and its output.
 class Machine {

@@ -161,11 +161,12 @@ void choose_window_menu_item(Runtime& runtime, const std::string& text) {
 }
 
 bool run_over_game_window(SDL_Window* window, forms::Form& form) {
+  release_pointer(window);  // before the form is there to be clicked
   if (!shows_forms(window) || !form.show(native_window(window))) {
     std::cerr << "warning: cannot create the window \"" << form.setup().title << "\"\n";
+    keep_pointer_on_screen(window);
     return false;
   }
-  release_pointer(window);
   if (game_runs_on) return true;
   forms::run_modal(form, [] {
     if (waiting_game) answer_local_control(*waiting_game);
