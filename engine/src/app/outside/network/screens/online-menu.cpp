@@ -14,11 +14,12 @@ namespace {
 std::unique_ptr<kry::network::windows::RoomPanel> panel;
 
 void show_panel(SDL_Window* window) {
+  release_pointer(window);  // before the panel is there to be clicked
   try {
     if (!panel) panel = std::make_unique<kry::network::windows::RoomPanel>();
     panel->show(native_window(window));
-    release_pointer(window);
   } catch (const std::exception&) {
+    keep_pointer_on_screen(window);
     std::cerr << "Online play panel is unavailable.\n";
   }
 }
