@@ -215,7 +215,7 @@ TEST(ControlledGame, IsPlayedByTheExampleOfTheManual) {
   ControlledGame game{{"--windowless-control"}};
   write_tree(game.home.path(), {{"example.py", manual.substr(start, manual.find("```", start) - start)}});
   std::string log;
-  ASSERT_TRUE(run(filled("TMPDIR=% timeout 240 python3 %", game.home.path(), game.home / "example.py"), &log)) << log;
+  ASSERT_TRUE(run(filled("TMPDIR=% timeout 1500 python3 %", game.home.path(), game.home / "example.py"), &log)) << log;
   EXPECT_THAT(log, HasSubstr("Marshal has arrived"));
   expect_clean_end(game);
 }

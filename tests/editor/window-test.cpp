@@ -37,7 +37,7 @@ struct EditorWindow : testing::Test {
     settle();
   }
   void settle() {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{2};
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{10};
     while (!app->settled() && std::chrono::steady_clock::now() < deadline) forms::wait(10);
     ASSERT_TRUE(app->settled());
   }

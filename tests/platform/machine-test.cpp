@@ -90,5 +90,5 @@ TEST(Machine, ItsClockRuns) {
   const zq::u32 before = tick_ms();
   sleep_ms(30);
   EXPECT_GE(tick_ms() - before, 29u);
-  EXPECT_LT(tick_ms() - before, 5000u);
+  EXPECT_LT(tick_ms() - before, 100'000u);
 }

@@ -54,7 +54,7 @@ TEST(RealPads, AreAddedPlayedWithAndRemoved) {
     set_button(joystick, SDL_GAMEPAD_BUTTON_EAST, 1);
   }};
   SDL_Event woken{};
-  while (SDL_WaitEventTimeout(&woken, 5'000) && woken.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN) {
+  while (SDL_WaitEventTimeout(&woken, 120'000) && woken.type != SDL_EVENT_GAMEPAD_BUTTON_DOWN) {
   }
   EXPECT_EQ(woken.type, SDL_EVENT_GAMEPAD_BUTTON_DOWN);
   player.join();

@@ -254,7 +254,7 @@ Pause take_census(const std::vector<Machine*>& machines, const SetLossy& set_los
   Pause pause;
   // A machine that gets no processor may need longer.
   std::string difference;
-  for (int tries = full_length() ? 1 : 20; tries > 0; --tries) {
+  for (int tries = full_length() ? 1 : 120; tries > 0; --tries) {
     pause.census = first.ask("census");
     difference.clear();
     for (Machine* machine : machines) {

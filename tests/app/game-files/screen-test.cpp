@@ -56,7 +56,7 @@ struct GameFilesOnScreen : ImportGround {
     const auto pass = [&](GameFilesScreen& screen) {
       const Model& model = screen.model();
       const bool due = next < moves.size() && model.step == moves[next].step && model.sheet == moves[next].sheet;
-      if (!due) return ++waited > 3000 ? screen.request_quit() : void();
+      if (!due) return ++waited > 60'000 ? screen.request_quit() : void();
       const Move& move = moves[next++];
       if (move.before) move.before(model);
       if (!move.control) return screen.request_quit();

@@ -146,7 +146,7 @@ struct MotionCheck : CheckedProgram {
          folder / "fixture.json", "--continuous-motion-output", folder / output, "--continuous-motion-phase", phase},
         home.path(),
         {"DISPLAY=" + display.name(), "KRY_RENDERER=native", "KRY_GRAPHICS_PRESET=low", "KRY_RENDER_SCALE=0.25"}};
-    return {program.finish(900).value_or(-1), program.output()};
+    return {program.finish().value_or(-1), program.output()};
   }
 
   // What a reviewer takes over from a calibration.

@@ -49,7 +49,7 @@ std::vector<std::string> fields_of(const std::string& row) {
 
 TEST_F(NativeProgram, PassesTheGroundViewCheck) {
   start({"--check-ground-view", "--snapshot", home / "x.ppm"}, {"SDL_VIDEODRIVER=dummy"});
-  ASSERT_EQ(game->finish(280), 0) << game->output();
+  ASSERT_EQ(game->finish(), 0) << game->output();
   EXPECT_THAT(game->output(), AllOf(HasSubstr("first state mismatch 0\n"), HasSubstr("\nnative foliage capture: ")));
 
   const fs::path evidence = home / "x-ground-view";

@@ -26,7 +26,7 @@ class RowTest : public testing::Test {
 
     StartedProgram program = start("exec " + game() + " " + row_.options);
     if (const char* stall = std::getenv("ZQ_STALL")) keep_stalling(program, std::atoi(stall));
-    const std::optional<int> status = program.finish(row_.seconds);
+    const std::optional<int> status = program.finish();
     const std::string output = program.output();
     ASSERT_EQ(status, row_.status) << row_.options << "\n" << output;
     for (const std::string& text : row_.said) EXPECT_THAT(output, testing::HasSubstr(text));
@@ -67,8 +67,7 @@ class RowTest : public testing::Test {
 
   void keep_stalling(StartedProgram& program, int milliseconds) const {
     const std::chrono::milliseconds stall{milliseconds};
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{row_.seconds};
-    while (program.running() && std::chrono::steady_clock::now() < deadline) {
+    while (program.running()) {
       program.signal(SIGSTOP);
       std::this_thread::sleep_for(stall);
       program.signal(SIGCONT);

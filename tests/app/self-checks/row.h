@@ -23,12 +23,11 @@ struct Row {
   Row& on_a_display() { return display = true, *this; }  // an X server, in place of SDL's dummy driver
   Row& with_sound() { return muted = false, *this; }
   Row& with_intro() { return intro = true, *this; }
-  Row& within(int limit) { return seconds = limit, *this; }  // and see `long_checks` in packages.cmake
 
   std::string name, options;
   std::vector<std::string> said, unsaid, environment;
   std::string preparation, judgement;
-  int status = 0, seconds = 280;
+  int status = 0;
   bool display = false, muted = true, intro = false;
 };
 

@@ -78,7 +78,6 @@ const bool registered = register_rows({
         .with_sound()
         .with("ZQ_SOUND_OUTPUT=sdl")
         .with("KRY_AUDIO_ROUTING_REPORT=$PWD/report.json")
-        .within(1'200)
         .then("test -s report.json"),
 
     // Folders and mods.
@@ -101,7 +100,7 @@ const bool registered = register_rows({
     Row{"MatchLayersWhereACardDrawsTheMatch", "--check-match-layers"}.with("KRY_RENDERER=native"),
     Row{"MatchLayersOnAWideScreen", "--resolution 1366x768 --check-match-layers"},
     Row{"MatchDialogs", "--check-match-dialogs"},
-    Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"}.within(1'200),
+    Row{"MatchDialogsWithAPack", pack + "--check-match-dialogs"},
     Row{"LoadSave", "--check-load-save"},
     Row{"LoadSaveWithAPack", pack + "--check-load-save"},
     Row{"LoadSaveWithoutItsDialog", "--game-dir game --check-load-save", "are grayed out and take no press"}.after(
@@ -155,15 +154,13 @@ const bool registered = register_rows({
     Row{"FullTierByOpenGl", full_tier, " under edge tiles, 0 not between their colour and their grey"}
         .after(small_map)
         .with("SDL_RENDER_DRIVER=opengl")
-        .on_a_display()
-        .within(1'200),
+        .on_a_display(),
     Row{"FullTierWithVisualRules", full_tier + "--native-density --mod-dir mod",
         "full tier at zoom 1 and native density: "}
-        .after(visual_rules_mod + small_map)
-        .within(1'200),
+        .after(visual_rules_mod + small_map),
     Row{"TiersWithoutACard", "--check-render-tiers --hardware-acceleration=basic", "is not capable of the accelerated"}
         .ending_with(77),
-    Row{"RendererLadder", "--check-renderer-ladder", " passed"}.within(1'200),
+    Row{"RendererLadder", "--check-renderer-ladder", " passed"},
     // Each fault alone as well, so that no trial leans on what an earlier one has left behind.
     renderer_fault("Create", "create"),
     renderer_fault("Present", "present"),

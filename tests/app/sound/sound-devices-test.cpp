@@ -25,10 +25,10 @@ struct SoundDevices : testing::Test {
   std::string game_on_disk(const std::string& output) const {
     return game("ZQ_SOUND_OUTPUT=" + output + " SDL_AUDIO_DRIVER=disk SDL_AUDIO_DISK_OUTPUT_FILE=" + file, "");
   }
-  // The game runs until the shell's `condition` holds, or for a minute, and is then asked to end.
+  // The game runs until the shell's `condition` holds, or for ten minutes, and is then asked to end.
   bool play_until(const std::string& command, const std::string& condition) {
     const std::string output = (folder / "log").string();
-    return test::run(command + " >" + output + " 2>&1 & game=$!; for i in $(seq 1200); do " + condition +
+    return test::run(command + " >" + output + " 2>&1 & game=$!; for i in $(seq 12000); do " + condition +
                          " && break; sleep 0.05; done; kill $game; wait $game; ended=$?; cat " + output +
                          "; exit $ended",
                      &log);

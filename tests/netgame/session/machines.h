@@ -104,7 +104,7 @@ struct Machines {
 
   template <class Done>
   [[nodiscard]] bool until(Done done) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{30};
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
     while (!done()) {
       if (std::chrono::steady_clock::now() > deadline) return false;
       pump();

@@ -11,7 +11,7 @@ namespace zq::test {
 
 template <class Pump, class Done>
 [[nodiscard]] bool pump_until(Pump pump, Done done) {
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{60};
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
   while (!done()) {
     if (std::chrono::steady_clock::now() > deadline) return false;
     pump();

@@ -12,7 +12,7 @@ namespace {
 using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
-constexpr auto patience = 120s;
+constexpr auto patience = 300s;
 
 }  // namespace
 

@@ -11,7 +11,7 @@
 
 namespace zq::test {
 
-// What goes wrong, or does not happen within two minutes, throws with the machine's name and its output.
+// What goes wrong, or does not happen within five minutes, throws with the machine's name and its output.
 class Machine {
  public:
   // `game`: a game folder other than the fixture game's.

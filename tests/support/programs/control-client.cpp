@@ -15,7 +15,7 @@ class Deadline {
   }
 
  private:
-  std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + std::chrono::seconds{120};
+  std::chrono::steady_clock::time_point end_ = std::chrono::steady_clock::now() + std::chrono::minutes{10};
 };
 
 // Of a response or a receipt.

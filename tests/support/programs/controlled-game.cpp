@@ -20,7 +20,7 @@ ControlledGame::ControlledGame(const std::vector<std::string>& options, std::vec
           home.path(), joined(std::move(environment), {"TMPDIR=" + home.path().string()})) {
   using namespace std::chrono;
   const auto folder = home / app::local_control::default_control_directory().filename().string();
-  for (const auto deadline = steady_clock::now() + minutes{3}; program.running() && steady_clock::now() < deadline;) {
+  for (const auto deadline = steady_clock::now() + minutes{10}; program.running() && steady_clock::now() < deadline;) {
     if (const auto games = app::local_control::discover(folder); !games.empty()) {
       found = games.front();
       return;

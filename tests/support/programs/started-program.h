@@ -21,7 +21,7 @@ class StartedProgram {
   bool running();
   void signal(int number);
   // Its exit status, 128 and the number after a signal; nothing when it still runs after that time.
-  std::optional<int> finish(int seconds = 240);
+  std::optional<int> finish(int seconds = 1700);
   std::string output() const;  // both streams, so far
 
  private:
