@@ -8,6 +8,7 @@
 #include "full-match.h"
 #include "netgame/match/records.h"
 #include "support/command.h"
+#include "support/files-below.h"
 #include "support/places.h"
 
 namespace zq::test {
@@ -198,10 +199,8 @@ struct League : Playing {
   }
   static std::vector<std::filesystem::path> recordings(const Machine& machine) {
     std::vector<std::filesystem::path> files;
-    for (const auto& entry : std::filesystem::recursive_directory_iterator{machine.home()}) {
-      if (entry.is_regular_file() && entry.path().string().find("Recordings") != std::string::npos)
-        files.push_back(entry.path());
-    }
+    for (const auto& file : files_below(machine.home()))
+      if (file.string().find("Recordings") != std::string::npos) files.push_back(file);
     return files;
   }
 };
@@ -230,10 +229,10 @@ TEST_F(League, PlaysByItsRules) {
 
   // All wait for one who lags, until she is voted out.
   cleo.process().signal(SIGSTOP);
-  std::this_thread::sleep_for(4s);
-  const int held_at = std::stoi(ada.ask("tick"));
-  std::this_thread::sleep_for(1s);
-  EXPECT_LT(std::stoi(ada.ask("tick")), held_at + 5);
+  ada.await("tick", [&](const std::string& held_at) {
+    std::this_thread::sleep_for(1s);
+    return std::stoi(ada.ask("tick")) < std::stoi(held_at) + 5;
+  });
   ada.ask("reject 2");
   brian.await_part("log", "Reject Cleo?");
   brian.ask("stage console +vote yes");

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "render/scene/quality.h"
+#include "support/files-below.h"
 #include "support/hand.h"
 #include "support/places.h"
 #include "support/programs/started-program.h"
@@ -102,9 +103,8 @@ TEST_F(QualityMenuTest, ThePlayerReachesItFromAMainMenuThatHasLoadedNoVulkanDriv
   if (const char* pictures = std::getenv("ZQ_PICTURES")) hand.snapshot(std::filesystem::path(pictures) / "quality.ppm");
   hand.click(22, 82);
   EXPECT_TRUE(hand.until([&] {
-    for (const auto& entry : std::filesystem::recursive_directory_iterator(folder.path()))
-      if (entry.path().filename() == file.filename())
-        return preferences::load(entry.path())["quality_preset"] == "high";
+    for (const auto& path : test::files_below(folder.path()))
+      if (path.filename() == file.filename()) return preferences::load(path)["quality_preset"] == "high";
     return false;
   })) << game.output();
 
