@@ -48,14 +48,16 @@ TEST_F(SdlToDisk, PlaysWhatIsPutIntoItsStreams) {
   stream->put(samples.data(), static_cast<i32>(samples.size() * 2));
   stream->flush();
   stream->resume();
-  for (int i = 0; i < 1'000 && (stream->queued_bytes() || stream->available_bytes()); ++i) SDL_Delay(5);
-  SDL_Delay(50);
+  std::vector<float> played;
+  auto begin = played.begin();
+  for (int waits = 0; waits < 12'000 && played.end() - begin < 20'000; ++waits) {
+    SDL_Delay(5);
+    played = this->played();
+    begin = std::find_if(played.begin(), played.end(), [](float sample) { return sample != 0; });
+  }
+  ASSERT_GE(played.end() - begin, 20'000);
   output->stop();
   EXPECT_TRUE(output->started()) << "the device goes on while a stream is open";
-
-  const std::vector<float> played = this->played();
-  const auto begin = std::find_if(played.begin(), played.end(), [](float sample) { return sample != 0; });
-  ASSERT_GE(played.end() - begin, 20'000);
   for (int i = 0; i < 20'000; ++i) ASSERT_NEAR(begin[i] * 32'768, samples[i], 1) << i;
 }
 

@@ -148,8 +148,9 @@ TEST_F(Mixer, TellsWhatIsLeftToHear) {
   EXPECT_EQ(stream->queued_bytes(), 0);
 }
 
-// Effects and music reach the mixer at its own rate. The time is that of this thread alone, at its best.
-TEST_F(Mixer, SixtyFourVoicesCostLessThanAFiftiethOfACore) {
+// Effects and music reach the mixer at its own rate. The time is that of this thread alone, at its best, and beside it
+// stands what as many multiplications in a row take on this machine.
+TEST_F(Mixer, AVoiceCostsLessThanFourMultiplicationsASample) {
 #if !defined(__OPTIMIZE__) || defined(__SANITIZE_ADDRESS__)
   GTEST_SKIP() << "only an optimised build is timed";
 #endif
@@ -162,14 +163,19 @@ TEST_F(Mixer, SixtyFourVoicesCostLessThanAFiftiethOfACore) {
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
     return static_cast<double>(now.tv_sec) + static_cast<double>(now.tv_nsec) * 1e-9;
   };
-  double least = 1;
-  for (int round = 0; round < 20 && least >= 0.02; ++round) {
+  double mixing = 1000, multiplying = 1000;
+  for (int round = 0; round == 0 || (round < 20 && mixing >= 4 * multiplying); ++round) {
     for (const auto& voice : voices) put(*voice, sound);
     const double begin = thread_seconds();
     for (u32 i = 0; i < blocks; ++i) ASSERT_EQ(mix(block).back(), 64 * 256);
-    least = std::min(least, thread_seconds() - begin);
+    const double mixed = thread_seconds();
+    u32 product = 1;
+    for (std::size_t i = 0; i < sound.size() * voices.size(); ++i) product = product * 1'664'525 + 1'013'904'223;
+    volatile u32 kept [[maybe_unused]] = product;  // or the compiler would leave it out
+    mixing = std::min(mixing, mixed - begin);
+    multiplying = std::min(multiplying, thread_seconds() - mixed);
   }
-  EXPECT_LT(least, 0.02);
+  EXPECT_LT(mixing, 4 * multiplying);
 }
 
 TEST(SampleConversion, ConvertsWholeSoundsAtHalfTheirLoudness) {

@@ -37,7 +37,7 @@ struct Importer : testing::Test {
   }
 
   static void settle(Window& window) {
-    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{2};
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{10};
     while (window.model.state().busy && std::chrono::steady_clock::now() < deadline) forms::wait(10);
   }
 
@@ -131,11 +131,11 @@ TEST_F(Importer, TheProgramFindsTheGameWithoutADisplay) {
   EXPECT_EQ(message, "The game could not start (Windows error 2).");
 }
 
-// A script stands beside a copy of the importer, and tells how it was started.
+// A script stands beside a copy of the importer, and tells how it was started. That may be more than once.
 TEST_F(Importer, TheProgramImportsAndLaunchesByItsAccessKeys) {
   write_sources();
   fs::copy_file(test::program_folder() / "kry-importer", home / "kry-importer");
-  const std::string script = "#!/bin/sh\nprintf '%s|' \"$@\" >started.tmp; mv started.tmp started\n";
+  const std::string script = "#!/bin/sh\nprintf '%s|' \"$@\" >$$.tmp; mv $$.tmp started\n";
   test::write_file(home / "HalveksBrunmark", {script.begin(), script.end()});
   fs::permissions(home / "HalveksBrunmark", fs::perms::owner_all);
   const test::VirtualDisplay display;

@@ -17,9 +17,11 @@ TEST(VideoCapture, FilmsTheWholeWindowInRealTime) {
   ASSERT_TRUE(SDL_InitSubSystem(SDL_INIT_AUDIO)) << SDL_GetError();
   ASSERT_TRUE(SDL_SetRenderLogicalPresentation(hidden.renderer, 32, 24, SDL_LOGICAL_PRESENTATION_LETTERBOX));
   {
-    VideoCapture capture{film, 64, 48};
     const u64 began = SDL_GetTicks();
-    while (SDL_GetTicks() - began < 500) {
+    VideoCapture capture{film, 64, 48};
+    constexpr std::uintmax_t half_a_second = 48'000 / 2 * 2 * sizeof(float);
+    for (bool enough = false; !enough && SDL_GetTicks() - began < 120'000;) {
+      enough = std::filesystem::file_size(capture_files(film).mix) >= half_a_second;
       SDL_SetRenderDrawColor(hidden.renderer, 200, 40, 20, 255);
       SDL_RenderClear(hidden.renderer);
       capture.add_frame(hidden.renderer);
