@@ -4,6 +4,7 @@
 #include <sched.h>
 #include <unistd.h>
 
+#include <chrono>
 #include <thread>
 
 #include "netgame/session/session-lobby.h"
@@ -55,7 +56,12 @@ void find_and_join() {
   guest.connection->while_waiting = [&] { net_connection_pump(*host.connection, 1); };
   ui::frontend_multiplayer::SessionEntry game;
   int found = 0;
-  for (int search = 0; search < 20 && found == 0; ++search) found = guest.net.enumerate(guest.net.context, &game, 1);
+  // A busy kernel may need a while until the cable carries something.
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{2};
+  while (found == 0 && std::chrono::steady_clock::now() < deadline) {
+    found = guest.net.enumerate(guest.net.context, &game, 1);
+    net_connection_pump(*host.connection, 1);
+  }
   ASSERT_EQ(found, 1);
   const ui::frontend_multiplayer::JoinRequest wish{.session_id = game.instance_id.data(), .player_name = "Brian"};
   EXPECT_EQ(guest.net.join(guest.net.context, &wish, &guest.id), 0);

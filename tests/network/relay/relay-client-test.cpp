@@ -19,6 +19,7 @@ constexpr int nowhere = -1;
 
 extern "C" int getaddrinfo(const char* name, const char* port, const addrinfo* wanted, addrinfo** found) {
   static const auto system = reinterpret_cast<decltype(&getaddrinfo)>(dlsym(RTLD_NEXT, "getaddrinfo"));
+  if (name && std::string_view{name} == "nowhere.test") return EAI_NONAME;  // and no name server is asked
   if (!name || std::string_view{name} != "moving.test") return system(name, port, wanted, found);
   if (moved_to == nowhere || (wanted->ai_flags & AI_NUMERICHOST)) return EAI_NONAME;
   return system("127.0.0.1", moved_to == 0 ? port : std::to_string(moved_to).c_str(), wanted, found);
@@ -159,7 +160,7 @@ TEST(RelayClient, SaysWhyItCannotConnect) {
   EXPECT_FALSE(trustless.connect());
   EXPECT_EQ(trustless.error(), "Cannot load online certificate trust bundle");
 
-  RelayClient nameless{{"no such server", 9, "", "", 1, "", "", ""}, {}};
+  RelayClient nameless{{"nowhere.test", 9, "", "", 1, "", "", ""}, {}};
   EXPECT_TRUE(nameless.connect()) << "whoever knows names may take his time";
   EXPECT_TRUE(pump_until([&] { nameless.pump(1); }, [&] { return nameless.state() == RelayState::failed; }));
   EXPECT_EQ(nameless.error(), "Cannot resolve online server");
