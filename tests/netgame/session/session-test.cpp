@@ -28,6 +28,17 @@ TEST(Session, ListsAGameAsItsHostDescribesIt) {
   EXPECT_LT(lost.net.enumerate(lost.net.context, &none, 1), 0);
 }
 
+TEST(Session, OpensThoughOtherGamesHereHoldAllItsPorts) {
+  const auto port = static_cast<u16>(free_port());
+  std::vector<std::unique_ptr<NetConnection, void (*)(NetConnection*)>> games;
+  for (int i = 0; i < 3; ++i) {
+    SessionLobbyConfig config;
+    config.host = {.stream_first = port, .stream_last = port, .datagram_first = port, .datagram_last = port};
+    NetConnection& game = *games.emplace_back(net_connection_create(config), net_connection_destroy);
+    EXPECT_TRUE(net_connection_open(game)) << i << ": " << net_connection_error(game);
+  }
+}
+
 TEST(Session, EverybodyLearnsOfEverybodyBeforeHearingThem) {
   Machines machines;
   Machine& host = machines.host();

@@ -286,7 +286,7 @@ void pump(void* context, u32 budget_ms) {
 Socket first_free(Socket (*bind)(const Address&), const u8 (&ip)[4], u16 first, u16 last) {
   for (u32 port = first; port <= last; ++port)
     if (Socket socket = bind(dplay::address_of(ip, static_cast<u16>(port)))) return socket;
-  return {};
+  return bind(dplay::address_of(ip, 0));  // many games run here, and any other port will do
 }
 
 void close(void* context) {
@@ -309,7 +309,7 @@ bool open(void* context, const HostConfig& config) {
   host.listener = first_free(listen_for_streams, config.local_ip, config.stream_first, config.stream_last);
   host.datagrams = first_free(bind_datagrams, config.local_ip, config.datagram_first, config.datagram_last);
   const bool bound = host.listener && host.datagrams;
-  host.error = bound ? "" : "none of the game's network ports is free";
+  host.error = bound ? "" : "no network port is free";
   if (!bound) {
     close(context);
     return false;
