@@ -1,5 +1,6 @@
 // The program's own checks of network play.
 #include "app/front-end/checked-program.h"
+#include "support/free-port.h"
 
 namespace zq::test {
 namespace {
@@ -10,7 +11,7 @@ using testing::Not;
 
 struct NetworkChecks : CheckedProgram {
   void expect_loopback(const std::string& variant, const char* cheats) {
-    EXPECT_TRUE(passes("--net-loopback-check 900 " + variant)) << log;
+    EXPECT_TRUE(passes("--net-loopback-check 900 --dplay-port " + std::to_string(free_port()) + " " + variant)) << log;
     EXPECT_THAT(log, AllOf(HasSubstr("after 900 ticks both machines agree"), HasSubstr(cheats),
                            HasSubstr("console network session check: share toggles reached the peer"),
                            Not(HasSubstr("simulation error")), Not(HasSubstr("refused:"))));

@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "app/front-end/checked-program.h"
+#include "support/free-port.h"
 
 namespace zq::test {
 namespace {
@@ -13,7 +14,11 @@ using testing::Not;
 
 struct Replays : CheckedProgram {
   // Both machines of the check record: the second file's name has a number.
-  void record() { ASSERT_TRUE(passes("--net-loopback-check 900 --net-loopback-computer --net-record a.bmd")) << log; }
+  void record() {
+    ASSERT_TRUE(passes("--net-loopback-check 900 --net-loopback-computer --net-record a.bmd --dplay-port " +
+                       std::to_string(free_port())))
+        << log;
+  }
   bool replays(const std::string& options) {
     return passes("--headless-check --check-recording-hook --match-ticks 10000 --play-demo " + options);
   }
