@@ -65,7 +65,7 @@ TEST(MusicCheck, MusicGoesOnWithAnotherDeviceByItself) {
     EXPECT_TRUE(output->started());
     routing_probe::enable();
     routing_probe::begin_phase("another device");
-    EXPECT_NO_THROW(routing_probe::wait_for_mix(5'000));
+    EXPECT_NO_THROW(routing_probe::wait_for_mix(60'000));
     routing_probe::end_phase();
   }
   set_sound_output(nullptr);

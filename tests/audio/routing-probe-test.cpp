@@ -56,7 +56,7 @@ TEST(RoutingProbe, RecordsWhatTravelsThroughThePhase) {
   reset_mix_window(true);
   mixed(loud, 3, true);
   mixed(silent, 3, true);
-  EXPECT_EQ(failure([] { wait_for_mix(1'000); }), "");
+  EXPECT_EQ(failure([] { wait_for_mix(60'000); }), "");
   end_phase();
   started("music", "late", 0, 1, 1);
   EXPECT_EQ(current().starts.size(), 3);

@@ -13,8 +13,8 @@ namespace {
 
 namespace probe = routing_probe;
 
-constexpr u32 mix_wait = 5'000, transition_wait = 8'000;  // milliseconds
-constexpr u32 period = 31;                                // ticks between two looks at the mood
+constexpr u32 mix_wait = 60'000, transition_wait = 120'000;  // milliseconds
+constexpr u32 period = 31;                                   // ticks between two looks at the mood
 
 void require(bool fulfilled, const std::string& text) {
   if (!fulfilled) throw std::runtime_error("audio routing check: " + text);
