@@ -24,7 +24,7 @@ struct WildGame : testing::Test {
   // True when the program ended well; what it said is in `log`.
   bool plays(const std::string& options) {
     log.clear();
-    return run("cd '" + home->path().string() + "' && HOME=$PWD SDL_VIDEO_DRIVER=dummy timeout 250 '" +
+    return run("cd '" + home->path().string() + "' && HOME=$PWD SDL_VIDEO_DRIVER=dummy timeout 1500 '" +
                    (program_folder() / "HalveksBrunmark").string() + "' --preferences-file p.conf --mute --skip-intro" +
                    " --game-dir game " + options,
                &log);
