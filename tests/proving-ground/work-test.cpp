@@ -113,6 +113,27 @@ f64 works_goes_on_with_a_rally_point(Place& place) {
   return share_built(ground, works, "ARMPW", 15, 200 * second);
 }
 
+void guards_stay(MatchSetup& setup) {
+  room_for_many(setup);
+  auto& rule = setup.rules.orders_con_patrol_guard_options;
+  rule.guard_hook = true;
+  std::ranges::fill(rule.guard, u8{0});
+}
+
+// Who has built it stands before its gate.
+f64 works_goes_on_under_guard(Place& place) {
+  Ground ground(Land::flat, guards_stay);
+  const bool walkers = place.between(0, 1);
+  const Spot at = Ground::somewhere(place);
+  const u16 works = ground.add(0, walkers ? "ARMLAB" : "FXAVEHW", at);
+  for (const i32 side : {-35, 0, 35}) {
+    const u16 guard =
+        ground.add(0, side == 0 ? "ARMCOM" : "FXAWRIT", Ground::away(at, place.between(75, 90), 180 + side));
+    issue_order(*ground, guard, data::mission_types::follow_ground, false, works, nullptr, 0, 0);
+  }
+  return share_built(ground, works, walkers ? "ARMPW" : "FXAHOVR", 15, 200 * second);
+}
+
 f64 captured_works_keeps_its_yard(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -179,6 +200,7 @@ const Row rows[] = {
     {"Those who finish a wall together hear no complaint", 1, helpers_finish_a_wall},
     {"A works without a rally point goes on", 0.95, works_goes_on},
     {"A works goes on wherever its rally point lies", 0.95, works_goes_on_with_a_rally_point},
+    {"A works goes on while builders who stay near guard it", 0.95, works_goes_on_under_guard},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},
     {"What a works builds goes to its rally point", 1, rallies},

@@ -311,12 +311,15 @@ bool TickHost::GroundMissions::assist(UnitView& guarded) {
   return take_up(*create_order(work->kind, target, &work->position));
 }
 
-// Where a guarding builder keeps, by its standing move order and the rules of the match.
+// Where a guarding builder keeps, by its standing move order and the rules of the match. Nobody stays that near to a
+// works: before its gate he would shut in what it builds.
 void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
   enum Place : u8 { stay, base, scatter };
   const auto& rule = host.match.rules_view()->orders_con_patrol_guard_options;
   const u32 standing = slot.legacy.move_order();
   if (!rule.guard_hook || standing > roam || rule.guard[standing] == base) return;
+  const bool works = !guarded.legacy.has_movement && (def_of(guarded.legacy).unit_flags & unit_flag_builder);
+  if (works && rule.guard[standing] == stay) return;
   const auto spacing = static_cast<u32>(runtime.parameter);
   const auto aside = static_cast<i32>(rule.guard[standing] == stay ? spacing * 7 / 20 : spacing);
   const auto set_whole = [&](i32& offset, i32 own, i32 other) {
