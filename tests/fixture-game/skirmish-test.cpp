@@ -249,6 +249,17 @@ TEST(Skirmish, AComputersCommanderKeepsAwayFromWaitingArmies) {
   EXPECT_GE(10 * lived, 9 * played) << lived << " of " << played;
 }
 
+// A mission puts him far from a lone building of his, and gives him nothing to build.
+TEST(Skirmish, AnIdleComputersCommanderStaysAtHisPost) {
+  Skirmish skirmish("gravel", 1, hard);
+  ASSERT_TRUE(sim::ai::configure_match_computer_players(*skirmish.match, small_game().text("ai/idle.txt"),
+                                                        small_game().text("gamedata/sidedata.tdf"), true));
+  const Spot post = skirmish.starts[1], far = skirmish.starts[0];
+  skirmish.add(1, type("ARMSOLAR"), far.x, far.z + 100);
+  skirmish.tick(minute);
+  EXPECT_LT(distance(spot_of(skirmish.unit(skirmish.commanders[1])), post), 32);
+}
+
 TEST(Skirmish, AComputersCommanderFiresHisGreatGunAtWhoComesNear) {
   for (const i32 difficulty : {easy, medium, hard}) {
     Skirmish skirmish(first_map, 1, difficulty);

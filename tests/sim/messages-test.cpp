@@ -166,6 +166,25 @@ TEST_F(Log, ShowsTheLastReportWhenItsWordsAreGone) {
   EXPECT_THAT(places, testing::ElementsAre(3));
 }
 
+// Also in a place of the log that held one which the player had visited.
+TEST_F(Log, WhatIsNewHasNotBeenVisited) {
+  Unit units[3];
+  units[1].x = 100 << 16, units[2].x = 200 << 16;
+  world->units = units;
+  world->unit_count = 3;
+  i32 shown_at = 0;
+  hooks.user = &shown_at;
+  hooks.center_on = [](void* user, i32 x, i32, bool) { *static_cast<i32*>(user) = x; };
+  messages::post_message(view, "Arrived", 0, 1, 10, hooks);
+  messages::cycle_reported_units(view, hooks);
+  view.line_capacity = 2;
+  for (u32 i = 1; i < messages::ring_size; ++i) messages::post_message(view, "Arrived", 0, 1, 10, hooks);
+  for (i32 i = 0; i < 2; ++i) messages::cycle_reported_units(view, hooks);
+  messages::post_message(view, "Under attack", 0, 2, 10, hooks);
+  messages::cycle_reported_units(view, hooks);
+  EXPECT_EQ(shown_at, 200);
+}
+
 TEST_F(Log, SpeedChangesAreTold) {
   world->game_speed = 12;
   const speed::Range range{1, 14};

@@ -155,7 +155,7 @@ void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 playe
   std::memset(entry.text, 0, sizeof entry.text);
   std::memcpy(entry.text, line.data(), fitting_bytes(line));
   entry.tick = view.world.game_tick;
-  entry.flags = static_cast<u8>((entry.flags & ~entry_flag::kind_mask) | (kind & entry_flag::kind_mask));
+  entry.flags = static_cast<u8>(kind & entry_flag::kind_mask);  // nobody has visited what is new
   entry.unit = unit;
   entry.player_byte = player_byte;
   view.message_head = after(view.message_head);

@@ -191,6 +191,39 @@ TEST_F(Missions, AReachedGoalIsToldWhileOthersAreLeft) {
   EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Goals reached: 1/2"));
 }
 
+// What fell in one fight stands in one line. After another message the next line counts anew.
+TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
+  using sim::match_runtime::DeathKind;
+  start_benchmark_skirmish(*runtime);
+  const auto add = [&](u8 player, const char* name, i32 place) {
+    const u16 type = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, name);
+    const auto* unit =
+        runtime->match->create({.player = player, .type = type, .x = place << 16, .z = place << 16, .finished = 1});
+    return unit ? unit->index : u16{0};
+  };
+  const auto fall = [&](u8 player, const char* name, DeathKind kind = DeathKind::weapon) {
+    const u16 unit = add(player, name, 900);
+    kill_unit(*runtime->match, unit, kind);
+    step_match_simulation(*runtime);
+    return unit;
+  };
+  fall(0, "ARMPW"), fall(1, "CORAK"), fall(0, "FXAVEHW"), fall(0, "ARMPW", DeathKind::self_destruction);
+  const u16 last = fall(0, "ARMPW");
+  EXPECT_THAT(match_message_lines(*runtime), testing::ElementsAre("Lost: 2 x Runner, 1 x Vehicle Works"));
+
+  EXPECT_EQ(add(0, "ARMPW", 100), last) << "the next one no longer takes its number";
+  set_camera(*runtime, {0, 0});
+  sim::messages::cycle_reported_units(*runtime->view, message_hooks(*runtime));
+  EXPECT_GT(view_camera(*runtime).y, 100);
+
+  post_match_message(*runtime, "Goals reached: 1/2", sim::messages::notice, 0, no_player);
+  fall(0, "ARMPW");
+  EXPECT_THAT(match_message_lines(*runtime),
+              testing::ElementsAre("Lost: 2 x Runner, 1 x Vehicle Works", "Goals reached: 1/2", "Lost: 1 x Runner"));
+  for (const char* name : {"ARMFLASH", "ARMSAM", "ARMSOLAR", "ARMMEX", "ARMFAV"}) fall(0, name);
+  EXPECT_EQ(match_message_lines(*runtime).size(), 4u) << "a full line is followed by another";
+}
+
 // The last enemy falls far from what the player looks at.
 TEST_F(Missions, TheViewGoesToTheLastBlowUnlessThePlayerMovesIt) {
   for (const bool moved : {false, true}) {

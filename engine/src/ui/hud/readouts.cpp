@@ -52,6 +52,15 @@ std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name
   return Readout{std::move(name), {}};
 }
 
+std::string counted_kinds(const World& world, const std::map<u16, u32>& kinds) {
+  std::string text;
+  for (const auto& [type, count] : kinds) {
+    if (!text.empty()) text += ", ";
+    text += std::to_string(count) + " x " + std::string{unit_display_name(world.unit_defs[type])};
+  }
+  return text;
+}
+
 std::optional<Readout> selection_readout(const World& world, std::span<const u16> units, Translate translate) {
   std::map<u16, u32> kinds;
   u32 count = 0;
@@ -62,17 +71,12 @@ std::optional<Readout> selection_readout(const World& world, std::span<const u16
     ++count;
   }
   if (count == 0) return {};
-  const auto counted = [&](const auto& kind) {
-    return std::to_string(kind.second) + " x " + std::string{unit_display_name(world.unit_defs[kind.first])};
-  };
   if (kinds.size() == 1) {
     Readout readout = unit_type_readout(world.unit_defs[kinds.begin()->first]);
-    if (count > 1) readout.name = counted(*kinds.begin());
+    if (count > 1) readout.name = counted_kinds(world, kinds);
     return readout;
   }
-  Readout readout{std::to_string(count) + " " + translate("units selected"), {}};
-  for (const auto& kind : kinds) readout.description += (readout.description.empty() ? "" : ", ") + counted(kind);
-  return readout;
+  return Readout{std::to_string(count) + " " + translate("units selected"), counted_kinds(world, kinds)};
 }
 
 }  // namespace zq::ui::hud

@@ -14,6 +14,7 @@
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "ui/battle-panels/kill-board.h"
+#include "ui/hud/readouts.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -34,7 +35,12 @@ u32 choose_phrase(void* user) {
   return state >> 16 & 0x7FFF;
 }
 
+// On the unit of the current message, at `x` and `z` unless it has fallen.
 void center_on(void* user, i32 x, i32 z, bool) {
+  const auto& fallen = of(user).messages.make().fallen;
+  for (std::size_t i = 0; i < fallen.size(); ++i)
+    if (fallen[i] && (of(user).view->messages[i].flags & messages::entry_flag::current))
+      x = fallen[i]->x, z = fallen[i]->y;
   stop_match_tracking(of(user));
   center_camera_on(of(user), {x * 65536, std::max(0, of(user).match->sample_terrain_height(x, z)) * 65536, z * 65536});
 }
@@ -66,6 +72,37 @@ void tell_player_gone(void* user, u8 player) {
   if (error.set) report_match_tick_error(runtime, error.message);
   if (!told && !campaign_state(runtime).session_active)
     messages::post_elimination(*runtime.view, world.players[player], message_hooks(runtime));
+}
+
+// One line counts what falls, until another message comes or it is full.
+void tell_loss(Runtime& runtime, const Unit& unit) {
+  WorldView& view = *runtime.view;
+  MatchMessages& log = runtime.messages.make();
+  const u16 newest = static_cast<u16>((view.message_head + messages::ring_size - 1) % messages::ring_size);
+  bool goes_on = view.message_head != view.message_tail && log.losses == view.messages[newest].text;
+  const auto count = [&] {
+    if (!goes_on) log.lost.clear();
+    ++log.lost[unit.type_index];
+    log.losses = std::string{data::languages::interface_text("Lost")} + ": " +
+                 ui::hud::counted_kinds(runtime.match->world, log.lost);
+  };
+  count();
+  if (log.losses.size() >= messages::line_bytes) goes_on = false, count();
+  if (goes_on) view.message_head = newest;
+  post_match_message(runtime, log.losses, messages::report, unit.index, no_player);
+}
+
+// What players give up themselves is no loss.
+void unit_died(void* user, World& world, u16 index, const sim::match_runtime::KillOutcome& outcome, bool) {
+  using sim::match_runtime::DeathKind;
+  Runtime& runtime = of(user);
+  const Unit& unit = world.units[index];
+  const bool lost = outcome.kind == DeathKind::weapon || outcome.kind == DeathKind::lost_with_carrier;
+  const bool told = frontend_session(runtime).preferences.unit_chat_text != 0;
+  if (lost && told && unit.owner_ref == world.viewing_player + 1u) tell_loss(runtime, unit);
+  auto& fallen = runtime.messages.make().fallen;
+  for (std::size_t i = 0; i < fallen.size(); ++i)
+    if (runtime.view->messages[i].unit == index && !fallen[i]) fallen[i] = {unit.x >> 16, unit.z >> 16};
 }
 
 }  // namespace
@@ -102,6 +139,8 @@ void bind_message_log(Runtime& runtime) {
       flash_kill(of(user).kill_board.make(), attacker, owner);
   };
   match.listeners->death_hook.player_without_units = tell_player_gone;
+  match.listeners->event_hooks.user = &runtime;
+  match.listeners->event_hooks.unit_died = unit_died;
 }
 
 void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {
@@ -115,6 +154,7 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
     newest.unit = unit;
     return;
   }
+  runtime.messages.make().fallen[runtime.view->message_head] = {};
   messages::post_message(*runtime.view, line.c_str(), kind, unit, player, message_hooks(runtime));
 }
 

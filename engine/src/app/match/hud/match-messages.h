@@ -1,11 +1,14 @@
 // Match messages: the log of a match as the program writes it, and what units report.
 #pragma once
 
+#include <array>
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/camera/view-glide.h"
 #include "view/messages.h"
 
@@ -17,6 +20,10 @@ struct MatchMessages {
   u32 random = 1;                         // chooses among phrases only
   std::optional<i32> won_since;           // the tick, once the player was told
   std::optional<ViewGlide> to_last_blow;  // which that message shows
+  std::map<u16, u32> lost;                // units by type, as the line of losses counts them
+  std::string losses;                     // that line
+  // By place in the log, where a reported unit has fallen. The next one takes its number.
+  std::array<std::optional<MapPoint>, sim::messages::ring_size> fallen;
 };
 
 // What the rules of the log ask of the program; extensions may change it.

@@ -152,6 +152,7 @@ class Turn {
   void gather_stragglers(const ComputerTask& task);
   bool give_build_job(const Unit& builder, const ComputerType& type);
   FixedVec3 home() const;
+  bool enemies_gather_at(const FixedVec3& site) const;
   bool safe_for_commander(const FixedVec3& site) const;
   bool flee(const Unit& commander);
   bool shot_spares_friends(const Unit& commander, const Unit& enemy, const WeaponDef& gun) const;
@@ -332,23 +333,28 @@ FixedVec3 Turn::home() const {
   return squad_centroid(host_, player_, factories, point) ? point : player_.knowledge.base;
 }
 
-// Close to home, and no place where a group of enemies could meet him.
-bool Turn::safe_for_commander(const FixedVec3& site) const {
+// In such numbers that a commander could not stand against them.
+bool Turn::enemies_gather_at(const FixedVec3& site) const {
   constexpr i32 danger = 480;
   constexpr std::ptrdiff_t group = 4;
-  const i32 reach = ((host_.map_width + host_.map_height) * plot_size - 160) / 3;
-  const auto near = [&](const auto& place, i32 distance) {
-    return base::game_math::truncated_length(site.x - place.x, 0, site.z - place.z) < i64{distance} * whole;
-  };
   const auto armed_near = [&](const Unit& unit) {
-    return unit.type_index != 0 && (unit.state_flags & unit_state::armed) && near(unit, danger);
+    return unit.type_index != 0 && (unit.state_flags & unit_state::armed) &&
+           base::game_math::truncated_length(site.x - unit.x, 0, site.z - unit.z) < i64{danger} * whole;
   };
   std::ptrdiff_t enemies = 0;
   for (u8 other = 0; other < player_count; ++other) {
     if (host_.host_allied(host_.user, player_.player, other)) continue;
     enemies += std::ranges::count_if(player_units(world_, world_.players[other]), armed_near);
   }
-  return enemies < group && near(home(), reach);
+  return enemies >= group;
+}
+
+// Close to home, and no place where a group of enemies could meet him.
+bool Turn::safe_for_commander(const FixedVec3& site) const {
+  const FixedVec3 base = home();
+  const i32 reach = ((host_.map_width + host_.map_height) * plot_size - 160) / 3;
+  return !enemies_gather_at(site) &&
+         base::game_math::truncated_length(site.x - base.x, 0, site.z - base.z) < i64{reach} * whole;
 }
 
 bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
@@ -361,11 +367,12 @@ bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
   return host_.host_order_build(host_.user, builder.index, built, site);
 }
 
-// Far from home and under the guns of enemies a commander leaves his work.
+// Far from home and under the guns of enemies a commander leaves his work. One who only stands far away stays: a
+// mission may have put him there.
 bool Turn::flee(const Unit& commander) {
   const FixedVec3 base = home(), here{commander.x, commander.y, commander.z};
   const i32 away = base::game_math::truncated_length(here.x - base.x, 0, here.z - base.z);
-  if (away <= farthest_stroll * whole || safe_for_commander(here)) return false;
+  if (away <= farthest_stroll * whole || !enemies_gather_at(here)) return false;
   return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
 }
 
