@@ -71,6 +71,14 @@ struct SavedGames : testing::Test, QuietProgram {
     if (!dialog || !dialog->live) return "no dialog";
     return std::string{gadget_text_by_name(dialog->live->panel, gadget).value_or("no gadget")};
   }
+  std::string message() {  // all that the top dialog says
+    std::string words;
+    const auto* dialog = ui::frontend_dialogs::dialog_top();
+    for (const auto& gadget : dialog ? dialog->resources.layout : ui::gui_layout::Layout{}) {
+      if (const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields)) words += label->text;
+    }
+    return words;
+  }
   void type(const char* letters) {
     bool running = true;
     SDL_Event event{};
@@ -193,8 +201,18 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   EXPECT_EQ(text("GAMENAME"), "The Quiet Mill");
   EXPECT_EQ(text("TIME"), "Not begun") << "the time of the mission before says nothing";
   type("half way");
+  const auto saves = save_roots(*runtime).saves;
+  create_directories(saves.parent_path());
+  std::ofstream{saves} << "no folder";
   press("LOAD");
-  EXPECT_THAT(runtime->state.status_text, HasSubstr("Saved half way"));
+  EXPECT_THAT(message(), HasSubstr("Could not write"));
+  press("OK");
+  ASSERT_TRUE(save_dialog_open(*runtime));
+  remove(saves);
+  press("LOAD");
+  EXPECT_EQ(message(), "half way is saved");
+  press("OK");
+  EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u);
 
   release_endgame(*runtime);
   campaign().selected_mission = 0;

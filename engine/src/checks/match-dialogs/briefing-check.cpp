@@ -14,16 +14,14 @@
 namespace zq::app {
 namespace {
 
-constexpr std::size_t usual_mission = 2;
+constexpr std::size_t mission = 2;
 
 class BriefingReader : DialogDriver {
  public:
   BriefingReader(Runtime& program, MapSize window) : DialogDriver(program, "in-game briefing"), window_(window) {
     leave_and_resize(window);
-    start_mission(usual_mission, [this] {
-      look_for_pages();
-      first_line_ = first_row();
-    });
+    start_mission(mission, [this] { first_line_ = first_row(); });
+    lengthen_briefing();
     select_local_commander(runtime);
     held_ = held();
     require(!held_.selection.empty(), "could not select a real local commander before pausing");
@@ -50,15 +48,10 @@ class BriefingReader : DialogDriver {
  private:
   BriefingState& briefing() const { return campaign_state(runtime).briefing; }
 
-  bool has_pages() const { return briefing().pager.more() != ui::campaign::MoreLabel::none; }
-
-  // The next briefing that doesn't fit on one page; a game may have none.
-  void look_for_pages() {
-    CampaignState& campaign = campaign_state(runtime);
-    while (!has_pages() && campaign.selected_mission + 1 < campaign.mission_files.size()) {
-      ++campaign.selected_mission;
-      show_mission_briefing(runtime);
-    }
+  // To more than any page holds: the missions of a game may all have short ones.
+  void lengthen_briefing() {
+    std::string& text = campaign_state(runtime).campaign.briefing_text;
+    for (i32 line = 1; line <= 40; ++line) text += "\nLine " + std::to_string(line);
   }
 
   std::string first_row() const {
@@ -110,9 +103,7 @@ class BriefingReader : DialogDriver {
 
   void turn_pages() {
     const auto& pager = briefing().pager;
-    const bool turns = has_pages();
     click("MOREBAR");
-    if (!turns) return require(pager.page == 0 && first_row() == first_line_, "MOREBAR left the only page");
     require(runtime.state.screen == Screen::briefing && first_row() != first_line_, "MOREBAR did not turn the page");
     for (i32 frame = 0; frame < 30; ++frame) tick_screen_packages(runtime);
     require(!run_clock_second() && held() == held_, "reading advanced simulation");

@@ -69,13 +69,6 @@ void set_caption(Dialog& dialog, std::string_view name, const std::string& capti
   find_quick_key(dialog, dialog.resources.layout[static_cast<std::size_t>(dialog_find(dialog, name))]);
 }
 
-// A text of the program, for which the game may have another one.
-std::string own_text(const std::string& text) {
-  const std::string of_game = dialog_translate(text);
-  if (of_game != text) return of_game;
-  return present::encode_game_text(data::languages::interface_text(text), present::game_text_settings().utf8);
-}
-
 // Of keys that go together each has a name in the player's language.
 std::string key_text(const std::string& key) {
   const std::string whole = own_text(key);
@@ -147,6 +140,12 @@ void answer_notice(Dialog& dialog, const std::string& button) {
 }
 
 }  // namespace
+
+std::string own_text(const std::string& text) {
+  const std::string of_game = dialog_translate(text);
+  if (of_game != text) return of_game;
+  return present::encode_game_text(data::languages::interface_text(text), present::game_text_settings().utf8);
+}
 
 bool open_message_box(const app::ScreenContext& context, const std::string& text, i32 wrap_width, bool with_button,
                       bool fit_width) {

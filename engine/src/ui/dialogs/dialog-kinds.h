@@ -8,6 +8,8 @@
 
 namespace zq::ui::frontend_dialogs {
 
+std::string own_text(const std::string& text);  // of the program, for which the game may have another one
+
 // An attribute that no file gives: the button's pictures show a state, which Enter leaves alone.
 inline constexpr u32 shows_state = 0x40000;
 

@@ -31,10 +31,12 @@ struct Painter {
   void outline(const SourceRect& rect, const Colour& colour) {
     draw_presentation_frame(surface, place(rect), colour, output);
   }
-  void write(std::string_view text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
+  void write(std::string_view game_text, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
+    write_words(presentation_words(game_text), rect, type, colour, weight);
+  }
+  void write_words(const std::string& words, const SourceRect& rect, i32 type, const Colour& colour, Weight weight) {
     const SourceRect area = place(rect);
-    draw_presentation_line(surface, fonts,
-                           {presentation_words(text), area.x, area.y + size(type), size(type), colour, weight, area});
+    draw_presentation_line(surface, fonts, {words, area.x, area.y + size(type), size(type), colour, weight, area});
   }
   void write_centred(std::string_view text, i32 y, i32 type, const Colour& colour, Weight weight) {
     const std::string words = presentation_words(text);
@@ -153,11 +155,11 @@ std::string row_text(std::string_view row) {
       prefix = "Pending:";
       break;
     default:
-      return std::string{static_cast<u8>(row.front()) < 32 ? row.substr(1) : row};
+      return presentation_words(static_cast<u8>(row.front()) < 32 ? row.substr(1) : row);
   }
   row.remove_prefix(1);
   if (row.starts_with(' ')) row.remove_prefix(1);
-  return presentation_translation(prefix) + " " + presentation_translation(row);
+  return presentation_translation(prefix) + " " + presentation_translation(presentation_words(row));
 }
 
 i32 row_pitch(const Gadget& gadget, std::size_t index, i32 font_line, const LayoutScrolls* scrolls) {
@@ -183,8 +185,8 @@ void draw_list(Painter& painter, const Gadget& gadget, i32 pitch, const ListPres
       painter.fill({c.xpos + 2, top, 3, pitch}, presentation_style::accent);
     }
     const i32 above = std::max(0, (pitch - type) / 2 - 2);  // of the words, in rows that a finger needs higher
-    painter.write(row_text(shown->rows[row]), {c.xpos + 8, top + above, c.width - 12, pitch - above}, type,
-                  {211, 225, 229}, Weight::regular);
+    painter.write_words(row_text(shown->rows[row]), {c.xpos + 8, top + above, c.width - 12, pitch - above}, type,
+                        {211, 225, 229}, Weight::regular);
   }
 }
 

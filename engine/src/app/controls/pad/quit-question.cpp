@@ -7,7 +7,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
-#include "data/languages.h"
 #include "ui/dialogs/dialog-kinds.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
@@ -31,7 +30,7 @@ bool ask_before_quitting(Runtime& runtime) {
                             if (button == "CHOICE1") press_frontend_button(runtime, static_cast<std::size_t>(pressed));
                           });
   if (!question) return false;
-  set_dialog_text(*question, "TITLE", std::string{data::languages::interface_text("Leave the game?")});
+  set_dialog_text(*question, "TITLE", dialogs::own_text("Leave the game?"));
   set_dialog_text(*question, "CHOICE1", "Yes");
   set_dialog_text(*question, "CHOICE2", "No");
   question->focus = dialog_find(*question, "CHOICE2");

@@ -9,6 +9,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/text/game-text.h"
 #include "data/languages.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/presentation/panels/presentation-menu.h"
@@ -47,12 +48,13 @@ std::string verdict_of(const FinishedMatch& match) {
 }
 
 // What "Start" does with the mission that is chosen. Empty if it is neither the next nor the lost one.
-std::string_view words_for_start(const FinishedMatch& match, const CampaignState& campaign) {
+std::string words_for_start(Runtime& runtime, const FinishedMatch& match) {
+  const CampaignState& campaign = campaign_state(runtime);
   const auto& numbers = campaign.mission_numbers;
   if (campaign.selected_mission >= numbers.size()) return {};
-  const auto chosen = numbers[campaign.selected_mission];
-  if (!match.won()) return chosen == match.mission ? data::languages::interface_text("Try again") : "";
-  return mission_after(campaign, match.mission) == chosen ? data::languages::interface_text("Next mission") : "";
+  const auto meant = match.won() ? mission_after(campaign, match.mission) : match.mission;
+  if (meant != numbers[campaign.selected_mission]) return {};
+  return typed_game_text(runtime, data::languages::interface_text(match.won() ? "Next mission" : "Try again"));
 }
 
 class Key {
@@ -120,7 +122,8 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.verdict = verdict;
   ending.reason = endgame->match->reason;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
-  if (campaign) ending.start = words_for_start(*endgame->match, campaign_state(runtime));
+  const std::string start = campaign ? words_for_start(runtime, *endgame->match) : std::string{};
+  ending.start = start;
   ending.mission_summary = endgame->step == EndgameStep::glamour;
   ending.asks_for_press =
       ending.mission_summary && endgame_now(endgame) > endgame->shown_since + picture_stands(*endgame);

@@ -107,8 +107,8 @@ std::string with_pad_buttons(Runtime& runtime, std::string text) {
     auto chord = chord_for(pad.map, action, action == Action::group ? 1 : 0);
     if (!chord) continue;
     chord->tap = chord->hold = false;  // the text tells it
-    const std::string name = present::encode_game_text(
-        data::languages::interface_text(ui::touch_hud::chord_words(*chord, pad.glyphs)), game_text_utf8(runtime));
+    const std::string name =
+        typed_game_text(runtime, data::languages::interface_text(ui::touch_hud::chord_words(*chord, pad.glyphs)));
     for (std::size_t at; (at = text.find(mark)) != text.npos;) text.replace(at, mark.size(), name);
   }
   return text;
@@ -155,10 +155,10 @@ std::string help_words(Runtime& runtime, const std::string& help) {
       const auto chord = chord_for(pad.map, action);
       return (chord ? ui::touch_hud::chord_words(*chord, pad.glyphs) + ": " : "") + std::string{interface_text(does)};
     };
-    return line(ui::pad_controls::Action::menu_confirm, other->on) + ". " +
-           line(ui::pad_controls::Action::order_click, other->back) + ".";
+    return typed_game_text(runtime, line(ui::pad_controls::Action::menu_confirm, other->on) + ". " +
+                                        line(ui::pad_controls::Action::order_click, other->back) + ".");
   }
-  return touch_controls_active(runtime) ? std::string{interface_text(other->tap)} : translate_ui(help);
+  return touch_controls_active(runtime) ? typed_game_text(runtime, interface_text(other->tap)) : translate_ui(help);
 }
 
 void show_frontend_message(Runtime& runtime, const std::string& text, i32 wrap_width, bool with_button,

@@ -57,7 +57,7 @@ std::string web_link_caption(std::string_view url) {
 }
 
 void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
-  const std::string shown{data::languages::interface_text(text)};
+  const std::string shown = ui::frontend_dialogs::own_text(text);
   const auto chosen = [&runtime, returns](ui::frontend_dialogs::NoticeChoice choice) {
     if (choice == ui::frontend_dialogs::NoticeChoice::action) {
       open_web_link(runtime.web_links.get(), runtime.state, website);

@@ -49,6 +49,7 @@ using ui::frontend_dialogs::Dialog;
 using ui::frontend_dialogs::dialog_play_sound;
 using ui::frontend_dialogs::dialog_pop;
 using ui::frontend_dialogs::open_question;
+using ui::frontend_dialogs::own_text;
 using ui::gui_input::GadgetPanel;
 namespace flag = ui::frontend_dialogs::flag;
 
@@ -143,7 +144,7 @@ void fill_list(Runtime& runtime, GadgetPanel& panel, i32 row) {
   if (saves.saving) offer_new_game(runtime, panel);
   saves.game_names.clear();
   for (const SavedGame& game : saves.games) {
-    saves.game_names += (is_new(game) ? translate_ui("New saved game") : game.title) + "\n";
+    saves.game_names += (is_new(game) ? own_text("New saved game") : game.title) + "\n";
   }
   const i32 count = static_cast<i32>(saves.games.size());
   init_text_list(panel, list, saves.game_names, count);
@@ -235,7 +236,7 @@ void close_save_dialog(Runtime& runtime) {
 
 std::string named(const char* what, const std::string& title) {
   constexpr std::string_view name = "{name}";
-  std::string text = translate_ui(what);
+  std::string text = own_text(what);
   if (const std::size_t at = text.find(name); at != text.npos) text.replace(at, name.size(), title);
   return text;
 }
@@ -248,6 +249,7 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
   close_save_dialog(runtime);
   SaveLoadState& state = runtime.save_load.make();
   const std::string saved_message = named("{name} is saved", title);
+  if (!runtime.match) return show_frontend_message(runtime, saved_message, message_width);
   const bool written = !state.writing.valid();
   if (!written) state.saved_message = saved_message;
   post_match_message(runtime, written ? saved_message : named("Saving {name}", title), sim::messages::news, 0,
