@@ -65,14 +65,23 @@ TEST_P(FingersInAMatch, MeanTheMapBesideAControl) {
   EXPECT_TRUE(run.nothing_armed());
 }
 
-TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoes) {
+TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoesAndAroundItsCross) {
   run.paused() = true;
-  run.begin_with(run.commander);
-  arm_match_command(runtime, "MOVE", true);
-  run.step();
-  const Rect line = run.frame().banner;
-  run.tap({static_cast<f32>(line.x + 20), centre_of(line).y});
-  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+  const auto ordered = [&](auto place) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    arm_match_command(runtime, "MOVE", true);
+    run.step();
+    run.tap(place(run.frame().banner, run.frame().find(Control::cancel_order)->rect), 1000);
+    EXPECT_TRUE(run.nothing_armed());
+    return run.queue_of(run.commander).size();
+  };
+  const auto at = [](i32 x, i32 y) { return frame_point({x, y}); };
+  using touch_hud::bottom;
+  EXPECT_EQ(ordered([&](Rect line, Rect) { return at(line.x + 20, line.y + line.height / 2); }), 1u);
+  EXPECT_EQ(ordered([&](Rect line, Rect cross) { return at(cross.x - 3, line.y + line.height / 2); }), 1u);
+  EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + cross.width / 2, bottom(cross) + 3); }), 1u);
+  EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + 3, bottom(cross) - 3); }), 0u);
 }
 
 TEST_P(FingersInAMatch, SeeSomethingWhereverTheyTapTheMinimap) {

@@ -87,8 +87,9 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   constexpr f32 on_map = 6;  // where the map can be seen beside a control, it is meant
   const f32 reach = on_open_battlefield(runtime, at) ? on_map : reach_points;
   auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach), 0}).x);
-  // Who lands beside a control has missed it, but not where a unit stands.
-  if (control && !covers(touch.frame, point) && on_unit(runtime, at)) control.reset();
+  // Who lands beside a control has missed it, but not where a unit stands, nor beside the line above the field.
+  if (control && !covers(touch.frame, point) && (control->control == Control::cancel_order || on_unit(runtime, at)))
+    control.reset();
   if (control && control->control != Control::dismiss) return control;
   if (touch.hud.sheet != Sheet::none) {
     return ControlRect{contains(touch.frame.sheet, point) ? Control::none : Control::dismiss, 0, touch.frame.sheet};
