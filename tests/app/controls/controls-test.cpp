@@ -558,7 +558,7 @@ TEST_F(PluggedDeck, PagesWithNothingToBuildAreLeftOut) {
   }
 }
 
-TEST_F(PluggedDeck, TheViewStaysWhereTheChosenUnitIsSeen) {
+TEST_F(PluggedDeck, TheViewGoesOnlyToACommanderOutOfSight) {
   constexpr u8 builders = 2, commander = 6;
   for (const u8 chosen : {builders, commander}) {
     center_camera_on_unit(run.runtime, run.commander);
@@ -574,9 +574,10 @@ TEST_F(PluggedDeck, TheViewStaysWhereTheChosenUnitIsSeen) {
     set_camera(run.runtime, {middle.x, middle.y + visible.height});
     if (view_camera(run.runtime).y < middle.y + visible.height)
       set_camera(run.runtime, {middle.x, middle.y - visible.height});
+    const MapPoint far_away = view_camera(run.runtime);
     touch_dispatch_access::select_item(run.runtime, chosen);
     run.step();
-    EXPECT_EQ(view_camera(run.runtime), middle) << "he was out of sight";
+    EXPECT_EQ(view_camera(run.runtime), chosen == commander ? middle : far_away);
   }
 }
 

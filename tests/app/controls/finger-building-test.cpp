@@ -280,6 +280,26 @@ TEST_P(FingersInAMatch, ReachNoMinimapBelowADrawerThatHasJustClosed) {
   EXPECT_TRUE(moves_view(16));
 }
 
+// Below the pictures lie the small map, buttons and the battlefield.
+TEST_P(FingersInAMatch, ChooseABuildingWithTwoTapsHoweverSlow) {
+  if (!run.phone) return;
+  run.paused() = true;
+  for (const char* building : {"ARMSOLAR", "ARMMEX"}) {
+    for (const u64 between_ms : {100, 450}) {
+      run.reset();
+      run.begin_with(run.commander);
+      run.open_drawer();
+      const FramePoint picture = run.drawer_cell(building);
+      run.tap(picture, between_ms);
+      const auto placement = run.hud().placement;
+      ASSERT_TRUE(placement.active);
+      run.tap(picture, 1000);
+      EXPECT_EQ(run.hud().placement, placement) << building << between_ms;
+      EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none) << building << between_ms;
+    }
+  }
+}
+
 TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {
   if (!run.phone) return;
   run.tap(run.unit_point(run.lab));

@@ -12,6 +12,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
+#include "data/legacy-defs.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match.h"
@@ -65,14 +66,23 @@ TEST_P(FingersInAMatch, MeanTheMapBesideAControl) {
   EXPECT_TRUE(run.nothing_armed());
 }
 
-TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoes) {
+TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoesAndAroundItsCross) {
   run.paused() = true;
-  run.begin_with(run.commander);
-  arm_match_command(runtime, "MOVE", true);
-  run.step();
-  const Rect line = run.frame().banner;
-  run.tap({static_cast<f32>(line.x + 20), centre_of(line).y});
-  EXPECT_EQ(run.queue_of(run.commander).size(), 1u);
+  const auto ordered = [&](auto place) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    arm_match_command(runtime, "MOVE", true);
+    run.step();
+    run.tap(place(run.frame().banner, run.frame().find(Control::cancel_order)->rect), 1000);
+    EXPECT_TRUE(run.nothing_armed());
+    return run.queue_of(run.commander).size();
+  };
+  const auto at = [](i32 x, i32 y) { return frame_point({x, y}); };
+  using touch_hud::bottom;
+  EXPECT_EQ(ordered([&](Rect line, Rect) { return at(line.x + 20, line.y + line.height / 2); }), 1u);
+  EXPECT_EQ(ordered([&](Rect line, Rect cross) { return at(cross.x - 3, line.y + line.height / 2); }), 1u);
+  EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + cross.width / 2, bottom(cross) + 3); }), 1u);
+  EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + 3, bottom(cross) - 3); }), 0u);
 }
 
 TEST_P(FingersInAMatch, SeeSomethingWhereverTheyTapTheMinimap) {
@@ -332,4 +342,32 @@ TEST_P(FingersInAMatch, AttackAnEnemyThatStandsBesideAnOwnUnit) {
     ASSERT_EQ(orders.size(), 1u) << way;
     EXPECT_NE(orders[0].kind, ground_move) << way;
   }
+}
+
+TEST_P(FingersInAMatch, TakeAUnitThatStandsAtTheWallOfABuilding) {
+  run.paused() = true;
+  auto& units = run.match().state.units;
+  Unit &lab = units[run.lab], &walker = units[run.troopers[2]];
+  walker.x = lab.x + definition_of(run.match().world, lab)->footprint_x * half_plot + (8 << 16);
+  walker.z = lab.z;
+  const auto tap_wall = [&](u16 selected) {
+    run.select_alone(selected);
+    run.look_at_units({run.lab, walker.index});
+    run.step(400);
+    const FramePoint middle = run.unit_point(walker.index);
+    f32 wall = 0;
+    while (run.unit_at(middle - FramePoint{wall, 0}) != run.lab && wall < 100) ++wall;
+    run.tap(middle - FramePoint{wall + 4 * run.density, 0}, 1000);
+  };
+  for (const f32 unbuilt : {0.0f, 0.5f}) {
+    lab.build_remaining = unbuilt;
+    tap_wall(0);
+    EXPECT_TRUE(run.selected(walker.index)) << unbuilt;
+    run.tap(run.unit_point(run.lab), 1000);
+    EXPECT_EQ(run.selected(run.lab), unbuilt == 0);
+  }
+  stop_orders(run.match(), run.commander);
+  tap_wall(run.commander);
+  EXPECT_TRUE(run.selected(run.commander));
+  EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "he helps to build it";
 }

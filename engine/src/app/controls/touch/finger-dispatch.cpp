@@ -88,6 +88,7 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger->position = finger->landing_point = {sample.x, sample.y};
   finger->landing_ns = sample.time_ns;
   claim(runtime, *finger);
+  touch.last_landing = finger->landing_point;
 
   if (finger->claim == FingerClaim::battlefield) {
     hand_placement_to_touch(runtime);

@@ -96,6 +96,7 @@ struct TouchState {
     bool unasked = false;  // it went with the selection
   };
   ClosedSheet closed_sheet;  // the last one; the next tap may still be meant for it
+  FramePoint last_landing;   // of any finger
 
   // A held build button tells what it builds. Held once more soon after that, it takes one back.
   std::string told_button;

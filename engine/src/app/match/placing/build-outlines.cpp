@@ -121,7 +121,7 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
   const bool nothing = earns_nothing(*runtime.match, command_state(runtime), site);
   std::array<char, 16> number{};
   std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
-  write(nothing ? typed_game_text(runtime, data::languages::interface_text("No metal here"))
+  write(nothing ? typed_game_text(runtime, data::languages::interface_text("Yields no metal here"))
                 : number.data() + translate_ui("Metal"),
         nothing ? hud_colour::middling : hud_colour::good);
 }

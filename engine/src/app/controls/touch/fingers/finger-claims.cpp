@@ -87,8 +87,9 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   constexpr f32 on_map = 6;  // where the map can be seen beside a control, it is meant
   const f32 reach = on_open_battlefield(runtime, at) ? on_map : reach_points;
   auto control = hit(touch.frame, point, rounded({points_to_pixels(runtime, reach), 0}).x);
-  // Who lands beside a control has missed it, but not where a unit stands.
-  if (control && !covers(touch.frame, point) && on_unit(runtime, at)) control.reset();
+  // Who lands beside a control has missed it, but not where a unit stands, nor beside the line above the field.
+  if (control && !covers(touch.frame, point) && (control->control == Control::cancel_order || on_unit(runtime, at)))
+    control.reset();
   if (control && control->control != Control::dismiss) return control;
   if (touch.hud.sheet != Sheet::none) {
     return ControlRect{contains(touch.frame.sheet, point) ? Control::none : Control::dismiss, 0, touch.frame.sheet};
@@ -96,16 +97,18 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
 }
 
-// The second of a double tap is never for what the first uncovered. And nobody notices at once that the drawer has gone
-// with the selection: the minimap below it would take him far away.
+// The second of a double tap is never for what the first uncovered, however slow it is. And nobody notices at once that
+// the drawer has gone with the selection: the minimap below it would take him far away.
 bool meant_for_closed_sheet(Runtime& runtime, const ClaimedFinger& finger) {
-  constexpr u64 unnoticed_ns = 1500 * ns_in_ms;
+  constexpr u64 slow_double_tap_ns = 700 * ns_in_ms, unnoticed_ns = 1500 * ns_in_ms;
+  const touch_gestures::Thresholds limits;
   const TouchState& touch = touch_state(runtime);
   const TouchState::ClosedSheet& closed = touch.closed_sheet;
   const FramePoint at = finger.landing_point;
   if (touch.hud.sheet != Sheet::none || !contains(closed.place, floored(at))) return false;
   const u64 since = finger.landing_ns - std::min(finger.landing_ns, closed.closed_ns);
-  return since <= touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms ||
+  const bool same_place = (at - touch.last_landing).length() <= points_to_pixels(runtime, limits.double_tap_slop);
+  return since <= (same_place ? slow_double_tap_ns : limits.double_tap_ms * ns_in_ms) ||
          (closed.unasked && since <= unnoticed_ns && radar_contains(runtime, at.x, at.y));
 }
 

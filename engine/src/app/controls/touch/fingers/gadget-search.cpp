@@ -190,6 +190,34 @@ bool finds_enemy(Runtime& runtime, FramePoint at) {
   return unit != 0 && !friendly(*runtime.match, unit);
 }
 
+bool own_building(const World& world, u16 unit) {
+  const UnitDef* type = unit != 0 ? definition_of(world, world.units[unit]) : nullptr;
+  return type && type->bmcode == 0 && world.units[unit].player_id == world.local_player;
+}
+
+// Who takes a unit that stands at the wall of a building often touches the wall.
+std::optional<FramePoint> unit_at_wall(Runtime& runtime, FramePoint point) {
+  constexpr f32 near = 12;  // points
+  const World& world = runtime.match->world;
+  const u16 building = find_unit(runtime, point);
+  if (command_armed(runtime) || !own_building(world, building) ||
+      pick_match_cursor(runtime) < sim::gameplay_input::OrderCursor::select)  // they help to build it, or mend it
+    return {};
+  const auto distance = [&](u16 unit) {
+    const MapPoint middle = unit_click_point(runtime, unit);
+    return (frame_point({middle.x, middle.y}) - point).length();
+  };
+  const auto unit_nearer = [&](FramePoint at) {
+    const u16 unit = find_unit(runtime, at);
+    return unit != 0 && !own_building(world, unit) &&
+           sim::simulation_state::unit_selectable(world, world.units[unit]) &&
+           world.units[unit].player_id == world.local_player && distance(unit) < distance(building);
+  };
+  const auto unit = nearest_on_map(runtime, point, near, unit_nearer);
+  if (!unit) move_pointer(runtime, point);
+  return unit;
+}
+
 FramePoint point_to_send_to(Runtime& runtime, FramePoint point) {
   constexpr f32 near = 12, touching = 6, beside = 24;  // points
   const auto enemy = [&](FramePoint at) { return finds_enemy(runtime, at); };
@@ -287,7 +315,10 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point, AimedWith hand) 
   if (!runtime.match) return point;
   const bool on_unit = finds_unit(point);
   if (hud_page(runtime).hovered || armed_command(runtime) == OrderCommand::build_site) return point;
-  if (hand == AimedWith::finger && tap_sends_units(runtime)) return point_to_send_to(runtime, point);
+  if (hand == AimedWith::finger) {
+    if (const auto unit = unit_at_wall(runtime, point)) return *unit;
+    if (tap_sends_units(runtime)) return point_to_send_to(runtime, point);
+  }
   if (on_unit) return point;
   if (armed_command(runtime) == OrderCommand::reclaim) {
     if (const auto foot = foot_of_reclaimable(runtime, point)) return *foot;

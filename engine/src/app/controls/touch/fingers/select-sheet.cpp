@@ -76,7 +76,6 @@ void select_next_builder(Runtime& runtime) {
   const auto shown = std::ranges::find(builders, before);
   const u16 next = shown == builders.end() || shown + 1 == builders.end() ? builders.front() : shown[1];
   select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.index == next; });
-  if (!in_view(runtime, next)) center_camera_on_unit(runtime, next);
 }
 
 }  // namespace
