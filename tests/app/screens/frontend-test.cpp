@@ -133,6 +133,16 @@ struct Menus : testing::Test, QuietProgram {
     event.key.repeat = repeat;
     dispatch_event(*runtime, event, running);
   }
+  // That of the first mission, which ends at once.
+  EndgameState& end_of_mission(i32 outcome) {
+    for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+    key(SDLK_RETURN);
+    if (!runtime->match) throw std::runtime_error("no mission has begun: " + runtime->state.status_text);
+    runtime->match->contest->outcome = outcome;
+    EndgameState& endgame = runtime->endgame.make();
+    endgame.pinned_clock = 1000;
+    return endgame;
+  }
   std::string text(const char* name) {
     const auto* gadget = widget(*runtime, name);
     if (!gadget) return "no such gadget";
@@ -884,19 +894,13 @@ TEST_F(Menus, WhoPressesOnAndOnBeginsNoMissionUnread) {
 
 TEST_F(Menus, AWonMissionLeadsToTheNext) {
   choose_language("de");
-  click("SINGLE");
-  click("AnyMsn");
-  click("Start");
-  key(SDLK_RETURN);
-  ASSERT_NE(runtime->match, nullptr);
-  runtime->match->contest->outcome = 1;
+  end_of_mission(1);
   const auto frames = [&](u32 ticks) {
     for (u32 i = 0; i < ticks; ++i) {
       ++*runtime->endgame.make().pinned_clock;
       idle_tick(*runtime);
     }
   };
-  runtime->endgame.make().pinned_clock = 1000;
   present_match_outcome(*runtime);
   EXPECT_TRUE(outcome_title_shown(*runtime));
   EXPECT_FALSE(match_clock_steps(*runtime));
@@ -969,12 +973,7 @@ TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
   } cases[] = {{SDLK_X, Screen::campaign_end}, {SDLK_SPACE, Screen::briefing}, {SDLK_RETURN, Screen::briefing}};
   for (const auto& c : cases) {
     SCOPED_TRACE(c.key);
-    for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
-    key(SDLK_RETURN);
-    ASSERT_NE(runtime->match, nullptr);
-    runtime->match->contest->outcome = 2;
-    EndgameState& endgame = runtime->endgame.make();
-    endgame.pinned_clock = 1000;
+    EndgameState& endgame = end_of_mission(2);
     const auto frame = [&] { ++*endgame.pinned_clock, idle_tick(*runtime); };
     for (i32 i = 0; i < 200 && endgame.step != EndgameStep::scores; ++i) frame();
     for (i32 i = 0; i < 40; ++i) frame();
@@ -987,12 +986,7 @@ TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
 }
 
 TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
-  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
-  key(SDLK_RETURN);
-  ASSERT_NE(runtime->match, nullptr);
-  runtime->match->contest->outcome = 1;
-  EndgameState& endgame = runtime->endgame.make();
-  endgame.pinned_clock = 1000;
+  EndgameState& endgame = end_of_mission(1);
   const auto frames = [&](i32 count) {
     for (i32 i = 0; i < count; ++i) ++*endgame.pinned_clock, idle_tick(*runtime);
   };

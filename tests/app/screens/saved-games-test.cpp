@@ -205,7 +205,7 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   create_directories(saves.parent_path());
   std::ofstream{saves} << "no folder";
   press("LOAD");
-  EXPECT_THAT(message(), HasSubstr("Could not write"));
+  EXPECT_THAT(message(), testing::StartsWith("half way is not savedCould not write"));
   press("OK");
   ASSERT_TRUE(save_dialog_open(*runtime));
   remove(saves);

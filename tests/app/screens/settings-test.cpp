@@ -26,6 +26,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "audio/test-output.h"
+#include "checks/synthetic-clicks.h"
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
 #include "support/settings-parts.h"
@@ -324,6 +325,23 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";
   EXPECT_EQ(world().speed_setting, 10);
+}
+
+TEST_F(SettingsInMatch, ThoseOfAModLeadBackToWhereTheyWereOpened) {
+  auto settings = engine_settings(*runtime);
+  settings.developer_mode = true;
+  settings.hack_overrides = {{"ui.options-dialog", true, {}}};
+  apply_engine_settings(*runtime, settings);
+  ASSERT_TRUE(ui_rules(*runtime).options_dialog.on);
+  for (const bool from_menu : {false, true}) {
+    if (from_menu) show_match_pause_menu(*runtime);
+    key(SDLK_F2, SDL_SCANCODE_F2, SDL_KMOD_LCTRL);
+    ASSERT_NE(engine_settings_dialog(*runtime), nullptr);
+    press_check_key(*runtime, SDLK_ESCAPE);
+    release_check_key(*runtime, SDLK_ESCAPE);
+    EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
+    EXPECT_EQ(match_menu_shown(*runtime), from_menu);
+  }
 }
 
 TEST_F(SettingsInMatch, BringTheFontOfAnotherLanguage) {

@@ -26,6 +26,25 @@ TEST(SettingsDialog, OffersPagesForWhatIsThere) {
   EXPECT_EQ(SettingsDialog{Page::touch}.page, Page::controls) << "that page isn't offered";
 }
 
+TEST(SettingsDialog, OfAModHasNoEmptyPages) {
+  const struct {
+    std::vector<Page> without_rows, left;
+  } cases[] = {
+      {{}, {Page::mod_keys, Page::patrolling, Page::guarding, Page::build_tools, Page::snap_and_chat}},
+      {{Page::mod_keys, Page::build_tools, Page::snap_and_chat}, {Page::patrolling, Page::guarding}},
+      {{Page::patrolling, Page::guarding}, {Page::mod_keys, Page::build_tools, Page::snap_and_chat}},
+  };
+  for (const auto& c : cases) {
+    SettingsDialog dialog;
+    dialog.kind = DialogKind::mod_options;
+    std::vector<Setting> off;
+    for (const Page page : c.without_rows)
+      for (const Setting setting : page_settings(page)) off.push_back(setting);
+    leave_out(dialog, off);
+    EXPECT_EQ(dialog_pages(dialog), c.left);
+  }
+}
+
 TEST(SettingsDialog, EverySettingStandsOnAPage) {
   std::set<Setting> placed{Setting::escape_opens_menu};  // only the preferences file sets it
   const auto place = [&placed](std::span<const Setting> rows) { placed.insert(rows.begin(), rows.end()); };

@@ -7,6 +7,8 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/menus/team-menu.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "app/screens/settings/match-host.h"
+#include "app/screens/settings/profile-layers.h"
 #include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {
@@ -37,7 +39,8 @@ bool presses_again(const SDL_KeyboardEvent& key, bool panel_on_top) {
 
 bool take_match_menu_key(Runtime& runtime, const SDL_Event& event) {
   if (event.type != SDL_EVENT_KEY_DOWN || runtime.state.screen != Screen::match || !match_menu_shown(runtime) ||
-      engine_settings_dialog(runtime)) {
+      engine_settings_dialog(runtime) ||
+      opens_mod_options(ui_rules(runtime), static_cast<i32>(event.key.key), static_cast<u16>(event.key.mod))) {
     return false;
   }
   const SDL_KeyboardEvent& key = event.key;

@@ -245,7 +245,10 @@ void save(Runtime& runtime, const std::filesystem::path& path, const std::string
   const i32 now = static_cast<i32>(std::time(nullptr));
   const bool saved =
       runtime.match ? begin_saving_match(runtime, path, title, now) : save_between_missions(runtime, path, title, now);
-  if (!saved) return show_frontend_message(runtime, runtime.state.status_text, message_width);
+  if (!saved) {
+    const std::string why = own_text(runtime.state.status_text);
+    return show_frontend_message(runtime, named("{name} is not saved", title) + "\n" + why, message_width);
+  }
   close_save_dialog(runtime);
   SaveLoadState& state = runtime.save_load.make();
   const std::string saved_message = named("{name} is saved", title);

@@ -236,6 +236,7 @@ void open_mod_options(Runtime& runtime) {
                                                    .hack_states = {},
                                                    .offered = {}});
   leave_out(*state.dialog, mod_options_without_effect(runtime));
+  show_page(*state.dialog, dialog_pages(*state.dialog).front());
 }
 
 // Who opens them for the first time finds what he plays with.

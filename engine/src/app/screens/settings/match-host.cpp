@@ -30,6 +30,7 @@ namespace zq::app {
 struct EngineSettingsMatchState {
   bool hovered = false, pressed = false;  // the button
   bool dialog_open = false, behind_help = false;
+  bool opened_menu = false;     // which goes with the dialog
   std::optional<i32> held_key;  // closed the dialog or pressed one of its controls: its repeats do nothing
 
   bool stale = true;      // the dialog's picture
@@ -97,6 +98,8 @@ void take_action(Runtime& runtime, DialogAction action, std::optional<i32> key) 
   state.dialog_open = state.hovered = false;
   state.behind_help = action == DialogAction::show_pad_help;
   state.held_key = key;
+  const bool done = action == DialogAction::ok || action == DialogAction::cancel;
+  if (done && std::exchange(state.opened_menu, false)) resume_match_pause(runtime);
 }
 
 void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
@@ -139,8 +142,7 @@ i32 take_input(const ScreenContext& context, void*) {
   }
   if (!engine_settings_dialog(runtime)) state.dialog_open = false;
   if (key_down) {
-    const bool mod_options = input.key == static_cast<i32>(SDLK_F2) && (input.modifiers & SDL_KMOD_CTRL) != 0;
-    if (!mod_options || !ui_rules(runtime).options_dialog.on) return 0;
+    if (!opens_mod_options(ui_rules(runtime), input.key, input.modifiers)) return 0;
     open_engine_settings_in_match(runtime, DialogKind::mod_options);
     return 1;
   }
@@ -277,18 +279,24 @@ void register_engine_settings_match_overlay(ScreenRegistry& registry) {
                    {.name = "engine settings left with the in-game menu", .order = above_match_menu, .tick = tick});
 }
 
+bool opens_mod_options(const data::mod_profile::UiRules& rules, i32 key, u16 modifiers) {
+  return key == static_cast<i32>(SDLK_F2) && (modifiers & SDL_KMOD_CTRL) != 0 && rules.options_dialog.on;
+}
+
 void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
   if (runtime.state.screen != Screen::match || !runtime.match || outcome_title_shown(runtime) ||
       engine_settings_dialog(runtime) || !engine_settings_fonts(runtime) ||
       (kind == DialogKind::mod_options && !ui_rules(runtime).options_dialog.on))
     return;
-  if (!match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top()) show_match_pause_menu(runtime);
+  const bool in_battle = !match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top();
+  if (in_battle) show_match_pause_menu(runtime);
   if (!button_shown(runtime)) return;
   open_engine_settings_dialog(runtime, kind);
   play_interface_sound(runtime, "Options");
   EngineSettingsMatchState& state = host(runtime);
   state.dialog_open = state.stale = true;
   state.hovered = false;
+  state.opened_menu = in_battle && kind == DialogKind::mod_options;  // the others are a part of it
 }
 
 void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {

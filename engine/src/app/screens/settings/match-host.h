@@ -7,6 +7,9 @@
 #include "ui/display-layout/match-layout.h"
 #include "ui/display-layout/menu-pieces.h"
 
+namespace zq::data::mod_profile {
+struct UiRules;
+}
 namespace zq::present::world_renderer {
 struct Surface;
 }
@@ -20,7 +23,9 @@ class Runtime;
 struct ScreenRegistry;
 
 void register_engine_settings_match_overlay(ScreenRegistry& registry);
-// Opens the match's menu first. Nothing where that can't be.
+// Ctrl+F2, where a mod has them.
+bool opens_mod_options(const data::mod_profile::UiRules& rules, i32 key, u16 modifiers);
+// Opens the match's menu first, which closes again with those of a mod. Nothing where that can't be.
 void open_engine_settings_in_match(Runtime&, ui::engine_settings::DialogKind kind);
 void close_engine_settings_in_match(Runtime&);  // whoever leaves the menu, or the match, keeps the settings
 

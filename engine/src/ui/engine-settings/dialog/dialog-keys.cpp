@@ -202,7 +202,8 @@ DialogAction turn_page(Dialog& dialog, bool forward) {
 DialogAction use_focused(Dialog& dialog, DialogKey key) {
   if (dialog.focused == control::none) return move_focus(dialog, true);
   if (key == DialogKey::right && dialog.focused < control::restore) {
-    return enter_page(dialog, *std::ranges::find(dialog_pages(dialog), dialog.focused, page_control));
+    const auto pages = dialog_pages(dialog);
+    return enter_page(dialog, *std::ranges::find(pages, dialog.focused, page_control));
   }
   const DialogAction scrolled = show_focused(dialog);
   const DialogAction action = key == DialogKey::activate ? activate_control(dialog, open_rows(dialog), dialog.focused)

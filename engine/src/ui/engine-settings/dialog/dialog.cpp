@@ -117,12 +117,13 @@ bool set_folder_notice(Dialog& dialog, std::string_view text) {
   return true;
 }
 
-std::span<const Page> dialog_pages(const Dialog& dialog) {
-  // The two pages of builders have their settings from one rule of the mod.
-  static constexpr Page without_builders[] = {Page::mod_keys, Page::build_tools, Page::snap_and_chat};
-  if (dialog.kind == DialogKind::mod_options && section_settings(dialog, Page::patrolling).empty())
-    return without_builders;
-  return dialog_pages(dialog.kind, dialog.offered);
+std::vector<Page> dialog_pages(const Dialog& dialog) {
+  const auto all = dialog_pages(dialog.kind, dialog.offered);
+  std::vector<Page> pages{all.begin(), all.end()};
+  if (dialog.kind != DialogKind::mod_options) return pages;
+  std::erase_if(pages, [&](Page page) { return section_settings(dialog, page).empty(); });  // rules that are off
+  if (pages.empty()) pages.push_back(all.front());
+  return pages;
 }
 
 i32 page_control(Page page) {

@@ -120,7 +120,7 @@ bool leave_out(Dialog& dialog, std::vector<Setting> without_effect);
 bool set_controller_section(Dialog& dialog, bool controller, bool steam_input);
 bool set_folder_notice(Dialog& dialog, std::string_view text);
 
-std::span<const Page> dialog_pages(const Dialog& dialog);
+std::vector<Page> dialog_pages(const Dialog& dialog);  // never empty
 i32 page_control(Page page);
 // What the open page shows.
 std::vector<Setting> section_settings(const Dialog& dialog);

@@ -19,6 +19,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/text/game-text.h"
 #include "base/measures.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
@@ -132,26 +133,15 @@ void hud_hold(Runtime& runtime, ClaimedFinger& finger, u64 now_ns) {
            rounded(finger.press_point), now_ns);
 }
 
-// What a menu's button does, if it has words for that. Empty for those that a hold changes the other way round.
+// What a menu's button does, if it has words for that.
 std::string words_of_menu(Runtime& runtime, const ClaimedFinger& finger) {
-  using ui::frontend_renderer::SkirmishBinding;
-  static constexpr std::pair<SkirmishBinding, std::string_view> of_players[] = {
-      {SkirmishBinding::player, "Who plays here: you, the computer or nobody."},
-      {SkirmishBinding::side, "Each side has its own units."},
-      {SkirmishBinding::allies, "Players with the same number are allies."},
-      {SkirmishBinding::colour, ""},
-      {SkirmishBinding::metal, ""},
-      {SkirmishBinding::energy, ""}};
   const auto& layout = frontend_view(runtime).resources.layout;
   if (!finger.gadget || *finger.gadget >= layout.size() || dialog_takes_input(runtime) ||
       multiplayer::multiplayer_showing())
     return {};
   const auto& gadget = layout[*finger.gadget].common;
-  const auto row = ui::frontend_renderer::row_binding(gadget.name).binding;
-  const auto words = std::ranges::find(of_players, row, &std::pair<SkirmishBinding, std::string_view>::first);
-  const bool of_player = runtime.state.screen == Screen::skirmish && words != std::end(of_players);
-  if (of_player) return std::string{data::languages::interface_text(words->second)};
-  if (gadget.name == "Difficulty") return std::string{data::languages::interface_text("How strong the computer is.")};
+  const auto own = ui::frontend_renderer::own_button_help(gadget.name, runtime.state.screen == Screen::skirmish);
+  if (own) return typed_game_text(runtime, data::languages::interface_text(*own));
   return gadget.help.empty() ? "" : help_words(runtime, gadget.help);
 }
 

@@ -206,15 +206,17 @@ void Canvas::ring(i32 radius, u8 colour) {
 
 void Canvas::pointer() {
   frame.origin_x = frame.origin_y = 3;
-  for (i32 y = 3; y <= 24; ++y) {
-    for (i32 x = 3; x <= 3 + 3 * (y - 3) / 5; ++x) put(x, y, outline);
+  constexpr Point tail[] = {{9, 19}, {14, 29}}, head[] = {{3, 3}, {3, 24}, {8, 20}, {16, 24}, {3, 3}};
+  path(tail, white);
+  path(head, white);
+  // The outlines lie over the inside, and over the tail's beginning.
+  for (i32 y = 4; y < 24; ++y) {
+    const i32 below_notch = std::max(y - 20, 0);
+    for (i32 x = 4; x <= 3 + 13 * (y - 3) / 21; ++x) {
+      if (!below_notch || x <= 8 - 5 * below_notch / 4 || x >= 8 + 2 * below_notch) put(x, y, white);
+    }
   }
-  for (i32 y = 8; y <= 21; ++y) {
-    for (i32 x = 5; x <= std::min(12, (3 * y + 1) / 5); ++x) put(x, y, white);
-  }
-  path({{9, 19}, {14, 29}}, white);
-  path({{3, 3}, {3, 24}, {8, 20}, {16, 24}, {3, 3}}, white);
-  put(3, 3, white);
+  line(tail[0], tail[1], [&](Point at) { put(at.x, at.y, white), put(at.x + 1, at.y, white); });
 }
 
 formats::gaf::Archive make(const std::array<u8, 1024>& palette, std::span<const char* const> names) {

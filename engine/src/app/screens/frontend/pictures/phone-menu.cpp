@@ -4,7 +4,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <optional>
 #include <string_view>
 
@@ -17,6 +16,7 @@
 #include "app/screens/frontend/pictures/phone-dialogs.h"
 #include "app/screens/frontend/pictures/phone-end.h"
 #include "app/screens/frontend/pictures/phone-panel.h"
+#include "app/screens/frontend/pictures/phone-seats.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
@@ -30,9 +30,7 @@
 #include "ui/engine-settings/notices/notices.h"
 #include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/gadgets/gadget-kinds.h"
-#include "ui/multiplayer/room/room-screen.h"
 #include "ui/multiplayer/screen-drawing.h"
-#include "ui/presentation/panels/panel-layouts.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/touch/hud-controls.h"
 
@@ -87,7 +85,7 @@ void add_arrows(Runtime& runtime, PhoneMenu& menu) {
 }
 
 // A briefing's text and what turns its pages lie in one frame.
-void keep_text_together(Runtime& runtime, PhoneMenu& menu) {
+void keep_text_together(Runtime& runtime, bool upright, PhoneMenu& menu) {
   const auto& layout = frontend_view(runtime).resources.layout;
   const auto place = [&](std::string_view name) {
     const auto gadget = std::ranges::find(layout, name, [](const auto& g) { return g.common.name; });
@@ -96,122 +94,13 @@ void keep_text_together(Runtime& runtime, PhoneMenu& menu) {
   const auto *text = place("TextRegion"), *more = place("MOREBAR");
   if (!text || !more) return;
   if (shown_presentation(runtime)) {
-    const auto frame =
-        ui::campaign::presentation_briefing_frame(text->xpos, text->width < ui::campaign::presentation_briefing_width);
+    const auto frame = ui::campaign::presentation_briefing_frame(text->xpos, upright);
     menu.gadgets.push_back({frame.x, frame.y, frame.width, frame.height});
     menu.captions = false;  // they lie in the frame
     if (menu.heading) menu.heading->height = std::min(menu.heading->height, frame.y);
   } else if (const i32 height = more->ypos + more->height - text->ypos; height > 0) {
     menu.gadgets.push_back({text->xpos, text->ypos, text->width, height});
   }
-}
-
-// The limits of units: what stands on a row is one thing. Only the empty middle, behind the names, is left out.
-void keep_rows_of_units(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
-  constexpr i32 longest_name = 134, line = 8;
-  const auto list = std::ranges::find(layout, "DESCLIST", [](const auto& gadget) { return gadget.common.name; });
-  if (list == layout.end()) return;
-  const auto& names = list->common;
-  const i32 top = names.ypos, foot = top + names.height, names_end = names.xpos + longest_name;
-  i32 left = names.xpos, from = frame_width, to = 0;
-  std::erase_if(menu.gadgets, [&](const Rect& gadget) {
-    if (gadget.y + gadget.height <= top || gadget.y >= foot) return false;
-    const bool behind = gadget.x >= names_end;
-    if (behind) from = std::min(from, gadget.x), to = std::max(to, gadget.x + gadget.width);
-    if (!behind) left = std::min(left, gadget.x);
-    return true;
-  });
-  menu.heading = {0, 0, 400, top - line};
-  menu.gadgets.push_back({left, top, names_end - left, foot - top});
-  menu.gadgets.push_back({from, top, to - from, foot - top});
-  constexpr i32 caption = 12;  // close above what a unit costs, and wider than a small figure
-  for (const ui::gui_layout::Gadget& gadget : layout) {
-    const auto& at = gadget.common;
-    if (at.name == "METALTEXT" || at.name == "ENERGYTEXT")
-      menu.gadgets.push_back({at.xpos, at.ypos - caption, at.width, at.height + caption});
-  }
-}
-
-// A battle room's seats without the rest, and the button that leads back to it. Held upright, they are a table in two
-// parts.
-PhoneMenu menu_of_seats(const ui::gui_layout::Layout& layout, bool upright) {
-  constexpr i32 gap = 10, short_name = 70;
-  std::vector<Rect> columns;
-  Rect back;
-  for (const ui::gui_layout::Gadget& gadget : layout) {
-    const auto& at = gadget.common;
-    if (at.name == "PREVMENU") back = {at.xpos, at.ypos, at.width, at.height};
-    const auto name = multiplayer::seat_column(at.name);
-    if (name.empty() || name == "PING" || name == "MEM" || name == "RES") continue;
-    const auto column =
-        std::ranges::find_if(columns, [&](const Rect& other) { return std::abs(other.x - at.xpos) < gap; });
-    if (column == columns.end()) {
-      columns.push_back({at.xpos, at.ypos, at.width, at.height});
-    } else {
-      column->x = std::min<i32>(column->x, at.xpos);
-      column->height = at.ypos + at.height - column->y;
-    }
-  }
-  if (columns.empty()) return {};
-  // Nothing between them is to part them.
-  std::ranges::sort(columns, {}, &Rect::x);
-  for (std::size_t i = 1; i < columns.size(); ++i) {
-    columns[i - 1].width = columns[i].x - gap - columns[i - 1].x;
-    columns[i].y = columns[0].y, columns[i].height = columns[0].height;
-  }
-  PhoneMenu menu{.gadgets = columns};
-  if (upright) menu.names = {columns[0].x, columns[0].y, short_name, columns[0].height};
-  menu.gadgets.push_back(back);
-  return menu;
-}
-
-bool of_player(const ui::gui_layout::Gadget& gadget) {
-  return ui::frontend_renderer::row_binding(gadget.common.name).binding != ui::frontend_renderer::SkirmishBinding::none;
-}
-
-// Above the next gadget below it.
-i32 room_below(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& gadget) {
-  const i32 foot = gadget.ypos + gadget.height;
-  i32 next = frame_height;
-  for (const auto& [at, fields] : layout) {
-    const bool below = at.ypos >= foot && at.xpos < gadget.xpos + gadget.width && gadget.xpos < at.xpos + at.width;
-    if (below) next = std::min<i32>(next, at.ypos);
-  }
-  return next - foot;
-}
-
-// Between the rows of a skirmish's players and between its rules is room, which fingers need.
-void heighten_skirmish(ui::gui_layout::Layout& layout) {
-  constexpr const char* buttons[] = {"Difficulty",    "Mapping",     "CommanderDeath",
-                                     "StartLocation", "LineOfSight", "SelectMap"};
-  for (auto& [at, fields] : layout) {
-    constexpr i32 gap = 4, most = 9;
-    if (std::ranges::find(buttons, at.name) == std::end(buttons)) continue;
-    at.height = static_cast<i16>(at.height + std::clamp(room_below(layout, at) - gap, 0, most));
-  }
-  constexpr i32 gap = 10, most = 12;
-  i32 pitch = 0, first = 0;
-  for (const auto& [at, fields] : layout) {
-    if (at.name == "Player0") first = at.ypos;
-    if (at.name == "Player1") pitch = at.ypos - first;
-  }
-  for (auto& gadget : layout) {
-    auto& at = gadget.common;
-    const i32 more = of_player(gadget) ? std::clamp(pitch - at.height - gap, 0, most) : 0;
-    at.ypos = static_cast<i16>(at.ypos - more / 2), at.height = static_cast<i16>(at.height + more);
-  }
-}
-
-// They stay where they are whoever plays.
-void keep_players_together(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
-  i32 left = frame_width, top = frame_height, right = 0, foot = 0;
-  for (const auto& gadget : layout) {
-    const auto& at = gadget.common;
-    if (!of_player(gadget)) continue;
-    left = std::min<i32>(left, at.xpos), right = std::max(right, at.xpos + at.width);
-    top = std::min<i32>(top, at.ypos), foot = std::max(foot, at.ypos + at.height);
-  }
-  menu.gadgets.push_back({left, top, right - left, foot - top});
 }
 
 bool multiplayer_shown(Runtime& runtime) {
@@ -246,7 +135,7 @@ PhoneMenu menu_of_screen(Runtime& runtime, bool upright) {
   add_arrows(runtime, menu);
   if (const EndgameState* endgame = runtime.endgame.get(); endgame && runtime.state.screen == Screen::campaign_end)
     add_scores(*endgame, menu);
-  if (runtime.state.screen == Screen::briefing) keep_text_together(runtime, menu);
+  if (runtime.state.screen == Screen::briefing) keep_text_together(runtime, upright, menu);
   if (runtime.state.screen == Screen::skirmish) keep_players_together(layout, menu);
   return menu;
 }
@@ -258,18 +147,21 @@ bool shows_won_mission(Runtime& runtime) {
 }
 
 // What covers a menu is shown alone.
-std::optional<PhoneMenu> menu_of_cover(Runtime& runtime, bool upright) {
-  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return menu_of_dialog(*dialog);
+std::optional<std::vector<MenuPiece>> pieces_of_cover(Runtime& runtime, i32 width, i32 height) {
+  const auto arranged = [&](const PhoneMenu& menu) { return arrange_phone_menu(menu, width, height); };
+  if (const auto* dialog = ui::frontend_dialogs::dialog_top()) return arranged(menu_of_dialog(*dialog));
   if (player_notice_shown(runtime.player_notices.get())) {
-    constexpr i32 width = ui::engine_settings::notice_width + 8, height = 400;
-    return PhoneMenu{{{(frame_width - width) / 2, (frame_height - height) / 2, width, height}}, {}};
+    constexpr i32 notice_width = ui::engine_settings::notice_width + 8, notice_height = 400;
+    return arranged(
+        {{{(frame_width - notice_width) / 2, (frame_height - notice_height) / 2, notice_width, notice_height}}, {}});
   }
-  if (const auto settings = settings_dialog_on_phone(runtime)) return settings;
+  if (const auto settings = settings_dialog_on_phone(runtime))
+    return arrange_settings(*engine_settings_dialog(runtime), *settings, width, height);
   if (shows_won_mission(runtime))
-    return menu_of_won_mission(runtime.endgame.get(), end_presentation_shown(runtime), upright);
+    return arranged(menu_of_won_mission(runtime.endgame.get(), end_presentation_shown(runtime), width < height));
   if (!multiplayer_shown(runtime)) return std::nullopt;
   const auto cover = multiplayer::multiplayer_cover(multiplayer::multiplayer_host());
-  return cover ? std::optional{menu_of_panel(*cover)} : std::nullopt;
+  return cover ? std::optional{arranged(menu_of_panel(*cover))} : std::nullopt;
 }
 
 // Who points close beside a piece means its edge. In the frame something else may lie there.
@@ -316,12 +208,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
     return {};
   }
   if (shows_won_mission(runtime) && !end_presentation_enabled(runtime)) return {};  // the campaign's own picture
-  if (const auto cover = menu_of_cover(runtime, width < height)) {
-    const auto* settings = ui::frontend_dialogs::dialog_top() || player_notice_shown(runtime.player_notices.get())
-                               ? nullptr
-                               : engine_settings_dialog(runtime);
-    return settings ? arrange_settings(*settings, *cover, width, height) : arrange_phone_menu(*cover, width, height);
-  }
+  if (auto cover = pieces_of_cover(runtime, width, height)) return *std::move(cover);
   if (frame_owned_by_package(runtime) && !multiplayer_shown(runtime)) return {};
   if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};

@@ -177,8 +177,8 @@ bool draw_presentation(Runtime& runtime, std::span<const renderer::ButtonPresent
   PresentationScreens& screens = *runtime.presentations.get();
   const renderer::OutputSize output = presentation_output_size(runtime);
   const bool over_another = screens.panel && screens.panel->kind() == PresentationPanelKind::load_game;
-  const base::ScopedValue shown{
-      view.resources.layout, phone_menu_pieces(runtime).empty() ? view.resources.layout : phone_menu_layout(runtime)};
+  std::optional<base::ScopedValue<ui::gui_layout::Layout>> on_phone;
+  if (!phone_menu_pieces(runtime).empty()) on_phone.emplace(view.resources.layout, phone_menu_layout(runtime));
   view.frame = menu ? screens.menu->draw(view.resources, buttons, output)
                     : screens.panel->draw({.screen = view.resources,
                                            .buttons = buttons,
