@@ -15,11 +15,13 @@ namespace zq::test {
 namespace {
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 using std::to_string;
 using testing::HasSubstr;
 using testing::Not;
 
-constexpr int census_ticks = 900, longest_task = 6000;
+constexpr int census_ticks = 900;
+constexpr auto patience = 120s;  // with each step of a task
 enum Seat : int { host_seat, foe_seat, ally_seat, watcher_seat, host_computer, foe_computer };
 
 std::string at(int x, int z) { return " " + to_string(x) + " " + to_string(z); }
@@ -36,6 +38,7 @@ std::optional<SeenUnit> find_unit(Machine& machine, int seat, const std::string&
 struct Task {
   std::string name;
   std::deque<std::function<bool()>> steps;
+  Clock::time_point since = Clock::now();  // when the first of them was begun
 };
 
 // The players start in the north; all of this happens in the south.
@@ -84,10 +87,13 @@ class FullMatch {
     std::vector<Pause> pauses;
     for (int tick = 0; tick < ticks || !tasks.empty(); tick = tick_of(host_)) {
       for (Task& task : tasks) {
-        if (tick > longest_task)
+        if (task.steps.front()()) {
+          task.steps.pop_front();
+          task.since = Clock::now();
+        } else if (Clock::now() - task.since > patience) {
           throw std::runtime_error(task.name + " has " + to_string(task.steps.size()) + " steps left\n" +
                                    host_.ask("census"));
-        if (task.steps.front()()) task.steps.pop_front();
+        }
       }
       std::erase_if(tasks, [](const Task& task) { return task.steps.empty(); });
       if (tick >= census_ticks * (std::ssize(pauses) + 1)) pauses.push_back(take_census(all_, set_lossy));
@@ -128,21 +134,24 @@ class FullMatch {
     });
   }
 
-  // The host begins a building and walks away; its ally finishes it.
+  // The host begins a building and walks away; its ally finishes it. What nobody works on falls apart: the ally is at
+  // it before the host leaves, and the building costs much energy, which makes that slow.
   Task building() {
     const std::string builder = spawn(host_, "CORCK", 220, 1150), helper = spawn(ally_, "CORCK", 380, 1150);
-    host_.ask("order " + builder + " build CORSOLAR" + at(300, 1150));
+    host_.ask("order " + builder + " build FXAESTO" + at(300, 1150));
     return {"building",
             {[=, this] {
-               const auto frame = find_unit(ally_, host_seat, "CORSOLAR");
-               // A frame that was just begun would fall apart before the ally's help arrives.
-               if (!frame || frame->unbuilt > 0.8) return false;
-               host_.ask("order " + builder + " move" + at(150, 1250));
-               ally_.ask("order " + helper + " help " + frame->number);
-               return true;
+               const auto frame = find_unit(ally_, host_seat, "FXAESTO");
+               return frame && ally_.ask("order " + helper + " help " + frame->number).empty();
+             },
+             [=, this] {
+               const auto frame = find_unit(ally_, host_seat, "FXAESTO");
+               const bool done = frame && frame->unbuilt == 0;  // by both, where a machine got no processor
+               return (done || ally_.ask("builds " + helper) == "yes") &&
+                      host_.ask("order " + builder + " move" + at(150, 1250)).empty();
              },
              [this] {
-               const auto seen = find_unit(foe_, host_seat, "CORSOLAR");  // the foe may hear of it later than the ally
+               const auto seen = find_unit(foe_, host_seat, "FXAESTO");  // the foe may hear of it later than the ally
                return seen && seen->unbuilt == 0;
              }}};
   }
@@ -186,20 +195,19 @@ class FullMatch {
   }
 
   Task gifts() {
-    ally_.ask("give " + spawn(ally_, "FXAESTO", 150, 1000) + " " + to_string(host_seat));
+    ally_.ask("give " + spawn(ally_, "ARMWIN", 150, 1000) + " " + to_string(host_seat));
     const double before = std::stod(host_.ask("metal-made"));
-    const int asked = tick_of(host_);
     ally_.run({"loss 0", "stage console +give " + to_string(host_seat) + " 400 metal"});
     host_.await_part("log", "metal for you");
     ally_.ask("loss again");
     EXPECT_THAT(foe_.ask("log"), Not(HasSubstr("metal for you"))) << "a gift is nobody else's business";
     return {"gifts",
-            {[=, this] {
-               const bool came = std::stod(host_.ask("metal-made")) >= before + 400;
-               EXPECT_TRUE(!came || tick_of(host_) < asked + 3000) << "it may have made that much itself";
-               return came;
+            {[this, last = before]() mutable {
+               // What it makes itself comes little by little.
+               const double made = std::stod(host_.ask("metal-made"));
+               return made - std::exchange(last, made) > 399;
              },
-             [this] { return find_unit(foe_, host_seat, "FXAESTO").has_value(); }}};
+             [this] { return find_unit(foe_, host_seat, "ARMWIN").has_value(); }}};
   }
 
   // In the south-east, with all that flies and hovers.

@@ -374,6 +374,11 @@ constexpr struct {
        const Unit& unit = c.match().state.units.at(c.next<u16>());
        c.out << (sim::simulation_state::unit_selectable(c.match().world, unit) ? "yes" : "no");
      }},
+    {"builds",  // UNIT: "yes" while it builds or repairs
+     [](const Call& c) {
+       const Unit& unit = c.match().state.units.at(c.next<u16>());
+       c.out << (unit.activation_extra & script_mark::in_build_stance ? "yes" : "no");
+     }},
     {"give",  // UNIT SEAT
      [](const Call& c) {
        const u16 unit = c.next<u16>();
