@@ -38,13 +38,11 @@ void hear_damage(void* user, World& world, u16 unit, u16 source, i16 amount, u8 
   combat.visible_health_removed += impact->damage;
 }
 
-// Hooks that somebody else has set are left alone. Ours go with the match, and do nothing without the view's state.
+// Beside the log of the match, which listens to deaths. Hooks that somebody else has set are left alone. Ours go with
+// the match, and do nothing without the view's state.
 void listen_for_damage(Runtime& runtime) {
   sim::match_runtime::EventHooks& hooks = *local_control_downstream_hooks(runtime);
-  if (hooks.user || hooks.unit_created || hooks.unit_finished || hooks.shot_placed || hooks.shot_detonated ||
-      hooks.unit_damaged || hooks.unit_died)
-    return;
-  hooks = {.user = &runtime, .unit_damaged = hear_damage};
+  if (hooks.user == &runtime && !hooks.unit_damaged) hooks.unit_damaged = hear_damage;
 }
 
 // --- Subjects ---
