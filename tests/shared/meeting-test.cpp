@@ -1,7 +1,9 @@
 // Machines meet in the battle room, over real sockets, by pointer and keys.
 #include <gmock/gmock.h>
 
+#include <chrono>
 #include <sstream>
+#include <thread>
 
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
@@ -102,9 +104,18 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   brian.ask_to_join("guess");
   refused("You did not have the correct password");
 
-  // He still sees the game as it was listed before.
-  ada.ask("press GAMEOPEN");
-  brian.run({"fill PASSWORD secret", "press JOINGAME"});
+  // He still sees the game as it was listed before, unless his list is renewed in that very moment.
+  for (bool asked = false; !asked;) {
+    brian.await("press UPDATE", [&](const std::string&) { return brian.ask("usable JOINGAME") == "yes"; });
+    brian.ask("fill PASSWORD secret");
+    ada.ask("press GAMEOPEN");
+    try {
+      brian.ask("press JOINGAME");
+      asked = true;
+    } catch (const std::runtime_error&) {
+      ada.ask("press GAMEOPEN");
+    }
+  }
   refused("The game is closed");
   brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Closed\n"; });
   EXPECT_EQ(brian.ask("usable JOINGAME"), "no");
@@ -114,7 +125,10 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   brian.ask_to_join("secret");
   refused("The game is full");
   ada.ask("press PLAYER1");  // opens the seat, for a computer
-  ada.await("press PLAYER1", [&](const std::string&) { return ada.ask("text PLAYER1") == "Open"; });
+  ada.await("text PLAYER1", [](const std::string& text) { return text != "Closed" && text != "Open"; });
+  std::this_thread::sleep_for(std::chrono::seconds{2});  // a new computer is not sent away by a double click
+  ada.ask("press PLAYER1");
+  ada.await("text PLAYER1", "Open");
 
   brian.join("secret");
   ada.run({"press PLAYER1", "press CHOICE1"});

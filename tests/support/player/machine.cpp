@@ -93,9 +93,13 @@ void Machine::host(const std::string& password) {
 void Machine::ask_to_join(const std::string& password, bool watch) {
   const std::string button = watch ? "WATCH" : "JOINGAME";
   open_game_list();
-  await("press UPDATE", [&](const std::string&) { return ask("usable " + button) == "yes"; });
+  const auto find_game = [&] {
+    await("press UPDATE", [&](const std::string&) { return ask("usable " + button) == "yes"; });
+  };
+  find_game();
   ask("fill NICKNAME " + name_);
   if (ask("usable PASSWORD") == "yes") ask("fill PASSWORD " + password);
+  find_game();  // a host that was busy meanwhile is listed again
   ask("press " + button);
 }
 

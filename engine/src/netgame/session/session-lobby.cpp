@@ -20,6 +20,7 @@ constexpr auto longest_search = 700ms;   // for the first answer
 constexpr auto search_afterglow = 20ms;  // for the others on a local network
 constexpr auto search_repeat = 150ms;
 constexpr auto polling_gap = 1500ms;  // who asks more often than this gets the answers to his last questions
+constexpr auto news_for = 10s;        // who looks again so soon keeps a game that only missed a question
 
 NetConnection& connection_of(void* context) { return *static_cast<NetConnection*>(context); }
 dplay::Engine& engine_of(void* context) { return *connection_of(context).driver.engine; }
@@ -108,7 +109,8 @@ void search_patiently(NetConnection& connection) {
          engine_ask_for_sessions(engine, connection.search_address->ip))
     wait_until(connection, search_repeat, answered);
   wait_until(connection, search_afterglow, [] { return false; });
-  std::erase_if(engine.found, [&](const auto& session) { return session.round != engine.search_round; });
+  if (Clock::now() - connection.last_search > news_for)
+    std::erase_if(engine.found, [&](const auto& session) { return session.round != engine.search_round; });
 }
 
 void search(NetConnection& connection) {
