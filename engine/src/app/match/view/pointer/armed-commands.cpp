@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -37,7 +38,7 @@ bool run_command(Runtime& runtime, const char* name, bool on) {
   if (!ui::hud::order_panel_command(*runtime.view, name, on, ordering_events(runtime))) return false;
   CommandState& state = command_state(runtime);
   state.build_type = 0;
-  state.queues = false;
+  state.queues = state.row = false;
   const ui::hud::OrderButton& button = *ui::hud::order_button_of(name);
   runtime.state.status_text =
       on || ui::hud::given_at_once(button) ? data::mission_types::order_kind_of(button.command).texts.prompt : "";
@@ -124,7 +125,7 @@ bool queueing(Runtime& runtime) { return runtime.match && (runtime.view->key_sta
 void reset_match_command(Runtime& runtime) {
   CommandState& command = command_state(runtime);
   command.build_type = command.builder_type = 0;
-  command.queues = false;
+  command.queues = command.row = false;
   command.tool.line_active = command.tool.ring_active = false;
   if (runtime.match) arm_command(runtime, OrderCommand::click);
   HudPage* page = runtime.hud_page.get();
@@ -142,8 +143,11 @@ void reset_match_command(Runtime& runtime) {
 
 void finish_issued_command(Runtime& runtime) {
   if (queueing(runtime)) {
+    CommandState& command = command_state(runtime);
+    // Between two buildings a pad's player lets the button for QUEUE go, as it is also one for other things.
+    command.row = placing_building(runtime) && runtime.touch && runtime.touch.get()->placement_with_pointer;
     // The QUEUE in a finger's ring of orders is for one order only.
-    command_state(runtime).queues = shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order);
+    command.queues = !command.row && (shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order));
   } else {
     reset_match_command(runtime);
   }
