@@ -489,7 +489,7 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
     bool on_ground, fights;
   } cases[] = {{40, army, false, true},   {160, army, false, true},      {250, army, false, true},
                {420, army, false, false}, {40, commander, false, false}, {40, nobody, false, false},
-               {100, army, true, true},   {200, army, true, false}};
+               {80, army, true, true},    {200, army, true, false},      {420, army, true, false}};
   for (const auto& [away, selected, on_ground, fights] : cases) {
     const std::string told = std::to_string(away) + (on_ground ? " on the ground" : "") + std::to_string(selected);
     run.begin_with(run.troopers[0]);
@@ -502,7 +502,7 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
     enemy.z = another.z = own.z;
     enemy.x = own.x + away * 65536;
     another.x = own.x - (away + 60) * 65536;
-    const FramePoint beside{on_ground ? 48.0f : 0.0f, 0};
+    const FramePoint beside{on_ground ? 26.0f : 0.0f, 0};
     pad_access::place_pointer(run.runtime, run.unit_point(friendly) + beside);
     run.step(16, 2);
     const auto attack = touch_hud::tap_action(touch_hud::Order::attack);

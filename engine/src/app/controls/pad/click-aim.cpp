@@ -36,12 +36,10 @@ std::vector<u16> selected_army(Runtime& runtime) {
   return army;
 }
 
-std::optional<NearEnemy> nearest_enemy(Runtime& runtime, FramePoint point, f32 reach) {
+std::optional<NearEnemy> nearest_enemy(Runtime& runtime, std::span<const u16> army, FramePoint point, f32 reach) {
   sim::match_runtime::Match& match = *runtime.match;
   const World& world = match.world;
-  const std::vector<u16> army = selected_army(runtime);
   std::optional<NearEnemy> nearest;
-  if (army.empty()) return nearest;
   for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
     const u8 player = world.units[unit].player_id;
     if (player == world.local_player || allied(match, world.local_player, player)) continue;
@@ -59,16 +57,18 @@ std::optional<NearEnemy> nearest_enemy(Runtime& runtime, FramePoint point, f32 r
 
 // In a fight enemies move on before the click comes, and where one was stands another of the player's, who would be
 // selected and the army let go. So while an army is selected and an enemy is near, a click on one's own or close to an
-// enemy sends all of it against the enemy nearest to the pointer, and the ground is only where the pointer is. Who
-// wants a single unit out of a fight clears the selection first.
+// enemy sends all of it against the enemy nearest to the pointer. Who wants a single unit out of a fight clears the
+// selection first.
 std::optional<u16> enemy_of_click(Runtime& runtime, FramePoint pointer) {
   using sim::gameplay_input::OrderCursor;
   constexpr f32 fight = 300, close = 64;  // points
   if (command_armed(runtime) || pad_force_held(runtime) || megamap_shown(runtime) ||
       touch_state(runtime).hud.latches.active(touch_hud::Latch::add) || !touch::on_open_battlefield(runtime, pointer))
     return {};
-  const auto enemy = nearest_enemy(runtime, pointer, touch::points_to_pixels(runtime, fight));
-  if (!enemy) return {};
+  const std::vector<u16> army = selected_army(runtime);
+  if (army.empty()) return {};
+  const auto enemy = nearest_enemy(runtime, army, pointer, touch::points_to_pixels(runtime, fight));
+  if (!enemy) return 0;
   touch::move_pointer(runtime, pointer);
   const OrderCursor cursor = pick_match_cursor(runtime);
   const u16 touched = pointer_state(runtime).cursor_unit;

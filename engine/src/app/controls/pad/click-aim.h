@@ -5,7 +5,8 @@
 
 namespace zq::app::pad_access {
 
-// Of the button that selects and gives orders. None where there is no fight, 0 where the click means what lies there.
+// Of the button that selects and gives orders. Without an army there is none, and a click that just misses a unit may
+// mean it. 0: an army is selected, and the click means exactly what lies there.
 std::optional<u16> enemy_of_click(Runtime&, FramePoint pointer);
 
 }  // namespace zq::app::pad_access

@@ -138,6 +138,12 @@ bool short_press_on_the_way(Runtime& runtime) {
   return pointer_state(runtime).left.active && mouse.stick_moved && now_ms(runtime) < mouse.pressed_ms + longest;
 }
 
+// Between two buildings of a row the button for QUEUE is let go, as it is also one for other things.
+void keep_building_in_hand(Runtime& runtime) {
+  CommandState& command = command_state(runtime);
+  if (placing_building(runtime) && std::exchange(command.queues, false)) command.row = true;
+}
+
 void release_left(Runtime& runtime, PadMouse mouse) {
   const FramePoint at = sync_pointer(runtime);
   const bool in_battle = in_match(runtime), clicks = in_battle && short_press_on_the_way(runtime),
@@ -151,6 +157,7 @@ void release_left(Runtime& runtime, PadMouse mouse) {
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);
   if (clicks) place_pointer(runtime, at);
+  keep_building_in_hand(runtime);
   if (mouse.left_uses) use_latch(runtime, *mouse.left_uses);
 }
 

@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/order-panel-host.h"
@@ -143,11 +142,8 @@ void reset_match_command(Runtime& runtime) {
 
 void finish_issued_command(Runtime& runtime) {
   if (queueing(runtime)) {
-    CommandState& command = command_state(runtime);
-    // Between two buildings a pad's player lets the button for QUEUE go, as it is also one for other things.
-    command.row = placing_building(runtime) && runtime.touch && runtime.touch.get()->placement_with_pointer;
     // The QUEUE in a finger's ring of orders is for one order only.
-    command.queues = !command.row && (shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order));
+    command_state(runtime).queues = shift_key_held(runtime) || virtual_shift(runtime, ModifierUse::order);
   } else {
     reset_match_command(runtime);
   }
