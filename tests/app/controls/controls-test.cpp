@@ -489,7 +489,7 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
     bool on_ground, fights;
   } cases[] = {{40, army, false, true},   {160, army, false, true},      {250, army, false, true},
                {420, army, false, false}, {40, commander, false, false}, {40, nobody, false, false},
-               {80, army, true, true},    {200, army, true, false},      {420, army, true, false}};
+               {110, army, true, true},   {200, army, true, false},      {420, army, true, false}};
   for (const auto& [away, selected, on_ground, fights] : cases) {
     const std::string told = std::to_string(away) + (on_ground ? " on the ground" : "") + std::to_string(selected);
     run.begin_with(run.troopers[0]);
@@ -507,9 +507,13 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
     run.step(16, 2);
     const auto attack = touch_hud::tap_action(touch_hud::Order::attack);
     EXPECT_EQ(run.hud().tap_action == attack, fights) << told << ": the hint";
+    Unit& passer_by = run.match().world.units[run.troopers[2]];
+    const i32 stood[] = {passer_by.x, passer_by.z};
     run.down(PadButton::r2);
     enemy.x += 20 * 65536;
+    if (on_ground) passer_by.x = own.x + 26 * 65536, passer_by.z = own.z;
     run.up(PadButton::r2);
+    passer_by.x = stood[0], passer_by.z = stood[1];
     EXPECT_EQ(selected_local_ids(run.runtime) == before, fights || on_ground) << told;
     for (const u16 trooper : run.troopers) {
       sim::match_runtime::OrderRecordView order[1];

@@ -61,7 +61,7 @@ std::optional<NearEnemy> nearest_enemy(Runtime& runtime, std::span<const u16> ar
 // selection first.
 std::optional<u16> enemy_of_click(Runtime& runtime, FramePoint pointer) {
   using sim::gameplay_input::OrderCursor;
-  constexpr f32 fight = 300, close = 64;  // points
+  constexpr f32 fight = 300, close = 100;  // points
   if (command_armed(runtime) || pad_force_held(runtime) || megamap_shown(runtime) ||
       touch_state(runtime).hud.latches.active(touch_hud::Latch::add) || !touch::on_open_battlefield(runtime, pointer))
     return {};

@@ -78,6 +78,7 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
     const bool queues = holds_queue(runtime);
     const auto enemy = right_orders || queues ? std::nullopt : enemy_of_click(runtime, at);
     pad_state(runtime).mouse.enemy = enemy.value_or(0);
+    pad_state(runtime).mouse.with_army = enemy.has_value();
     if (!enemy) at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
     if (queues && !right_orders) at = touch::ground_rather_than_selection(runtime, at);
     place_pointer(runtime, at);
@@ -102,6 +103,7 @@ void press_mouse(Runtime& runtime, bool primary) {
   const bool on_build_button = pointer_on_build_button(runtime);
   if (primary) {
     state.mouse.enemy = 0;
+    state.mouse.with_army = false;
     state.mouse.pressed_ms = now_ms(runtime);
     state.mouse.stick_moved =
         stick_is_pointer(runtime) && stick_deflection(stick(state, engine_settings(runtime), Side::right)) > 0;
@@ -121,14 +123,21 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_BUTTON_LEFT, state.mouse.click_count);
 }
 
-// He may have moved on since the button went down. If he is gone, the army stays as it is.
-void release_attack(Runtime& runtime, u16 enemy) {
+// What the press has meant counts, whoever has come under the pointer since: this enemy, or else the ground. If he is
+// gone, the army stays as it is.
+void release_order(Runtime& runtime, u16 enemy, FramePoint at) {
   touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
   pointer_state(runtime).left_pressed = false;
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, 1);
-  if (runtime.match->world.units[enemy].type_index)
-    carry_out(runtime, OrderCommand::click, enemy, {}, queueing(runtime));
+  const auto ground = enemy ? std::nullopt : match_world_point(runtime, at.x, at.y);
+  if (ground || runtime.match->world.units[enemy].type_index)
+    carry_out(runtime, OrderCommand::click, enemy, ground, queueing(runtime));
   use_latch(runtime, ActionClass::order);
+}
+
+bool would_select(Runtime& runtime, FramePoint at) {
+  touch::move_pointer(runtime, at);
+  return !touch::click_gives_orders(runtime);
 }
 
 // It means what was under the pointer then, and no box.
@@ -148,12 +157,14 @@ void release_left(Runtime& runtime, PadMouse mouse) {
   const FramePoint at = sync_pointer(runtime);
   const bool in_battle = in_match(runtime), clicks = in_battle && short_press_on_the_way(runtime),
              boxes = in_battle && !clicks && !match_drag_is_click(runtime);
-  if (in_battle && mouse.enemy && !boxes) return release_attack(runtime, mouse.enemy);
+  const FramePoint pressed = clicks ? FramePoint{pointer_state(runtime).left.x, pointer_state(runtime).left.y} : at;
+  const bool moves = mouse.with_army && mouse.left_uses == ActionClass::order;
+  if (in_battle && !boxes && (mouse.enemy || (moves && would_select(runtime, pressed))))
+    return release_order(runtime, mouse.enemy, pressed);
   if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
   if (clicks) {
-    const LeftDrag& drag = pointer_state(runtime).left;
     touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
-    place_pointer(runtime, {drag.x, drag.y});
+    place_pointer(runtime, pressed);
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);
   if (clicks) place_pointer(runtime, at);

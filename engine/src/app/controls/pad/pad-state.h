@@ -44,6 +44,7 @@ struct PadMouse {
   bool stick_moved = false;                         // then: many press before their thumb is at rest
   std::optional<touch_hud::ActionClass> left_uses;  // the latch that its click will have served
   u16 enemy = 0;                                    // whom its click will attack, wherever he is by then
+  bool with_army = false;                           // selected, when it was pressed
   bool right_on_build_button = false, drag_felt = false;
 };
 
