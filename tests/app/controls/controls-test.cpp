@@ -442,32 +442,106 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
   }
 }
 
-// While it was on its way to the button, the enemy has moved on.
-TEST_F(PluggedDeck, InAMeleeTheEnemyBesideOnesOwnIsMeant) {
+TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  const u16 solar = run.type_of("ARMSOLAR");
+  run.begin_with(run.commander);
+  pad_access::place_pointer(run.runtime, run.gadget_point(run.build_button("ARMSOLAR")));
+  run.tap(PadButton::r2);
+  std::optional<FramePoint> before;
+  for (const bool last : {false, true}) {
+    ASSERT_TRUE(placing_building(run.runtime));
+    pad_access::place_pointer(run.runtime, *(before = run.legal_site_point(before)));
+    run.step(16, 2);
+    EXPECT_EQ(run.hud().tap_action, touch_hud::TapAction::build) << "the hint tells of it";
+    if (!last) run.down(PadButton::r1);
+    run.tap(PadButton::r2);
+    if (!last) run.up(PadButton::r1);
+    run.step(16, 20);
+    EXPECT_EQ(run.builds_of(run.commander, solar).size(), last ? 2u : 1u) << "it goes behind the first";
+  }
+  EXPECT_FALSE(placing_building(run.runtime));
+}
+
+// While it was on its way to the button, the enemy has moved on, and goes on while it is down.
+TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEnemy) {
+  pad_state(run.runtime).forced_used = true;
   const u16 friendly = run.troopers[1];
   const Unit& own = run.match().world.units[friendly];
-  Unit& enemy = run.match().world.units[run.match()
-                                            .create({.player = 1,
-                                                     .type = run.type_of("ARMPW"),
-                                                     .x = own.x + (30 << 16),
-                                                     .y = own.y,
-                                                     .z = own.z,
-                                                     .finished = 1})
-                                            ->index];
-  constexpr i32 beside = 80, far = 160;
-  for (const auto& [dx, dz] : {std::pair{beside, 0}, {-beside, 0}, {0, beside}, {0, -beside}, {far, 0}, {0, far}}) {
-    enemy.x = own.x + dx * 65536;
-    enemy.z = own.z + dz * 65536;
-    const bool melee = std::max(std::abs(dx), std::abs(dz)) == beside;
-    for (const bool army : {true, false}) {
-      run.begin_with(run.troopers[0]);
-      run.look_at_units({friendly});
-      if (!army) run.select_alone(0);
-      run.step(16, 2);
-      pad_access::place_pointer(run.runtime, run.unit_point(friendly));
-      run.press(PadButton::r2);
-      EXPECT_EQ(run.selected(friendly), !army || !melee) << dx << ", " << dz;
+  const auto add_enemy = [&](const char* type) -> Unit& {
+    return run.match().world.units[run.match()
+                                       .create({.player = 1,
+                                                .type = run.type_of(type),
+                                                .x = own.x + (30 << 16),
+                                                .y = own.y,
+                                                .z = own.z,
+                                                .finished = 1})
+                                       ->index];
+  };
+  Unit &enemy = add_enemy("ARMPW"), &another = add_enemy("ARMPW");
+  enum Selected { army, commander, nobody };
+  const struct {
+    i32 away;
+    Selected selected;
+    bool on_ground, fights;
+  } cases[] = {{40, army, false, true},   {160, army, false, true},      {250, army, false, true},
+               {420, army, false, false}, {40, commander, false, false}, {40, nobody, false, false},
+               {110, army, true, true},   {200, army, true, false},      {420, army, true, false}};
+  for (const auto& [away, selected, on_ground, fights] : cases) {
+    const std::string told = std::to_string(away) + (on_ground ? " on the ground" : "") + std::to_string(selected);
+    run.begin_with(run.troopers[0]);
+    for (const u16 trooper : run.troopers) stop_orders(run.match(), trooper);
+    run.look_at_units({friendly});
+    if (selected == army) touch_dispatch_access::select_item(run.runtime, 1);
+    if (selected == commander) run.select_alone(run.commander);
+    if (selected == nobody) run.select_alone(0);
+    const std::vector<u16> before = selected_local_ids(run.runtime);
+    enemy.z = another.z = own.z;
+    enemy.x = own.x + away * 65536;
+    another.x = own.x - (away + 60) * 65536;
+    const FramePoint beside{on_ground ? 26.0f : 0.0f, 0};
+    pad_access::place_pointer(run.runtime, run.unit_point(friendly) + beside);
+    run.step(16, 2);
+    const auto attack = touch_hud::tap_action(touch_hud::Order::attack);
+    EXPECT_EQ(run.hud().tap_action == attack, fights) << told << ": the hint";
+    Unit& passer_by = run.match().world.units[run.troopers[2]];
+    const i32 stood[] = {passer_by.x, passer_by.z};
+    run.down(PadButton::r2);
+    enemy.x += 20 * 65536;
+    if (on_ground) passer_by.x = own.x + 26 * 65536, passer_by.z = own.z;
+    run.up(PadButton::r2);
+    passer_by.x = stood[0], passer_by.z = stood[1];
+    EXPECT_EQ(selected_local_ids(run.runtime) == before, fights || on_ground) << told;
+    for (const u16 trooper : run.troopers) {
+      sim::match_runtime::OrderRecordView order[1];
+      const bool attacks = queue_records(run.match(), trooper, false, order) && order[0].target.index == enemy.index;
+      EXPECT_EQ(attacks, fights) << told;
     }
+    run.step(400);
+  }
+}
+
+TEST_F(PluggedDeck, AShortPressWhileTheStickStillMovesMeansWhatWasUnderThePointer) {
+  run.pad = &run.xbox;
+  run.xbox.attach();
+  run.step(16, 3);
+  for (const bool on_unit : {true, false}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    run.look_at_units({run.commander, run.troopers[0]});
+    pad_access::place_pointer(run.runtime,
+                              on_unit ? run.unit_point(run.troopers[0]) : run.ground_beside(run.commander, 96, 0));
+    run.xbox.set_stick(Side::right, {0, -1});
+    run.down(PadButton::r2);
+    run.step(16, 6);
+    run.up(PadButton::r2);
+    run.xbox.set_stick(Side::right, {});
+    run.step(400);
+    EXPECT_TRUE(on_unit ? run.selected({run.troopers[0]}, {run.commander})
+                        : run.selected(run.commander) && run.queue_of(run.commander).size() == 1);
   }
 }
 

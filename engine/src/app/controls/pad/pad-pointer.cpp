@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "app/controls/pad/click-aim.h"
 #include "app/controls/pad/open-pads.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
@@ -18,8 +19,13 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
+#include "app/match/view/pointer/armed-commands.h"
+#include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/match/view/selection/selection-orders.h"
+#include "app/screens/settings/apply-settings.h"
+#include "sim/match-runtime/match.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -69,11 +75,12 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
     const bool right_orders = touch::right_click_interface(runtime);
     if (!primary && !right_orders) return;
-    at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
-    if (!right_orders) {
-      at = holds_queue(runtime) ? touch::ground_rather_than_selection(runtime, at)
-                                : touch::enemy_rather_than_selection(runtime, at);
-    }
+    const bool queues = holds_queue(runtime);
+    const auto enemy = right_orders || queues ? std::nullopt : enemy_of_click(runtime, at);
+    pad_state(runtime).mouse.enemy = enemy.value_or(0);
+    pad_state(runtime).mouse.with_army = enemy.has_value();
+    if (!enemy) at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
+    if (queues && !right_orders) at = touch::ground_rather_than_selection(runtime, at);
     place_pointer(runtime, at);
   } else if (primary) {
     settle_building(runtime, true);
@@ -94,6 +101,13 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_motion(runtime);
   const bool on_field = in_match(runtime) && !hud_page(runtime).hovered && touch::on_open_battlefield(runtime, at);
   const bool on_build_button = pointer_on_build_button(runtime);
+  if (primary) {
+    state.mouse.enemy = 0;
+    state.mouse.with_army = false;
+    state.mouse.pressed_ms = now_ms(runtime);
+    state.mouse.stick_moved =
+        stick_is_pointer(runtime) && stick_deflection(stick(state, engine_settings(runtime), Side::right)) > 0;
+  }
   if (on_field) aim_click(runtime, at, primary);
   if (!primary) {
     state.mouse.right_on_build_button = on_build_button;
@@ -109,20 +123,63 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_BUTTON_LEFT, state.mouse.click_count);
 }
 
-void release_mouse(Runtime& runtime, bool primary) {
-  PadMouse mouse = pad_state(runtime).mouse;
-  sync_pointer(runtime);
-  if (!primary) {
-    send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_RIGHT, 1);
-    if (!mouse.right_on_build_button || !in_match(runtime)) return;
-    play_haptic(runtime, Haptic::armed);
-    return use_latch(runtime, ActionClass::build_button);
-  }
-  if (in_match(runtime) && !match_drag_is_click(runtime)) {
-    mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
+// What the press has meant counts, whoever has come under the pointer since: this enemy, or else the ground. If he is
+// gone, the army stays as it is.
+void release_order(Runtime& runtime, u16 enemy, FramePoint at) {
+  touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
+  pointer_state(runtime).left_pressed = false;
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, 1);
+  const auto ground = enemy ? std::nullopt : match_world_point(runtime, at.x, at.y);
+  if (ground || runtime.match->world.units[enemy].type_index)
+    carry_out(runtime, OrderCommand::click, enemy, ground, queueing(runtime));
+  use_latch(runtime, ActionClass::order);
+}
+
+bool would_select(Runtime& runtime, FramePoint at) {
+  touch::move_pointer(runtime, at);
+  return !touch::click_gives_orders(runtime);
+}
+
+// It means what was under the pointer then, and no box.
+bool short_press_on_the_way(Runtime& runtime) {
+  constexpr u64 longest = 200;
+  const PadMouse& mouse = pad_state(runtime).mouse;
+  return pointer_state(runtime).left.active && mouse.stick_moved && now_ms(runtime) < mouse.pressed_ms + longest;
+}
+
+// Between two buildings of a row the button for QUEUE is let go, as it is also one for other things.
+void keep_building_in_hand(Runtime& runtime) {
+  CommandState& command = command_state(runtime);
+  if (placing_building(runtime) && std::exchange(command.queues, false)) command.row = true;
+}
+
+void release_left(Runtime& runtime, PadMouse mouse) {
+  const FramePoint at = sync_pointer(runtime);
+  const bool in_battle = in_match(runtime), clicks = in_battle && short_press_on_the_way(runtime),
+             boxes = in_battle && !clicks && !match_drag_is_click(runtime);
+  const FramePoint pressed = clicks ? FramePoint{pointer_state(runtime).left.x, pointer_state(runtime).left.y} : at;
+  const bool moves = mouse.with_army && mouse.left_uses == ActionClass::order;
+  if (in_battle && !boxes && (mouse.enemy || (moves && would_select(runtime, pressed))))
+    return release_order(runtime, mouse.enemy, pressed);
+  if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
+  if (clicks) {
+    touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
+    place_pointer(runtime, pressed);
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);
+  if (clicks) place_pointer(runtime, at);
+  keep_building_in_hand(runtime);
   if (mouse.left_uses) use_latch(runtime, *mouse.left_uses);
+}
+
+void release_mouse(Runtime& runtime, bool primary) {
+  const PadMouse mouse = pad_state(runtime).mouse;
+  if (primary) return release_left(runtime, mouse);
+  sync_pointer(runtime);
+  send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_RIGHT, 1);
+  if (!mouse.right_on_build_button || !in_match(runtime)) return;
+  play_haptic(runtime, Haptic::armed);
+  use_latch(runtime, ActionClass::build_button);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/controls/game-code-services.h"
+#include "app/controls/pad/click-aim.h"
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/control-taps.h"
@@ -109,12 +110,11 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   const bool on_radar = points && radar_contains(runtime, pointer.x, pointer.y);
   if (points && !on_radar && !on_open_battlefield(runtime, pointer)) return TapAction::none;
   if (hovers || points) {
+    const bool clicks = points && !on_radar && !right_click_interface(runtime) && !pointer_state(runtime).left.active;
+    if (clicks && pad_access::enemy_of_click(runtime, pointer).value_or(0)) return tap_action(Order::attack);
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
     if (armed != TapAction::none && pointed == tap_action(Order::attack))
       return armed;  // the D-gun has the same cursor
-    const bool seeks_enemy = points && !on_radar && pointed == TapAction::select && !right_click_interface(runtime) &&
-                             !pointer_state(runtime).left.active;
-    if (seeks_enemy && enemy_rather_than_selection(runtime, pointer) != pointer) return tap_action(Order::attack);
     if (hovers || pointed != TapAction::none) return pointed;
   }
   if (armed != TapAction::none || on_radar) return armed;

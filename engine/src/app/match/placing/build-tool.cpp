@@ -259,6 +259,7 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
 
   auto& match = *runtime.match;
   const u8 facing = static_cast<u8>(pending_build_facing(runtime));
+  const bool behind = queued || command_state(runtime).row;
   // The neighbour of a wall of one plot lies where a click on a larger building would still mean that building.
   const bool same_plot = site->width == 1 || site->depth == 1;
   for (const u16 builder : selected) {
@@ -266,8 +267,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
     if (!builds_pending(runtime.match->world, command_state(runtime), builder)) continue;
     const bool flies = (definition_of(match.world, unit)->unit_flags & unit_flag_can_fly) != 0;
     const u8 kind = flies ? data::mission_types::vtol_mobile_build : data::mission_types::mobile_build;
-    if (queued && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;
-    issue_mobile_build(match, builder, type, site->position, queued, facing);
+    if (behind && cancel_queued_order(match, builder, kind, 0, &site->position, same_plot)) continue;
+    issue_mobile_build(match, builder, type, site->position, behind, facing);
   }
   play_interface_sound(runtime, "oktobuild");
   runtime.state.status_text = "Build " + std::string{data::languages::unit_display_name(match.world.unit_defs[type])};

@@ -331,32 +331,6 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point, AimedWith hand) 
   return point;
 }
 
-FramePoint enemy_rather_than_selection(Runtime& runtime, FramePoint point) {
-  using sim::gameplay_input::OrderCursor;
-  const auto cursor_at = [&](FramePoint at) {
-    move_pointer(runtime, at);
-    return pick_match_cursor(runtime);
-  };
-  if (!runtime.match || command_armed(runtime) || touch_state(runtime).hud.latches.active(touch_hud::Latch::add) ||
-      cursor_at(point) != OrderCursor::select)
-    return point;
-  const World& world = runtime.match->world;
-  const f32 reach = points_to_pixels(runtime, 100);
-  std::vector<std::pair<f32, FramePoint>> near;
-  for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
-    const MapPoint middle = unit_click_point(runtime, unit);
-    const FramePoint at = frame_point({middle.x, middle.y});
-    const f32 distance = (at - point).length();
-    if (distance <= reach && world.units[unit].player_id != world.local_player && on_open_battlefield(runtime, at))
-      near.emplace_back(distance, at);
-  }
-  std::ranges::sort(near, {}, &std::pair<f32, FramePoint>::first);
-  const auto enemy =
-      std::ranges::find_if(near, [&](const auto& other) { return cursor_at(other.second) == OrderCursor::attack; });
-  cursor_at(point);
-  return enemy == near.end() ? point : enemy->second;
-}
-
 FramePoint ground_rather_than_selection(Runtime& runtime, FramePoint point) {
   const auto takes_order = [&](FramePoint at) {
     move_pointer(runtime, at);

@@ -24,9 +24,6 @@ bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
 enum class AimedWith : u8 { finger, pad };
 FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::finger);
-// In a melee an enemy has moved on before the click comes, and one of the player's own stands there. While units that
-// can attack are selected, the enemy beside it is meant.
-FramePoint enemy_rather_than_selection(Runtime&, FramePoint point);
 // Who queues orders sends his units past others of his, and past controls that lie over the map.
 FramePoint ground_rather_than_selection(Runtime&, FramePoint point);
 

@@ -50,11 +50,8 @@ void select_works(Runtime& runtime) {
   select_units_matching(runtime, [next](const Unit& unit, const UnitDef&) { return unit.type_index == next; });
 }
 
-// Whoever moves and shoots. The commander stays at home, he builds.
 void select_army(Runtime& runtime) {
-  select_units_matching(runtime, [](const Unit&, const UnitDef& type) {
-    return type.bmcode != 0 && (type.unit_flags & unit_flag_has_weapons) && !(type.unit_flags & unit_flag_builder);
-  });
+  select_units_matching(runtime, [](const Unit&, const UnitDef& type) { return in_army(type); });
 }
 
 // One builder, and the next one each time: first those who have nothing to do. The commander has an entry of his own,
@@ -79,6 +76,10 @@ void select_next_builder(Runtime& runtime) {
 }
 
 }  // namespace
+
+bool in_army(const UnitDef& type) {
+  return type.bmcode != 0 && (type.unit_flags & unit_flag_has_weapons) && !(type.unit_flags & unit_flag_builder);
+}
 
 void select_item(Runtime& runtime, u8 item) {
   // In the order of the sheet; up to SAME TYPE they go with Control. The army has no key.

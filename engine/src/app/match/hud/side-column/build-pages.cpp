@@ -95,7 +95,7 @@ void arm_building(Runtime& runtime, u16 type) {
   CommandState& command = command_state(runtime);
   command.build_type = type;
   command.builder_type = shown_unit(runtime.match.get(), pointer_state(runtime)).unit->type_index;
-  command.queues = false;
+  command.queues = command.row = false;
   ++command.buildings_chosen;
   arm_command(runtime, OrderCommand::build_site);
   stop_match_tracking(runtime);  // the player looks for a place

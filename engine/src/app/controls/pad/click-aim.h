@@ -1,0 +1,12 @@
+// Click aim: whom a pad's click means in the middle of a fight.
+#pragma once
+
+#include "app/controls/touch/touch-state.h"
+
+namespace zq::app::pad_access {
+
+// Of the button that selects and gives orders. Without an army there is none, and a click that just misses a unit may
+// mean it. 0: an army is selected, and the click means exactly what lies there.
+std::optional<u16> enemy_of_click(Runtime&, FramePoint pointer);
+
+}  // namespace zq::app::pad_access
