@@ -115,9 +115,8 @@ TEST_F(ControlObservations, RefuseTheHandleOfAnEarlierLifetime) {
 
 TEST_F(ControlObservations, NumberEventsAndPassThemOn) {
   int heard = 0;
-  auto& hooks = *local_control_downstream_hooks(*runtime);
-  hooks.user = &heard;
-  hooks.unit_created = [](void* user, World&, u16) { ++*static_cast<int*>(user); };
+  *local_control_downstream_hooks(*runtime) = {
+      .user = &heard, .unit_created = [](void* user, World&, u16) { ++*static_cast<int*>(user); }};
   for (int i = 0; i < 2049; ++i) remove(add(0, "ARMPW", 1200, 1200));
   EXPECT_EQ(heard, 2049);
 

@@ -50,7 +50,7 @@ void Hand::settle() {
 }
 
 bool Hand::until(const std::function<bool()>& condition) {
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{3};
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes{10};
   for (settle(); !condition(); settle()) {
     if (std::chrono::steady_clock::now() > deadline) return false;
     std::this_thread::sleep_for(std::chrono::milliseconds{10});

@@ -18,7 +18,7 @@ class Hand {
   Hand& operator=(const Hand&) = delete;
   ~Hand();
 
-  // False when it has not come true within a minute.
+  // False when it has not come true within ten minutes.
   bool until(const std::function<bool()>& condition);
   Window find(const std::string& title_part);   // 0 when no such window is shown
   Window await(const std::string& title_part);  // and uses it; throws when none comes

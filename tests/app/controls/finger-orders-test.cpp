@@ -371,3 +371,21 @@ TEST_P(FingersInAMatch, TakeAUnitThatStandsAtTheWallOfABuilding) {
   EXPECT_TRUE(run.selected(run.commander));
   EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "he helps to build it";
 }
+
+TEST_P(FingersInAMatch, AreToldWhenTheSamePlaceTakesAQueuedOrderBack) {
+  run.paused() = true;
+  run.begin_with(run.troopers[0]);
+  const FramePoint one = run.ground_beside(run.troopers[0], 0, -64),
+                   other = run.ground_beside(run.troopers[0], 0, -128);
+  const auto planned = [&] { return run.queue_of(run.troopers[0]).size(); };
+  EXPECT_FALSE(run.hud().takes_back);
+  run.tap(one, 1000);
+  EXPECT_FALSE(run.hud().takes_back) << "without Queue it is ordered anew";
+  run.tap(Control::queue, "QUEUE");
+  for (const FramePoint at : {other, other, other, one, one}) {
+    const std::size_t before = planned();
+    run.tap(at, 1000);
+    EXPECT_EQ(run.hud().takes_back, planned() > before);
+  }
+  EXPECT_EQ(planned(), 2u);
+}

@@ -1,5 +1,6 @@
 #include "support/player/machine.h"
 
+#include <algorithm>
 #include <chrono>
 #include <fstream>
 #include <thread>
@@ -120,11 +121,18 @@ void Machine::add_computer(int seat) {
 
 void start_match(const std::vector<Machine*>& machines) {
   Machine& host = *machines.front();
-  for (Machine* machine : machines) {
-    machine->await("text MAPNAME", host.ask("text MAPNAME"));
-    machine->ask("press READY0");
-  }
-  host.await("usable START", "yes");
+  for (Machine* machine : machines) machine->await("text MAPNAME", host.ask("text MAPNAME"));
+  const auto is_ready = [](Machine& machine) {
+    const std::string seats = machine.ask("seats");
+    const std::string_view own = std::string_view{seats}.substr(std::min(seats.find(machine.name()), seats.size()));
+    return own.substr(0, own.find('\n')).find(" ready") != own.npos;
+  };
+  // Who hears of other terms after he was ready is so no longer.
+  host.await("usable START", [&](const std::string& usable) {
+    for (Machine* machine : machines)
+      if (usable != "yes" && !is_ready(*machine)) machine->ask("press READY0");
+    return usable == "yes";
+  });
   host.ask("press START");
   for (Machine* machine : machines) machine->await("screen", "match");
 }

@@ -106,6 +106,7 @@ struct HudState {
   std::string selection_name, selection_label;  // the latter tells how it is, too
   TapAction tap_action = TapAction::none, enemy_action = TapAction::none;
   bool order_armed = false, right_click_interface = false;
+  bool takes_back = false;  // a click where the pointer is, or where the last tap was: a queued order
 
   LatchMode latch_mode = LatchMode::stay_on;
   Latches latches;

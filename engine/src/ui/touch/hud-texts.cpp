@@ -208,9 +208,10 @@ std::string_view gadget_help(std::string_view gadget_name) {
   return {};
 }
 
-std::string status_hint(TapAction tap, TapAction enemy) {
+std::string status_hint(TapAction tap, TapAction enemy, bool takes_back) {
   if (tap == TapAction::place) return "DRAG TO MOVE";
   std::string text = tap == TapAction::none ? "" : "TAP: " + word_of(tap);
+  if (takes_back) return text + " · SAME PLACE: TAKE BACK";
   if (enemy != TapAction::none) text += (text.empty() ? "ENEMY: " : " · ENEMY: ") + word_of(enemy);
   return text;
 }
@@ -225,7 +226,7 @@ PadHint pad_status_hint(const HudState& hud) {
   if (hud.pad.pointer_on != PointerOn::map) return hint;
   if (!first_orders) add_separated(hint, first, "SELECT");
   if (tap != TapAction::none && (first_orders || tap != TapAction::select)) {
-    add_separated(hint, first_orders ? first : second, word_of(tap));
+    add_separated(hint, first_orders ? first : second, hud.takes_back ? "TAKE BACK" : word_of(tap));
   }
   if (enemy != TapAction::none && enemy != tap) add_separated(hint, {}, "ENEMY: " + word_of(enemy));
   if (first_orders) add_separated(hint, bare_chord(hud.pad.map, Action::clear), hud.order_armed ? "CANCEL" : "CLEAR");

@@ -19,7 +19,7 @@ std::string_view menu_item_label(Sheet sheet, u8 item);
 std::string_view control_label(Control control, u8 item, const HudState& hud);
 std::string_view control_help(Control control, u8 item);
 std::string_view gadget_help(std::string_view gadget_name);  // for the game's own buttons
-std::string status_hint(TapAction tap, TapAction enemy);
+std::string status_hint(TapAction tap, TapAction enemy, bool takes_back = false);
 
 // --- With a gamepad ---
 

@@ -24,6 +24,7 @@
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
+#include "app/match/view/selection/selection-orders.h"
 #include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "base/measures.h"
@@ -122,7 +123,8 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
 }
 
 // What a new player can't guess comes before what is the same for every order.
-const char* armed_hint(Order order, bool queues) {
+const char* armed_hint(Order order, bool queues, bool takes_back) {
+  if (takes_back) return "TAP A TARGET · SAME PLACE: TAKE BACK";
   if (order == Order::attack) return "TAP AN ENEMY · BARE GROUND IS ONLY FIRED AT";
   if (order == Order::blast) return "THE COMMANDER'S GREAT GUN · TAP A TARGET";
   return queues ? "TAP POINTS · QUEUE KEEPS ADDING" : "TAP A TARGET · ✕ TAKES IT BACK";
@@ -154,6 +156,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
                                                                                  : TapAction::none;
   hud.order_armed = armed != TapAction::none;
   hud.right_click_interface = right_click_interface(runtime);
+  hud.takes_back = click_takes_back(runtime);
 
   const bool queues = hud.latches.active(Latch::queue);
   if (hud.placement.active) {
@@ -161,7 +164,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
                   std::string{placing_hint(hud.placement.next_tap)} + (queues ? " · QUEUE ON" : "")};
   } else if (const auto order = order_of(armed)) {
     hud.banner = {true, order_words(*order) + " " + std::string{data::languages::interface_text("armed")},
-                  armed_hint(*order, queues)};
+                  armed_hint(*order, queues, hud.takes_back)};
   } else {
     hud.banner = {};
   }

@@ -25,11 +25,27 @@ void hold_match(Runtime& runtime) {
   show_match_pause_menu(runtime);
 }
 
+void act_on(Runtime& runtime, const SDL_Event& event) {
+  switch (event.type) {
+    case SDL_EVENT_LOW_MEMORY:
+      release_model_images(runtime);
+      return;
+    case SDL_EVENT_WILL_ENTER_BACKGROUND:
+      hold_match(runtime);
+      [[fallthrough]];
+    case SDL_EVENT_DID_ENTER_BACKGROUND:
+    case SDL_EVENT_TERMINATING:
+      return flush_preferences(runtime);
+    default:
+      return;
+  }
+}
+
 // Nothing may be thrown through SDL.
 bool watch(void* runtime, SDL_Event* event) {
   if (!event || !of_lifecycle(*event) || !SDL_IsMainThread()) return true;
   try {
-    handle_lifecycle_event(*static_cast<Runtime*>(runtime), *event);
+    act_on(*static_cast<Runtime*>(runtime), *event);
   } catch (const std::exception& error) {
     std::cerr << "zaqmire: the app lifecycle: " << error.what() << '\n';
   } catch (...) {
@@ -46,22 +62,6 @@ void install_lifecycle_watch(Runtime& runtime) {
 }
 
 void remove_lifecycle_watch(Runtime& runtime) { SDL_RemoveEventWatch(watch, &runtime); }
-
-void handle_lifecycle_event(Runtime& runtime, const SDL_Event& event) {
-  switch (event.type) {
-    case SDL_EVENT_LOW_MEMORY:
-      release_model_images(runtime);
-      return;
-    case SDL_EVENT_WILL_ENTER_BACKGROUND:
-      hold_match(runtime);
-      [[fallthrough]];
-    case SDL_EVENT_DID_ENTER_BACKGROUND:
-    case SDL_EVENT_TERMINATING:
-      return flush_preferences(runtime);
-    default:
-      return;
-  }
-}
 
 bool take_lifecycle_event(const SDL_Event& event) { return of_lifecycle(event); }
 

@@ -39,6 +39,20 @@ bool near_point(const RuntimeOrder& order, const FixedVec3& point, bool coarse) 
   return near(point.x, order.position.x) && near(point.z, order.position.z);
 }
 
+RuntimeOrder* queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
+  RuntimeOrder* found = nullptr;
+  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
+    RuntimeOrder* const owned = runtime_order(match, &order);
+    if (!owned || owned->kind != kind) return true;
+    const simulation_state::Unit* aim = aimed_at(*owned);
+    if (target != 0 && (!aim || aim->legacy.index != target)) return true;
+    if (point && !near_point(*owned, *point, coarse)) return true;
+    found = owned;
+    return false;
+  });
+  return found;
+}
+
 }  // namespace
 
 void stop_orders(Match& match, u16 unit) {
@@ -114,17 +128,12 @@ void queue_factory_build(Match& match, u16 unit, u16 type, i32 delta) {
 
 // --- Taking orders back ---
 
+bool has_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
+  return queued_order(match, unit, kind, target, point, coarse) != nullptr;
+}
+
 bool cancel_queued_order(Match& match, u16 unit, u8 kind, u16 target, const FixedVec3* point, bool coarse) {
-  RuntimeOrder* found = nullptr;
-  walk_queue(view_of(match, unit).queue.primary, [&](Order& order) {
-    RuntimeOrder* const owned = runtime_order(match, &order);
-    if (!owned || owned->kind != kind) return true;
-    const simulation_state::Unit* aim = aimed_at(*owned);
-    if (target != 0 && (!aim || aim->legacy.index != target)) return true;
-    if (point && !near_point(*owned, *point, coarse)) return true;
-    found = owned;
-    return false;
-  });
+  RuntimeOrder* const found = queued_order(match, unit, kind, target, point, coarse);
   if (found) take_order_back(match, *found);
   return found != nullptr;
 }

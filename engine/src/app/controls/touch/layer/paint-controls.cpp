@@ -77,7 +77,7 @@ void paint_status(const PaintContext& c) {
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
   if (with_pad) return c.paint_hint_in(hint, pill);
-  paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action), pill,
+  paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action, hud.takes_back), pill,
                        pill.x + pill.width - c.pt(14));
 }
 

@@ -1,5 +1,7 @@
 #include "app/match/view/selection/selection-orders.h"
 
+#include <algorithm>
+
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
@@ -21,16 +23,18 @@ namespace {
 namespace kinds = data::mission_types;
 using sim::gameplay_input::SelectionOrder;
 using sim::gameplay_input::unit_order_kind;
+using sim::match_runtime::cancel_queued_order;
+using sim::match_runtime::has_queued_order;
 using sim::match_runtime::Match;
 using sim::match_runtime::OrderAim;
 
-bool takes_back(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim) {
+// `ask`: whether the same is queued already, or that it be taken back.
+bool queued_already(Runtime& runtime, u16 unit, u8 kind, const OrderAim& aim, decltype(cancel_queued_order)* ask) {
   Match& match = *runtime.match;
   const Unit& target = match.world.units[aim.target.index];
   const FixedVec3 there{target.x, target.y, target.z};
   const bool follows = aim.target && (kind == kinds::follow_ground || kind == kinds::vtol_follow);
-  return cancel_queued_order(match, unit, kind, aim.target.index, follows ? &there : aim.ground,
-                             command_state(runtime).snapped_point);
+  return ask(match, unit, kind, aim.target.index, follows ? &there : aim.ground, command_state(runtime).snapped_point);
 }
 
 bool attacks(const Match& match, OrderCommand command, u16 target) {
@@ -64,7 +68,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     const u8 kind = unit_order_kind(orders[i].order);
     if (ground) aim.ground = &orders[i].point;
     if (traced) trace_order(world, i, count, orders[i]);
-    if (queued && takes_back(runtime, unit, kind, aim)) continue;
+    if (queued && queued_already(runtime, unit, kind, aim, cancel_queued_order)) continue;
     const char* given = give_order(match, unit, kind, aim, queued);
     if (traced) trace_move(world, orders[i], given != nullptr, queued);
     if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
@@ -73,6 +77,22 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   if (text.empty() && attacks(match, command, target))
     say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   return text;
+}
+
+bool click_takes_back(Runtime& runtime) {
+  if (!queueing(runtime) || (current_extension_state(runtime) & watching_only) != 0) return false;
+  namespace input = sim::gameplay_input;
+  const OrderCommand command = armed_command(runtime);
+  const auto hooks = order_cursor_hooks(runtime);
+  if (input::selection_order_cursor(*runtime.view, command, hooks) >= input::OrderCursor::select) return false;
+  std::vector<SelectionOrder> orders(runtime.match->world.unit_count);
+  orders.resize(input::selection_orders(*runtime.view, command, hooks, orders));
+  OrderAim aim;
+  if (input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = {runtime.view->hover_unit};
+  return !orders.empty() && std::ranges::all_of(orders, [&](const SelectionOrder& order) {
+    aim.ground = &order.point;
+    return queued_already(runtime, order.unit->index, unit_order_kind(order.order), aim, has_queued_order);
+  });
 }
 
 void carry_out(Runtime& runtime, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground,

@@ -23,6 +23,8 @@ std::string issue_selection_orders(Runtime&, OrderCommand command, u16 target, c
                                    bool queued);
 // The same by a click: says so to the player, and the command is no longer armed.
 void carry_out(Runtime&, OrderCommand command, u16 target, const std::optional<FixedVec3>& ground, bool queued);
+// A click where the pointer is would only take back what is queued: the same orders for the same place.
+bool click_takes_back(Runtime&);
 void issue_resume_or_repair_from(sim::match_runtime::Match*, RunState&, u16 builder, u16 unit, bool queued);
 
 }  // namespace zq::app
