@@ -105,16 +105,12 @@ TEST_F(Meeting, RefusalsGiveTheirReasons) {
   refused("You did not have the correct password");
 
   // He still sees the game as it was listed before, unless his list is renewed in that very moment.
-  for (bool asked = false; !asked;) {
+  for (;;) {
     brian.await("press UPDATE", [&](const std::string&) { return brian.ask("usable JOINGAME") == "yes"; });
     brian.ask("fill PASSWORD secret");
     ada.ask("press GAMEOPEN");
-    try {
-      brian.ask("press JOINGAME");
-      asked = true;
-    } catch (const std::runtime_error&) {
-      ada.ask("press GAMEOPEN");
-    }
+    if (brian.ask("press-if-usable JOINGAME") == "yes") break;
+    ada.ask("press GAMEOPEN");
   }
   refused("The game is closed");
   brian.await("press UPDATE", [&](const std::string&) { return brian.ask("rows STATUS") == "Closed\n"; });

@@ -97,6 +97,13 @@ void press(const Call& call) {
   click_multiplayer_control(call.runtime, name, call.rest() == "right");
 }
 
+void press_if_usable(const Call& call) {
+  const room::Control& control = call.control();
+  const bool usable = control.active && !control.grayed;
+  if (usable) click_multiplayer_control(call.runtime, control.name, false);
+  call.out << (usable ? "yes" : "no");
+}
+
 void tell_seats(const Call& call) {
   const room::Lobby& lobby = room::multiplayer_lobby();
   for (const Player& player : room::seats(*lobby.game)) {
@@ -321,7 +328,8 @@ constexpr struct {
   void (*run)(const Call&);
 } commands[] = {
     {"screen", tell_screen},
-    {"press", press},  // CONTROL [right]
+    {"press", press},                      // CONTROL [right]
+    {"press-if-usable", press_if_usable},  // CONTROL: whether it was
     {"fill",
      [](const Call& c) {
        const std::string name = c.next();

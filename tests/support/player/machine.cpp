@@ -94,14 +94,10 @@ void Machine::host(const std::string& password) {
 void Machine::ask_to_join(const std::string& password, bool watch) {
   const std::string button = watch ? "WATCH" : "JOINGAME";
   open_game_list();
-  const auto find_game = [&] {
-    await("press UPDATE", [&](const std::string&) { return ask("usable " + button) == "yes"; });
-  };
-  find_game();
+  await("press UPDATE", [&](const std::string&) { return ask("usable " + button) == "yes"; });
   ask("fill NICKNAME " + name_);
   if (ask("usable PASSWORD") == "yes") ask("fill PASSWORD " + password);
-  find_game();  // a host that was busy meanwhile is listed again
-  ask("press " + button);
+  await("press-if-usable " + button, "yes");  // a game whose host is busy leaves the list for a while
 }
 
 void Machine::join(const std::string& password, bool watch) {
