@@ -253,6 +253,10 @@ TEST(ExactRules, GunsAgainstAircraftSayWhatTheyReach) {
   match.unit(plane).state_flags ^= unit_state::layer_mask;  // up
   EXPECT_EQ(attack_refusal(*match, tank, plane), "");
   EXPECT_NE(attack_refusal(*match, tank, 0), "") << "the ground";
+  kill_unit(*match, plane, DeathKind::reclaimed);
+  match.tick(60);
+  EXPECT_NE(attack_refusal(*match, tank, plane), "") << "a place whose unit is gone";
+  EXPECT_FALSE(match->fault.set) << match->fault.text;
 }
 
 TEST(ExactRules, WhoDoesNotPlaySeesNobody) {

@@ -193,7 +193,7 @@ std::string_view attack_refusal(Match& match, u16 unit, u16 target) {
   const unit_spawn::Slot& slot = match.slots[unit];
   const CommandSource source = command_source(match, slot);
   const u8 sea_level = static_cast<u8>(match.world.sea_level);
-  if (target == 0) return attack_refusal(source, nullptr, sea_level);
+  if (!lives(match.world.units[target])) return attack_refusal(source, nullptr, sea_level);  // nobody, or nobody left
   const CommandTarget aim = command_target(match, slot, match.state.units[target]);
   return attack_refusal(source, &aim, sea_level);
 }
