@@ -36,6 +36,7 @@
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
+#include "ui/gadgets/panel-focus.h"
 #include "ui/screens/screen-registry.h"
 
 using namespace zq;
@@ -84,6 +85,14 @@ struct SavedGames : testing::Test, QuietProgram {
     SDL_Event event{};
     event.type = SDL_EVENT_TEXT_INPUT;
     event.text.text = letters;
+    dispatch_event(*runtime, event, running);
+  }
+  void mark_all() {
+    bool running = true;
+    SDL_Event event{};
+    event.type = SDL_EVENT_KEY_DOWN;
+    event.key.key = SDLK_A;
+    event.key.mod = SDL_KMOD_LCTRL;
     dispatch_event(*runtime, event, running);
   }
   void choose(i32 row) {  // of the list
@@ -140,6 +149,27 @@ TEST_F(SavedGames, AMissionGoesOnWhereItWasSaved) {
   EXPECT_TRUE(campaign().session_active);
   EXPECT_EQ(campaign().campaign.mission_name, map);
   EXPECT_EQ(match_world_digest(*runtime), world);
+}
+
+TEST_F(SavedGames, TheNameIsReplacedWhileItIsMarked) {
+  start(1);
+  open_save_dialog(*runtime);
+  const auto backspace = [&] { press_check_key(*runtime, SDLK_BACKSPACE); };
+  const struct {
+    std::function<void()> act;
+    const char* name;
+  } cases[] = {{[&] { type("H"), type("i"); }, "Hi"},
+               {[&] { backspace(); }, ""},
+               {[&] { press_check_key(*runtime, SDLK_END), backspace(); }, "The Quiet Mill, 0 mi"},
+               {[&] { type("Hill"), mark_all(), backspace(), type("5"); }, "5"},
+               {[&] { type("Hill"), mark_all(), type("5"), type("6"); }, "56"},
+               {[&] { mark_all(), press_panel_gadget(*runtime, "GAMENAME"), type("s"); }, "The Quiet Mill, 0 mins"}};
+  for (const auto& [act, name] : cases) {
+    choose(0);
+    ui::gui_input::focus_gadget_by_name(ui::frontend_dialogs::dialog_top()->live->panel, "GAMENAME");
+    act();
+    EXPECT_EQ(text("GAMENAME"), name);
+  }
 }
 
 TEST_F(SavedGames, AMatchGoesOnWhenTheFilesOfASavedOneAreMissing) {

@@ -33,6 +33,7 @@ TEST(SettingsDialog, OfAModHasNoEmptyPages) {
       {{}, {Page::mod_keys, Page::patrolling, Page::guarding, Page::build_tools, Page::snap_and_chat}},
       {{Page::mod_keys, Page::build_tools, Page::snap_and_chat}, {Page::patrolling, Page::guarding}},
       {{Page::patrolling, Page::guarding}, {Page::mod_keys, Page::build_tools, Page::snap_and_chat}},
+      {{Page::mod_keys, Page::patrolling, Page::guarding, Page::build_tools, Page::snap_and_chat}, {Page::mod_keys}},
   };
   for (const auto& c : cases) {
     SettingsDialog dialog;
@@ -42,6 +43,8 @@ TEST(SettingsDialog, OfAModHasNoEmptyPages) {
       for (const Setting setting : page_settings(page)) off.push_back(setting);
     leave_out(dialog, off);
     EXPECT_EQ(dialog_pages(dialog), c.left);
+    dialog.page = c.left.front();
+    EXPECT_EQ(dialog.find("This mod has no settings.").empty(), c.without_rows.size() < 5);
   }
 }
 

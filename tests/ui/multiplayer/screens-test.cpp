@@ -124,11 +124,12 @@ TEST_F(Screens, WhatIsPastedReplacesAName) {
 TEST_F(Screens, WhatIsTypedReplacesAnOldName) {
   multiplayer_open(host);
   press("SELECT");
-  const auto key = [&](SDL_Keycode code) {
+  const auto key = [&](SDL_Keycode code, u16 modifiers = 0) {
     app::ScreenInput input;
-    input.key = static_cast<i32>(code);
+    input.key = static_cast<i32>(code), input.modifiers = modifiers;
     screen_event(host, input);
   };
+  const auto mark_all = [&] { key(SDLK_A, SDL_KMOD_LCTRL); };
   const auto type = [&](const char* text) {
     app::ScreenInput input;
     input.kind = app::ScreenInputKind::text;
@@ -141,7 +142,10 @@ TEST_F(Screens, WhatIsTypedReplacesAnOldName) {
   } cases[] = {{[&] { type("E"), type("v"), key(SDLK_BACKSPACE), type("a"); }, "Ea"},
                {[&] { key(SDLK_BACKSPACE), type("E"); }, "E"},
                {[&] { key(SDLK_RIGHT), type("E"); }, "AdaE"},
-               {[&] { press("NICKNAME"), type("E"); }, "AdaE"}};  // once more
+               {[&] { press("NICKNAME"), type("E"); }, "AdaE"},  // once more
+               {[&] { type("Eva"), mark_all(), type("A"), type("n"); }, "An"},
+               {[&] { type("Eva"), mark_all(), key(SDLK_BACKSPACE); }, ""},
+               {[&] { type("Eva"), mark_all(), key(SDLK_END), key(SDLK_BACKSPACE); }, "Ev"}};
   for (const auto& [act, name] : cases) {
     press("GAMENAME"), press("NICKNAME");
     host.main.panel.written = -1;

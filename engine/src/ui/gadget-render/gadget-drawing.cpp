@@ -25,7 +25,7 @@ using gui_input::gadget_at;
 using gui_input::GadgetRecord;
 using present::gaf_frame;
 
-constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24;
+constexpr i32 shade_of_greyed = -20, shade_of_disabled_image = -28, shade_below = -24, light_of_marked_text = 30;
 using frontend_renderer::edge_of_lists;
 
 Rect32 widened(const Rect32& rect, i32 by) {
@@ -189,6 +189,10 @@ void draw_text_box(GadgetPanel& panel, i32 index) {
   while (typing && text_width(panel, before_caret) > room) {  // the player sees what he types
     text.remove_prefix(1);
     before_caret.remove_prefix(1);
+  }
+  if (panel.marked == index && !text.empty()) {
+    Rect32 mark{rect.left, y, std::min(rect.left + text_width(panel, text), rect.right), y + text_height(panel)};
+    present::shade_rect_level(&face, &mark, light_of_marked_text);
   }
   set_font_colour(panel_colour(panel, box.colour));
   const present::TextAnchorScope anchor{present::TextAlignment::left, rect.left, rect.left, text};

@@ -55,6 +55,12 @@ void click_list(ScreenHost& host, i32 index, i32 y, bool again) {
   if (result == ListPress::same_row && again) press(host, index);
 }
 
+// Behind what stands in the text box with the focus.
+void write_on(Panel& panel) {
+  panel.written = panel.focus;
+  panel.marked = -1;
+}
+
 bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
   Panel& panel = top(host).panel;
   const Control* control = panel_at(panel, index);
@@ -67,7 +73,7 @@ bool click(ScreenHost& host, i32 index, i32 y, u8 value) {
       click_list(host, index, y, same && soon);
       return true;
     case ControlType::text_box:
-      if (same && panel.focus == index) panel.written = index;  // a second click, to go on behind what stands there
+      if (same && panel.focus == index) write_on(panel);  // a second click
       panel.focus = index;
       return true;
     case ControlType::scroll_bar:
@@ -120,13 +126,13 @@ void type_text(Panel& panel, std::string_view utf8) {
       box.value > 0 ? std::min<std::size_t>(static_cast<std::size_t>(box.value), max_control_text) : max_control_text;
   if (std::ranges::any_of(text, [](char c) { return static_cast<u8>(c) < ' '; })) return;
   box.text = netgame::cut_chat((panel_text_marked(panel) ? "" : box.text) + text, longest);
-  panel.written = panel.focus;
+  write_on(panel);
 }
 
 void erase_letter(Panel& panel) {
   std::string& text = panel_at(panel, panel.focus)->text;
   const bool all = panel_text_marked(panel);
-  panel.written = panel.focus;
+  write_on(panel);
   if (all || text.empty()) return text.clear();
   text.resize(present::game_text_settings().utf8 ? present::last_character_start(text) : text.size() - 1);
 }
@@ -147,7 +153,7 @@ void press_arrow(ScreenHost& host, gui_input::FocusDirection direction) {
   if (Control* bar = focused(panel, ControlType::scroll_bar); bar && sideways)
     return scroll_step(slider_bar(*bar), direction == right) ? notify_slider(host, panel.focus) : void();
   if (const Control* box = focused(panel, ControlType::text_box); box && sideways && !box->text.empty())
-    return void(panel.written = panel.focus);
+    return write_on(panel);
   if (focused(panel, ControlType::list) && !sideways && panel_step_list(panel, panel.focus, direction == down))
     return list_changed(host);
   if (host.side == SidePanel::restrictions) return restrict_move_focus(host.lobby, host.restrictions, panel, direction);
@@ -171,6 +177,7 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
   Panel& panel = top(host).panel;
   Control* box = focused(panel, ControlType::text_box);
   if (box && services::pastes(input.key, input.modifiers)) return paste(panel);
+  if (box && services::marks_all(input.key, input.modifiers)) return void(panel.marked = panel.focus);
   switch (static_cast<SDL_Keycode>(input.key)) {
     case SDLK_RETURN:
     case SDLK_KP_ENTER:
@@ -185,9 +192,10 @@ void key_event(ScreenHost& host, const ScreenInput& input) {
       return;
     case SDLK_BACKSPACE:
       return box ? erase_letter(panel) : void();
+    case SDLK_DELETE:
+      return box && panel_text_marked(panel) ? erase_letter(panel) : void();
     case SDLK_END:
-      if (box) panel.written = panel.focus;
-      return;
+      return box ? write_on(panel) : void();
     case SDLK_TAB:
       return panel_move_focus(panel, input.modifiers & SDL_KMOD_SHIFT ? previous : next);
     case SDLK_UP:

@@ -6,17 +6,24 @@
 #include <memory>
 
 namespace zq::ui::services {
+namespace {
+
+bool commands(u16 modifiers) { return (modifiers & (SDL_KMOD_CTRL | SDL_KMOD_GUI)) && !(modifiers & SDL_KMOD_ALT); }
+
+}  // namespace
 
 bool pastes(i32 key, u16 modifiers) {
   switch (static_cast<SDL_Keycode>(key)) {
     case SDLK_V:
-      return (modifiers & (SDL_KMOD_CTRL | SDL_KMOD_GUI)) && !(modifiers & SDL_KMOD_ALT);
+      return commands(modifiers);
     case SDLK_INSERT:
       return modifiers & SDL_KMOD_SHIFT;
     default:
       return false;
   }
 }
+
+bool marks_all(i32 key, u16 modifiers) { return static_cast<SDL_Keycode>(key) == SDLK_A && commands(modifiers); }
 
 std::string clipboard_line() {
   const std::unique_ptr<char, decltype(&SDL_free)> text{SDL_GetClipboardText(), SDL_free};

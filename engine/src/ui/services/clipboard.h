@@ -1,4 +1,4 @@
-// Clipboard: what the player has copied elsewhere, for fields that he types into.
+// Clipboard: what the player has copied elsewhere, for fields that he types into, and the keys that such fields share.
 #pragma once
 
 #include <string>
@@ -9,6 +9,7 @@ namespace zq::ui::services {
 
 // Control or Command with V, or Shift with Insert, in SDL's numbers.
 bool pastes(i32 key, u16 modifiers);
+bool marks_all(i32 key, u16 modifiers);  // Control or Command with A: what comes next replaces the whole text
 // The first line, in UTF-8; empty when the clipboard holds no text.
 std::string clipboard_line();
 

@@ -106,7 +106,7 @@ void savegame_fill_preview(Runtime& runtime, GadgetPanel& panel) {
   const i32 box = ui::gui_layout::find_gadget(panel.owner->records, name_box);
   const bool names_file = game && ui::frontend::savegame_title_allowed(game->title);
   if (box >= 0) set_text_box_text(panel, box, names_file ? game->title : "");
-  saves.name_is_offered = names_file;
+  panel.marked = names_file ? box : -1;
   if (saves.saving && saves.listed) set_gadget_active_by_name(panel, "DELETE", game && !is_new(*game));
 }
 
@@ -329,35 +329,44 @@ void take_name_of_focused_game(Runtime& runtime, GadgetPanel& panel) {
   if (game && !is_new(*game)) savegame_fill_preview(runtime, panel);
 }
 
-// Wherever the player has clicked, what is typed goes to the end of the name, or takes the place of one that the list
-// offered. The other keys go from gadget to gadget and press them.
+// A marked name goes as a whole, and what is written comes last.
+void write_name(Runtime& runtime, GadgetPanel& panel, i32 box, SDL_Keycode key, std::string_view typed) {
+  const bool marked = panel.marked == box;
+  const bool erases = key == SDLK_BACKSPACE || (marked && key == SDLK_DELETE);
+  const bool writes = erases || !typed.empty();
+  std::string name{marked && writes ? "" : ui::gui_input::gadget_text(gadget_at(panel, box))};
+  if (erases && !name.empty()) drop_last_character(runtime, name);
+  for (const char byte : typed) {
+    if (static_cast<u8>(byte) >= ' ') name += byte;
+  }
+  while (std::ssize(name) > longest_written(panel)) drop_last_character(runtime, name);
+  if (writes || key == SDLK_LEFT || key == SDLK_RIGHT || key == SDLK_END) panel.marked = -1;
+  set_text_box_text(panel, box, name);
+}
+
+// Wherever the player has clicked, what is typed goes to the name. The other keys go from gadget to gadget and press
+// them.
 bool type_name(Runtime& runtime, const ScreenInput& input) {
   const auto key = input.kind == ScreenInputKind::key_down ? static_cast<SDL_Keycode>(input.key) : SDLK_UNKNOWN;
   constexpr SDL_Keycode of_gadgets[] = {SDLK_RETURN, SDLK_KP_ENTER, SDLK_ESCAPE, SDLK_TAB,
                                         SDLK_UP,     SDLK_DOWN,     SDLK_LEFT,   SDLK_RIGHT};
   GadgetPanel* panel = live_panel();
-  if (std::ranges::find(of_gadgets, key) != std::end(of_gadgets)) {
+  const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
+  const bool within_name = box >= 0 && panel->owner->focus == box && (key == SDLK_LEFT || key == SDLK_RIGHT);
+  if (!within_name && std::ranges::find(of_gadgets, key) != std::end(of_gadgets)) {
     const bool enter = key == SDLK_RETURN || key == SDLK_KP_ENTER;
     if (enter && panel) take_name_of_focused_game(runtime, *panel);
     return false;
   }
-  const i32 box = panel ? ui::gui_layout::find_gadget(panel->owner->records, name_box) : -1;
   if (box < 0) return true;
   if (key != SDLK_UNKNOWN && ui::services::pastes(input.key, input.modifiers)) {
     set_focus(*panel, box);
     edit_keystroke(*panel, box, ui::gui_input::paste_key);
     return true;
   }
+  if (key != SDLK_UNKNOWN && ui::services::marks_all(input.key, input.modifiers)) panel->marked = box;
   const bool typed = input.kind == ScreenInputKind::text && input.text;
-  const bool edits = typed || key == SDLK_BACKSPACE;
-  const bool offered = edits && std::exchange(runtime.save_load.make().name_is_offered, false);
-  std::string name{offered && typed ? "" : ui::gui_input::gadget_text(gadget_at(*panel, box))};
-  if (key == SDLK_BACKSPACE && !name.empty()) drop_last_character(runtime, name);
-  for (const char byte : typed_game_text(runtime, typed ? input.text : "")) {
-    if (static_cast<u8>(byte) >= ' ') name += byte;
-  }
-  while (std::ssize(name) > longest_written(*panel)) drop_last_character(runtime, name);
-  set_text_box_text(*panel, box, name);
+  write_name(runtime, *panel, box, key, typed_game_text(runtime, typed ? input.text : ""));
   set_focus(*panel, box);
   return true;
 }

@@ -33,11 +33,10 @@ struct SaveLoadState {
   std::size_t chosen = 0;
   bool listed = false;  // they could be read, and the panel has a place for them
   bool saving = false;
-  bool name_is_offered = false;  // by the list: the first letter takes its place
-  bool writes_name = false;      // the system is asked for letters
-  bool from_end_panel = false;   // to which the screen leads back
-  std::string game_names;        // a line for each
-  Sprite radar;                  // of the chosen one
+  bool writes_name = false;     // the system is asked for letters
+  bool from_end_panel = false;  // to which the screen leads back
+  std::string game_names;       // a line for each
+  Sprite radar;                 // of the chosen one
 };
 
 }  // namespace zq::app

@@ -185,6 +185,10 @@ std::string path_tail(std::string_view path, i32 width, const TextWidth& measure
   return "...";
 }
 
+std::string_view empty_page_note(const Dialog& dialog) {
+  return dialog.kind == DialogKind::mod_options && section_settings(dialog).empty() ? "This mod has no settings." : "";
+}
+
 std::array<std::string, 2> mods_page_note(const Dialog& dialog) {
   if (!dialog.folder_notice.empty()) return {line_of(dialog.folder_notice, 2, 0), line_of(dialog.folder_notice, 2, 1)};
   const std::string from_game = "Lists the mods in the game folder's mods folder and";

@@ -205,6 +205,8 @@ std::vector<LayoutPart> dialog_layout(const Dialog& dialog, const DialogFonts* f
   lister.list_pages();
   if (mods_page(dialog)) {
     lister.list_mods();
+  } else if (const auto note = empty_page_note(dialog); !note.empty()) {
+    lister.add_small(geometry::empty_page_line, note);
   } else {
     const std::size_t first = lister.parts.size();
     for (const Row& row : lister.rows.rows) lister.list_row(row);

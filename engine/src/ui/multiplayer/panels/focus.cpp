@@ -41,9 +41,10 @@ void panel_move_focus(Panel& panel, gui_input::FocusDirection direction) {
 }
 
 bool panel_text_marked(const Panel& panel) {
-  if (panel.focus < 1 || panel.focus >= std::ssize(panel.controls) || panel.focus == panel.written) return false;
+  if (panel.focus < 1 || panel.focus >= std::ssize(panel.controls)) return false;
   const Control& box = panel.controls[static_cast<std::size_t>(panel.focus)];
-  return box.kind == ControlType::text_box && !box.text.empty() && !is_chat_line(box);
+  if (box.kind != ControlType::text_box || box.text.empty()) return false;
+  return panel.focus == panel.marked || (panel.focus != panel.written && !is_chat_line(box));
 }
 
 std::optional<Rect32> panel_focus_place(const Panel& panel) {

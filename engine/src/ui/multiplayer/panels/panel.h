@@ -59,6 +59,7 @@ struct Panel {
   std::vector<Control> controls{};  // the header first; their places last until the next load
   i32 pressed = -1, focus = -1;
   i32 written = -1;  // the text box that the player has written in last
+  i32 marked = -1;   // the one whose text he has marked since
   u8 press_value = left_button;
   i16 row_pitch = 0;  // a line of the font
   bool redraw = false;
@@ -109,7 +110,7 @@ void control_make_label(Control& control);
 // --- The focus of the keys ---
 
 void panel_move_focus(Panel& panel, gui_input::FocusDirection direction);
-// The text box with the focus has an old name or address, which the next letter replaces.
+// The text box with the focus has an old name or address, or what the player has marked. The next letter replaces it.
 bool panel_text_marked(const Panel& panel);
 std::optional<Rect32> panel_focus_place(const Panel& panel);  // nothing while no control can have it
 
