@@ -85,6 +85,23 @@ TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoesAndAroun
   EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + 3, bottom(cross) - 3); }), 0u);
 }
 
+TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {
+  run.paused() = true;
+  for (const u64 between_ms : {100, 550}) {
+    run.begin_with(run.commander);
+    stop_orders(run.match(), run.commander);
+    arm_match_command(runtime, "MOVE", true);
+    run.step();
+    const FramePoint cross = centre_of(run.frame().find(Control::cancel_order)->rect);
+    run.tap(cross, between_ms);
+    EXPECT_TRUE(run.nothing_armed());
+    run.tap(cross, 1000);
+    EXPECT_TRUE(run.queue_of(run.commander).empty()) << between_ms;
+    run.tap(cross);
+    EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "later the ground is meant";
+  }
+}
+
 TEST_P(FingersInAMatch, SeeSomethingWhereverTheyTapTheMinimap) {
   run.paused() = true;
   auto& match = run.match();

@@ -191,7 +191,7 @@ TEST_F(Missions, AReachedGoalIsToldWhileOthersAreLeft) {
   EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Goals reached: 1/2"));
 }
 
-// What fell in one fight stands in one line. After another message the next line counts anew.
+// What fell in one fight stands in one line, which comes last again with each loss.
 TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
   using sim::match_runtime::DeathKind;
   start_benchmark_skirmish(*runtime);
@@ -216,12 +216,28 @@ TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
   sim::messages::cycle_reported_units(*runtime->view, message_hooks(*runtime));
   EXPECT_GT(view_camera(*runtime).y, 100);
 
-  post_match_message(*runtime, "Goals reached: 1/2", sim::messages::notice, 0, no_player);
+  const auto lines = [&] { return match_message_lines(*runtime); };
+  const auto say = [&](const char* text) { post_match_message(*runtime, text, sim::messages::notice, 0, no_player); };
+  say("Goals reached: 1/2"), say("Runner: Under Attack");
   fall(0, "ARMPW");
-  EXPECT_THAT(match_message_lines(*runtime),
-              testing::ElementsAre("Lost: 2 x Runner, 1 x Vehicle Works", "Goals reached: 1/2", "Lost: 1 x Runner"));
+  EXPECT_THAT(lines(), testing::ElementsAre("Goals reached: 1/2", "Runner: Under Attack",
+                                            "Lost: 3 x Runner, 1 x Vehicle Works"));
   for (const char* name : {"ARMFLASH", "ARMSAM", "ARMSOLAR", "ARMMEX", "ARMFAV"}) fall(0, name);
-  EXPECT_EQ(match_message_lines(*runtime).size(), 4u) << "a full line is followed by another";
+  ASSERT_EQ(lines().size(), 3u);
+  EXPECT_THAT(lines()[2], testing::MatchesRegex("Lost: 3 x Runner, .* \\+ [1-5]")) << "the line is full";
+
+  for (int i = 0; i < 100; ++i) {
+    say(std::to_string(i).c_str());
+    if (i % 3 == 0) fall(0, "ARMPW");
+  }
+  const auto all = lines();
+  EXPECT_EQ(all.size(), 10u) << "as many as there may be";
+  EXPECT_THAT(all, testing::Contains(testing::StartsWith("Lost")).Times(1));
+  EXPECT_THAT(all.back(), testing::StartsWith("Lost: 37 x Runner"));
+
+  for (int tick = 0; tick < 16 * ticks_a_second; ++tick) step_match_simulation(*runtime);
+  fall(0, "ARMPW");
+  EXPECT_EQ(lines().back(), "Lost: 1 x Runner") << "another fight";
 }
 
 // The last enemy falls far from what the player looks at.

@@ -88,7 +88,6 @@ void land(Runtime& runtime, const FingerSample& sample) {
   finger->position = finger->landing_point = {sample.x, sample.y};
   finger->landing_ns = sample.time_ns;
   claim(runtime, *finger);
-  touch.last_landing = finger->landing_point;
 
   if (finger->claim == FingerClaim::battlefield) {
     hand_placement_to_touch(runtime);
@@ -119,6 +118,8 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   if (finger.claim == FingerClaim::battlefield) {
     battlefield_gestures(runtime, touch.recogniser.finger(phase, sample));
   } else {
+    if (phase == FingerPhase::up && !for_map(finger))
+      touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
     const auto batch = finger.recogniser.finger(phase, sample);
     if (moves) finger_moved(runtime, slot);
     if (phase != FingerPhase::cancel && still_there()) finger_gestures(runtime, slot, batch, sample.time_ns);

@@ -1,5 +1,7 @@
 #include "app/match/hud/match-messages.h"
 
+#include <algorithm>
+
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
@@ -9,6 +11,7 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
+#include "base/measures.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match-listeners.h"
@@ -74,22 +77,56 @@ void tell_player_gone(void* user, u8 player) {
     messages::post_elimination(*runtime.view, world.players[player], message_hooks(runtime));
 }
 
-// One line counts what falls, until another message comes or it is full.
-void tell_loss(Runtime& runtime, const Unit& unit) {
+// As many kinds as fit, and how many more units there are.
+std::string words_of_losses(const World& world, std::map<u16, u32> kinds) {
+  const std::string lost = std::string{data::languages::interface_text("Lost")} + ": ";
+  std::string text = lost + ui::hud::counted_kinds(world, kinds);
+  for (u32 more = 0; text.size() >= messages::line_bytes && kinds.size() > 1;) {
+    const auto fewest = std::ranges::min_element(kinds, {}, [](const auto& kind) { return kind.second; });
+    more += fewest->second;
+    kinds.erase(fewest);
+    text = lost + ui::hud::counted_kinds(world, kinds) + " + " + std::to_string(more);
+  }
+  return text;
+}
+
+void add_line(Runtime& runtime, const std::string& line, u8 kind, u16 unit, u8 player) {
+  runtime.messages.make().fallen[runtime.view->message_head] = {};
+  messages::post_message(*runtime.view, line.c_str(), kind, unit, player, message_hooks(runtime));
+}
+
+void take_out_line(Runtime& runtime, std::string_view line) {
   WorldView& view = *runtime.view;
-  MatchMessages& log = runtime.messages.make();
-  const u16 newest = static_cast<u16>((view.message_head + messages::ring_size - 1) % messages::ring_size);
-  bool goes_on = view.message_head != view.message_tail && log.losses == view.messages[newest].text;
-  const auto count = [&] {
-    if (!goes_on) log.lost.clear();
-    ++log.lost[unit.type_index];
-    log.losses = std::string{data::languages::interface_text("Lost")} + ": " +
-                 ui::hud::counted_kinds(runtime.match->world, log.lost);
-  };
-  count();
-  if (log.losses.size() >= messages::line_bytes) goes_on = false, count();
-  if (goes_on) view.message_head = newest;
-  post_match_message(runtime, log.losses, messages::report, unit.index, no_player);
+  auto& fallen = runtime.messages.make().fallen;
+  const auto moved = [](u32 place, u32 by) { return (place + by) % messages::ring_size; };
+  const u32 newest = moved(view.message_head, messages::ring_size - 1);
+  for (u32 place = view.message_head; place != view.message_tail;) {
+    place = moved(place, messages::ring_size - 1);
+    if (view.messages[place].text != line) continue;
+    for (; place != newest; place = moved(place, 1)) {
+      view.messages[place] = view.messages[moved(place, 1)];
+      fallen[place] = fallen[moved(place, 1)];
+    }
+    view.message_head = static_cast<u16>(newest);
+    return;
+  }
+}
+
+// One line counts what falls in a fight. With each loss it comes last again.
+void tell_loss(Runtime& runtime, const Unit& unit) {
+  constexpr i32 fight_pauses = 15 * ticks_a_second;
+  const World& world = runtime.match->world;
+  Losses& losses = runtime.messages.make().losses;
+  if (losses.player == world.viewing_player && world.game_tick - losses.tick <= fight_pauses) {
+    take_out_line(runtime, losses.line);
+  } else {
+    losses.units.clear();
+  }
+  ++losses.units[unit.type_index];
+  losses.player = world.viewing_player;
+  losses.tick = world.game_tick;
+  losses.line = words_of_losses(world, losses.units).substr(0, messages::line_bytes - 1);
+  add_line(runtime, losses.line, messages::report, unit.index, no_player);
 }
 
 // What players give up themselves is no loss.
@@ -154,8 +191,7 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
     newest.unit = unit;
     return;
   }
-  runtime.messages.make().fallen[runtime.view->message_head] = {};
-  messages::post_message(*runtime.view, line.c_str(), kind, unit, player, message_hooks(runtime));
+  add_line(runtime, line, kind, unit, player);
 }
 
 void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {

@@ -16,12 +16,18 @@ namespace zq::app {
 
 class Runtime;
 
+struct Losses {              // of one fight
+  std::map<u16, u32> units;  // by type
+  u8 player = 0;
+  i32 tick = 0;  // of the last one
+  std::string line;
+};
+
 struct MatchMessages {
   u32 random = 1;                         // chooses among phrases only
   std::optional<i32> won_since;           // the tick, once the player was told
   std::optional<ViewGlide> to_last_blow;  // which that message shows
-  std::map<u16, u32> lost;                // units by type, as the line of losses counts them
-  std::string losses;                     // that line
+  Losses losses;
   // By place in the log, where a reported unit has fallen. The next one takes its number.
   std::array<std::optional<MapPoint>, sim::messages::ring_size> fallen;
 };

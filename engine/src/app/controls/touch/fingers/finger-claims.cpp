@@ -97,18 +97,24 @@ std::optional<ControlRect> touch_control(Runtime& runtime, FramePoint at) {
   return covers(touch.frame, point) ? std::optional{ControlRect{}} : std::nullopt;
 }
 
-// The second of a double tap is never for what the first uncovered, however slow it is. And nobody notices at once that
-// the drawer has gone with the selection: the minimap below it would take him far away.
+// However slow it is.
+bool second_of_double_tap(Runtime& runtime, const ClaimedFinger& finger) {
+  constexpr u64 slow_double_tap_ns = 700 * ns_in_ms;
+  const auto& first = touch_state(runtime).beside_map;
+  return first && finger.landing_ns <= first->lifted_ns + slow_double_tap_ns &&
+         (finger.landing_point - first->at).length() <=
+             points_to_pixels(runtime, touch_gestures::Thresholds{}.double_tap_slop);
+}
+
+// Nobody notices at once that the drawer has gone with the selection: the minimap below it would take him far away.
 bool meant_for_closed_sheet(Runtime& runtime, const ClaimedFinger& finger) {
-  constexpr u64 slow_double_tap_ns = 700 * ns_in_ms, unnoticed_ns = 1500 * ns_in_ms;
-  const touch_gestures::Thresholds limits;
+  constexpr u64 unnoticed_ns = 1500 * ns_in_ms;
   const TouchState& touch = touch_state(runtime);
   const TouchState::ClosedSheet& closed = touch.closed_sheet;
   const FramePoint at = finger.landing_point;
   if (touch.hud.sheet != Sheet::none || !contains(closed.place, floored(at))) return false;
   const u64 since = finger.landing_ns - std::min(finger.landing_ns, closed.closed_ns);
-  const bool same_place = (at - touch.last_landing).length() <= points_to_pixels(runtime, limits.double_tap_slop);
-  return since <= (same_place ? slow_double_tap_ns : limits.double_tap_ms * ns_in_ms) ||
+  return since <= touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms || second_of_double_tap(runtime, finger) ||
          (closed.unasked && since <= unnoticed_ns && radar_contains(runtime, at.x, at.y));
 }
 
@@ -138,16 +144,7 @@ bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
   return enlarged = !multiplayer::seat_column(name).empty() && std::ranges::count_if(controls, meant) > 1;
 }
 
-}  // namespace
-
-std::optional<ControlRect> control_that_closes_menu(Runtime& runtime, Point point) {
-  const TouchState& touch = touch_state(runtime);
-  const ControlRect* menu = touch.frame.find(Control::menu);
-  const bool hit = menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, point);
-  return hit ? std::optional{*menu} : std::nullopt;
-}
-
-void claim(Runtime& runtime, ClaimedFinger& finger) {
+void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
   const FramePoint at = finger.press_point = finger.sent_point = finger.landing_point;
   const TouchState& touch = touch_state(runtime);
   finger.claim = FingerClaim::frontend;
@@ -196,4 +193,22 @@ void claim(Runtime& runtime, ClaimedFinger& finger) {
   }
 }
 
+}  // namespace
+
+std::optional<ControlRect> control_that_closes_menu(Runtime& runtime, Point point) {
+  const TouchState& touch = touch_state(runtime);
+  const ControlRect* menu = touch.frame.find(Control::menu);
+  const bool hit = menu && touch.frame_valid && ingame_menu_column_shown(runtime) && contains(menu->rect, point);
+  return hit ? std::optional{*menu} : std::nullopt;
+}
+
+bool for_map(const ClaimedFinger& finger) {
+  return finger.claim == FingerClaim::battlefield || finger.claim == FingerClaim::radar;
+}
+
+void claim(Runtime& runtime, ClaimedFinger& finger) {
+  claim_what_shows(runtime, finger);
+  // The second of a double tap is never for the map that the first uncovered.
+  if (for_map(finger) && second_of_double_tap(runtime, finger)) claim_control(finger, {});
+}
 }  // namespace zq::app::touch_dispatch_access
