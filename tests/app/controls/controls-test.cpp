@@ -20,6 +20,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
@@ -462,6 +463,20 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
     if (!last) run.up(PadButton::r1);
     run.step(16, 20);
     EXPECT_EQ(run.builds_of(run.commander, solar).size(), last ? 2u : 1u) << "it goes behind the first";
+    if (last) break;
+    pad_access::place_pointer(run.runtime, *before);
+    run.step(16, 2);
+    EXPECT_EQ(build_site_shown(run.runtime, before->x, before->y)->planned, PlannedThere::the_same);
+    const auto picture = [&] {
+      render_match_surface(run.runtime);
+      return match_pictures(run.runtime).battlefield.pixels;
+    };
+    pad_access::place_pointer(run.runtime, run.legal_site_point(before));
+    run.step(16, 2);
+    const auto with_plans = picture();
+    command_state(run.runtime).row = false;
+    EXPECT_FALSE(with_plans == picture()) << "the first one's place shows";
+    command_state(run.runtime).row = true;
   }
   EXPECT_FALSE(placing_building(run.runtime));
 }
