@@ -20,6 +20,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/key-bindings.h"
+#include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
@@ -462,6 +463,20 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
     if (!last) run.up(PadButton::r1);
     run.step(16, 20);
     EXPECT_EQ(run.builds_of(run.commander, solar).size(), last ? 2u : 1u) << "it goes behind the first";
+    if (last) break;
+    pad_access::place_pointer(run.runtime, *before);
+    run.step(16, 2);
+    EXPECT_EQ(build_site_shown(run.runtime, before->x, before->y)->planned, PlannedThere::the_same);
+    const auto picture = [&] {
+      render_match_surface(run.runtime);
+      return match_pictures(run.runtime).battlefield.pixels;
+    };
+    pad_access::place_pointer(run.runtime, run.legal_site_point(before));
+    run.step(16, 2);
+    const auto with_plans = picture();
+    command_state(run.runtime).row = false;
+    EXPECT_FALSE(with_plans == picture()) << "the first one's place shows";
+    command_state(run.runtime).row = true;
   }
   EXPECT_FALSE(placing_building(run.runtime));
 }
@@ -470,7 +485,7 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
 TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEnemy) {
   pad_state(run.runtime).forced_used = true;
   const u16 friendly = run.troopers[1];
-  const Unit& own = run.match().world.units[friendly];
+  Unit& own = run.match().world.units[friendly];
   const auto add_enemy = [&](const char* type) -> Unit& {
     return run.match().world.units[run.match()
                                        .create({.player = 1,
@@ -483,15 +498,19 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
   };
   Unit &enemy = add_enemy("ARMPW"), &another = add_enemy("ARMPW");
   enum Selected { army, commander, nobody };
+  enum Pointed { on_own, on_ground, own_drives_off, generator_nearer };
   const struct {
     i32 away;
     Selected selected;
-    bool on_ground, fights;
-  } cases[] = {{40, army, false, true},   {160, army, false, true},      {250, army, false, true},
-               {420, army, false, false}, {40, commander, false, false}, {40, nobody, false, false},
-               {110, army, true, true},   {200, army, true, false},      {420, army, true, false}};
-  for (const auto& [away, selected, on_ground, fights] : cases) {
-    const std::string told = std::to_string(away) + (on_ground ? " on the ground" : "") + std::to_string(selected);
+    Pointed pointed;
+    bool fights;
+  } cases[] = {{40, army, on_own, true},          {160, army, on_own, true},          {250, army, on_own, true},
+               {420, army, on_own, false},        {40, commander, on_own, false},     {40, nobody, on_own, false},
+               {110, army, on_ground, true},      {200, army, on_ground, false},      {420, army, on_ground, false},
+               {160, army, own_drives_off, true}, {160, army, generator_nearer, true}};
+  for (const auto& [away, selected, pointed, fights] : cases) {
+    const std::string told =
+        std::to_string(away) + ", " + std::to_string(selected) + ", pointed " + std::to_string(pointed);
     run.begin_with(run.troopers[0]);
     for (const u16 trooper : run.troopers) stop_orders(run.match(), trooper);
     run.look_at_units({friendly});
@@ -502,19 +521,21 @@ TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEne
     enemy.z = another.z = own.z;
     enemy.x = own.x + away * 65536;
     another.x = own.x - (away + 60) * 65536;
-    const FramePoint beside{on_ground ? 26.0f : 0.0f, 0};
+    if (pointed == generator_nearer) add_enemy("ARMSOLAR").z += 80 * 65536;
+    const FramePoint beside{pointed == on_ground ? 26.0f : 0.0f, 0};
     pad_access::place_pointer(run.runtime, run.unit_point(friendly) + beside);
-    run.step(16, 2);
+    run.step(160, 2);
     const auto attack = touch_hud::tap_action(touch_hud::Order::attack);
     EXPECT_EQ(run.hud().tap_action == attack, fights) << told << ": the hint";
     Unit& passer_by = run.match().world.units[run.troopers[2]];
     const i32 stood[] = {passer_by.x, passer_by.z};
+    if (pointed == own_drives_off) own.z -= 60 * 65536;
     run.down(PadButton::r2);
     enemy.x += 20 * 65536;
-    if (on_ground) passer_by.x = own.x + 26 * 65536, passer_by.z = own.z;
+    if (pointed == on_ground) passer_by.x = own.x + 26 * 65536, passer_by.z = own.z;
     run.up(PadButton::r2);
     passer_by.x = stood[0], passer_by.z = stood[1];
-    EXPECT_EQ(selected_local_ids(run.runtime) == before, fights || on_ground) << told;
+    EXPECT_EQ(selected_local_ids(run.runtime) == before, fights || pointed == on_ground) << told;
     for (const u16 trooper : run.troopers) {
       sim::match_runtime::OrderRecordView order[1];
       const bool attacks = queue_records(run.match(), trooper, false, order) && order[0].target.index == enemy.index;

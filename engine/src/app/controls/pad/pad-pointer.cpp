@@ -76,7 +76,7 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
     const bool right_orders = touch::right_click_interface(runtime);
     if (!primary && !right_orders) return;
     const bool queues = holds_queue(runtime);
-    const auto enemy = right_orders || queues ? std::nullopt : enemy_of_click(runtime, at);
+    const auto enemy = right_orders || queues ? std::nullopt : enemy_of_click(runtime, at, AskedBy::press);
     pad_state(runtime).mouse.enemy = enemy.value_or(0);
     pad_state(runtime).mouse.with_army = enemy.has_value();
     if (!enemy) at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);

@@ -48,6 +48,13 @@ struct PadMouse {
   bool right_on_build_button = false, drag_felt = false;
 };
 
+// Whom a click would attack, as the line above the field told last.
+struct ToldEnemy {
+  u16 unit = 0;
+  FramePoint pointer = {};
+  u64 at_ms = 0;
+};
+
 // The ring itself is the touch controls'; this is how a pad holds and aims it.
 struct PadRing {
   enum class Kind : u8 { none, order, build };
@@ -96,6 +103,7 @@ struct PadState {
 
   std::optional<FramePoint> pointer;
   PadMouse mouse;
+  ToldEnemy told;
   pad_controls::PadPointer right_pad, left_pad;
   pad_controls::StickCursor stick_cursor;
   pad_controls::GyroPointer gyro;

@@ -112,7 +112,8 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   if (points && !on_radar && !on_open_battlefield(runtime, pointer)) return TapAction::none;
   if (hovers || points) {
     const bool clicks = points && !on_radar && !right_click_interface(runtime) && !pointer_state(runtime).left.active;
-    if (clicks && pad_access::enemy_of_click(runtime, pointer).value_or(0)) return tap_action(Order::attack);
+    if (clicks && pad_access::enemy_of_click(runtime, pointer, pad_access::AskedBy::hint).value_or(0))
+      return tap_action(Order::attack);
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
     if (armed != TapAction::none && pointed == tap_action(Order::attack))
       return armed;  // the D-gun has the same cursor

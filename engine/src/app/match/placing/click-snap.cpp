@@ -67,7 +67,7 @@ bool same_place(const PendingBuildSite& site, const PlannedBuilding& other) {
 
 // By the selected builders, as long as new orders queue: others take the place of the old ones.
 std::vector<PlannedBuilding> planned_buildings(Runtime& runtime) {
-  if (!queueing(runtime)) return {};
+  if (!queueing(runtime) && !command_state(runtime).row) return {};
   struct Plans {
     const sim::match_runtime::Match& match;
     u16 placed;
