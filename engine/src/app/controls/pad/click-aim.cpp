@@ -40,7 +40,8 @@ u16 nearest_enemy(Runtime& runtime, std::span<const u16> army, FramePoint point,
   std::pair<bool, f32> least{true, reach};  // whether he comes last, and pixels
   for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
     const u8 player = world.units[unit].player_id;
-    if (player == world.local_player || allied(match, world.local_player, player)) continue;
+    if (!lives(world.units[unit]) || player == world.local_player || allied(match, world.local_player, player))
+      continue;  // who has fallen since the last picture is still in the list
     const MapPoint middle = unit_click_point(runtime, unit);
     const FramePoint at = frame_point({middle.x, middle.y});
     const bool last = armed_first && !(world.units[unit].state_flags & unit_state::armed);
