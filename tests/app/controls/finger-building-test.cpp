@@ -280,6 +280,17 @@ TEST_P(FingersInAMatch, ReachNoMinimapBelowADrawerThatHasJustClosed) {
   EXPECT_TRUE(moves_view(16));
 }
 
+TEST_P(FingersInAMatch, ChooseNoBuildingWithTwoTapsOnTheButtonOfTheDrawer) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  const FramePoint button = run.control_point(Control::build, "BUILD");
+  run.tap(button, 100);
+  run.tap(button, 400);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
+  run.tap(button);
+  EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none) << "a picture lies there";
+}
+
 // Below the pictures lie the small map, buttons and the battlefield.
 TEST_P(FingersInAMatch, ChooseABuildingWithTwoTapsHoweverSlow) {
   if (!run.phone) return;

@@ -211,15 +211,18 @@ TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
   const u16 last = fall(0, "ARMPW");
   EXPECT_THAT(match_message_lines(*runtime), testing::ElementsAre("Lost: 2 x Runner, 1 x Vehicle Works"));
 
-  EXPECT_EQ(add(0, "ARMPW", 100), last) << "the next one no longer takes its number";
-  set_camera(*runtime, {0, 0});
-  sim::messages::cycle_reported_units(*runtime->view, message_hooks(*runtime));
-  EXPECT_GT(view_camera(*runtime).y, 100);
+  const auto leads_to_the_fallen = [&](u16 unit) {
+    EXPECT_EQ(add(0, "ARMPW", 100), unit) << "the next one no longer takes its number";
+    set_camera(*runtime, {0, 0});
+    sim::messages::cycle_reported_units(*runtime->view, message_hooks(*runtime));
+    EXPECT_GT(view_camera(*runtime).y, 100);
+  };
+  leads_to_the_fallen(last);
 
   const auto lines = [&] { return match_message_lines(*runtime); };
   const auto say = [&](const char* text) { post_match_message(*runtime, text, sim::messages::notice, 0, no_player); };
   say("Goals reached: 1/2"), say("Runner: Under Attack");
-  fall(0, "ARMPW");
+  leads_to_the_fallen(fall(0, "ARMPW"));
   EXPECT_THAT(lines(), testing::ElementsAre("Goals reached: 1/2", "Runner: Under Attack",
                                             "Lost: 3 x Runner, 1 x Vehicle Works"));
   for (const char* name : {"ARMFLASH", "ARMSAM", "ARMSOLAR", "ARMMEX", "ARMFAV"}) fall(0, name);

@@ -115,11 +115,11 @@ void follow(Runtime& runtime, std::size_t slot, FingerPhase phase, const FingerS
   if (moves && (finger.position - finger.landing_point).length() > points_to_pixels(runtime, 10)) {
     finger.travelled = true;
   }
+  if (phase == FingerPhase::up && (!for_map(finger) || unit_info_open(runtime)))
+    touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
   if (finger.claim == FingerClaim::battlefield) {
     battlefield_gestures(runtime, touch.recogniser.finger(phase, sample));
   } else {
-    if (phase == FingerPhase::up && !for_map(finger))
-      touch.beside_map = TouchState::Tap{sample.time_ns, finger.landing_point};
     const auto batch = finger.recogniser.finger(phase, sample);
     if (moves) finger_moved(runtime, slot);
     if (phase != FingerPhase::cancel && still_there()) finger_gestures(runtime, slot, batch, sample.time_ns);

@@ -90,13 +90,14 @@ struct TouchState {
   };
   std::optional<Tap> last_tap;    // on a gadget; the next may make it a double one
   std::optional<Tap> built;       // that has given a building its place
-  std::optional<Tap> beside_map;  // on a control, a button or a dialog, which may have gone with it
+  std::optional<Tap> beside_map;  // not for the map; what it was for may have gone with it
   struct ClosedSheet {
     touch_hud::Rect place;
     u64 closed_ns = 0;
     bool unasked = false;  // it went with the selection
   };
   ClosedSheet closed_sheet;  // the last one; the next tap may still be meant for it
+  u64 sheet_opened_ns = 0;
 
   // A held build button tells what it builds. Held once more soon after that, it takes one back.
   std::string told_button;

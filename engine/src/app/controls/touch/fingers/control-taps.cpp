@@ -292,6 +292,7 @@ void open_sheet(Runtime& runtime, Sheet sheet) {
   hud.radial_open = false;
   if (hud.sheet != sheet) close_sheet(runtime, true);
   hud.sheet = sheet;
+  touch_state(runtime).sheet_opened_ns = now_ns(runtime);
 }
 
 void close_sheet(Runtime& runtime, bool restore) {

@@ -118,6 +118,13 @@ bool meant_for_closed_sheet(Runtime& runtime, const ClaimedFinger& finger) {
          (closed.unasked && since <= unnoticed_ns && radar_contains(runtime, at.x, at.y));
 }
 
+// A picture may lie now where the drawer's button was. Who knows that soon taps on it, but not as fast as this.
+bool meant_to_open_sheet(Runtime& runtime, const ClaimedFinger& finger) {
+  const TouchState& touch = touch_state(runtime);
+  return touch.hud.sheet != Sheet::none && second_of_double_tap(runtime, finger) &&
+         finger.landing_ns <= touch.sheet_opened_ns + touch_gestures::Thresholds{}.double_tap_ms * ns_in_ms;
+}
+
 // The seats of a phone's battle room stand so close together that a finger may mean the next one. Then it only shows
 // them larger, until it goes "Back".
 bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
@@ -163,7 +170,7 @@ void claim_what_shows(Runtime& runtime, ClaimedFinger& finger) {
     return;
   }
 
-  if (meant_for_closed_sheet(runtime, finger)) return claim_control(finger, {});
+  if (meant_for_closed_sheet(runtime, finger) || meant_to_open_sheet(runtime, finger)) return claim_control(finger, {});
   if (const auto* region = region_at(runtime.layout, floored(at))) {
     finger.claim = FingerClaim::radar;
     if (region->kind != RegionKind::radar) claim_gadget(runtime, finger, true);
