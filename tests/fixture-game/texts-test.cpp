@@ -18,6 +18,11 @@ namespace {
 using formats::tdf::Block;
 using testing::IsEmpty;
 
+std::string content_of(const std::filesystem::path& path) {
+  std::ifstream file(path, std::ios::binary);
+  return {std::istreambuf_iterator<char>(file), {}};
+}
+
 struct German {
   std::set<std::string> known;
   std::vector<std::string> missing;
@@ -26,11 +31,11 @@ struct German {
     const auto table = game.document("gamedata/translate.tdf");
     for (u32 i = 0; i < table.root.child_count; ++i)
       if (!value(table.root.children[i], "German").empty()) known.insert(table.root.children[i]->name);
-    // Orders that the game doesn't know.
-    const data::languages::InterfaceText catalogue = program_catalogue();
-    for (const data::mission_types::OrderKind& order : data::mission_types::order_kinds())
-      for (const char* text : {order.status, order.texts.label})
-        if (catalogue.find(text, "de")) known.insert(text);
+    for (const char* file : {"messages.tdf", "orders.tdf"}) {  // what the program says among the game's texts
+      formats::tdf::OwnedDocument messages;
+      EXPECT_TRUE(messages.parse(content_of(source_folder() / "engine/languages" / file))) << file;
+      for (u32 i = 0; i < messages.root.child_count; ++i) known.insert(messages.root.children[i]->name);
+    }
   }
   void ask(const std::string& who, const std::string& text) {
     const bool words = std::ranges::count_if(text, [](unsigned char c) { return std::isalpha(c); }) > 1;
@@ -41,11 +46,6 @@ struct German {
     for (std::string text; std::getline(parts, text, '|');) ask(who, text);
   }
 };
-
-std::string content_of(const std::filesystem::path& path) {
-  std::ifstream file(path, std::ios::binary);
-  return {std::istreambuf_iterator<char>(file), {}};
-}
 
 }  // namespace
 

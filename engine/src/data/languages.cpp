@@ -182,6 +182,11 @@ const char* installed_translation(void*, const char* text) {
   return text && hooks.translate ? hooks.translate(hooks.context, text) : nullptr;
 }
 
+std::string translated(const std::string& text) {
+  const char* known = installed_translation(nullptr, text.c_str());
+  return known ? known : text;
+}
+
 const char* installed_word() {
   const TranslationHooks& hooks = installed().hooks;
   const char* word = hooks.data_word ? hooks.data_word(hooks.context) : nullptr;

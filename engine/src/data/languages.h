@@ -88,7 +88,7 @@ std::string_view unit_display_name(const UnitDef& unit);
 std::string_view unit_display_name(std::string_view unit, std::string_view otherwise);
 std::string_view unit_display_description(const UnitDef& unit);
 
-// --- The game's own texts ---
+// --- The game's own texts, and what the program says among them ---
 
 struct TranslationHooks {
   void* context = nullptr;
@@ -99,7 +99,8 @@ void set_translation_hooks(const TranslationHooks& hooks);  // empty ones take t
 const TranslationHooks& translation_hooks();
 // The first argument is not looked at, so that the function fits where a hook is asked for.
 const char* installed_translation(void*, const char* text);
-const char* installed_word();  // may be empty
+std::string translated(const std::string& text);  // itself where there is no translation
+const char* installed_word();                     // may be empty
 // "bitmaps/logo.pcx" is "bitmaps-German/logo.pcx" in German. None for a name without a folder.
 std::optional<std::string> language_folder_path(std::string_view name);
 

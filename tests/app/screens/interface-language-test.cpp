@@ -80,7 +80,7 @@ TEST_F(Languages, ReachTheMenuThatIsOpen) {
   EXPECT_EQ(side_font().find("German"), std::string::npos);
 }
 
-TEST_F(Languages, HaveWordsForOrdersThatTheGameDoesNotKnow) {
+TEST_F(Languages, HaveWordsForWhatTheProgramSaysAndTheGameDoesNotKnow) {
   std::filesystem::create_directories(folder / "gamedata");
   std::ofstream{folder / "gamedata/translate.tdf"} << "[Patrolling] { German=Wandert; }";
   assets = AssetStore{{folder.path(), test::program_folder() / "Content"}, 10'000};
@@ -89,7 +89,10 @@ TEST_F(Languages, HaveWordsForOrdersThatTheGameDoesNotKnow) {
   set_language_choice(*program, "de");
   EXPECT_STREQ(game_translation(*program, "Patrolling"), "Wandert");
   EXPECT_STREQ(game_translation(*program, "Guarding"), "Als Schutz");
-  EXPECT_EQ(game_translation(*program, "SWITCH"), nullptr) << "no order";
+  EXPECT_STREQ(game_translation(*program, "The game is full"), "Das Spiel ist voll");
+  EXPECT_EQ(game_translation(*program, "SWITCH"), nullptr) << "the game's own buttons stay as they are";
+  set_language_choice(*program, "fr");
+  EXPECT_STREQ(game_translation(*program, "The game is full"), "La partie est compl\350te") << "as the game writes";
   set_language_choice(*program, "en");
   EXPECT_EQ(game_translation(*program, "Guarding"), nullptr);
 }

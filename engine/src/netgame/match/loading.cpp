@@ -149,10 +149,10 @@ LoadingStatus net_match_loading_screen_status(const NetMatch& net) {
         {&seat.player, start, start + share - row_gap, start + (share - row_gap) * std::min(done, all) / all});
     ready += loading.ready != 0;
   }
-  const auto said = [](const char* text) { return std::string{data::languages::interface_text(text)}; };
-  status.text = ready == count ? said("Synchronization complete")
-                               : said("Waiting for other players") + ".  " + std::to_string(ready) + " " +
-                                     said(ready == 1 ? "player ready" : "players ready");
+  using data::languages::translated;
+  status.text = ready == count ? translated("Synchronization complete")
+                               : translated("Waiting for other players") + ".  " + std::to_string(ready) + " " +
+                                     translated(ready == 1 ? "player ready" : "players ready");
   return status;
 }
 

@@ -46,8 +46,8 @@ bool machine_plays(const NetMatch& net, u8 machine) {
 // Nobody waits for one that only watches.
 bool awaited(const NetMatch& net, u8 machine) { return is_peer(net, machine) && machine_plays(net, machine); }
 
-void tell_of(const NetMatch& net, u8 machine, std::string_view news) {
-  tell(net.host.notice, name_of(net, machine).append(" ").append(data::languages::interface_text(news)));
+void tell_of(const NetMatch& net, u8 machine, const char* news) {
+  tell(net.host.notice, name_of(net, machine).append(" ").append(data::languages::translated(news)));
 }
 
 void name_as_silent(NetMatch& net, u8 machine) {

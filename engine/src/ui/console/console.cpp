@@ -90,9 +90,8 @@ u8 console_submit_chat_line(Console& console, std::string_view text, u8 mode) {
   const u32 ran = console_execute(console, text.substr(1), console_chat_mask(console));
   if (ran & cheat_group) return to_everyone;
   if (!ran && names_cheat(console)) {
-    constexpr const char* refusal = "Cheats are not allowed in this match.";
-    const char* translated = data::languages::installed_translation(nullptr, refusal);
-    console_post(console, translated ? translated : refusal, sim::messages::news);
+    console_post(console, data::languages::translated("Cheats are not allowed in this match.").c_str(),
+                 sim::messages::news);
     return to_nobody;
   }
   return ran & local_echo ? u8{to_nobody} : mode;

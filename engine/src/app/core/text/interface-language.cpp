@@ -15,7 +15,6 @@
 #include "base/ascii.h"
 #include "data/asset-files.h"
 #include "data/data-layout.h"
-#include "data/mission-types.h"
 #include "platform/locale.h"
 #include "present/text/game-text.h"
 
@@ -30,16 +29,12 @@ void keep_unit_text(void* context, const char* unit, std::size_t word, const cha
   if (word < state.unit_words.size()) state.unit_texts.add(unit, state.unit_words[word], name, description);
 }
 
-// The game that is played knows only its own orders; later ones have their words from the program.
-const char* order_words(LanguageState& state, std::string_view text) {
-  const std::string* const words = state.catalogue.find(text, state.shown->tag);
-  if (!words || std::ranges::none_of(data::mission_types::order_kinds(), [text](const auto& order) {
-        return text == order.status || text == order.texts.label;
-      }))
-    return nullptr;
-  const auto [known, added] = state.order_words.try_emplace(std::string{text});
-  if (added) known->second = present::encode_game_text(*words, present::game_text_settings().utf8);
-  return known->second.c_str();
+// As the game's texts are written.
+const char* program_words(LanguageState& state, std::string_view text) {
+  const std::string* const words = state.messages.find(text, state.shown->tag);
+  if (!words) return nullptr;
+  return state.program_words.insert(present::encode_game_text(*words, present::game_text_settings().utf8))
+      .first->c_str();
 }
 
 const char* translate(void* context, const char* text) {
@@ -47,7 +42,7 @@ const char* translate(void* context, const char* text) {
   if (!text) return nullptr;
   for (const data::defs::LocaleTable& table : state.tables)
     if (const char* translated = data::defs::locale_translate(table, text); translated != text) return translated;
-  return order_words(state, text);
+  return program_words(state, text);
 }
 
 // Whoever asks may keep the word, so it is one of those that stay when another language is chosen.
@@ -91,7 +86,6 @@ void load_tables(AssetStore& assets, LanguageState& state, const std::vector<std
   const data::defs::Files files = data::defs::asset_files(assets);
   const std::string path = data::defs::directory_name(data::defs::DataDirectory::gamedata) + "\\translate.tdf";
   state.tables.clear();
-  state.order_words.clear();
   for (const std::string& word : words) {
     if (word.empty() || data::defs::load_locale_table(files, state.tables.emplace_back(), path.c_str(), word.c_str()))
       continue;
@@ -127,8 +121,9 @@ void collect_unit_words(const Runtime& runtime, LanguageState& state) {
 
 }  // namespace
 
-void read_interface_catalogue(languages::InterfaceText& catalogue) {
+void read_interface_catalogue(languages::InterfaceText& catalogue, std::span<const std::string_view> only) {
   for (const fs::path& path : catalogue_files()) {
+    if (!only.empty() && std::ranges::find(only, path_to_utf8(path.filename())) == only.end()) continue;
     std::ifstream file{path, std::ios::binary};
     std::ostringstream text;
     text << file.rdbuf();
@@ -154,6 +149,8 @@ void start_language(Runtime& runtime) {
   languages::set_unit_text_sink(&state.unit_text_sink);
   languages::set_translation_hooks({&state, translate, data_word});
   read_interface_catalogue(state.catalogue);
+  static constexpr std::string_view messages[] = {"messages.tdf", "orders.tdf"};
+  read_interface_catalogue(state.messages, messages);
   apply_language(runtime);
   tell_unknown_language(runtime, state);
 }

@@ -1,8 +1,9 @@
 // Interface language: which language the program speaks, and what it makes of the game's own texts.
 #pragma once
 
-#include <map>
 #include <optional>
+#include <set>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,6 +26,7 @@ struct LanguageState {
   const data::languages::Language* shown = nullptr;
 
   data::languages::InterfaceText catalogue;  // the program's own texts
+  data::languages::InterfaceText messages;   // those of them that it says where the game's own may come first
   std::vector<std::string> unit_words;       // languages whose unit texts are collected
   data::languages::UnitTexts unit_texts;
   data::defs::UnitTextSink unit_text_sink;
@@ -33,7 +35,7 @@ struct LanguageState {
   std::vector<std::string> data_words{"English"};
   std::optional<std::string> loaded_word;
   std::vector<data::defs::LocaleTable> tables;
-  std::map<std::string, std::string> order_words;  // from the catalogue, as the game's texts are written
+  std::set<std::string> program_words;  // of the messages, as the game's texts are written; whoever asked may keep them
 
   LanguageState() = default;
   LanguageState(const LanguageState&) = delete;
@@ -41,7 +43,8 @@ struct LanguageState {
   ~LanguageState();  // takes back what it has lent to others
 };
 
-void read_interface_catalogue(data::languages::InterfaceText& catalogue);  // the files beside the program
+// The files beside the program: all of them, or those with these names.
+void read_interface_catalogue(data::languages::InterfaceText& catalogue, std::span<const std::string_view> only = {});
 
 void start_language(Runtime&);
 void set_language_choice(Runtime&, std::string_view choice);

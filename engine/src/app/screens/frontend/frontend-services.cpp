@@ -131,10 +131,7 @@ std::string for_own_hands(Runtime& runtime, const std::string& text) {
 
 }  // namespace
 
-std::string translate_ui(const std::string& text) {
-  const char* translated = data::languages::installed_translation(nullptr, text.c_str());
-  return translated ? translated : text;
-}
+std::string translate_ui(const std::string& text) { return data::languages::translated(text); }
 
 std::string help_words(Runtime& runtime, const std::string& help) {
   struct OtherHands {
