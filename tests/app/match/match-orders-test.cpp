@@ -1,6 +1,7 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
 #include "app/core/options/options.h"
+#include "app/core/text/interface-language.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -400,4 +401,16 @@ TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_FALSE(lines.empty());
   EXPECT_NE(lines.back().find("out of paths"), std::string::npos) << lines.back();
+}
+
+TEST_F(MatchOrders, PlacesThatCannotBeBuiltOnAreToldInTheGamesLetters) {
+  set_language_choice(*runtime, "fr");
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  arm_command(*runtime, OrderCommand::build_site);
+  command_state(*runtime).build_type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMSOLAR");
+  place_pending_build_at(*runtime, {}, false);
+  const WorldView& view = *runtime->view;
+  ASSERT_NE(view.message_head, view.message_tail);
+  const auto& newest = view.messages[(view.message_head + sim::messages::ring_size - 1u) % sim::messages::ring_size];
+  EXPECT_STREQ(newest.text, "Trop pr\xE8s du bord de la carte");
 }

@@ -16,6 +16,7 @@
 #include "app/match/view/suspended-input.h"
 #include "app/match/view/view-settings.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/text/game-text.h"
 #include "app/sound/sounds.h"
 #include "base/measures.h"
 #include "data/languages.h"
@@ -253,7 +254,8 @@ void place_pending_build_at(Runtime& runtime, const FixedVec3& point, bool queue
       selected, [&](u16 unit) { return builds_pending(runtime.match->world, command_state(runtime), unit); });
   if (!site->buildable || !somebody_builds) {
     if (!site->buildable)
-      post_match_message(runtime, told_obstacle(runtime, *site), sim::messages::notice, 0, no_player);
+      post_match_message(runtime, typed_game_text(runtime, told_obstacle(runtime, *site)), sim::messages::notice, 0,
+                         no_player);
     return play_interface_sound(runtime, "notoktobuild");
   }
 

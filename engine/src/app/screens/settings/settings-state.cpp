@@ -13,6 +13,7 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
+#include "app/screens/text/game-text.h"
 #include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
@@ -95,7 +96,7 @@ void save_frame_stats(Runtime& runtime, bool shown) {
 
 void report_failed_save(Runtime& runtime, const std::string& error) {
   std::fprintf(stderr, "zaqmire: settings were not saved: %s\n", error.c_str());
-  const std::string text = ui::engine_settings::translated("Settings were not saved.");
+  const std::string text = typed_game_text(runtime, ui::engine_settings::translated("Settings were not saved."));
   constexpr i32 wrap_width = 300;
   constexpr u8 nobody = 10;
   if (runtime.state.screen == Screen::main_menu) show_frontend_message(runtime, text, wrap_width);
