@@ -467,6 +467,7 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
     pad_access::place_pointer(run.runtime, *before);
     run.step(16, 2);
     EXPECT_EQ(build_site_shown(run.runtime, before->x, before->y)->planned, PlannedThere::the_same);
+    EXPECT_TRUE(run.hud().takes_back) << "the hint tells of that, too";
     const auto picture = [&] {
       render_match_surface(run.runtime);
       return match_pictures(run.runtime).battlefield.pixels;

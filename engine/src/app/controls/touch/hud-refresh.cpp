@@ -19,6 +19,7 @@
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/unit-panel.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/placing/build-tool.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/game-speed.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -157,7 +158,8 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
                                                                                  : TapAction::none;
   hud.order_armed = armed != TapAction::none;
   hud.right_click_interface = right_click_interface(runtime);
-  hud.takes_back = click_takes_back(runtime);
+  const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
+  hud.takes_back = site ? site->planned == PlannedThere::the_same : click_takes_back(runtime);
 
   const bool queues = hud.latches.active(Latch::queue);
   if (hud.placement.active) {
