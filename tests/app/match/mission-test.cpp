@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "../quiet-program.h"
+#include "app/core/text/interface-language.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/last-blow.h"
@@ -241,6 +242,9 @@ TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
   for (int tick = 0; tick < 16 * ticks_a_second; ++tick) step_match_simulation(*runtime);
   fall(0, "ARMPW");
   EXPECT_EQ(lines().back(), "Lost: 1 x Runner") << "another fight";
+  set_language_choice(*runtime, "es");
+  fall(0, "FXAVEHW");
+  EXPECT_THAT(lines().back(), testing::StartsWith("P\xE9rdidas: ")) << "in the game's letters";
 }
 
 // The last enemy falls far from what the player looks at.

@@ -79,7 +79,7 @@ void tell_player_gone(void* user, u8 player) {
 
 // As many kinds as fit, and how many more units there are.
 std::string words_of_losses(const World& world, std::map<u16, u32> kinds) {
-  const std::string lost = std::string{data::languages::interface_text("Lost")} + ": ";
+  const std::string lost = translate_ui("Lost") + ": ";
   std::string text = lost + ui::hud::counted_kinds(world, kinds);
   for (u32 more = 0; text.size() >= messages::line_bytes && kinds.size() > 1;) {
     const auto fewest = std::ranges::min_element(kinds, {}, [](const auto& kind) { return kind.second; });
