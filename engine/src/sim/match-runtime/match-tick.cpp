@@ -171,7 +171,7 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
 
 // On the shore of its island, say. The player learns it before the unit has gone all the way.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
-  constexpr i32 far_off = 180;
+  constexpr i32 far_off = 250;  // a place beside the others of a group may lie 180 from where the player pointed
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);

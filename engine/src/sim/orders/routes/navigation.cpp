@@ -19,7 +19,7 @@ constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
 constexpr u32 search_pause = 60, quick_retry = 10, patience = 1800;  // ticks
 constexpr i32 waypoint_reach_squared = 25;                           // world units
 constexpr i32 look_ahead = 80 * 65536;
-constexpr u32 far_from_goal = 160 * 65536;
+constexpr u32 far_from_goal = 250 * 65536;
 
 bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
 
