@@ -135,23 +135,34 @@ class FullMatch {
   }
 
   // The host begins a building and walks away; its ally finishes it. What nobody works on falls apart: the ally is at
-  // it before the host leaves, and the building costs much energy, which makes that slow.
+  // it before the host leaves, and the building costs much energy, which makes that slow. Where a machine got no
+  // processor, both may have finished it before the test looks: then they begin another one.
   Task building() {
     const std::string builder = spawn(host_, "CORCK", 220, 1150), helper = spawn(ally_, "CORCK", 380, 1150);
-    host_.ask("order " + builder + " build FXAESTO" + at(300, 1150));
+    struct Site {
+      std::string kind;
+      bool helped = false;
+    };
+    const auto site = std::make_shared<Site>();
+    const auto begin = [=, this](const std::string& kind, int z) {
+      *site = {kind};
+      host_.ask("order " + builder + " build " + kind + at(300, z));
+    };
+    begin("FXAESTO", 1150);
     return {"building",
             {[=, this] {
-               const auto frame = find_unit(ally_, host_seat, "FXAESTO");
-               return frame && ally_.ask("order " + helper + " help " + frame->number).empty();
-             },
-             [=, this] {
-               const auto frame = find_unit(ally_, host_seat, "FXAESTO");
-               const bool done = frame && frame->unbuilt == 0;  // by both, where a machine got no processor
-               return (done || ally_.ask("builds " + helper) == "yes") &&
+               const auto frame = find_unit(ally_, host_seat, site->kind);
+               if (!frame) return false;
+               if (frame->unbuilt == 0) {
+                 if (site->kind == "FXAESTO") begin("CORSOLAR", 1250);
+                 return false;
+               }
+               if (!std::exchange(site->helped, true)) ally_.ask("order " + helper + " help " + frame->number);
+               return ally_.ask("builds " + helper) == "yes" &&
                       host_.ask("order " + builder + " move" + at(150, 1250)).empty();
              },
-             [this] {
-               const auto seen = find_unit(foe_, host_seat, "FXAESTO");  // the foe may hear of it later than the ally
+             [=, this] {
+               const auto seen = find_unit(foe_, host_seat, site->kind);  // the foe may hear of it later than the ally
                return seen && seen->unbuilt == 0;
              }}};
   }
