@@ -97,6 +97,16 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   expect_in_step(*this);
 }
 
+TEST_F(BattleRoom, WhoIsRejectedIsOutWhetherHeGoesOrNot) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  brian.frozen = true;
+  ada.press("PLAYER1");
+  ada.press("CHOICE1");
+  pass();
+  EXPECT_EQ(present.size(), 1u);
+}
+
 TEST_F(BattleRoom, WhoAgreedToOtherTermsIsNoLongerReadyAndReadsWhy) {
   Machine &ada = enter("Ada"), &brian = enter("Brian");
   settle();
