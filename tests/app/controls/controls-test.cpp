@@ -529,7 +529,7 @@ TEST_F(PluggedDeck, AnEnemyWhomTheLineHasJustNamedIsAttackedThoughHeDrivesOn) {
   run.paused() = true;  // or they would find each other by themselves
   const u16 enemy = add_enemy_beside(run.troopers[1], 60);
   Unit& driving = run.match().world.units[enemy];
-  for (const u64 late : {100, 400}) {
+  for (const u64 late : {80, 800}) {
     run.begin_with(run.troopers[0]);
     stop_orders(run.match(), run.troopers[0]);
     run.look_at_units({enemy});
@@ -538,7 +538,7 @@ TEST_F(PluggedDeck, AnEnemyWhomTheLineHasJustNamedIsAttackedThoughHeDrivesOn) {
     EXPECT_EQ(run.hud().tap_action, touch_hud::tap_action(touch_hud::Order::attack));
     driving.z += 80 * 65536;
     step_match_simulation(run.runtime);  // and he is drawn there
-    run.step(late);
+    run.step(late / 8, 8);
     run.press(PadButton::r2);
     sim::match_runtime::OrderRecordView order[1];
     ASSERT_NE(queue_records(run.match(), run.troopers[0], false, order), 0u);
