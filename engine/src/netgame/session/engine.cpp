@@ -49,6 +49,16 @@ AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) 
   return player;
 }
 
+void lose_player(Engine& engine, u32 id) {
+  if (engine.state == EngineState::hosting)
+    send_to_others(engine, message_of(delete_player, id), engine_find_player(engine, id)->machine);
+  strike_player(engine, id);
+  if (id != engine.host_machine) return;
+  fail_request(engine, host_has_left);
+  for (const u32 machine : engine_other_machines(engine))
+    if (engine.links[machine].through_host) strike_player(engine, machine);
+}
+
 bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span<const u8> data, bool datagram) {
   const bool through_host = engine.links[receiver.machine].through_host;
   const EnginePlayer* way = through_host ? engine_find_player(engine, engine.host_machine) : &receiver;
@@ -89,8 +99,15 @@ bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> b
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(players));
   if (!sender || sender->local) return sender != nullptr;
   const EnginePlayer* way = way_from(engine, *sender);
-  if (sender->stream == from || (way && way->stream == from))
-    deliver(engine, *sender, base::load<u32>(players + sizeof(u32)), bytes.subspan(stream_header_bytes), false);
+  if (sender->stream != from && (!way || way->stream != from)) return true;
+  if (sender->stream != from && engine_congested(engine, sender->machine)) {
+    // He can't be held back without the host's own words, so he is given up.
+    const u32 machine = sender->machine;
+    engine.queues.erase(machine);
+    lose_player(engine, machine);
+    return true;
+  }
+  deliver(engine, *sender, base::load<u32>(players + sizeof(u32)), bytes.subspan(stream_header_bytes), false);
   return true;
 }
 
@@ -123,16 +140,6 @@ void take_table(Engine& engine, const Message& table) {
     if (player && !player->local && !is_system_player(*player)) tell_created(engine, *player);
   }
   take_early(engine);
-}
-
-void lose_player(Engine& engine, u32 id) {
-  if (engine.state == EngineState::hosting)
-    send_to_others(engine, message_of(delete_player, id), engine_find_player(engine, id)->machine);
-  strike_player(engine, id);
-  if (id != engine.host_machine) return;
-  fail_request(engine, host_has_left);
-  for (const u32 machine : engine_other_machines(engine))
-    if (engine.links[machine].through_host) strike_player(engine, machine);
 }
 
 // Whoever leaves and comes back at once may be announced by the host before his own farewell is here.
@@ -171,7 +178,8 @@ void lose_session(Engine& engine) {
   fail_request(engine, connection_lost);
   if (!engine_in_session(engine)) return;
   quit_session(engine);
-  push_event(engine, {.kind = EngineEvent::Kind::session_lost});
+  push_event(engine,
+             {.kind = EngineEvent::Kind::session_lost, .machine = engine.host_machine});  // after its last words
 }
 
 void take_deletion(Engine& engine, const Address& from, u32 id) {
@@ -258,10 +266,11 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
       note_session(engine, from, message);
     return;
   }
-  if (length < datagram_header_bytes || engine_congested(engine)) return;
+  if (length < datagram_header_bytes) return;
   const u64 secret = base::load<u64>(bytes + 2 * sizeof(u32));
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes));
-  const EnginePlayer* way = sender && !sender->local ? way_from(engine, *sender) : nullptr;
+  if (!sender || sender->local || engine_congested(engine, sender->machine)) return;
+  const EnginePlayer* way = way_from(engine, *sender);
   if (way && way->datagram == from && secret != 0 && secret == engine.links[way->machine].its_secret)
     deliver(engine, *sender, base::load<u32>(bytes + sizeof(u32)), {bytes + datagram_header_bytes, bytes + length},
             true);
@@ -349,8 +358,7 @@ void engine_leave(Engine& engine) {
   if (engine.request.waiting) engine.request = {.result = connection_lost};
   quit_session(engine);
   engine.host_machine = 0;
-  engine.events.clear();
-  engine.event_bytes = 0;
+  engine.queues.clear();
 }
 
 bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram) {
