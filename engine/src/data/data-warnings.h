@@ -11,7 +11,7 @@ struct Model;
 namespace zq::formats::tdf {
 struct Block;
 struct ParseError;
-}
+}  // namespace zq::formats::tdf
 
 namespace zq::data {
 
