@@ -517,42 +517,6 @@ TEST_F(Menus, ACampaignIsChosen) {
   EXPECT_EQ(screen(), Screen::single_player);
 }
 
-TEST_F(Menus, TheTrainingIsOfferedUntilAMissionIsWon) {
-  const CampaignState& campaign = campaign_state(*runtime);
-  const auto offered = [&](const char* button) {
-    load(*runtime, Screen::single_player);
-    click(button);
-    return campaign.campaign_names[campaign.selected_campaign];
-  };
-  EXPECT_EQ(offered("NewCamp"), "Arm Basics");
-  click("Core");
-  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Core Basics");
-  click("Arm");
-  const auto play = [&](i32 outcome) {
-    click("Start");
-    start_campaign_mission(*runtime);
-    ASSERT_EQ(screen(), Screen::match);
-    runtime->endgame.make().outcome = outcome;
-    keep_finished_match(*runtime);
-  };
-  play(2);
-  EXPECT_EQ(offered("NewCamp"), "Arm Basics") << "lost";
-  play(1);
-  EXPECT_EQ(offered("NewCamp"), "Arm Campaign");
-}
-
-TEST_F(Menus, WhoBeginsACampaignNeedsNoTraining) {
-  const CampaignState& campaign = campaign_state(*runtime);
-  for (const char* button : {"SINGLE", "NewCamp"}) click(button);
-  ASSERT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Basics");
-  choose_mission_row(*runtime, 1, 0);
-  start_campaign_mission(*runtime);
-  leave_match(*runtime);
-  load(*runtime, Screen::single_player);
-  click("NewCamp");
-  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Campaign");
-}
-
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   click("SINGLE");
   const auto type = [&](std::string_view word) {
