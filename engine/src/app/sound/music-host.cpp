@@ -187,6 +187,11 @@ bool music_track_plays(MusicHostState* state) {
   return host && cd_is_playing(host->mixer);
 }
 
+i32 music_track_count(MusicHostState* state) {
+  const auto* host = begun_music(state);
+  return host ? cd_track_count(host->mixer) : static_cast<i32>(audio::track_kind_count) - 1;
+}
+
 bool music_stopped_by_player(MusicHostState* state) {
   const auto* host = begun_music(state);
   return host && music_kept_silent(host->session);

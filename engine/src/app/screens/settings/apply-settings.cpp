@@ -204,7 +204,6 @@ void take_playing_music(Runtime& runtime, GameOptions& options) {
   fill_settings_music(runtime, rows);
   options.music_track = rows.track;
   options.track_category = rows.kind;
-  options.music_tracks = rows.tracks;
 }
 
 const EngineSettings& engine_settings(Runtime& runtime) { return engine_settings_state(runtime).settings; }

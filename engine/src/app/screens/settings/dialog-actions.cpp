@@ -265,7 +265,7 @@ void open_engine_options(Runtime& runtime) {
                        .version = "v" + std::string{program_version},
                        .page = state.last_page.value_or(first_page(runtime)),
                        .acceleration = status,
-                       .unit_limit_ceiling = std::max(most_units, highest_unit_limit),
+                       .ceilings = {std::max(most_units, highest_unit_limit), music_track_count(runtime.music.get())},
                        .mods = state.mods,
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
