@@ -500,18 +500,21 @@ TEST_F(Menus, ACampaignIsChosen) {
   }
   const auto first = campaign.mission_titles;
   key(SDLK_DOWN);
-  EXPECT_EQ(campaign.selected_campaign, 0u) << "the button has the focus";
+  EXPECT_EQ(campaign.selected_campaign, 1u) << "the button has the focus";
   EXPECT_NE(frontend_view(*runtime).focused_list, "Difficulty") << "and hands it on to the next";
   const auto& list = widget(*runtime, "Campaign")->common;
   click_at(static_cast<f32>(list.xpos + 8), static_cast<f32>(list.ypos + 6));
   key(SDLK_DOWN);
   EXPECT_EQ(campaign.selected_campaign, 1u);
+  EXPECT_EQ(campaign.mission_titles, first);
+  key(SDLK_UP);
+  EXPECT_EQ(campaign.selected_campaign, 0u);
   EXPECT_NE(campaign.mission_titles, first);
   const auto second = campaign.mission_titles;
   click("Arm");
-  EXPECT_EQ(campaign.selected_campaign, 0u);
+  EXPECT_EQ(campaign.selected_campaign, 1u);
   click("Core");
-  EXPECT_EQ(campaign.selected_campaign, 1u) << "as it was left";
+  EXPECT_EQ(campaign.selected_campaign, 0u) << "as it was left";
   EXPECT_EQ(campaign.mission_titles, second);
   click("PrevMenu");
   EXPECT_EQ(screen(), Screen::single_player);

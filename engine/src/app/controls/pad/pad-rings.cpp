@@ -20,6 +20,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::pad_access {
 namespace {

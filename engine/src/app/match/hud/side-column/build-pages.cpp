@@ -24,6 +24,7 @@
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
