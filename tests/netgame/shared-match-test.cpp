@@ -177,15 +177,12 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
   const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 50}};
   for (const auto& wire : wires) {
     SCOPED_TRACE(testing::Message() << wire.delay_ms << " ms, " << wire.loss_percent << " percent");
-    LinkedMatches all{3, with_air_transports()};
+    MatchSetup setup = with_air_transports();
+    for (WeaponDef& weapon : setup.weapons) weapon.default_damage = 0;  // the transport hunts its passenger
+    LinkedMatches all{3, setup};
     all.delay_ms = wire.delay_ms;
     all.loss_percent = wire.loss_percent;
     const u16 transport = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_tank, 500, 100);
-    for (auto& machine : all.machines) {  // they are enemies
-      for (const u16 unit : {transport, passenger}) {
-        machine->game.unit(unit).state_flags &= ~(3u << unit_state::fire_order_shift);
-      }
-    }
     const auto ride_on = [&](u32 machine) { return all[machine].game.unit(passenger).carried_by; };
     const auto everywhere = [&](UnitRef carrier) {
       all.tick(60);
