@@ -177,7 +177,9 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
   const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 50}};
   for (const auto& wire : wires) {
     SCOPED_TRACE(testing::Message() << wire.delay_ms << " ms, " << wire.loss_percent << " percent");
-    LinkedMatches all{3, with_air_transports()};
+    MatchSetup setup = with_air_transports();
+    for (WeaponDef& weapon : setup.weapons) weapon.default_damage = 0;  // the transport hunts its passenger
+    LinkedMatches all{3, setup};
     all.delay_ms = wire.delay_ms;
     all.loss_percent = wire.loss_percent;
     const u16 transport = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_tank, 500, 100);

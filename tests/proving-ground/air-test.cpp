@@ -119,7 +119,7 @@ f64 bombers_keep_apart(Place& place) {
   return static_cast<f64>(apart) / all;
 }
 
-// Two that meet on patrol and never tire.
+// Two that meet on patrol and never tire. Who breaks away flies two legs.
 f64 breaks_away(Place& place) {
   Ground ground;
   const i32 way = place.between(0, 359);
@@ -127,14 +127,16 @@ f64 breaks_away(Place& place) {
   const std::array swifts{ground.add(0, "FXAFIGH", from), ground.add(1, "FXAFIGH", to)};
   issue_patrol(*ground, swifts[0], Ground::fixed(to), false);
   issue_patrol(*ground, swifts[1], Ground::fixed(from), false);
-  u32 evades = 0;
+  u32 evades = 0, legs = 0;
   const auto broke_away = [&] {
     for (const u16 swift : swifts) {
       ground.unit(swift).health = 260;
       const auto* const order = runtime_order(*ground, ground->unit_views[swift].queue.primary);
-      evades += order && order->kind == kinds::vtol_evade;
+      if (!order || order->kind != kinds::vtol_evade) continue;
+      ++evades;
+      legs = std::max<u32>(legs, order->phase);
     }
-    return evades > second / 2;
+    return evades > second / 2 && legs == 2;
   };
   return ground.play_until(broke_away, 90 * second);
 }

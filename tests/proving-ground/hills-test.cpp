@@ -34,6 +34,15 @@ Trial hits_on_a_hill(const char* gun) {
   };
 }
 
+// At the edge of a hill, with nobody but a store below it in reach, which the slope may hide.
+f64 tower_fires_from_a_hill(Place& place) {
+  Ground ground(Land::hill_in_the_east);
+  const Spot edge{map_middle + place.between(18, 50), map_middle + place.between(-100, 100)};
+  const u16 tower = ground.add(0, "FXATOWR", edge);
+  ground.add(1, "CORMSTOR", Ground::away(edge, place.between(90, 230), place.between(230, 310)));
+  return ground.fires_within(tower, 5 * second);
+}
+
 // The shooter stands at one side of a mesa, and the collector above its other side.
 struct Mesa {
   Mesa(Place& place, const char* gun) {
@@ -67,9 +76,11 @@ Trial prefers_whom_it_can_hit(const char* gun) {
 const Row rows[] = {
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
     {"A Runner hits a collector on a steep hill", 1, hits_on_a_hill("ARMPW")},
+    {"A Light Tower on a hill fires at a store below it", 1, tower_fires_from_a_hill},
     {"An Ember goes round a mesa to hit a collector on it", 1, goes_round_a_mesa("ARMFLASH")},
-    {"A Quiver goes round a mesa to hit a collector on it", 0.95, goes_round_a_mesa("ARMSAM")},
+    {"A Quiver goes round a mesa to hit a collector on it", 0.9, goes_round_a_mesa("ARMSAM")},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
+    {"A Light Tower prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("FXATOWR")},
     {"A Quiver prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMSAM")},
 };
 

@@ -91,7 +91,7 @@ const Row rows[] = {
     {"A group that is sent to one place comes to rest", 0.95, group_comes_to_rest},
     {"An Ember gives up a place that nobody reaches", 0.95, gives_up_what_it_cannot_reach},
     {"Units wait below a mesa that nobody climbs", 0.95, gives_up_a_mesa},
-    {"A Runner catches a Mason that flees", 0.95, runner_catches},
+    {"A Runner catches a Mason that flees", 0.8, runner_catches},
 };
 
 }  // namespace

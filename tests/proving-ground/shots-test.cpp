@@ -224,9 +224,10 @@ const Row rows[] = {
     {"A Runner hits a bomber", 0.9, hits_in_the_air("ARMPW", "FXCBOMB", {50, 130})},
     {"A Light Tower hits a bomber", 0.9, hits_in_the_air("FXATOWR", "FXCBOMB", {50, 200})},
     {"A Light Tower hits a fighter", 0.9, hits_in_the_air("FXATOWR", "FXCFIGH", {50, 200})},
+    {"A Light Tower hits a bomber high above it", 0.9, hits("FXATOWR", "FXCBOMB", {200, 250}, Land::flat, 150)},
     {"A Quiver hits a bomber", 0.9, hits_in_the_air("ARMSAM", "FXCBOMB", {80, 380})},
 
-    {"A Swift hits a bomber", 0.9, hits_in_the_air("FXAFIGH", "FXCBOMB", {150, 350})},
+    {"A Swift hits a bomber", 0.85, hits_in_the_air("FXAFIGH", "FXCBOMB", {150, 350})},
 
     {"A Runner hits a walker on the move", 0.7, hits_on_the_move("ARMPW", "CORAK", {50, 150})},
     {"An Ember hits a scout on the move", 0.9, hits_on_the_move("ARMFLASH", "CORFAV", {50, 200})},

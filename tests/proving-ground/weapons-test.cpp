@@ -1,6 +1,5 @@
 // Who fires at what: each armed unit beside an enemy that it can hurt, under orders and left alone.
 #include <algorithm>
-#include <cmath>
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
@@ -91,6 +90,28 @@ Trial follows_what_leaves(const char* attacker, const char* target, Land land) {
   };
 }
 
+// As long as it reaches whom it is told to attack.
+Trial stands_and_shoots(const char* attacker, const char* target) {
+  return [=](Place& place) {
+    Duel duel(place, attacker, target, beside);
+    Ground& ground = duel.ground;
+    const Spot at = ground.spot(duel.gun), prey = ground.spot(duel.prey);
+    issue_ground_move(*ground, duel.prey, Ground::fixed({5 * prey.x - 4 * at.x, 5 * prey.z - 4 * at.z}), false);
+    ground.play(second);
+    issue_attack_command(*ground, duel.gun, duel.prey, false);
+    const i16 whole = ground.unit(duel.prey).health;
+    bool fires = false;
+    ground.play_until(
+        [&] {
+          fires |= ground.unit(duel.prey).health < whole;
+          ground.unit(duel.prey).health = whole;
+          return !weapon_can_reach(*ground, duel.gun, duel.prey, 0);
+        },
+        twenty_seconds);
+    return fires && ground.distance(duel.gun, at) < 8;
+  };
+}
+
 Trial fires_at_the_ground(const char* attacker, Distance distance, Land land) {
   return [=](Place& place) {
     Ground ground(land);
@@ -137,52 +158,16 @@ void without_turrets(MatchSetup& setup) {
   }
 }
 
-// --- Who is left alone ---
-
-i32 height_above(Ground& ground, u16 low, u16 high) { return (ground.unit(high).y - ground.unit(low).y) >> 16; }
-
-// The share of a tower's shots at a passing aircraft that can fly as far as that.
-f64 tower_spares_what_flies_too_high(Place& place) {
-  constexpr f64 range = 260;
-  Ground ground;
-  const Spot at = Ground::somewhere(place);
-  const u16 tower = ground.add(0, "FXATOWR", at);
-  const i32 way = place.between(0, 359), aside = place.between(200, 255);
-  const Spot passes = Ground::away(at, aside, way);
-  const u16 bomber = ground.add(1, "FXCBOMB", Ground::away(passes, 220, way + 90));
-  issue_patrol(*ground, bomber,
-               {Ground::away(passes, 220, way - 90).x * 65536, 0, Ground::away(passes, 220, way - 90).z * 65536},
-               false);
-  i32 shots = 0, wasted = 0;
-  u16 reload = 0;
-  for (u32 tick = 0; tick < 900 && ground.alive(bomber); ++tick) {
-    ground.play(1);
-    const u16 left = ground.unit(tower).weapons[0].reload_left;
-    if (left > reload) {
-      ++shots;
-      const f64 flat = ground.distance(bomber, at);
-      wasted += std::hypot(flat, height_above(ground, tower, bomber)) > range + 8;
-    }
-    reload = left;
-  }
-  return shots == 0 ? 1 : 1 - static_cast<f64>(wasted) / shots;
-}
+// --- Who is hard to hit, and who is left alone ---
 
 // Beside a steep ridge, with an enemy behind it.
-Trial behind_a_ridge(const char* gun, bool fires) {
-  return [=](Place& place) {
-    Ground ground(Land::gate);
-    const i32 row = place.between(100, 300), far = place.between(40, 60);
-    const u16 shooter = ground.add(0, gun, {map_middle + 24 - far, row});
-    const u16 store = ground.add(1, "CORMSTOR", {map_middle + 24 + far, row + place.between(-30, 30)});
-    const i16 whole = ground.unit(store).health;
-    if (fires) {
-      issue_attack_command(*ground, shooter, store, false);
-      return ground.play_until([&] { return ground.unit(store).health < whole; }, 3 * twenty_seconds);
-    }
-    ground.play(five_seconds);
-    return !ground.fires_within(shooter, twenty_seconds);
-  };
+f64 goes_round_a_ridge(Place& place) {
+  Ground ground(Land::gate);
+  const i32 row = place.between(100, 300), far = place.between(40, 60);
+  const u16 ember = ground.add(0, "ARMFLASH", {map_middle + 24 - far, row});
+  const u16 store = ground.add(1, "CORMSTOR", {map_middle + 24 + far, row + place.between(-30, 30)});
+  issue_attack_command(*ground, ember, store, false);
+  return ground.play_until([&] { return !ground.whole(store); }, 3 * twenty_seconds);
 }
 
 Trial refuses_to_attack(const char* attacker, const char* target, Land land) {
@@ -338,9 +323,9 @@ const Row rows[] = {
     {"A Pike defends itself from a submarine", 1, defends_itself("FXASUB", "FXCSUB", far, Land::sea)},
     {"A Pike defends itself from a ship", 1, defends_itself("FXASUB", "FXCSHIP", beside, Land::sea)},
 
-    {"A Light Tower spares what flies too high for it", 0.95, tower_spares_what_flies_too_high},
-    {"A Light Tower spares whom a ridge shields", 1, behind_a_ridge("FXATOWR", false)},
-    {"An Ember goes round a ridge to its enemy", 0.95, behind_a_ridge("ARMFLASH", true)},
+    {"An Ember goes round a ridge to its enemy", 0.95, goes_round_a_ridge},
+    {"An Ember stands and shoots at a walker that leaves", 1, stands_and_shoots("ARMFLASH", "CORAK")},
+    {"An Anvil stands and shoots at a tank that leaves", 1, stands_and_shoots("ARMWAR", "FXCTANK")},
     {"A Pike follows a ship that leaves", 0.95, follows_what_leaves("FXASUB", "FXCSHIP", Land::sea)},
     {"A Pike with fixed tubes fires at a place", 1, fires_at_the_ground("FXASUB", far, Land::sea)},
     {"A Pike refuses to attack a hovercraft", 1, refuses_to_attack("FXASUB", "FXCHOVR", Land::sea)},

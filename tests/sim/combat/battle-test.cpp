@@ -1,17 +1,20 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <vector>
 
 #include "base/measures.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/units/movement.h"
+#include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/weapons/match-shots.h"
 #include "sim/rules/weapons/weapon-execution.h"
 
@@ -255,6 +258,38 @@ TEST(Battle, ExplosionsHurtFriendsToo) {
   EXPECT_GT(match.unit(far).health, 360);
   EXPECT_EQ(match.unit(outside).health, 400);
   EXPECT_EQ(match.unit(bomber).work_flags & (3 << 13), 1 << 14);  // hurt others
+}
+
+// However many there are, and on however many plots they stand.
+TEST(Battle, ExplosionsHurtEverythingOnce) {
+  constexpr i32 rows = 9, side = 32;
+  WeaponDef bomb = weapon("BOMB", howitzer, weapon_flag_turret | weapon_flag_ballistic);
+  bomb.area_of_effect = 1200;
+  bomb.edge_effectiveness = 1;
+  MatchSetup setup = armed_with(bomb);
+  FeatureDef& rock = setup.features.emplace_back(FeatureDef{.name = "Rock"});
+  rock.footprint_x = rock.footprint_z = 2;
+  rock.damage = 1000;
+  rock.flags = feature_flag_sprite;
+  MatchFixture match(std::move(setup));
+  match->world.game_options |= game_option::features_take_damage;
+  std::vector<u16> units{match.add(0, type_factory, 700, 700)};
+  std::vector<const MapPlot*> rocks;
+  for (i32 i = 0; i < rows * rows; ++i) {
+    const i32 x = 256 + i % rows * side, z = 256 + i / rows * side;
+    if (i % 3 == 0) units.push_back(match.add(0, type_builder, x + 320, z));
+    const u32 plot = static_cast<u32>(z / 16 * match->world.width_cells + x / 16);
+    sim::feature_runtime::place_feature(match->world, feature_host(*match), plot, 0, nullptr, nullptr, 0);
+    rocks.push_back(&match->world.plots[plot]);
+  }
+  Projectile blast{.weapon = howitzer + 1, .position = {512 * whole, 20 * whole, 512 * whole}};
+  blast.owner = 1;
+  detonate(*match, blast, nullptr);
+  for (const u16 unit : units) {
+    const zq::Unit& hurt = match.unit(unit);
+    EXPECT_EQ(hurt.health, (hurt.type_index == type_factory ? 2000 : 400) - 50) << unit;
+  }
+  for (const MapPlot* const plot : rocks) EXPECT_EQ(plot->feature_slot, 50);
 }
 
 // Such weapons bring rain and the like.

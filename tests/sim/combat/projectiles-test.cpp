@@ -162,11 +162,7 @@ TEST(Contact, InterceptorsGoOffWhereTheirBlastReaches) {
   }
 }
 
-TEST(Contact, BlastsRememberWhomTheyHit) {
-  AreaBlastVisits visits;
-  for (u16 unit = 1; unit <= 25; ++unit) EXPECT_TRUE(note_blast_unit(visits, {unit}));
-  EXPECT_FALSE(note_blast_unit(visits, {20}));
-  EXPECT_TRUE(note_blast_unit(visits, {21}));
+TEST(Contact, BlastsReachTheNearestSide) {
   EXPECT_EQ(blast_reach_to_box({0, 5 * whole, 10 * whole}, {3 * whole, 0, 0}, {9 * whole, 9 * whole, 6 * whole}), 5);
 }
 

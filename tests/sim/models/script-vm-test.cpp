@@ -238,14 +238,21 @@ TEST(ScriptVm, WalksByTheGaitClockUntilReleased) {
   EXPECT_THAT(values_over(2, vm, position), ElementsAre(3, 4));
 }
 
-// A script that moves, sleeps, loops and counts, saved at any tick, goes on in another machine as in its own.
+// Scripts that move, sleep, loop and count, saved at any tick, go on in another machine as in their own.
 TEST(ScriptVm, GoesOnFromASavedState) {
+  constexpr u32 minus = ~0u;
   const Program walker =
       program({PUSH, 150, PUSH,          40, MOVE, 1,           0, PUSH, 70, SLEEP, PUSH,       90, PUSH, 0, MOVE,
                1,    0,   WAIT_FOR_MOVE, 1,  0,    PUSH_STATIC, 0, PUSH, 1,  ADD,   POP_STATIC, 0,  JUMP, 0});
-  for (int saved_at = 0; saved_at < 40; saved_at += 3) {
+  // One piece spins to and fro, and another is told to end a spin while it rests.
+  const Program spinner =
+      program({PUSH, 600, PUSH, 3000, SPIN, 1,         1, PUSH, 600,  SLEEP, PUSH,  minus * 600, PUSH, minus * 3000,
+               SPIN, 1,   1,    PUSH, 300,  STOP_SPIN, 2, 1,    PUSH, 600,   SLEEP, JUMP,        0});
+  for (int round = 0; round < 28; ++round) {
+    const Program& script = round % 2 ? spinner : walker;
+    const int saved_at = round / 2 * 3;
     ScriptHost host, other_host;
-    Vm vm(walker, host, 30), other(walker, other_host, 30);
+    Vm vm(script, host, 30), other(script, other_host, 30);
     vm.start(0, {});
     for (int i = 0; i < saved_at; ++i) vm.tick(1, budget);
 
@@ -257,7 +264,8 @@ TEST(ScriptVm, GoesOnFromASavedState) {
     for (int i = 0; i < 60; ++i) {
       vm.tick(1, budget);
       other.tick(1, budget);
-      ASSERT_EQ(host.pieces[1].position, other_host.pieces[1].position) << saved_at << " + " << i;
+      ASSERT_EQ(script_state::encode(*vm.export_state(77).state), script_state::encode(*other.export_state(77).state))
+          << saved_at << " + " << i;
     }
     EXPECT_EQ(vm.future_state_words(), other.future_state_words());
   }

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <map>
 
+#include "data/mission-types.h"
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -259,6 +260,18 @@ TEST(Scenario, MissionsAreWonAndLost) {
   }
 }
 
+TEST(Scenario, MissionsWaitForUnitsThatBeginWithAnOrder) {
+  Campaign match({});
+  match.add(1, test::type_tank, 800, 800);
+  match.unit(match.own).state_flags &= ~unit_state::selectable;
+  issue_order(*match, match.own, data::mission_types::wait, false, 0, nullptr, 600, 0);
+  issue_order(*match, match.own, data::mission_types::make_selectable, true, 0, nullptr, 0, 0);
+  match.tick(400);
+  EXPECT_EQ(match->contest->outcome, 0);
+  match.destroy(match.own);
+  EXPECT_TRUE(match.ends_with(Outcome::defeat));
+}
+
 TEST(Scenario, OwnLossesWinNoMission) {
   for (const auto& [goal, of] :
        {std::pair{"KillAllOfType", "TANK"}, {"KillUnitType", "TANK,1"}, {"KillAllMobileUnits", "1"}}) {
@@ -310,6 +323,25 @@ TEST(Scenario, SkirmishesEndWithTheLastUnit) {
   EXPECT_TRUE(match.run_until([&] { return match->contest->outcome != 0; }, 300));
   EXPECT_EQ(match->contest->outcome, 1);
   EXPECT_NE(match.unit(own).type_index, 0);
+}
+
+TEST(Scenario, IncomeGoesOnForWhoHasAUnitAgain) {
+  test::PayingMatch match;
+  const u16 last = match.add(0, test::type_tank, 200, 200);
+  match.add(1, test::type_factory, 800, 800);
+  const auto earned_in = [&](u8 player, u32 ticks) {
+    const auto before = match->world.players[player].energy_produced_total;
+    match.tick(ticks);
+    return match->world.players[player].energy_produced_total - before;
+  };
+  EXPECT_GT(earned_in(1, 90), 0);
+  match.unit(last).state_flags |= unit_state::dying;
+  match.tick(31);
+  EXPECT_EQ(earned_in(1, 60), 0) << "the match seems to be decided";
+  match.add(0, test::type_factory, 200, 400);
+  match.tick(30);
+  EXPECT_GT(earned_in(0, 90), 0);
+  EXPECT_GT(earned_in(1, 90), 0);
 }
 
 TEST(Scenario, AMatchBetweenMachinesOutlastsItsLastPersonByFiveSeconds) {

@@ -8,12 +8,14 @@
 #include "base/measures.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
@@ -32,13 +34,26 @@ constexpr u16 abandoned = 0x8000;  // of the outcome's flags
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
-scenario::UnitStatus status_of(const zq::World& world, const zq::Unit& unit) {
+// Whoever still carries out the first orders of a mission obeys his player afterwards.
+bool becomes_selectable(const Match& match, const zq::Unit& unit) {
+  bool found = false;
+  walk_queue<const simulation_state::Order>(match.state.order_queues[unit.index].primary, [&](const auto& order) {
+    found = order.kind == data::mission_types::make_selectable;
+    return !found;
+  });
+  return found;
+}
+
+scenario::UnitStatus status_of(const Match& match, const zq::Unit& unit) {
   scenario::UnitStatus status;
   status.type = static_cast<i16>(unit.type_index);
   status.state = static_cast<u8>(unit.state_flags);
+  if (!(unit.state_flags & unit_state::selectable) && becomes_selectable(match, unit)) {
+    status.state |= unit_state::selectable;
+  }
   status.build_remaining = unit.build_remaining;
   status.action_timer = unit.action_timer;
-  const zq::Unit* const carrier = unit_of(world, unit.carried_by);
+  const zq::Unit* const carrier = unit_of(match.world, unit.carried_by);
   status.has_carrier = carrier != nullptr;
   if (carrier) status.carrier_state = static_cast<u8>(carrier->state_flags >> 24);
   return status;
@@ -180,7 +195,7 @@ void advance_local_outcome(Match& match) {
   for (u8 p = 0; p < player_count; ++p) match.contest->outcome_view.unit_counts[p] = match.world.players[p].units_owned;
   match.contest->outcome_view.units.clear();
   for (const zq::Unit& unit : player_units(match.world, match.world.players[0])) {
-    if (unit.type_index != 0) match.contest->outcome_view.units.push_back(status_of(match.world, unit));
+    if (unit.type_index != 0) match.contest->outcome_view.units.push_back(status_of(match, unit));
   }
 
   const bool campaign = match.contest->outcome_settings.campaign;

@@ -130,8 +130,8 @@ void Match::update_player_slots() {
 void Match::settle_player(u8 p) {
   const zq::Player& player = world.players[p];
   if (p == world.local_player) advance_local_outcome(*this);
-  const bool undecided =
-      (contest->outcome_state.flags & scenario::outcome_flag::over) == 0 && contest->outcome_state.countdown < 0;
+  constexpr u16 ends = scenario::outcome_flag::over | scenario::outcome_flag::counting;
+  const bool undecided = (contest->outcome_state.flags & ends) == 0;
   if (simulation_state::simulated_here(player) && undecided && (player.units_owned != 0 || player.units_created == 0)) {
     update_player_economy(*this, p);
   }

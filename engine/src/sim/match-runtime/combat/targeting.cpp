@@ -65,6 +65,7 @@ bool suits_weapon(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon, c
 }
 
 void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon);
+bool finds_clear_target(Match& match, unit_spawn::Slot& slot, u32 weapon);
 
 void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   UnitWeapon& record = slot.legacy.weapons[weapon];
@@ -72,7 +73,7 @@ void check_target(Match& match, u8 player, unit_spawn::Slot& slot, u32 weapon) {
   if (index == 0 || index >= match.slots.size()) {
     return retarget_weapon_slot(match, slot, weapon);
   }
-  if (ground_shields(match, index, slot.index, weapon)) return retarget_weapon_slot(match, slot, weapon);
+  if (ground_shields(match, index, slot.index, weapon) && finds_clear_target(match, slot, weapon)) return;
   if (match.rules_view()->weapons_retarget_out_of_range.on && match.arms->unit_weapons[slot.index].bound[weapon] &&
       !weapon_can_reach(match, slot.index, index, weapon)) {
     record.target_unit = 0;
@@ -211,6 +212,18 @@ void say_attack_refusal(Match& match, u16 unit, u16 target) {
 
 namespace {
 
+simulation_state::Unit* find_target(Match& match, unit_spawn::Slot& slot, u32 weapon) {
+  return search_automatic_target(match, slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
+}
+
+// Somebody whom no ground shields.
+bool finds_clear_target(Match& match, unit_spawn::Slot& slot, u32 weapon) {
+  const simulation_state::Unit* const target = find_target(match, slot, weapon);
+  if (!target || ground_shields(match, target->legacy.index, slot.index, weapon)) return false;
+  weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
+  return true;
+}
+
 void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
   const WeaponDef* type = slot_weapon(match, slot.legacy, weapon);
   if (type && (type->flags & weapon_flag_interceptor)) {
@@ -220,8 +233,7 @@ void retarget_weapon_slot(Match& match, unit_spawn::Slot& slot, u32 weapon) {
     }
   } else {
     if (slot.legacy.fire_order() != fire_at_will) return;
-    const simulation_state::Unit* target =
-        search_automatic_target(match, slot.unit, {.slot = static_cast<u8>(weapon), .ignore_no_chase = true});
+    const simulation_state::Unit* const target = find_target(match, slot, weapon);
     if (target) return weapon_execution::aim_slot_at_unit(slot.legacy, target->legacy, weapon);
   }
   match.stop_weapon(slot, weapon);

@@ -368,6 +368,7 @@ Refusal Vm::Runner::transform(u32 opcode) {
       motion.spin_target_speed = 0;
       motion.spin_acceleration = -(top / scale);
       if (motion.spin_acceleration == 0) motion.turn_speed = 0;
+      set_moving();
       drive(0, motion.turn_speed, motion.spin_acceleration);
       break;
     case op_move_now:

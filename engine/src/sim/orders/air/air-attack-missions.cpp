@@ -370,13 +370,18 @@ u32 TickHost::AirAttackMissions::air_to_air() {
   return chase(*target());
 }
 
-// To one side, so far that it comes back at another angle, and not out of the fight.
+// Two legs to the same side, the second twice as long.
 u32 TickHost::AirAttackMissions::evade() {
-  if ((wake & target_gone) || !target() || order.phase != 0) return step_done;
-  if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
-  const bool left = host.random_bounded(2) == 1;
+  constexpr u8 legs = 2;
+  if ((wake & target_gone) || !target() || order.phase == legs) return step_done;
+  if (order.phase > legs) return step_give_up;
+  if (order.phase == 0) {
+    if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+    runtime.work_counter = static_cast<i32>(host.random_bounded(2));
+  }
+  const bool left = runtime.work_counter == 1;
   const auto way = static_cast<u16>(slot.legacy.heading + (left ? -quarter_turn : quarter_turn));
-  point_goal(forward(place(), way, reach() * whole / 2), 128);
+  point_goal(forward(place(), way, (order.phase + 1) * reach() * whole), 128);
   order.wait_mask = target_gone | goal_events;
   return step_next;
 }

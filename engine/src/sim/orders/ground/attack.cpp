@@ -9,7 +9,6 @@
 #include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -174,14 +173,6 @@ bool TickHost::GroundMissions::lay_fixed_gun(const FixedVec3& target, u8 weapon)
   return true;
 }
 
-// Prey that flees is followed while the gun fires, so that it doesn't slip out of reach again and again.
-bool TickHost::GroundMissions::flees(const UnitView& prey) {
-  const auto& runtime_of_prey = host.match.movement->ground_runtimes.at(prey.legacy.index);
-  if (!runtime_of_prey || !(prey.legacy.state_flags & unit_state::move_rate_mask)) return false;
-  const FixedVec3& way = runtime_of_prey->motion.velocity;
-  return i64{way.x} * (prey.legacy.x - slot.legacy.x) + i64{way.z} * (prey.legacy.z - slot.legacy.z) > 0;
-}
-
 u32 TickHost::GroundMissions::attack_chase() {
   UnitView* const target = subject();
   if (!target || (wake & attack_over)) return step_done;
@@ -199,11 +190,7 @@ u32 TickHost::GroundMissions::attack_chase() {
     case 1: {
       const bool reaches_it = !(wake & (out_of_reach | shot_missed)) && guns.can_reach(*target, weapon) &&
                               !ground_shields(host.match, target->legacy.index, slot.index, weapon);
-      if (reaches_it && flees(*target) && !guns.needs_turning(weapon)) {
-        circle_goal({target->legacy.x, target->legacy.y, target->legacy.z}, guns.range(weapon) / 2);
-      } else {
-        install_goal(nullptr);
-      }
+      install_goal(nullptr);
       if (!reaches_it) return step_next;
       aim_at(*target, weapon, true);
       order.wait_mask = attack_over | out_of_reach | shot_missed;

@@ -115,7 +115,6 @@ class TickHost::GroundMissions : public Mission {
   void aim_at(UnitView& target, u8 weapon, bool first_stage);
   std::optional<FixedVec3> place_in_view(const UnitView& target, i32 range, u8 weapon);
   u32 approach(const UnitView& target, i32 range, u8 weapon);
-  bool flees(const UnitView& prey);
   bool has_left(const UnitView& target, i32 range);
   bool lay_fixed_gun(const FixedVec3& target, u8 weapon);
 

@@ -65,8 +65,7 @@ bool suits(const TargetSource& source, const TargetSearchRequest& request, const
   if (!(target.type_flags_high & shoot_me) && !any_type && !host.global_target_override()) return false;
   if (!(source.unit_flags & unit_flag_kamikaze) && !host.weapon_can_reach(source, target, request.slot)) return false;
   if (!request.ignore_no_chase && source.categories->no_chase.contains(target.type_index)) return false;
-  if ((source.slot_flags[request.slot] & weapon_flag_paralyzer) && (target.activation & paralysed)) return false;
-  return !request.ignore_no_chase || !host.shielded(source, target, request.slot);  // others go round what is between
+  return !(source.slot_flags[request.slot] & weapon_flag_paralyzer) || !(target.activation & paralysed);
 }
 
 u32 squared_distance(const FixedVec3& a, const TargetUnit& b) {
@@ -99,7 +98,7 @@ u32 select_automatic_target(const TargetSource& source, const TargetSearchReques
     if (wanted.unit != 0 && score >= wanted.score) continue;
     // Whoever is behind a hill can wait until there is nobody else.
     const bool bad = source.categories->bad_targets[request.slot].contains(target.type_index) ||
-                     (!request.ignore_no_chase && host.shielded(source, target, request.slot));
+                     host.shielded(source, target, request.slot);
     (bad ? unwanted : wanted).offer(target.index, score);
   }
   return wanted.unit != 0 ? wanted.unit : unwanted.unit;

@@ -221,7 +221,9 @@ bool multiplayer_victory(const World& world) {
 bool count_down(OutcomeState& state) {
   constexpr i16 evaluations = 5;
   if (state.countdown < 0) state.countdown = evaluations;
-  return state.countdown-- == 0;
+  if (state.countdown-- == 0) return true;
+  state.flags |= outcome_flag::counting;
+  return false;
 }
 
 Outcome decide(OutcomeState& state, bool won) {
@@ -310,6 +312,7 @@ bool defeat_check(Controller& controller, GameKind kind, const QueryContext& que
 
 Outcome advance_outcome(OutcomeState& state, bool campaign, bool victory, bool defeat, bool defeat_counts, bool respawn,
                         bool watch) {
+  state.flags &= static_cast<u16>(~outcome_flag::counting);
   const bool lost = campaign ? !victory : defeat && defeat_counts;
   if (!victory && !(campaign ? defeat : lost)) return Outcome::none;
   if (!count_down(state)) return Outcome::none;
@@ -319,6 +322,7 @@ Outcome advance_outcome(OutcomeState& state, bool campaign, bool victory, bool d
 }
 
 Outcome advance_abandoned_outcome(OutcomeState& state, bool deathmatch, i32 connected) {
+  state.flags &= static_cast<u16>(~outcome_flag::counting);
   if (deathmatch || connected > 0 || !count_down(state)) return Outcome::none;
   return decide(state, false);
 }

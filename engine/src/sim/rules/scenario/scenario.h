@@ -110,7 +110,7 @@ struct ConditionHost {
 // One unit of the first player.
 struct UnitStatus {
   i16 type = 0;
-  u8 state = 0;  // low byte of the state flags
+  u8 state = 0;  // low byte of the state flags, as it will be after the unit's first orders
   f32 build_remaining = 0;
   u32 action_timer = 0;
   bool has_carrier = false;
@@ -135,7 +135,8 @@ struct QueryContext {
 // Bits of `OutcomeState::flags`.
 namespace outcome_flag {
 constexpr u16 over = 0x04, shown = 0x10, victory = 0x20, defeat = 0x40;
-}
+constexpr u16 counting = 0x4000;  // the last evaluation has reported an outcome, which is not decided yet
+}  // namespace outcome_flag
 
 struct OutcomeState {
   i16 countdown = -1;

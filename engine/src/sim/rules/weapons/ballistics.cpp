@@ -105,12 +105,7 @@ bool weapon_can_reach(const WeaponReachParameters& weapon, const ReachUnitGeomet
   const bool engages = (weapon.flags & weapon_flag_water_weapon)
                            ? water_weapon_engages(weapon, target, sea_level)
                            : surface_weapon_engages(weapon, source, target, sea_level);
-  return engages && in_range(weapon.range, source.position, target.position) &&
-         (!airborne(target) || flyer_in_range(weapon.range, source.position, target.position));
-}
-
-bool flyer_in_range(i32 range, const FixedVec3& source, const FixedVec3& flyer) {
-  return squared_magnitude_high(flyer.x - source.x, flyer.y - source.y, flyer.z - source.z) <= range * range;
+  return engages && in_range(weapon.range, source.position, target.position);
 }
 
 bool leaves_the_water(const ReachUnitGeometry& unit, u8 sea_level) {

@@ -49,8 +49,6 @@ bool ballistic_feasible(const BallisticParameters& shot, const FixedVec3& source
 
 bool weapon_can_reach(const WeaponReachParameters& weapon, const ReachUnitGeometry& source,
                       const ReachUnitGeometry& target, u8 sea_level);
-// What flies must be near enough in space, not only on the map.
-bool flyer_in_range(i32 range, const FixedVec3& source, const FixedVec3& flyer);
 // Out of the water altogether, so that nothing that moves in it can hit the unit.
 bool leaves_the_water(const ReachUnitGeometry& unit, u8 sea_level);
 bool fire_can_reach(const WeaponReachParameters& weapon, const ReachUnitGeometry& source, const FixedVec3& point,

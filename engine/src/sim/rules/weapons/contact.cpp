@@ -1,6 +1,4 @@
 // Contact: what a projectile touches.
-#include <algorithm>
-
 #include "base/game-math.h"
 #include "base/look-up.h"
 #include "base/measures.h"
@@ -98,20 +96,6 @@ Contact projectile_map_contact(const World& world, Projectile& record, bool stay
   if (!world.plots || !feature_runtime::in_map(world, column, row)) return {.kind = ContactKind::unusable};
   const ContactPlot plot = contact_plot(world, world.plots[row * world.width_cells + column]);
   return projectile_plot_contact(world, record, &plot, stay_above_water);
-}
-
-bool note_blast_unit(AreaBlastVisits& visits, UnitRef unit) {
-  const auto end = visits.units + visits.unit_count;
-  if (std::find(visits.units, end, unit) != end) return false;
-  if (visits.unit_count < std::size(visits.units)) visits.units[visits.unit_count++] = unit;
-  return true;
-}
-
-bool note_blast_feature(AreaBlastVisits& visits, u32 plot) {
-  const auto end = visits.plots + visits.plot_count;
-  if (std::find(visits.plots, end, plot) != end) return false;
-  if (visits.plot_count < std::size(visits.plots)) visits.plots[visits.plot_count++] = plot;
-  return true;
 }
 
 i32 blast_reach_to_box(const FixedVec3& point, const FixedVec3& box_min, const FixedVec3& box_max) {

@@ -1,5 +1,6 @@
 // Detonation in a match: what a projectile touches, and whom its explosion reaches.
 #include <algorithm>
+#include <vector>
 
 #include "base/game-math.h"
 #include "base/look-up.h"
@@ -66,14 +67,15 @@ i32 strike_unit(Match& match, Projectile& record, unit_spawn::Slot& target) {
   return damage;
 }
 
-// One explosion as it goes through the plots around it.
+// One explosion as it goes through the plots around it. Who stands in several is hurt once.
 struct Blast {
   Match& match;
   Projectile& shot;
   const WeaponDef& weapon;
   i32 radius;  // world units
   unit_spawn::Slot* shooter;
-  AreaBlastVisits visits{};
+  std::vector<u16> units{};     // that it came upon
+  std::vector<u32> features{};  // that it hurt, by the plots of their anchors
   i32 hurt_others = 0, hurt_own = 0;
 
   void strike_unit(u16 unit);
@@ -84,6 +86,13 @@ struct Blast {
   bool struck(const MapPlot& anchor) const;
   i32 distance_to(unit_spawn::Slot& unit) const;
 };
+
+template <typename Number>
+bool first_time(std::vector<Number>& noted, Number number) {
+  if (std::ranges::find(noted, number) != noted.end()) return false;
+  noted.push_back(number);
+  return true;
+}
 
 // To the nearest side of the unit: what hits a large building hurts it.
 i32 Blast::distance_to(unit_spawn::Slot& unit) const {
@@ -96,7 +105,7 @@ i32 Blast::distance_to(unit_spawn::Slot& unit) const {
 
 void Blast::strike_unit(u16 index) {
   unit_spawn::Slot& unit = base::at_or_first(match.slots, index);
-  if (unit.legacy.type_index == 0 || &unit == shooter || !note_blast_unit(visits, {index})) return;
+  if (unit.legacy.type_index == 0 || &unit == shooter || !first_time(units, index)) return;
   const i32 distance = struck(unit.legacy) ? 0 : distance_to(unit);
   if (distance >= radius || spared_here(match.world, shot, unit.legacy)) return;
   const bool own = unit.legacy.player_id == shot.owner;
@@ -139,7 +148,7 @@ void Blast::strike_feature(const MapPlot& plot) {
     centre = feature_runtime::feature_center(world, column, row, *feature);
   }
   const bool reached = struck(*anchor) || static_cast<i16>(point_distance(shot.position, centre)) < radius;
-  if (!reached || !note_blast_feature(visits, place)) return;
+  if (!reached || !first_time(features, place)) return;
   feature_runtime::damage_feature(world, feature_host(match), place, column, row, weapon);
 }
 

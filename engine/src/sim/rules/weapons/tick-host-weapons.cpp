@@ -113,9 +113,6 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   bool can_reach(u32 weapon, const FixedVec3& source, const Target& target) override {
     const WeaponDefinition* definition = weapons_.bound[weapon];
-    const bool flies =
-        (match_.state.units[target.unit.index].state_flags & unit_state::layer_mask) == unit_state::in_air;
-    if (flies && !ballistics::flyer_in_range(definition->range, source, target.position)) return false;
     const auto& own = rules.weapon(definition->id);
     const i16 height = static_cast<i16>(match_unit_def(match_, unit_).model_height >> 16);
     return ballistics::fire_can_reach({.flags = definition->flags,

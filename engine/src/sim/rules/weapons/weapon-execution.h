@@ -257,16 +257,6 @@ const FeatureDef* plot_feature_def(const World& world, const MapPlot& plot);  //
 ContactPlot contact_plot(const World& world, const MapPlot& plot);
 Contact projectile_map_contact(const World& world, Projectile& record, bool stay_above_water);
 
-// What one explosion has damaged already.
-struct AreaBlastVisits {
-  UnitRef units[20];
-  u32 plots[64] = {};
-  u8 unit_count = 0, plot_count = 0;
-};
-// True when not yet noted, and always once the list is full.
-bool note_blast_unit(AreaBlastVisits& visits, UnitRef unit);
-bool note_blast_feature(AreaBlastVisits& visits, u32 plot);
-
 // Whole world units from a point to a box; 0 inside.
 i32 blast_reach_to_box(const FixedVec3& point, const FixedVec3& box_min, const FixedVec3& box_max);
 
