@@ -36,7 +36,7 @@ void walk(i32 x0, i32 y0, i32 x1, i32 y1, Pixel&& pixel) {
 }
 
 template <class Draw>
-bool on_target(const Surface* surface, Draw&& draw) {
+bool drawn_on_target(const Surface* surface, Draw&& draw) {
   if (surface) {
     draw(*surface);
     return true;
@@ -133,7 +133,7 @@ void fill_line(const Surface& surface, i32 x0, i32 y0, i32 x1, i32 y1, u8 colour
 }
 
 bool draw_clipped_line(const Surface* surface, i32 x0, i32 y0, i32 x1, i32 y1, u8 colour) {
-  return on_target(surface, [&](const Surface& target) {
+  return drawn_on_target(surface, [&](const Surface& target) {
     if (clip_line_to_rect(target, x0, y0, x1, y1)) fill_line(target, x0, y0, x1, y1, colour);
   });
 }
@@ -154,7 +154,7 @@ void remap_line(const Surface& surface, i32 x0, i32 y0, i32 x1, i32 y1, i32 row,
 bool light_clipped_line(const Surface* surface, i32 x0, i32 y0, i32 x1, i32 y1, i32 level) {
   const DisplayContext* context = display_context();
   if (!context || !context->light_table) return false;
-  return on_target(surface, [&](const Surface& target) {
+  return drawn_on_target(surface, [&](const Surface& target) {
     if (!target.pixels || !clip_line_to_rect(target, x0, y0, x1, y1)) return;
     if (clip_line_to_extent(target.width, target.height, x0, y0, x1, y1))
       remap_line(target, x0, y0, x1, y1, std::clamp(level, 0, 31), context->light_table);

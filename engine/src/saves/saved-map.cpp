@@ -29,7 +29,7 @@ using sim::match_runtime::Match;
 
 constexpr u8 kept_record_flags = 0xF0;
 constexpr std::size_t type_name_bytes = 128;
-constexpr const char* cut_short = "a saved feature is truncated";
+constexpr const char* feature_cut_short = "a saved feature is truncated";
 
 std::span<MapPlot> plots(const World& world) {
   const i32 count = std::max(world.width_cells, 0) * std::max(world.height_cells, 0);
@@ -130,7 +130,7 @@ class FeatureReader {
     if (!records || counted <= 0) return;
     const std::size_t count = std::min(static_cast<std::size_t>(counted), records->size() / bytes);
     for (std::size_t i = 0; i < count; ++i) {
-      RuntimeBytesReader in{records->subspan(i * bytes, bytes), cut_short};
+      RuntimeBytesReader in{records->subspan(i * bytes, bytes), feature_cut_short};
       u16 x = 0, z = 0, saved = 0;
       in.read(x, z, saved);
       const u16 type = !named_ ? saved : saved < types_.size() ? types_[saved] : u16{0xFFFF};
@@ -225,7 +225,7 @@ void save_write_terrain_mapping(const Match& match, Bank& bank) {
 void save_read_terrain_mapping(Match& match, Bank& bank) {
   const auto saved = bank_select_account(bank, "Mapping") ? bank_find_blob(bank, "Data") : std::nullopt;
   if (!saved || saved->size() != match.knowledge->sight_grid.mapped.size() * sizeof(u16)) return;
-  RuntimeBytesReader in{*saved, cut_short};
+  RuntimeBytesReader in{*saved, feature_cut_short};
   for (u16& cell : match.knowledge->sight_grid.mapped) cell = in.get<u16>();
 }
 

@@ -13,7 +13,7 @@
 namespace zq::data::persist {
 namespace {
 
-constexpr const char* cut_short = "a saved order is truncated";
+constexpr const char* order_cut_short = "a saved order is truncated";
 
 constexpr std::string_view type_field_begin = "UTYPENAME";
 
@@ -49,7 +49,7 @@ u8 resolve_kind(const Bank& bank, const std::string& order, u8 saved) {
 }
 
 SavedOrder decode_order(std::span<const u8> bytes) {
-  RuntimeBytesReader in{bytes, cut_short};
+  RuntimeBytesReader in{bytes, order_cut_short};
   SavedOrder o;
   in.read(o.unit, o.target, o.goal_kind, o.kind, o.phase, o.wait_mask, o.wake_tick, o.point[0], o.point[1], o.point[2]);
   in.read(o.parameter[0], o.parameter[1], o.sighting_cell, o.value, o.count, o.request, o.command_flags,
@@ -121,7 +121,7 @@ SavedGoal read_goal(const Bank& bank, const std::string& order, SavedGoalKind ki
   SavedGoal goal;
   goal.kind = kind;
   try {
-    Decoder decoder{{*bytes, cut_short}};
+    Decoder decoder{{*bytes, order_cut_short}};
     visit_goal(decoder, goal);
   } catch (const std::runtime_error&) {
     return {};  // the order finds its goal anew

@@ -35,12 +35,12 @@ namespace {
 using sim::match_runtime::Match;
 
 constexpr i32 units_version = 17;
-constexpr std::size_t unit_record_bytes = 184, type_name_bytes = 32;
+constexpr std::size_t unit_record_bytes = 184, unit_name_bytes = 32;
 constexpr u8 no_piece = 255, saved_script_state = 0x0F;
 using script_mark::yard_open;
 // What is saved of `state_flags`: all but `exposed` and the highest, which a new unit of the type has anyway.
 constexpr u32 low_flags = 0xFFF, high_flags = 0xFFFu << 14;
-constexpr const char* cut_short = "a saved unit is truncated";
+constexpr const char* unit_cut_short = "a saved unit is truncated";
 
 std::string unit_blob(u16 unit, const char* what) {
   char name[32];
@@ -57,7 +57,7 @@ std::string script_blob(u32 record) { return "Script" + std::to_string(record); 
 // --- The record ---
 
 struct UnitRecord {
-  char type[type_name_bytes] = {};
+  char type[unit_name_bytes] = {};
   u8 player = 0;
   u16 unit = 0;
   u32 orders = 0, mobile = 0;
@@ -190,7 +190,7 @@ void each_record(const Bank& bank, Act act) {
   const i32 count = bank_get_int(bank, "Number of Units", 0);
   for (const BankBlob& blob : bank.account()->blobs) {
     if (blob.named || blob.number < 0 || blob.number >= count || blob.bytes.size() != unit_record_bytes) continue;
-    RuntimeBytesReader in{blob.bytes, cut_short};
+    RuntimeBytesReader in{blob.bytes, unit_cut_short};
     UnitRecord record;
     visit(record, [&](auto&... values) { in.read(values...); });
     if (record.unit) act(record, static_cast<u32>(blob.number));
@@ -311,7 +311,7 @@ class UnitReader {
       ++failures_;
       return;
     }
-    RuntimeBytesReader in{*bytes, cut_short};
+    RuntimeBytesReader in{*bytes, unit_cut_short};
     for (ResourceBlock* b : {&unit.economy.energy, &unit.economy.metal}) {
       in.read(b->produced, b->requested, b->granted, b->unpaid, b->last_produced, b->last_requested);
     }

@@ -9,10 +9,10 @@
 namespace zq::formats::sqsh {
 namespace {
 
-constexpr u16 window_size = 4096;
+constexpr u16 encoder_window = 4096;
 constexpr u16 longest_match = 17, string_room = 24;
 
-constexpr u16 wrapped(u32 position) { return position % window_size; }
+constexpr u16 wrapped(u32 position) { return position % encoder_window; }
 
 struct Match {
   u16 position = 0;
@@ -24,11 +24,11 @@ struct Match {
 class MatchTree {
  public:
   // Its first bytes once more behind the last, so that no string is cut.
-  std::array<i8, window_size + string_room> window{};
+  std::array<i8, encoder_window + string_room> window{};
 
   void put(u16 position, u8 byte) {
     window[position] = static_cast<i8>(byte);
-    if (position < string_room) window[window_size + position] = static_cast<i8>(byte);
+    if (position < string_room) window[encoder_window + position] = static_cast<i8>(byte);
   }
 
   MatchTree() {
@@ -83,7 +83,7 @@ class MatchTree {
     return longest_match - (window[r + longest_match - 1] != window[p + longest_match - 1]);
   }
 
-  static constexpr u16 header = window_size;  // its greater child is the root
+  static constexpr u16 header = encoder_window;  // its greater child is the root
 
   struct Links {
     u16 parent = 0;  // 0: not in the tree
@@ -105,7 +105,7 @@ class MatchTree {
     links_[p].parent = 0;
   }
 
-  std::array<Links, window_size + 1> links_{};
+  std::array<Links, encoder_window + 1> links_{};
 };
 
 // A flag byte and up to eight items, written when they are complete.

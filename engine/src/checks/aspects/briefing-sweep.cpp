@@ -23,7 +23,7 @@ namespace {
 constexpr i32 sides = 2, most_pages = 64;
 constexpr std::size_t missions_of_a_side = 25;
 
-void require(bool holds, const char* complaint) {
+void require_sweep(bool holds, const char* complaint) {
   if (!holds) throw std::runtime_error(std::string{"briefing sweep "} + complaint);
 }
 
@@ -37,27 +37,27 @@ struct Sweep {
 
   void capture(i32 page, const char* state) {
     const FramePicture picture = photograph_window(runtime);
-    require(has_size(picture, aspect), "readback differs from the required aspect");
+    require_sweep(has_size(picture, aspect), "readback differs from the required aspect");
     const std::string file =
         joined(side, '-', mission, '-', aspect.width, 'x', aspect.height, '-', page, '-', state, ".ppm");
     write_ppm(folder / file, picture);
     frames << joined(side, ',', mission, ',', aspect.width, ',', aspect.height, ',', page, ',', state, ',', file)
            << std::endl;
-    require(frames.good(), "evidence write failed");
+    require_sweep(frames.good(), "evidence write failed");
   }
 
   void switch_narration() {
     const bool& narrating = campaign_state(runtime).briefing.narration_on;
     const bool before = narrating;
     click_briefing_gadget(runtime, "SHUTUP");
-    require(narrating != before, "narration toggle did not change state");
+    require_sweep(narrating != before, "narration toggle did not change state");
   }
 
   void turn_pages() {
     const auto& pager = campaign_state(runtime).briefing.pager;
     i32 page = 1;
     for (; pager.more() == ui::campaign::MoreLabel::more; ++page) {
-      require(page < most_pages, "pagination never reached its final page");
+      require_sweep(page < most_pages, "pagination never reached its final page");
       click_briefing_gadget(runtime, "MOREBAR");
       capture(page, "page");
     }
@@ -68,16 +68,16 @@ struct Sweep {
 
   void escape() {
     press_check_key(runtime, SDLK_ESCAPE);
-    require(runtime.state.screen == Screen::new_campaign, "Escape did not return to campaign setup");
+    require_sweep(runtime.state.screen == Screen::new_campaign, "Escape did not return to campaign setup");
     capture(0, "escape-return");
   }
 
   void visit_briefing() {
     campaign_state(runtime).selected_mission = mission;
     show_mission_briefing(runtime);
-    require(runtime.state.screen == Screen::briefing && runtime.presentations.make().briefing &&
-                native_frontend_shown(runtime),
-            "did not enter the actual native presentation");
+    require_sweep(runtime.state.screen == Screen::briefing && runtime.presentations.make().briefing &&
+                      native_frontend_shown(runtime),
+                  "did not enter the actual native presentation");
     capture(0, "entry");
     switch_narration();
     capture(0, "narration-toggled");
@@ -92,14 +92,14 @@ struct Sweep {
 
   void visit_campaigns() {
     const Sizing sizing = set_window_pixels(runtime, aspect);
-    require(sizing != Sizing::unmeasured, "cannot measure native pixel density");
-    require(sizing == Sizing::done, "cannot set its exact window size");
+    require_sweep(sizing != Sizing::unmeasured, "cannot measure native pixel density");
+    require_sweep(sizing == Sizing::done, "cannot set its exact window size");
     apply_output_mode(runtime);
     for (side = 0; side < sides; ++side) {
       frontend_session(runtime).preferences.side = side;
       discover_campaigns(runtime);
-      require(campaign_state(runtime).mission_files.size() == missions_of_a_side,
-              "requires all 25 missions for each side");
+      require_sweep(campaign_state(runtime).mission_files.size() == missions_of_a_side,
+                    "requires all 25 missions for each side");
       for (mission = 0; mission < missions_of_a_side; ++mission) visit_briefing();
     }
   }
@@ -110,12 +110,12 @@ struct Sweep {
 bool check_native_briefing_sweep(Runtime& runtime) {
   const auto folder = folder_named_by("KRY_NATIVE_BRIEFING_SWEEP");
   if (!folder) return false;
-  require(absolute_with_parent(*folder) && !std::filesystem::exists(*folder),
-          "needs a fresh absolute output directory");
+  require_sweep(absolute_with_parent(*folder) && !std::filesystem::exists(*folder),
+                "needs a fresh absolute output directory");
   std::error_code ignored;  // the file then fails
   std::filesystem::create_directory(*folder, ignored);
   Sweep sweep{runtime, *folder, std::ofstream{*folder / "frames.csv"}, {}};
-  require(sweep.frames.is_open(), "cannot create frame evidence");
+  require_sweep(sweep.frames.is_open(), "cannot create frame evidence");
   sweep.frames << "side,mission,width,height,page,state,file\n";
   for (const MapSize aspect : review_aspects) {
     sweep.aspect = aspect;

@@ -21,7 +21,7 @@ namespace fs = std::filesystem;
 namespace sha256 = base::sha256;
 using Bytes = std::vector<u8>;
 
-constexpr u32 width = 320, height = 180, chunk_ticks = 60, chunk_frames = 120, chunk_samples = 96'000;
+constexpr u32 film_width = 320, film_height = 180, chunk_ticks = 60, chunk_frames = 120, chunk_samples = 96'000;
 constexpr std::size_t header_bytes = sizeof(audio::offline_mix::WaveHeader);
 
 struct Pass {
@@ -29,7 +29,7 @@ struct Pass {
   FilmedFrames filmed;
 };
 
-void expect(bool holds, const std::string& otherwise) {
+void expect_render(bool holds, const std::string& otherwise) {
   if (!holds) throw std::runtime_error("director render check: " + otherwise);
 }
 
@@ -44,8 +44,8 @@ Bytes check_script(u32 tick, MapPoint at) {
     text << "      " << key << ": { position: { x: " << at.x + dx << ", y: " << view_height << ", z: " << at.y + dz
          << " } }\n";
   };
-  text << "zqscript: 1\ninput:\n  demo: skirmish.rec\noutput:\n  resolution: { width: " << width
-       << ", height: " << height << " }\n  framerate: 60\n  chunking: { mode: ticks, length: " << chunk_ticks
+  text << "zqscript: 1\ninput:\n  demo: skirmish.rec\noutput:\n  resolution: { width: " << film_width
+       << ", height: " << film_height << " }\n  framerate: 60\n  chunking: { mode: ticks, length: " << chunk_ticks
        << " }\ndirector:\n  shots:\n";
   text << "    - tick: " << tick << "\n";
   camera("cameraStart", -120, "480", 0);
@@ -64,12 +64,13 @@ Pass render_check_pass(Runtime& runtime, u32 first_chunk, const fs::path& folder
   DirectorRender render;
   formats::zqscript::DecodeReport report;
   const bool read = read_script(text, render.script, report) && report.warnings.empty();
-  expect(read, "the check's script does not read: " +
-                   (report.errors.empty() ? "" : report.errors[0].path + ": " + report.errors[0].message));
+  expect_render(read, "the check's script does not read: " +
+                          (report.errors.empty() ? "" : report.errors[0].path + ": " + report.errors[0].message));
   media::director::CompileMessages messages;
   const bool compiled = compile_shots(render.script, match_bounds(runtime), 0, render.shots, messages);
-  expect(compiled, "the check's script does not compile: " + (messages.errors.empty() ? "" : messages.errors[0]));
-  expect(render.chunks() == 2, "the check's script is not two chunks");
+  expect_render(compiled,
+                "the check's script does not compile: " + (messages.errors.empty() ? "" : messages.errors[0]));
+  expect_render(render.chunks() == 2, "the check's script is not two chunks");
 
   render.paths = {folder, "check"};
   render.encoder.enabled = false;
@@ -81,8 +82,8 @@ Pass render_check_pass(Runtime& runtime, u32 first_chunk, const fs::path& folder
   render.recording_name = "skirmish";
   MatchReplay replay{runtime};
   Pass pass{render.paths, render_director_frames(runtime, render, match_replay_hooks(replay))};
-  expect(!director_mode(runtime), "the render left the match in director mode");
-  expect(replay.errors == 0, "a tick failed: " + replay.last_error);
+  expect_render(!director_mode(runtime), "the render left the match in director mode");
+  expect_render(replay.errors == 0, "a tick failed: " + replay.last_error);
   leave_director_skirmish(runtime);
   return pass;
 }
@@ -90,53 +91,54 @@ Pass render_check_pass(Runtime& runtime, u32 first_chunk, const fs::path& folder
 // Answers the digest of all its frame manifests.
 sha256::Digest check_whole(const Pass& full) {
   const auto& chunks = full.filmed.chunks;
-  expect(chunks.size() == 2, "the render did not write two chunks");
-  expect(full.filmed.frames == 2 * chunk_frames && chunks[0].frames == chunk_frames &&
-             chunks[1].first_frame == chunk_frames && chunks[1].frames == chunk_frames,
-         "the chunks do not hold a minute of ticks each at 60 frames a second");
+  expect_render(chunks.size() == 2, "the render did not write two chunks");
+  expect_render(full.filmed.frames == 2 * chunk_frames && chunks[0].frames == chunk_frames &&
+                    chunks[1].first_frame == chunk_frames && chunks[1].frames == chunk_frames,
+                "the chunks do not hold a minute of ticks each at 60 frames a second");
   sha256::Hasher manifests;
   for (const ChunkSummary& chunk : chunks) {
-    expect(chunk.samples == chunk_samples, "a chunk's sound is not its frames' length");
+    expect_render(chunk.samples == chunk_samples, "a chunk's sound is not its frames' length");
     const Bytes wave = read_check_file(chunk_audio_path(full.paths, chunk.index));
-    expect(wave.size() == header_bytes + chunk_samples * 4 &&
-               std::ranges::equal(audio::offline_mix::wave_header(chunk_samples), std::span{wave}.first(header_bytes)),
-           "a chunk's WAVE file is not its sound");
+    expect_render(
+        wave.size() == header_bytes + chunk_samples * 4 &&
+            std::ranges::equal(audio::offline_mix::wave_header(chunk_samples), std::span{wave}.first(header_bytes)),
+        "a chunk's WAVE file is not its sound");
     const Bytes lines = read_check_file(chunk_manifest_path(full.paths, chunk.index));
-    expect(std::ranges::count(lines, '\n') == chunk_frames && sha256::digest_of(lines) == chunk.frames_sha256,
-           "a chunk's frame manifest is not a line a frame");
+    expect_render(std::ranges::count(lines, '\n') == chunk_frames && sha256::digest_of(lines) == chunk.frames_sha256,
+                  "a chunk's frame manifest is not a line a frame");
     update(manifests, lines);
   }
   const Bytes run = read_check_file(run_manifest_path(full.paths));
-  expect(std::string(run.begin(), run.end()).starts_with("zaqmire director render\n"),
-         "the run manifest was not written");
-  expect(full.filmed.sounds > 0, "no sound of the fight reached the mix");
-  expect(full.filmed.sound_errors.empty(), "a sound could not be played");
+  expect_render(std::string(run.begin(), run.end()).starts_with("zaqmire director render\n"),
+                "the run manifest was not written");
+  expect_render(full.filmed.sounds > 0, "no sound of the fight reached the mix");
+  expect_render(full.filmed.sound_errors.empty(), "a sound could not be played");
   const Bytes second = read_check_file(chunk_audio_path(full.paths, 1));
-  expect(std::any_of(second.begin() + header_bytes, second.end(), std::identity{}),
-         "the fight's second chunk is silent");
+  expect_render(std::any_of(second.begin() + header_bytes, second.end(), std::identity{}),
+                "the fight's second chunk is silent");
   return finish(manifests);
 }
 
 void check_partial(const Pass& partial, const Pass& full) {
   const auto& chunks = partial.filmed.chunks;
-  expect(chunks.size() == 1 && chunks[0].index == 1 && !exists(chunk_audio_path(partial.paths, 0)) &&
-             !exists(run_manifest_path(partial.paths)),
-         "the partial render wrote other chunks' files");
-  expect(read_check_file(chunk_audio_path(partial.paths, 1)) == read_check_file(chunk_audio_path(full.paths, 1)),
-         "the second chunk's sound depends on the chunks drawn before it");
-  expect(
+  expect_render(chunks.size() == 1 && chunks[0].index == 1 && !exists(chunk_audio_path(partial.paths, 0)) &&
+                    !exists(run_manifest_path(partial.paths)),
+                "the partial render wrote other chunks' files");
+  expect_render(read_check_file(chunk_audio_path(partial.paths, 1)) == read_check_file(chunk_audio_path(full.paths, 1)),
+                "the second chunk's sound depends on the chunks drawn before it");
+  expect_render(
       partial.filmed.world_digest == full.filmed.world_digest && partial.filmed.status.tick == full.filmed.status.tick,
       "drawing the first chunk changed the world");
 }
 
 void check_undrawn(Runtime& runtime, const FilmedFrames& filmed) {
   start_director_skirmish(runtime);
-  watch_whole_map(runtime, width, height);
+  watch_whole_map(runtime, film_width, film_height);
   MatchReplay replay{runtime};
   for (u32 tick = 1; tick < 2 * chunk_ticks; ++tick) step_replay(runtime, match_replay_hooks(replay));
   leave_director_mode(runtime);
-  expect(match_tick(runtime) == filmed.status.tick && director_world_digest(runtime) == filmed.world_digest,
-         "the render reached another world than the generator's undrawn replay");
+  expect_render(match_tick(runtime) == filmed.status.tick && director_world_digest(runtime) == filmed.world_digest,
+                "the render reached another world than the generator's undrawn replay");
 }
 
 fs::path check_folder(fs::path snapshot) {

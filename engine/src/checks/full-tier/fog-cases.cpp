@@ -18,9 +18,9 @@ namespace {
 
 using sight_flag::mapping, sight_flag::line_of_sight, display_option::dithered_fog;
 constexpr u8 whole_tile = 15;
-constexpr u64 least_pixels = 2048;
+constexpr u64 least_fogged_pixels = 2048;
 
-Pixel pixel_of(Rgb colour) { return {colour.red, colour.green, colour.blue}; }
+Pixel grey_pixel(Rgb colour) { return {colour.red, colour.green, colour.blue}; }
 
 bool between(Pixel pixel, Pixel one, Pixel other) {
   for (std::size_t i = 0; i < 3; ++i)
@@ -112,7 +112,7 @@ struct FogVerdict {
   Tally whole, edge, clear;
   bool whole_seen = false;
 
-  bool enough() const { return !whole_seen || whole.pixels >= least_pixels; }
+  bool enough() const { return !whole_seen || whole.pixels >= least_fogged_pixels; }
   bool passed() const { return enough() && edge.pixels && !whole.wrong && !edge.wrong && !clear.wrong; }
 };
 
@@ -136,7 +136,7 @@ struct FogCases {
   f32 zoom;
   const present::world_renderer::FogShading& shading = match_fog(check.runtime).shading;
   std::string text = zoom_text(zoom);
-  Pixel black = pixel_of(shading.unmapped_rgb);
+  Pixel black = grey_pixel(shading.unmapped_rgb);
 
   void run() const {
     look_at_edge_of_sight(check, zoom);
@@ -156,7 +156,7 @@ struct FogCases {
       if (!check.field().contains(u, v) || !clear.bare(u, v)) return void(known = false);
       const Pixel texel = clear.at(u, v);
       const Rgb grey = shading.grey[static_cast<std::size_t>(texel[0] + texel[1] + texel[2]) / 3];
-      fits = fits || between(seen, clear.at(x, y), pixel_of(grey));
+      fits = fits || between(seen, clear.at(x, y), grey_pixel(grey));
     });
     return fits || known ? std::optional{fits} : std::nullopt;
   }
@@ -231,7 +231,7 @@ struct FogCases {
   void check_dithered(const FogFrame& clear) const {
     const FogFrame frame = take_fog_frame(check, zoom, line_of_sight, true);
     check.write("fog-dithered-zoom-" + text, frame.picture);
-    const Pixel tone = pixel_of(shading.dither_rgb);
+    const Pixel tone = grey_pixel(shading.dither_rgb);
     const FogVerdict found =
         judge_fog(check, frame, &TileArea::unseen, [&](i32 x, i32 y, u8 corners) -> std::optional<bool> {
           if (corners != whole_tile || !clear.bare(x, y)) return std::nullopt;

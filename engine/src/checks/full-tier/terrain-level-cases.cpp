@@ -16,7 +16,7 @@ using full_terrain::TerrainAtlas;
 using full_terrain::TerrainPass;
 using Tier = FullCheck::Tier;
 
-constexpr u64 least_pixels = 4096;
+constexpr u64 least_level_pixels = 4096;
 
 FramePicture without_alpha(const u8* texels, i32 width, i32 height, std::size_t pitch) {
   FramePicture picture = blank_picture(width, height);
@@ -156,7 +156,7 @@ void expect_near_box_filter(const FullCheck& check, const ZoomedOutFrame& card) 
                     found.mean, "; ", card.cost, "; the standard tier's box filter took ",
                     (ground.box_filter_ns - ns) / 1000, " us");
   const bool exact = card.zoom == 0.5f;
-  if (found.pixels >= least_pixels && (exact ? !found.most : found.mean <= 24)) return;
+  if (found.pixels >= least_level_pixels && (exact ? !found.most : found.mean <= 24)) return;
   check.write("zoom-" + card.text + "-standard", standard);
   fail_full_tier("the terrain at zoom " + card.text + (exact ? " differs" : " strays") + " from the box filter");
 }
@@ -166,7 +166,8 @@ void expect_near_tiles(const FullCheck& check, const ZoomedOutFrame& card) {
   tell_render_tiers("full tier zoom ", card.text, ": terrain of ", found.pixels, " pixels against the ",
                     check.software ? "software renderer's" : "card's", " LINEAR of each tile, blended: most ",
                     found.most, ", mean ", found.mean);
-  if (found.pixels >= least_pixels && found.most <= check.tolerance() && found.mean <= (check.software ? 1.0 : 0.5))
+  if (found.pixels >= least_level_pixels && found.most <= check.tolerance() &&
+      found.mean <= (check.software ? 1.0 : 0.5))
     return;
   check.write("zoom-" + card.text + "-reference", card.reference);
   fail_full_tier("the terrain at zoom " + card.text + " strays from the renderer's own LINEAR of each tile");

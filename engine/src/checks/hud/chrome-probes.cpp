@@ -17,7 +17,7 @@ namespace {
 using present::world_renderer::Surface;
 using std::to_string;
 
-constexpr i32 column_width = 128;
+constexpr i32 side_column_width = 128;
 using pointer_flag::over_battlefield, pointer_flag::radar_scrolls;
 
 void expect(UnitPagesRun& run, bool holds, const std::string& text) {
@@ -38,7 +38,7 @@ void probe_column(UnitPagesRun& run) {
   expect(run, narrowed, "the side column is not narrowed to its tallest page's " + to_string(rows) + " rows");
   if (!narrowed) return;
   ++run.narrowed_sizes;
-  const auto width = std::lround(layout.side_scale * column_width);
+  const auto width = std::lround(layout.side_scale * side_column_width);
   expect(
       run, layout.side_width == width,
       "the side column is " + to_string(layout.side_width) + " pixels wide, not its 128 columns' " + to_string(width));
@@ -60,8 +60,8 @@ void probe_strips(UnitPagesRun& run) {
   const HudStrips strips = match_hud_strips(run.runtime);
   const HudStrip& column = strips[side_column_strip];
   expect(run,
-         column.source.x == 0 && column.source.width == column_width && column.canvas.x == 0 && column.canvas.y == 0 &&
-             column.canvas.width == layout.side_width,
+         column.source.x == 0 && column.source.width == side_column_width && column.canvas.x == 0 &&
+             column.canvas.y == 0 && column.canvas.width == layout.side_width,
          "the side column's 128 columns do not fill its width");
   expect(run,
          strips[top_bar_strip].canvas.x == layout.side_width && strips[bottom_bar_strip].canvas.x == layout.side_width,
@@ -131,7 +131,7 @@ void probe_edge(UnitPagesRun& run, i32 x) {
   if (x < runtime.layout.side_width)
     return expect(run, !over && !drags, press + " reached the battlefield, not the side column");
   const MapPoint on_screen = game_screen_point(runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
-  expect(run, over && drags && on_screen.x == column_width, press + " did not reach the battlefield");
+  expect(run, over && drags && on_screen.x == side_column_width, press + " did not reach the battlefield");
 }
 
 }  // namespace

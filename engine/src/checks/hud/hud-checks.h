@@ -10,6 +10,8 @@ namespace zq::app {
 
 class Runtime;
 
+inline constexpr std::size_t most_lines = 40;  // of what is wrong
+
 void check_factory_orders(Runtime&);    // what a factory builds leaves with the factory's order
 void check_unit_speech(Runtime&);       // units answer when they are selected and sent
 void check_download_builds(Runtime&);   // units that came later get buttons on a page of their own

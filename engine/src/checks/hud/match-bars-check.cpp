@@ -23,10 +23,9 @@ using formats::gaf::RenderedFrame;
 using present::world_renderer::Surface;
 using std::to_string;
 
-constexpr MapSize window_sizes[] = {{640, 480}, {1024, 768}, {1280, 1024}, {1280, 720}, {1920, 1080}, {2560, 1080}};
+constexpr MapSize sizes_for_bars[] = {{640, 480}, {1024, 768}, {1280, 1024}, {1280, 720}, {1920, 1080}, {2560, 1080}};
 constexpr i32 side_count = 2;
 constexpr i32 column_width = 128, first_art_column = 129, bar_rows = 32, bottom_bar_row = 448, picture_rows = 480;
-constexpr std::size_t most_lines = 40;
 
 struct BarArt {
   std::string name;
@@ -177,13 +176,13 @@ void check_match_bars(Runtime& runtime) {
   for (i32 side = 0; side < side_count; ++side) {
     const BarArt art = check.load_art(names[static_cast<std::size_t>(side)]);
     check.start_on_side(side);
-    for (const MapSize size : window_sizes) check.look_at(art, size);
+    for (const MapSize size : sizes_for_bars) check.look_at(art, size);
   }
   leave_match(runtime);
   std::string report = to_string(check.failures.size()) + " failures";
   for (std::size_t i = 0; i < std::min(check.failures.size(), most_lines); ++i) report += "\n  " + check.failures[i];
   check.require(check.failures.empty(), report);
-  check.say(to_string(side_count) + " sides on " + to_string(std::size(window_sizes)) + " windows passed");
+  check.say(to_string(side_count) + " sides on " + to_string(std::size(sizes_for_bars)) + " windows passed");
 }
 
 }  // namespace zq::app

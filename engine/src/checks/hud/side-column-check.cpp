@@ -21,7 +21,7 @@ namespace {
 
 constexpr MapSize window_sizes[] = {{640, 480},   {1024, 768},  {1280, 720},  {1920, 1080},
                                     {1920, 1200}, {2560, 1440}, {3840, 2160}, {5120, 2880}};
-constexpr i32 most_pages = 16;
+constexpr i32 most_side_pages = 16;
 
 using Names = std::set<std::string>;
 
@@ -102,7 +102,7 @@ struct SideColumnCheck : HudCheck {
     Names& at_this_size = shown.emplace_back(size, Names{}).second;
     std::vector<std::string> first;
     show_page(1);
-    for (i32 number = 0; number < most_pages; ++number) {
+    for (i32 number = 0; number < most_side_pages; ++number) {
       const std::vector<std::string> buttons = look_at_page(number);
       if (number == 0) first = buttons;
       if (number > 0 && page().build_page == 1 && buttons == first) return;

@@ -15,8 +15,7 @@ namespace {
 
 using std::to_string;
 
-constexpr MapSize window_sizes[] = {{640, 480}, {1280, 720}, {1920, 1080}, {2560, 1440}};
-constexpr std::size_t most_lines = 40;
+constexpr MapSize sizes_for_pages[] = {{640, 480}, {1280, 720}, {1920, 1080}, {2560, 1440}};
 
 struct Request {
   bool scaled = false;
@@ -41,7 +40,7 @@ Request read_request(const std::string& value) {
 void check_unit(UnitPagesRun& run, u16 unit) {
   const i32 pages = definition_of(run.world(), run.unit(unit))->gui_page_count;
   run.say(run.type_name(unit) + " has " + to_string(std::max(pages - 1, 0)) + " build page(s)");
-  for (const MapSize size : window_sizes) {
+  for (const MapSize size : sizes_for_pages) {
     run.size = size_text(size);
     run.require(run.resize(size), "could not size the match to", run.size);
     if (run.sizes_seen.insert(run.size).second) probe_chrome(run);
@@ -79,7 +78,7 @@ void check_unit_pages(Runtime& runtime) {
     std::fprintf(stderr, "unit pages check: %s\n", run.failures[i].c_str());
   run.require(run.failures.empty(), to_string(run.failures.size()) + " failure(s)");
   run.say(to_string(request.types.size()) + " unit types, " + to_string(run.pages_checked) + " pages on " +
-          to_string(std::size(window_sizes)) + " window sizes, the side column " +
+          to_string(std::size(sizes_for_pages)) + " window sizes, the side column " +
           (run.scaled ? "narrowed to its tallest page of " : "at the chrome's width for its tallest page of ") +
           to_string(side_column_page_rows(runtime)) + " rows on " +
           to_string(run.scaled ? run.narrowed_sizes : run.sizes_seen.size()) + "; " + to_string(run.clicks) +

@@ -34,7 +34,7 @@ using Corners = std::array<MapPoint, 4>;
 
 constexpr i32 margin = 48;  // between the band and what it encloses, or the battlefield's edge
 
-[[noreturn]] void fail(const std::string& text) { throw std::runtime_error("selection check: " + text); }
+[[noreturn]] void fail_selection(const std::string& text) { throw std::runtime_error("selection check: " + text); }
 
 std::string point_text(MapPoint at) { return std::to_string(at.x) + "," + std::to_string(at.y); }
 
@@ -96,7 +96,8 @@ u64 check_band(Runtime& runtime, const FramePicture& picture, const DragCorners&
   const auto [first, last] = match_drag_corners(runtime);
   const auto near = [](MapPoint a, MapPoint b) { return std::abs(a.x - b.x) <= 2 && std::abs(a.y - b.y) <= 2; };
   if (!near(first, dragged.first) || !near(last, dragged.last))
-    fail("the drag box runs " + point_text(first) + " to " + point_text(last) + ", not from the press to the pointer");
+    fail_selection("the drag box runs " + point_text(first) + " to " + point_text(last) +
+                   ", not from the press to the pointer");
   u64 judged = 0, wrong = 0;
   for (const i32 inset : {0, 1}) {
     const i32 left = std::min(first.x, last.x) + inset, right = std::max(first.x, last.x) - inset;
@@ -108,7 +109,8 @@ u64 check_band(Runtime& runtime, const FramePicture& picture, const DragCorners&
     wrong += count.judged - count.matching;
   }
   if (judged == 0 || wrong != 0)
-    fail(std::to_string(wrong) + " of " + std::to_string(judged) + " drag box pixels are not UI colours 15 and 0");
+    fail_selection(std::to_string(wrong) + " of " + std::to_string(judged) +
+                   " drag box pixels are not UI colours 15 and 0");
   return judged;
 }
 
@@ -139,9 +141,9 @@ std::size_t check_boxes(Runtime& runtime, const FramePicture& selected, const Fr
     const auto [shown, judged] = count(selected);
     const u64 off = count(switched_off).matching, before = count(unselected).matching;
     if (judged == 0 || shown * 4 < judged || shown < 2 * off || shown < 2 * before) {
-      fail("unit " + std::to_string(number) + " shows " + std::to_string(shown) + " of " + std::to_string(judged) +
-           " selection box pixels (" + std::to_string(off) + " with SelBoxes off, " + std::to_string(before) +
-           " unselected)");
+      fail_selection("unit " + std::to_string(number) + " shows " + std::to_string(shown) + " of " +
+                     std::to_string(judged) + " selection box pixels (" + std::to_string(off) + " with SelBoxes off, " +
+                     std::to_string(before) + " unselected)");
     }
     ++measured;
   }
@@ -161,22 +163,22 @@ void select_by_band(Runtime& runtime, const DrawMatch& draw, std::span<const u16
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, band.first);
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, band.first, SDL_BUTTON_LEFT);
   if (!pointer_state(runtime).left.active)
-    fail("a press on the battlefield at " + point_text(band.first) + " started no drag box");
+    fail_selection("a press on the battlefield at " + point_text(band.first) + " started no drag box");
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, band.last, SDL_BUTTON_LEFT);
   const FramePicture dragging = draw();
   write_ppm(report_folder / "native-match-drag-box.ppm", dragging);
   const u64 band_pixels = check_band(runtime, dragging, band);
 
   send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, band.last, SDL_BUTTON_LEFT);
-  if (pointer_state(runtime).left.active) fail("the release kept the drag box");
+  if (pointer_state(runtime).left.active) fail_selection("the release kept the drag box");
   for (const u16 unit : units) {
     if (!(world.units[unit].state_flags & unit_state::selected))
-      fail("the drag box left unit " + std::to_string(unit) + " unselected");
+      fail_selection("the drag box left unit " + std::to_string(unit) + " unselected");
   }
   const FramePicture selected = draw();
   write_ppm(report_folder / "native-match-selection-boxes.ppm", selected);
   const std::size_t boxes = check_boxes(runtime, selected, without_boxes(world, draw), unselected);
-  if (boxes < units.size()) fail("fewer boxes than selected units were checked");
+  if (boxes < units.size()) fail_selection("fewer boxes than selected units were checked");
   std::cout << "selection check: drag box " << band_pixels << " pixels from " << point_text(band.first) << " to "
             << point_text(band.last) << ", " << boxes << " selection boxes" << std::endl;
 }

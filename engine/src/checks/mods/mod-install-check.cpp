@@ -35,7 +35,6 @@ using mod_install::Answer;
 using ui::engine_settings::Dialog;
 using ui::engine_settings::DialogAction;
 
-const std::string mod_key{ui::engine_settings::mod_directory_key};
 constexpr const char* no_such_hack = "hacks:\n  example.no-such-hack: true\n";
 
 void write(const fs::path& file, const std::string& text) {
@@ -53,7 +52,7 @@ struct InstallCheck : InstallDriver {
   }
   void forget_mod() const {
     PreferenceStore& store = runtime.preferences.make();
-    if (store.values.erase(mod_key) > 0) store.changed = true;
+    if (store.values.erase(std::string{ui::engine_settings::mod_directory_key}) > 0) store.changed = true;
   }
   bool dialog_is_calm() const {
     const Dialog* dialog = engine_settings_dialog(runtime);
@@ -213,7 +212,8 @@ struct InstallCheck : InstallDriver {
     expect("MOD UPDATED", "", "the last reinstall was not told");
     answer(Answer::play_now);
     require(runtime.state.soft_restart, "PLAY NOW did not end the run");
-    require(runtime.preferences.make().values[mod_key] == path_to_utf8(mod), "PLAY NOW did not store the mod");
+    require(runtime.preferences.make().values[std::string{ui::engine_settings::mod_directory_key}] == path_to_utf8(mod),
+            "PLAY NOW did not store the mod");
   }
 
   // --- The runs ---

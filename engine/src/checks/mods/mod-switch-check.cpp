@@ -29,14 +29,13 @@ namespace fs = std::filesystem;
 using namespace ui::engine_settings;
 
 constexpr u32 switches = 10;
-const std::string mod_key{ui::engine_settings::mod_directory_key};
 
 constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check-beta"};  // played in turn
 
 // The folder that the run before switched to. Each run has a `Runtime` of its own.
 std::optional<std::string> chosen_before;
 
-void require(bool holds, const char* otherwise) {
+void require_switch(bool holds, const char* otherwise) {
   if (!holds) throw std::runtime_error(std::string{"mod switch check: "} + otherwise);
 }
 
@@ -48,7 +47,7 @@ void write_test_mod(const fs::path& folder, const std::string& id, const char* n
        << " profile the mod switch check plays.\nrequires: {base: bm-3.1c, catalogue: 1}\n"
           "author: {name: unknown}\npackaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n";
   file.close();
-  require(!file.fail(), "a test profile could not be written");
+  require_switch(!file.fail(), "a test profile could not be written");
 }
 
 struct SwitchCheck {
@@ -66,22 +65,23 @@ struct SwitchCheck {
 
   std::size_t played() const {
     const auto folder = std::find(folders.begin(), folders.end(), engine_settings(runtime).mod_directory);
-    require(folder != folders.end(), "the run plays a mod the check did not choose");
-    require(!chosen_before || *folder == *chosen_before, "the run does not play the mod that the one before chose");
+    require_switch(folder != folders.end(), "the run plays a mod the check did not choose");
+    require_switch(!chosen_before || *folder == *chosen_before,
+                   "the run does not play the mod that the one before chose");
     const auto place = static_cast<std::size_t>(folder - folders.begin());
     const auto* profile = mod_profile(runtime);
     const std::string id = profile ? profile->id : "";
     if (place > 0) {
-      require(id == ids[place], "the mod chosen does not play its own profile");
+      require_switch(id == ids[place], "the mod chosen does not play its own profile");
     } else {
-      require(id != ids[1] && id != ids[2], "No Mod plays a test profile");
+      require_switch(id != ids[1] && id != ids[2], "No Mod plays a test profile");
     }
     return place;
   }
 
   static void ask_to_switch(Dialog& dialog, i32 mod) {
     click_mod(dialog, mod);
-    require(dialog.question_row == mod, "a click on a row did not ask to switch to it");
+    require_switch(dialog.question_row == mod, "a click on a row did not ask to switch to it");
   }
 
   void switch_to(Dialog& dialog, const std::string& folder) {
@@ -89,20 +89,20 @@ struct SwitchCheck {
     ask_to_switch(dialog, mod);
     if (runtime.options.start_pass == 0) {
       const std::string before = dialog.draft.mod_directory;
-      require(dialog_key(dialog, DialogKey::back) == DialogAction::redraw && dialog.question_row == no_question &&
-                  dialog.draft.mod_directory == before,
-              "CANCEL changed the Mod setting or left the question");
+      require_switch(dialog_key(dialog, DialogKey::back) == DialogAction::redraw &&
+                         dialog.question_row == no_question && dialog.draft.mod_directory == before,
+                     "CANCEL changed the Mod setting or left the question");
       ask_to_switch(dialog, mod);
     }
     const DialogAction action = dialog_key(dialog, DialogKey::accept);
-    require(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
-    require(dialog.draft.mod_directory == folder, "SWITCH did not choose the mod");
+    require_switch(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
+    require_switch(dialog.draft.mod_directory == folder, "SWITCH did not choose the mod");
     take_engine_settings_action(runtime, action);
-    require(runtime.state.soft_restart && !engine_settings_dialog(runtime),
-            "SWITCH did not close the dialog and end the run");
+    require_switch(runtime.state.soft_restart && !engine_settings_dialog(runtime),
+                   "SWITCH did not close the dialog and end the run");
     const auto& preferences = runtime.preferences.make().values;
-    const auto stored = preferences.find(mod_key);
-    require((stored == preferences.end() ? "" : stored->second) == folder, "SWITCH did not store the mod");
+    const auto stored = preferences.find(std::string{ui::engine_settings::mod_directory_key});
+    require_switch((stored == preferences.end() ? "" : stored->second) == folder, "SWITCH did not store the mod");
     chosen_before = folder;
   }
 
@@ -110,13 +110,13 @@ struct SwitchCheck {
   void forget_choice() {
     take_engine_settings_action(runtime, DialogAction::cancel);
     PreferenceStore& store = runtime.preferences.make();
-    store.values.erase(mod_key);
+    store.values.erase(std::string{ui::engine_settings::mod_directory_key});
     store.changed = true;
     std::printf("mod switch check: %u switches made\n", switches);
   }
 
   void run() {
-    require(!user_folder(runtime).empty(), "the run has no folder of the player's own");
+    require_switch(!user_folder(runtime).empty(), "the run has no folder of the player's own");
     find_folders();
     const std::size_t place = played();
     std::printf("mod switch check: run %u plays %s\n", runtime.options.start_pass, place ? ids[place] : "No Mod");
@@ -124,8 +124,9 @@ struct SwitchCheck {
     Dialog& dialog = *engine_settings_dialog(runtime);
     show_page(dialog, Page::mods);
     const std::vector<ModRow> rows = mod_rows(dialog);
-    require(!rows.empty() && rows[0].playing, "Mods does not list the mod played first");
-    require(rows[0].mod == offered_mod(dialog, folders[place]), "Mods lists another mod first than the one played");
+    require_switch(!rows.empty() && rows[0].playing, "Mods does not list the mod played first");
+    require_switch(rows[0].mod == offered_mod(dialog, folders[place]),
+                   "Mods lists another mod first than the one played");
     if (runtime.options.start_pass >= switches) return forget_choice();
     switch_to(dialog, folders[(place + 1) % folders.size()]);
   }

@@ -52,26 +52,25 @@ using ui::engine_settings::Dialog;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKey;
 
-const std::string mod_key{ui::engine_settings::mod_directory_key};
 constexpr const char* panels = "WARNCHECKINT";
 constexpr const char* font = "WARNCHECKFNT";
-constexpr int played_ticks = 300, frames_of_the_menu = 4;
+constexpr int played_ticks = 300;
 
-void require(bool holds, const std::string& otherwise) {
+void require_warning(bool holds, const std::string& otherwise) {
   if (!holds) throw std::runtime_error("mod warning check: " + otherwise);
 }
 
-void write(const fs::path& file, const std::string& text) {
+void write_mod_file(const fs::path& file, const std::string& text) {
   fs::create_directories(file.parent_path());
   std::ofstream stream{file, std::ios::binary};
   stream << text;
   stream.close();
-  require(!stream.fail(), "a file of a made-up mod could not be written: " + path_to_utf8(file));
+  require_warning(!stream.fail(), "a file of a made-up mod could not be written: " + path_to_utf8(file));
 }
 
 std::size_t second_side(const std::string& folded) {
   const auto section = folded.find("[side1]");
-  require(section != folded.npos, "the game's SIDEDATA has no SIDE1");
+  require_warning(section != folded.npos, "the game's SIDEDATA has no SIDE1");
   return section;
 }
 
@@ -86,14 +85,14 @@ std::string with_value(const std::string& sides, const std::string& key, const c
     if (end == folded.npos) break;
     return sides.substr(0, equals + 1) + value + sides.substr(end);
   }
-  require(false, "the game's SIDEDATA names no " + key + " for SIDE1");
+  require_warning(false, "the game's SIDEDATA names no " + key + " for SIDE1");
   return {};
 }
 
 std::string without_logo(const std::string& sides) {
   const std::string folded = base::lower(sides);
   const auto start = folded.find("[logo]", second_side(folded)), end = folded.find('}', start);
-  require(start != folded.npos && end != folded.npos, "the game's SIDEDATA has no LOGO for SIDE1");
+  require_warning(start != folded.npos && end != folded.npos, "the game's SIDEDATA has no LOGO for SIDE1");
   return sides.substr(0, start) + sides.substr(end + 1);
 }
 
@@ -122,9 +121,9 @@ struct WarningCheck {
   }
   void close_warning_with_key(u32 key, Screen screen, const std::string& screen_name) const {
     press_check_key(runtime, key);
-    require(!warning(), "a key did not close the warning");
+    require_warning(!warning(), "a key did not close the warning");
     release_check_key(runtime, key);
-    require(runtime.state.screen == screen, "closing the warning left " + screen_name);
+    require_warning(runtime.state.screen == screen, "closing the warning left " + screen_name);
   }
   void take_snapshot(const std::string& name) const {
     if (runtime.options.snapshot.empty()) return;
@@ -135,11 +134,12 @@ struct WarningCheck {
   void expect_warning(const std::string& mod, const fs::path& mod_folder, std::vector<std::string> lines,
                       const std::string& otherwise) const {
     wait_on_main_menu();
-    require(warning() && times_shown() == 1, "the warning did not show once over the main menu");
+    require_warning(warning() && times_shown() == 1, "the warning did not show once over the main menu");
     lines.insert(lines.begin(), {"MOD FILES MISSING", mod + " is missing files."});
     lines.push_back(path_to_utf8(mod_folder));
-    require(told() == lines && warning()->action_label == "OPEN MOD FOLDER" && warning()->paragraphs.back().path,
-            otherwise);
+    require_warning(
+        told() == lines && warning()->action_label == "OPEN MOD FOLDER" && warning()->paragraphs.back().path,
+        otherwise);
   }
   void tap_under_ok() const {
     const MapPoint middle = notice_button_point(runtime, 0);
@@ -147,11 +147,11 @@ struct WarningCheck {
         (placed_notice(runtime).button_rects[0].height + 1) / 2 + std::max(1, finger_reach(runtime, 1) * 2 / 3) - 1;
     f32 x = 0, y = 0;
     int width = 0, height = 0;
-    require(
+    require_warning(
         frame_to_window(runtime.sdl.renderer, static_cast<f32>(middle.x), static_cast<f32>(middle.y + below), &x, &y),
         "a finger could not be placed on the window");
-    require(SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0,
-            "the window has no size");
+    require_warning(SDL_GetWindowSize(runtime.sdl.window, &width, &height) && width > 0 && height > 0,
+                    "the window has no size");
     runtime.touch.make().accept_unknown_devices = true;
     for (const u32 type : {SDL_EVENT_FINGER_DOWN, SDL_EVENT_FINGER_UP}) {
       SDL_Event event{};
@@ -164,13 +164,13 @@ struct WarningCheck {
       event.tfinger.pressure = 1;
       bool running = true;
       dispatch_event(runtime, event, running);
-      require(running, "a finger on the warning ended the run");
+      require_warning(running, "a finger on the warning ended the run");
     }
   }
   void close_for_good(u32 key) const {
     close_warning_with_key(key, Screen::main_menu, "the main menu");
     wait_on_main_menu();
-    require(!warning() && times_shown() == 1, "the warning showed again");
+    require_warning(!warning() && times_shown() == 1, "the warning showed again");
   }
   std::string side_line(const std::string& file) const {
     return "The " + std::string{side_table(runtime).sides[1].name} + " side's " + file +
@@ -184,11 +184,12 @@ struct WarningCheck {
   // --- Made-up mods ---
 
   void write_profile(const char* name, const char* title, const char* description, const char* more = "") const {
-    write(folder(name) / "zqmod.yaml", "zqmod: 1\nid: warning-check-" + std::string{name} + "\nname: Warning Check " +
-                                           title + "\nversion: \"1.0\"\ndescription: A made-up profile " + description +
-                                           ".\nrequires: {base: bm-3.1c, catalogue: 1}\nauthor: {name: unknown}\n"
-                                           "packaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n" +
-                                           more);
+    write_mod_file(folder(name) / "zqmod.yaml",
+                   "zqmod: 1\nid: warning-check-" + std::string{name} + "\nname: Warning Check " + title +
+                       "\nversion: \"1.0\"\ndescription: A made-up profile " + description +
+                       ".\nrequires: {base: bm-3.1c, catalogue: 1}\nauthor: {name: unknown}\n"
+                       "packaging: {revision: 1, date: 2026-10-04, packager: Zaqmire}\n" +
+                       more);
   }
   void write_mods() const {
     using data::defs::DataDirectory;
@@ -199,19 +200,20 @@ struct WarningCheck {
     write_profile("whole", "Whole", "that plays whole");
     // A unit file that isn't the game's own kind counts for nothing.
     const std::string commander = side_table(runtime).sides[0].commander;
-    write(folder("dropped") / data::defs::directory_name(DataDirectory::units) /
-              (commander + "." + data::defs::unit_extension()),
-          "[UNITINFO]\r\n{\r\n\tUnitName=" + commander + ";\r\n\tVersion=1.0;\r\n\tCopyright=A made-up line;\r\n}\r\n");
+    write_mod_file(
+        folder("dropped") / data::defs::directory_name(DataDirectory::units) /
+            (commander + "." + data::defs::unit_extension()),
+        "[UNITINFO]\r\n{\r\n\tUnitName=" + commander + ";\r\n\tVersion=1.0;\r\n\tCopyright=A made-up line;\r\n}\r\n");
 
     const std::string place = data::defs::data_path(DataDirectory::gamedata, "sidedata.tdf");
     const auto bytes = runtime.assets.load_file_contents(place);
-    require(bytes.has_value(), "the game has no SIDEDATA");
+    require_warning(bytes.has_value(), "the game has no SIDEDATA");
     const std::string sides{bytes->begin(), bytes->end()};
     const std::string bare = with_value(sides, "intgaf", panels), barer = with_value(bare, "font", font);
-    write(folder("dropped") / place, bare);
-    write(folder("sideart") / place, barer);
-    write(folder("sideless") / place, barer);
-    write(folder("logoless") / place, without_logo(sides));
+    write_mod_file(folder("dropped") / place, bare);
+    write_mod_file(folder("sideart") / place, barer);
+    write_mod_file(folder("sideless") / place, barer);
+    write_mod_file(folder("logoless") / place, without_logo(sides));
   }
 
   // Asks on the page of mods, as a player would.
@@ -222,20 +224,21 @@ struct WarningCheck {
     show_page(dialog, ui::engine_settings::Page::mods);
     click_mod(dialog, offered_mod(dialog, path_to_utf8(folder(name))));
     const DialogAction action = dialog_key(dialog, DialogKey::accept);
-    require(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
+    require_warning(action == DialogAction::switch_mod, "SWITCH did not ask for the switch");
     take_engine_settings_action(runtime, action);
     return engine_settings_dialog(runtime);
   }
   void switch_to(const char* name) const {
     ask_for(name);
-    require(runtime.state.soft_restart, "SWITCH did not end the run");
+    require_warning(runtime.state.soft_restart, "SWITCH did not end the run");
   }
   void require_played(const char* name) const {
     const auto* profile = mod_profile(runtime);
     const std::string id = fs::exists(folder(name) / "zqmod.yaml") ? "warning-check-" + std::string{name} : "";
-    require(plays_mod(runtime.options) && engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
-                played_mod_folder(runtime.options) == folder(name) && (profile ? profile->id : "") == id,
-            "the switch to " + std::string{name} + " did not play it");
+    require_warning(plays_mod(runtime.options) &&
+                        engine_settings(runtime).mod_directory == path_to_utf8(folder(name)) &&
+                        played_mod_folder(runtime.options) == folder(name) && (profile ? profile->id : "") == id,
+                    "the switch to " + std::string{name} + " did not play it");
   }
 
   // --- The runs ---
@@ -243,20 +246,20 @@ struct WarningCheck {
   void open_skirmish() const {
     exercise_click(runtime, "SINGLE");
     exercise_click(runtime, "Skirmish");
-    require(runtime.state.screen == Screen::skirmish, "Skirmish did not open its setup");
+    require_warning(runtime.state.screen == Screen::skirmish, "Skirmish did not open its setup");
   }
 
   void play_without_a_mod() const {
     write_mods();
-    require(!plays_mod(runtime.options), "the first run plays a mod");
-    require(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
+    require_warning(!plays_mod(runtime.options), "the first run plays a mod");
+    require_warning(!mod_start_gaps(runtime).any(), "the game played without a mod warns");
     Dialog* dialog = ask_for("logoless");
-    require(dialog && !runtime.state.soft_restart &&
-                dialog->folder_notice.starts_with("Section [LOGO] is missing from GAMEDATA/SIDEDATA.TDF") &&
-                dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
-            "the switch to warning-check-logoless was not refused");
+    require_warning(dialog && !runtime.state.soft_restart &&
+                        dialog->folder_notice.starts_with("Section [LOGO] is missing from GAMEDATA/SIDEDATA.TDF") &&
+                        dialog->draft.mod_directory == engine_settings(runtime).mod_directory,
+                    "the switch to warning-check-logoless was not refused");
     take_engine_settings_action(runtime, dialog_key(*dialog, DialogKey::back));
-    require(!engine_settings_dialog(runtime), "Escape did not close the refused switch's dialog");
+    require_warning(!engine_settings_dialog(runtime), "Escape did not close the refused switch's dialog");
     fs::remove_all(folder("logoless"));
     switch_to("sideless");
     std::puts(
@@ -280,17 +283,18 @@ struct WarningCheck {
     players[0].side = 1;
     players[1].side = 0;
     exercise_click(runtime, "Start");
-    require(runtime.match && runtime.state.screen == Screen::match && !warning() && times_shown() == 1,
-            "the skirmish did not start, or warned");
+    require_warning(runtime.match && runtime.state.screen == Screen::match && !warning() && times_shown() == 1,
+                    "the skirmish did not start, or warned");
     const auto lacks = [this](data::defs::SideFile kind) { return match_side_file(runtime, kind).empty(); };
-    require(match_view_side(runtime.match.get()) == 1 && !hud_gadgets(runtime).empty() &&
-                lacks(data::defs::SideFile::gaf) && lacks(data::defs::SideFile::font) && !hud_look(runtime).side_font,
-            "the second side's HUD is not drawn without its panels and in COMIX, unmeasured");
+    require_warning(match_view_side(runtime.match.get()) == 1 && !hud_gadgets(runtime).empty() &&
+                        lacks(data::defs::SideFile::gaf) && lacks(data::defs::SideFile::font) &&
+                        !hud_look(runtime).side_font,
+                    "the second side's HUD is not drawn without its panels and in COMIX, unmeasured");
     for (int i = 0; i < played_ticks; ++i) step_match_simulation(runtime);
     rebuild_surface(runtime);
     take_snapshot(name + std::string{"-match"});
-    require(runtime.state.screen == Screen::match && runtime.match->world.game_tick >= played_ticks,
-            "the skirmish did not play its ticks");
+    require_warning(runtime.state.screen == Screen::match && runtime.match->world.game_tick >= played_ticks,
+                    "the skirmish did not play its ticks");
     leave_match(runtime);
     std::printf(
         "mod warning check: %s warned once of the second side's panels and font, and its skirmish on that side played "
@@ -310,8 +314,8 @@ struct WarningCheck {
     auto& opened = runtime.user_folder.make().opened_folders;
     opened.clear();
     click_check_point(runtime, notice_button_point(runtime, 1));
-    require(warning() && opened == std::vector{folder("hollow")},
-            "OPEN MOD FOLDER did not show the mod's folder, or closed the warning");
+    require_warning(warning() && opened == std::vector{folder("hollow")},
+                    "OPEN MOD FOLDER did not show the mod's folder, or closed the warning");
     close_for_good(SDLK_ESCAPE);
     std::puts(
         "mod warning check: the warning showed once over the main menu, showed the mod's folder and closed on Escape");
@@ -321,20 +325,20 @@ struct WarningCheck {
     };
     open_skirmish();
     exercise_click(runtime, "Start");
-    require(warned_on_setup() && times_shown() == 2, "Start did not warn and stay on the skirmish setup");
+    require_warning(warned_on_setup() && times_shown() == 2, "Start did not warn and stay on the skirmish setup");
     take_snapshot("skirmish");
     close_warning_with_key(SDLK_RETURN, Screen::skirmish, "the skirmish setup");
 
     // The start itself fails too, when nobody has asked before.
     i32& pressed = frontend_view(runtime).selected_gadget;
     pressed = ScreenDriver{runtime, "mod warning check"}.index_of("Start");
-    require(!start_skirmish_from_setup(runtime, {ui::frontend_state::MenuHandle{1}, 0}) && warned_on_setup() &&
-                times_shown() == 3,
-            "a failed start did not come back to the skirmish setup with the warning");
+    require_warning(!start_skirmish_from_setup(runtime, {ui::frontend_state::MenuHandle{1}, 0}) && warned_on_setup() &&
+                        times_shown() == 3,
+                    "a failed start did not come back to the skirmish setup with the warning");
     pressed = FrontendView::none;
     tap_under_ok();
-    require(!warning(), "a finger just under OK did not close the warning");
-    require(runtime.state.screen == Screen::skirmish, "closing the warning left the skirmish setup");
+    require_warning(!warning(), "a finger just under OK did not close the warning");
+    require_warning(runtime.state.screen == Screen::skirmish, "closing the warning left the skirmish setup");
     std::puts(
         "mod warning check: Skirmish's Start warned and stayed on the setup; a start past the warning came back to it, "
         "and a finger just under OK closed it");
@@ -363,16 +367,17 @@ struct WarningCheck {
 
   void play_whole() const {
     require_played("whole");
-    require(!mod_start_gaps(runtime).any(), "the whole profile has gaps");
+    require_warning(!mod_start_gaps(runtime).any(), "the whole profile has gaps");
     wait_on_main_menu();
-    require(!warning(), "the whole profile warned");
+    require_warning(!warning(), "the whole profile warned");
     open_skirmish();
     exercise_click(runtime, "Start");
-    require(runtime.match && runtime.state.screen == Screen::match, "the whole profile's skirmish did not start");
-    require(!times_shown(), "the whole profile's skirmish warned");
+    require_warning(runtime.match && runtime.state.screen == Screen::match,
+                    "the whole profile's skirmish did not start");
+    require_warning(!times_shown(), "the whole profile's skirmish warned");
     leave_match(runtime);
     PreferenceStore& store = runtime.preferences.make();
-    store.values.erase(mod_key);
+    store.values.erase(std::string{ui::engine_settings::mod_directory_key});
     store.changed = true;
     std::puts("mod warning check: the whole profile warned of nothing and started its skirmish");
   }
@@ -380,7 +385,7 @@ struct WarningCheck {
   void run() const {
     runtime.player_notices.make().for_nobody = true;
     load(runtime, Screen::main_menu);
-    require(engine_settings_fonts(runtime), "the dialog's fonts did not load");
+    require_warning(engine_settings_fonts(runtime), "the dialog's fonts did not load");
     switch (runtime.options.start_pass) {
       case 0:
         return play_without_a_mod();
@@ -401,8 +406,8 @@ struct WarningCheck {
 }  // namespace
 
 void check_mod_warning(Runtime& runtime) {
-  require(!user_folder(runtime).empty(), "the run has no folder of the player's own");
-  require(runtime.sdl.window, "the check needs the SDL presenter");
+  require_warning(!user_folder(runtime).empty(), "the run has no folder of the player's own");
+  require_warning(runtime.sdl.window, "the check needs the SDL presenter");
   if (!runtime.options.snapshot.empty() &&
       !(SDL_SetWindowSize(runtime.sdl.window, 1280, 720) && SDL_SyncWindow(runtime.sdl.window))) {
     throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());

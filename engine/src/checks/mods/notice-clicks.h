@@ -10,6 +10,8 @@
 
 namespace zq::app {
 
+inline constexpr int frames_of_the_menu = 4;  // until the notice is there
+
 inline ui::engine_settings::PlacedNotice placed_notice(Runtime& runtime) {
   return place_notice(runtime.player_notices.make().shown.value(), engine_settings_fonts(runtime));
 }

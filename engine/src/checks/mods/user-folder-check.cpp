@@ -44,8 +44,6 @@ using ui::engine_settings::DialogAction;
 using ui::engine_settings::PlayerFolder;
 using ui::frontend::SavePathUse;
 
-constexpr int frames_of_the_menu = 4;
-
 void require(bool holds, const std::string& otherwise) {
   if (!holds) throw std::runtime_error("user folder check: " + otherwise);
 }

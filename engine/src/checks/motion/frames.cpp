@@ -51,7 +51,7 @@ void draw_tick(const MotionPass& pass, u64 state_hash, const std::vector<u32>& f
   if (pass.fixture.picture_ticks.contains(pass.recorder.tick))
     keep_picture(pass);
   else
-    render(runtime);
+    app::render(runtime);
   pass.recorder.raise_drawing_failure();
   require(frame_painter(runtime) == FramePainter::native_view, "native renderer fell back");
   if (const auto now = future_state_words(pass.match); now != future_words) report_change(pass, future_words, now);

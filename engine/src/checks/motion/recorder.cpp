@@ -10,7 +10,7 @@ using namespace local_control;
 namespace document = motion_document;
 
 constexpr i64 most_output_bytes = 1 << 30, most_triangle_pairs = 5'000'000, most_triangles = 2'000'000;
-constexpr std::size_t most_events = 65536;  // of one tick
+constexpr std::size_t most_events_a_tick = 65536;  // of one tick
 constexpr std::string_view tick_columns =
     "tick,state_hash,event_sha256,rendered,submitted_surface_count,candidate_triangle_pair_count,clearance_ok\n";
 
@@ -69,7 +69,7 @@ void ContinuousMotionRecorder::observe(Node record) {
   ++event_counts[key];
   if (const auto script = string_value(find(record, "script"))) ++event_counts[key + ':' + std::string{*script}];
   append(events, std::move(record));
-  if (events.items.size() > most_events) throw std::runtime_error("motion event bound exceeded");
+  if (events.items.size() > most_events_a_tick) throw std::runtime_error("motion event bound exceeded");
 }
 
 void ContinuousMotionRecorder::canonical_snapshot(u64 state_hash, const sim::match_runtime::Match& match,

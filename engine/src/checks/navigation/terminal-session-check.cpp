@@ -16,7 +16,7 @@ namespace {
 
 using namespace local_control;
 
-void require(bool condition, const char* complaint) {
+void require_session(bool condition, const char* complaint) {
   if (!condition) throw std::runtime_error(complaint);
 }
 
@@ -55,52 +55,55 @@ bool holds(const Node& document, std::initializer_list<Member> wanted) {
 }  // namespace
 
 void check_local_control_terminal_session(Runtime& runtime) {
-  require(outcome_title_shown(runtime) &&
-              runtime.match->contest->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
-          "terminal session check needs the presented scenario victory");
+  require_session(outcome_title_shown(runtime) &&
+                      runtime.match->contest->outcome == static_cast<i32>(sim::scenario::Outcome::victory),
+                  "terminal session check needs the presented scenario victory");
   const u32 tick = local_control_tick(runtime);
   const u8 player = runtime.match->world.local_player;
   const BorrowedChannel channel{runtime};
   const u64 before = channel.synchronized_epoch(), after = before + 1;
   const auto require_retained = [&](const Node& state) {
     const Node* last = find(state, "last_session");
-    require(holds(state, {{"kind", string("none")},
-                          {"status", string("none")},
-                          {"outcome", string("ongoing")},
-                          {"tick", integer(0)},
-                          {"epoch", integer(static_cast<i64>(after))}}) &&
-                last &&
-                holds(*last, {{"kind", string("skirmish")},
-                              {"status", string("finished")},
-                              {"outcome", string("victory")},
-                              {"tick", integer(tick)},
-                              {"local_player", integer(player)},
-                              {"mission_index", null()}}),
-            "terminal session check lost the retained victory snapshot");
+    require_session(holds(state, {{"kind", string("none")},
+                                  {"status", string("none")},
+                                  {"outcome", string("ongoing")},
+                                  {"tick", integer(0)},
+                                  {"epoch", integer(static_cast<i64>(after))}}) &&
+                        last &&
+                        holds(*last, {{"kind", string("skirmish")},
+                                      {"status", string("finished")},
+                                      {"outcome", string("victory")},
+                                      {"tick", integer(tick)},
+                                      {"local_player", integer(player)},
+                                      {"mission_index", null()}}),
+                    "terminal session check lost the retained victory snapshot");
   };
 
   const Result shown = channel.ask("session.state", before);
-  require(!shown.failed() &&
-              holds(shown.value,
-                    {{"outcome", string("victory")}, {"status", string("finished")}, {"last_session", null()}}),
-          "terminal session check lost the active victory");
+  require_session(!shown.failed() &&
+                      holds(shown.value,
+                            {{"outcome", string("victory")}, {"status", string("finished")}, {"last_session", null()}}),
+                  "terminal session check lost the active victory");
 
   keep_finished_match(runtime);
-  require(channel.synchronized_epoch() == after, "terminal session check changed the teardown epoch contract");
+  require_session(channel.synchronized_epoch() == after, "terminal session check changed the teardown epoch contract");
   const Result state = channel.ask("session.state", before);
-  require(!state.failed(), "terminal session state query failed");
+  require_session(!state.failed(), "terminal session state query failed");
   require_retained(state.value);
   const Result hello = channel.ask("instance.hello", before);
-  require(!hello.failed() && find(hello.value, "state") && holds(hello.value, {{"session", string("none")}}),
-          "terminal session hello query failed");
+  require_session(!hello.failed() && find(hello.value, "state") && holds(hello.value, {{"session", string("none")}}),
+                  "terminal session hello query failed");
   require_retained(*find(hello.value, "state"));
-  require(channel.ask("units.get", before).code == "stale_epoch", "terminal snapshot accepted an old session epoch");
-  require(channel.ask("units.get", after).code == "no_session", "terminal snapshot exposed released match units");
-  require(channel.ask("commands.submit", after).code == "no_session", "terminal snapshot accepted gameplay orders");
+  require_session(channel.ask("units.get", before).code == "stale_epoch",
+                  "terminal snapshot accepted an old session epoch");
+  require_session(channel.ask("units.get", after).code == "no_session",
+                  "terminal snapshot exposed released match units");
+  require_session(channel.ask("commands.submit", after).code == "no_session",
+                  "terminal snapshot accepted gameplay orders");
 
   release_endgame(runtime);
   const Result released = channel.ask("session.state", after);
-  require(
+  require_session(
       !released.failed() && holds(released.value, {{"last_session", null()}}) && channel.synchronized_epoch() == after,
       "terminal snapshot survived release or changed the session epoch");
   std::printf("terminal session check: retained victory at tick %u, teardown epoch %" PRIu64 " -> %" PRIu64

@@ -14,7 +14,7 @@ namespace {
 
 namespace room = ui::frontend_multiplayer;
 
-constexpr u32 frame_ms = 33, deadline_ms = 60'000;
+constexpr u32 step_ms = 33, deadline_ms = 60'000;
 constexpr const char* not_found = "Host not found.  Exiting...";
 
 struct Check {
@@ -34,7 +34,7 @@ void begin_host_not_found_check() {
 bool host_wait_began() { return check.wait_began |= room::multiplayer_connect().waiting; }
 
 void step_host_not_found_check(Runtime& runtime) {
-  check.clock_ms += frame_ms;
+  check.clock_ms += step_ms;
   if (check.clock_ms > deadline_ms) throw std::runtime_error("host-not-found check: the game did not leave");
   if (!room::multiplayer_showing() && !host_wait_began()) runtime_services.run_frontend(&runtime);
   if (check.message_ms || room::multiplayer_message() != not_found) return;

@@ -27,7 +27,7 @@ namespace {
 
 using namespace ui::frontend_multiplayer;
 
-constexpr u32 guest_id = 900, frame_ms = 34;
+constexpr u32 guest_id = 900, menu_frame_ms = 34;
 
 class MenuCheck {
  public:
@@ -57,7 +57,7 @@ class MenuCheck {
     if (!holds) throw std::runtime_error("multiplayer menu check: " + what);
   }
 
-  void pass(u32 ms = frame_ms) {
+  void pass(u32 ms = menu_frame_ms) {
     now_ms_ += ms;
     tick_screen_packages(runtime_);
   }

@@ -11,7 +11,7 @@
 namespace zq::app {
 namespace {
 
-void require(bool holds, const std::string& failure) {
+void require_hook(bool holds, const std::string& failure) {
   if (!holds) throw std::runtime_error("recording hook check: " + failure);
 }
 
@@ -24,7 +24,7 @@ void check_other_bytes_are_declined(NetworkPlay& play) {
   ReplayHooks hooks;
   RecordingInfo info;
   const bool taken = open_recording(play, {"script.txt", script, sizeof script - 1, true}, hooks, info);
-  require(!taken && untouched(play, hooks), "bytes that are no recording were taken");
+  require_hook(!taken && untouched(play, hooks), "bytes that are no recording were taken");
   std::puts("recording hook: script.txt is declined");
 }
 
@@ -38,7 +38,7 @@ void check_a_cut_header_is_refused(NetworkPlay& play) {
   } catch (const std::exception& error) {
     refusal = error.what();
   }
-  require(!refusal.empty() && untouched(play, hooks), "a truncated recording header was not refused");
+  require_hook(!refusal.empty() && untouched(play, hooks), "a truncated recording header was not refused");
   std::printf("recording hook: %s\n", refusal.c_str());
 }
 
@@ -47,7 +47,7 @@ int check_a_replay(NetworkPlay& play, const NetgameOptions& options, u64 ticks) 
   const std::string name = base::path_to_utf8(base::path_from_utf8(options.demo_file).filename());
   ReplayHooks hooks;
   RecordingInfo info;
-  require(
+  require_hook(
       open_recording(play, {name.c_str(), bytes.data(), bytes.size(), !options.ignore_demo_unit_table}, hooks, info),
       name + " was declined");
   std::printf("recording hook: %s opened: %" PRIu64 " ms, viewer player %u, %u players%s\n", name.c_str(),
@@ -56,7 +56,7 @@ int check_a_replay(NetworkPlay& play, const NetgameOptions& options, u64 ticks) 
   std::printf("recording hook %s\n", replay_summary(play, status).c_str());
   std::fflush(stdout);
   hooks.close(hooks.user_data);
-  require(!play.replay, "the replay's close left its playback");
+  require_hook(!play.replay, "the replay's close left its playback");
   return status.clean && status.paced ? 0 : 1;
 }
 

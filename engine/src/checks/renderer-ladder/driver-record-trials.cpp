@@ -194,7 +194,7 @@ void small_machine(RecordBench& b) {
            "a skipped driver under 2 GiB did not show, with the row free");
 }
 
-constexpr RecordTrial trials[] = {
+constexpr RecordTrial driver_trials[] = {
     {"records-sentinel", left_over_sentinel},
     {"records-advice", advice},
     {"records-adapter", adapter},
@@ -206,6 +206,6 @@ constexpr RecordTrial trials[] = {
 
 }  // namespace
 
-std::span<const RecordTrial> driver_record_trials() { return trials; }
+std::span<const RecordTrial> driver_record_trials() { return driver_trials; }
 
 }  // namespace zq::app

@@ -184,7 +184,7 @@ void card_failure_record(RecordBench& b) {
   l.expect(b.no_driver_records(), "a clean run did not clear the strike");
 }
 
-constexpr RecordTrial trials[] = {
+constexpr RecordTrial failure_trials[] = {
     {"records-call", accelerated_failure_and_retry},
     {"records-full-trial", left_over_full_trial},
     {"records-full-unwritable", unwritable_full_trial},
@@ -193,6 +193,6 @@ constexpr RecordTrial trials[] = {
 
 }  // namespace
 
-std::span<const RecordTrial> failure_record_trials() { return trials; }
+std::span<const RecordTrial> failure_record_trials() { return failure_trials; }
 
 }  // namespace zq::app

@@ -205,7 +205,7 @@ void notice_waits(RecordBench& b) {
   b.expect_notice(NoticeKind::card_unusable);
 }
 
-constexpr RecordTrial trials[] = {
+constexpr RecordTrial start_trials[] = {
     {"records-trial", left_over_trial},
     {"records-first-trial", first_trial_counts},
     {"records-clean-pass", clean_pass},
@@ -217,6 +217,6 @@ constexpr RecordTrial trials[] = {
 
 }  // namespace
 
-std::span<const RecordTrial> start_record_trials() { return trials; }
+std::span<const RecordTrial> start_record_trials() { return start_trials; }
 
 }  // namespace zq::app

@@ -37,7 +37,6 @@ namespace fs = std::filesystem;
 namespace probe = audio::routing_probe;
 namespace preferences = ui::frontend_state::initialization;
 
-constexpr u32 mix_wait = 60'000;  // milliseconds
 constexpr std::size_t missions_of_a_side = 25;
 constexpr char sound_test_cue[] = "NotOKToBuild";
 

@@ -29,7 +29,6 @@ namespace {
 namespace probe = audio::routing_probe;
 using Category = audio::game_audio::UnitAnnouncementCategory;
 
-constexpr u32 mix_wait = 60'000;       // milliseconds
 constexpr i32 between_responses = 31;  // ticks; sooner, a unit stays silent
 
 // In the order in which they are heard, whatever order they happened in.

@@ -14,6 +14,8 @@ namespace zq::app {
 
 class Runtime;
 
+inline constexpr u32 mix_wait = 60'000;  // milliseconds
+
 void require_route(bool fulfilled, const std::string& text);  // throws the text as the check's own
 void silence_routes(Runtime&);
 bool is_effect(const audio::routing_probe::Start& start, const std::string& resource);

@@ -24,7 +24,7 @@ namespace {
 
 constexpr char narration_on[] = "Narration", narration_off[] = "No Narration";
 
-void require(bool fulfilled, const std::string& text) {
+void require_narration(bool fulfilled, const std::string& text) {
   if (!fulfilled) throw std::runtime_error("briefing narration check: " + text);
 }
 
@@ -40,7 +40,8 @@ struct NarrationCheck {
   std::string shutup_caption() {
     const auto* gadget = widget(runtime, "SHUTUP");
     const auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
-    require(button && gadget->common.id == ui::gui_layout::kinds::button, "the briefing has no SHUTUP button");
+    require_narration(button && gadget->common.id == ui::gui_layout::kinds::button,
+                      "the briefing has no SHUTUP button");
     const auto& stages = frontend_view(runtime).stages_of;
     const auto stage = stages.find("SHUTUP");
     return std::string{
@@ -48,31 +49,31 @@ struct NarrationCheck {
   }
 
   void expect_narration(const std::string& caption, const std::string& moment) {
-    require(on(Screen::briefing), "the briefing is not open " + moment);
+    require_narration(on(Screen::briefing), "the briefing is not open " + moment);
     const std::string shown = shutup_caption();
-    require(shown == caption, "SHUTUP shows '" + shown + "' " + moment);
+    require_narration(shown == caption, "SHUTUP shows '" + shown + "' " + moment);
     const bool wanted = caption == narration_on;
-    require(plays() == wanted, (wanted ? "no narration plays " : "the narration plays ") + moment);
+    require_narration(plays() == wanted, (wanted ? "no narration plays " : "the narration plays ") + moment);
     tell(moment + ", SHUTUP '" + caption + "', narration " + (wanted ? "playing" : "silent"));
   }
 
   void expect_silent_mission(const std::string& how) {
-    require(on(Screen::match) && runtime.match, how + " did not start the mission");
-    require(!plays(), "the narration plays on into the mission after " + how);
+    require_narration(on(Screen::match) && runtime.match, how + " did not start the mission");
+    require_narration(!plays(), "the narration plays on into the mission after " + how);
     tell(how + ", narration silent in the mission");
   }
 
   void expect_campaigns(const std::string& how) {
-    require(on(Screen::new_campaign), how + " did not go back to NEWGAME.GUI");
-    require(!plays(), "the narration plays on after " + how);
+    require_narration(on(Screen::new_campaign), how + " did not go back to NEWGAME.GUI");
+    require_narration(!plays(), "the narration plays on after " + how);
     tell(how + ", narration silent");
   }
 
   void open_campaigns() {
     click("SINGLE");
-    require(on(Screen::single_player), "did not reach SINGLE.GUI");
+    require_narration(on(Screen::single_player), "did not reach SINGLE.GUI");
     click("NewCamp");
-    require(on(Screen::new_campaign), "New Campaign did not open NEWGAME.GUI");
+    require_narration(on(Screen::new_campaign), "New Campaign did not open NEWGAME.GUI");
   }
 
   void snapshot(const char* label) {
@@ -138,7 +139,7 @@ struct NarrationCheck {
 }  // namespace
 
 void check_briefing_narration(Runtime& runtime) {
-  require(!runtime.options.mute, "--mute plays no narration to check");
+  require_narration(!runtime.options.mute, "--mute plays no narration to check");
   NarrationCheck check{runtime};
   check.open_campaigns();
   check.button_switches_it();

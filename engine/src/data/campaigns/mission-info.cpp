@@ -17,7 +17,7 @@ using defs::TextKeys;
 constexpr const char* difficulty_words[] = {"Easy", "Medium", "Hard"};
 constexpr std::size_t longest_text = 128;
 
-void tell(const CampaignEnv& env, const std::string& text) {
+void tell_of_mission(const CampaignEnv& env, const std::string& text) {
   if (env.files->message) env.files->message(env.files->user, text.c_str());
 }
 
@@ -176,18 +176,18 @@ bool campaign_load_mission_info(CampaignFile& file, const CampaignEnv& env, std:
   tdf::OwnedDocument document;
   tdf::ParseError error;
   if (!text) {
-    tell(env, "The map description " + path + " does not exist.");
+    tell_of_mission(env, "The map description " + path + " does not exist.");
     return false;
   }
   if (!document.parse(*text, &error)) {
-    tell(env, "The map description " + path + " cannot be read: " + tdf::describe(error) + ".");
+    tell_of_mission(env, "The map description " + path + " cannot be read: " + tdf::describe(error) + ".");
     return false;
   }
   warn_of_swallowed_keys(path, document.root);
   const tdf::Block* header = tdf::find_child(&document.root, "GlobalHeader");
   const tdf::Block* schema = choose_schema(header, *text, file.kind, env);
   if (!schema) {
-    tell(env, "The map description " + path + " has no schema for this kind of game.");
+    tell_of_mission(env, "The map description " + path + " has no schema for this kind of game.");
     return false;
   }
   file = without_mission(file);

@@ -24,6 +24,7 @@ inline SpecRow flag() { return {}; }
 inline SpecRow whole(const char* minimum, const char* maximum) { return {SpecType::integer, minimum, maximum, {}, {}}; }
 inline SpecRow text(const char* longest = "255") { return {SpecType::string, nullptr, longest, {}, {}}; }
 inline SpecRow one_of(Words words) { return {SpecType::enumeration, nullptr, nullptr, std::move(words), {}}; }
+inline SpecRow revised() { return one_of({"baseline", "revised"}); }
 inline SpecRow some_of(Words words) { return {SpecType::enumeration_set, nullptr, nullptr, std::move(words), {}}; }
 
 // Values are written as in a profile.

@@ -10,8 +10,6 @@ SpecRow three(SpecRow item, SpecType list) {
   return item;
 }
 
-SpecRow revised() { return one_of({"baseline", "revised"}); }
-
 EntryRow rule(const char* name, const char* summary, std::vector<ParameterRow> parameters = {}) {
   return {name, summary, std::move(parameters), {}, {}};
 }

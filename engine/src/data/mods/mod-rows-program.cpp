@@ -12,8 +12,6 @@ EntryRow unwritten(const char* name, const char* summary, std::vector<ParameterR
   return {name, summary, std::move(parameters), {}, {}, false};
 }
 
-SpecRow revised() { return one_of({"baseline", "revised"}); }
-
 }  // namespace
 
 std::vector<EntryRow> program_rows() {

@@ -3,7 +3,7 @@
 namespace zq::media::director::planning {
 namespace {
 
-using Kind = TimelineEventKind;
+using EventKind = TimelineEventKind;
 
 constexpr i64 reach_beyond_build_distance = 96;
 
@@ -16,12 +16,12 @@ class LifeFinder {
       return start_life(event.unit, event.type, event.player, event.tick, event.position,
                         event.flags & event_flag::commander);
     };
-    if (event.kind == Kind::unit_created) return {event.unit ? begin() : no_life};
+    if (event.kind == EventKind::unit_created) return {event.unit ? begin() : no_life};
 
-    const bool shot = event.kind == Kind::shot_placed || event.kind == Kind::shot_detonated;
+    const bool shot = event.kind == EventKind::shot_placed || event.kind == EventKind::shot_detonated;
     i32 own = life_in(event.unit, event.tick);
     if (own == no_life && event.unit && !shot) own = begin();
-    if (own != no_life && event.kind == Kind::unit_died) {
+    if (own != no_life && event.kind == EventKind::unit_died) {
       Life& life = a_.lives[own];
       if (life.end_tick == never) {
         life.end_tick = event.tick;
@@ -119,9 +119,10 @@ void list_what_was_built(Analysis& a) {
     const auto [unit, builder] = a.event_lives[index];
     if (unit == no_life) continue;
     const Point point = ground_of(event.position);
-    if (event.kind == Kind::unit_created && event.player < most_players)
+    if (event.kind == EventKind::unit_created && event.player < most_players)
       a.creations[event.player].push_back({event.tick, static_cast<u32>(unit), point});
-    if (event.kind == Kind::unit_finished && a.lives[unit].mobile && builder != no_life && a.lives[builder].factory)
+    if (event.kind == EventKind::unit_finished && a.lives[unit].mobile && builder != no_life &&
+        a.lives[builder].factory)
       a.productions.push_back({event.tick, static_cast<u32>(builder), static_cast<u32>(unit), made[builder]++, point});
   }
 }

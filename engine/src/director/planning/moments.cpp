@@ -13,7 +13,7 @@ namespace zq::media::director::planning {
 namespace {
 
 using sim::match_runtime::DeathKind;
-using Kind = TimelineEventKind;
+using EventKind = TimelineEventKind;
 
 constexpr u32 long_range = 1200;       // world units
 constexpr u32 longest_flight = 900;    // ticks
@@ -33,7 +33,7 @@ bool reaches_far(const TimelineWeapon& weapon) { return weapon.range >= long_ran
 
 // A commander that only makes way for another in its slot, as when its player places it anew, has not died.
 bool commander_lost(const Analysis& a, const TimelineEvent& event, i32 life) {
-  if (event.kind != Kind::unit_died || life == no_life || !a.lives[life].commander || !a.plays(event.player))
+  if (event.kind != EventKind::unit_died || life == no_life || !a.lives[life].commander || !a.plays(event.player))
     return false;
   return event.detail != 0 || std::ranges::none_of(a.commanders[event.player], [&](u32 other) {
            return other != static_cast<u32>(life) && a.lives[other].unit == event.unit &&
@@ -55,11 +55,11 @@ class FightFinder {
 
   void take(const TimelineEvent& event, EventLives lives) {
     const TimelineWeapon* weapon = event.weapon ? a_.weapons[event.weapon] : nullptr;
-    if (event.kind == Kind::shot_placed && weapon && reaches_far(*weapon))
+    if (event.kind == EventKind::shot_placed && weapon && reaches_far(*weapon))
       in_flight(event).push_back({event.tick, ground_of(event.position)});
-    if (event.kind == Kind::shot_detonated && weapon) take_impact(event, lives, *weapon);
-    if (event.kind == Kind::unit_damaged) take_damage(event, lives);
-    if (event.kind == Kind::unit_died && lives.unit_life != no_life) take_death(event, lives);
+    if (event.kind == EventKind::shot_detonated && weapon) take_impact(event, lives, *weapon);
+    if (event.kind == EventKind::unit_damaged) take_damage(event, lives);
+    if (event.kind == EventKind::unit_died && lives.unit_life != no_life) take_death(event, lives);
   }
 
   // Shots whose two ends no view can show together.

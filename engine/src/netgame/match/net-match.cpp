@@ -46,8 +46,6 @@ void list_names(std::span<const Definition> definitions, const char (Definition:
 
 // --- Sending ---
 
-u32 id_of(const NetMatch& net, u8 seat) { return static_cast<u32>(net.seats[seat].player.network_id); }
-
 bool may_send(const NetMatch& net) { return !net.replay() && net.phase != NetMatch::Phase::ended; }
 
 // --- Receiving ---

@@ -10,6 +10,8 @@ void tell(const Function& function, Arguments&&... arguments) {
   if (function) function(std::forward<Arguments>(arguments)...);
 }
 
+inline u32 id_of(const NetMatch& net, u8 seat) { return static_cast<u32>(net.seats[seat].player.network_id); }
+
 // --- net-match.cpp ---
 
 void broadcast(NetMatch&, Bytes record, bool reliable = true);

@@ -14,12 +14,11 @@ namespace {
 constexpr u16 highest_speed = 100;
 constexpr u8 share_flags =
     setup_flag::shares_metal | setup_flag::shares_energy | setup_flag::shares_mapping | setup_flag::shares_radar;
-constexpr u16 host_options = setup_option::watchers_allowed | setup_option::closed;
+constexpr u16 lobby_options = setup_option::watchers_allowed | setup_option::closed;
 
 constexpr Verdict not_its_player{"the player is not its own"};
 
 bool running(const NetMatch& net) { return net.match && !net.replay() && net.phase != NetMatch::Phase::ended; }
-u32 id_of(const NetMatch& net, u8 seat) { return static_cast<u32>(net.seats[seat].player.network_id); }
 bool seated(const NetMatch& net, u8 seat) { return seat < player_count && net.seats[seat].machine != no_machine; }
 
 template <class Word>
@@ -165,7 +164,7 @@ Verdict apply(NetMatch& net, Sender sender, const Setup& record) {
   if (told.options & setup_option::watching) {
     sim::scenario::begin_to_watch(net.match->world, net.match->world.players[player], setup);
   }
-  if (is_host(net, sender)) setup.options = with_bits<u16>(setup.options, told.options, host_options);
+  if (is_host(net, sender)) setup.options = with_bits<u16>(setup.options, told.options, lobby_options);
   if (!net.rules.keep_remote_colours && told.colour < player_count) setup.colour = told.colour;
   return taken;
 }
@@ -179,7 +178,7 @@ void net_match_republish(NetMatch& net) {
 Verdict apply(NetMatch& net, Sender sender, const Settings& record) {
   if (!is_host(net, sender)) return {"it is not the host"};
   PlayerSetupInfo& setup = setup_of(net, net.host_machine);
-  setup.options = with_bits<u16>(setup.options, record.options, host_options);
+  setup.options = with_bits<u16>(setup.options, record.options, lobby_options);
   return taken;
 }
 

@@ -28,7 +28,7 @@ bool take(std::string_view& text, std::string_view wanted) {
   return true;
 }
 
-void skip_blanks(std::string_view& text) {
+void skip_spaces(std::string_view& text) {
   while (take(text, " ") || take(text, "\t")) {
   }
 }
@@ -45,11 +45,11 @@ std::optional<std::string> quoted_rest(std::string_view text) {
 }
 
 std::optional<fs::path> documents_line(std::string_view line, const fs::path& home) {
-  skip_blanks(line);
+  skip_spaces(line);
   if (!take(line, "XDG_DOCUMENTS_DIR")) return std::nullopt;
-  skip_blanks(line);
+  skip_spaces(line);
   if (!take(line, "=")) return std::nullopt;
-  skip_blanks(line);
+  skip_spaces(line);
   if (!take(line, "\"")) return std::nullopt;
   const bool below_home = take(line, "$HOME/");
   if (!below_home && !line.starts_with('/')) return std::nullopt;

@@ -7,8 +7,6 @@
 namespace zq::present::model {
 namespace {
 
-constexpr std::size_t textured_corners = 4;
-
 template <class TextureOf>
 void draw_faces(const Surface* surface, const Object& object, const PreparedObject& prepared,
                 const std::vector<PolygonVertex>& points, TextureOf&& texture_of) {

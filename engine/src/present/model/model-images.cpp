@@ -9,7 +9,6 @@ namespace zq::present::model {
 namespace {
 
 constexpr i32 plain_shade = 15;
-constexpr std::size_t textured_corners = 4;
 
 bool shows(const PieceState& piece, const Unit& unit, PieceChoice pieces) {
   const bool cached = piece.flags & sim::model_runtime::piece_cached;

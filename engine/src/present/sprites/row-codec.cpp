@@ -82,7 +82,7 @@ struct Plain {
   void repeat(u8* t, u8 value, i32 count) const { std::memset(t, value, static_cast<std::size_t>(count)); }
   void copy(u8* t, const u8* s, i32 count) const { std::memcpy(t, s, static_cast<std::size_t>(count)); }
 };
-struct Blended {
+struct BlendedRows {
   const u8* table;
   void repeat(u8* t, u8 value, i32 count) const {
     const u8* row = table + value * 256;
@@ -96,7 +96,7 @@ struct Shaded {
   const u8* table;
   void repeat(u8* t, u8 value, i32 count) const {
     const i32 row = value - first_shadow_colour;
-    if (row >= 0 && row < 32) Blended{table}.repeat(t, static_cast<u8>(row), count);
+    if (row >= 0 && row < 32) BlendedRows{table}.repeat(t, static_cast<u8>(row), count);
   }
   void copy(u8* t, const u8* s, i32 count) const {
     for (i32 i = 0; i < count; ++i) repeat(t + i, s[i], 1);
@@ -236,7 +236,7 @@ bool decode_rle_rows(u8* pixels, i32 pitch, const Rect32& target, std::span<cons
 }
 bool decode_rle_rows_blended(u8* pixels, i32 pitch, const Rect32& target, std::span<const u8> data,
                              const Rect32& source, const u8* table) {
-  return decode_rows(pixels, pitch, target, data, source, Blended{table});
+  return decode_rows(pixels, pitch, target, data, source, BlendedRows{table});
 }
 bool decode_rle_rows_shaded(u8* pixels, i32 pitch, const Rect32& target, std::span<const u8> data, const Rect32& source,
                             const u8* table) {

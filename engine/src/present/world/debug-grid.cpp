@@ -11,9 +11,9 @@
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr i32 left_edge = 128, upper_edge = 32;
+constexpr i32 map_left = 128, map_top = 32;
 constexpr u8 goal_mark = 4;
-enum InterfaceColour : u32 { dark = 0, second = 4, below_sea = 13, bright = 15 };
+enum GridColour : u32 { dark = 0, second = 4, below_sea = 13, bright = 15 };
 constexpr std::array<u32, 3> movement_class_colours{4, 14, 10};
 
 // Directions from up over the left all the way round.
@@ -28,7 +28,7 @@ PolygonVertex between(const ContourVertex& low, const ContourVertex& high, i32 l
 struct Grid {
   const WorldView& view;
   const OverlayRaster& raster;
-  const Surface* surface;
+  const zq::Surface* surface;
   const DebugGridSources& sources;
   bool movement = false;
   u8 arrow_colour = 0;  // an arrow of an unknown kind looks like the one before it
@@ -125,7 +125,7 @@ struct Grid {
 
 }  // namespace
 
-void overlay_contour_triangle(const OverlayRaster& raster, const Surface* surface, const ContourStyle& style,
+void overlay_contour_triangle(const OverlayRaster& raster, const zq::Surface* surface, const ContourStyle& style,
                               ContourVertex a, ContourVertex b, ContourVertex c) {
   if (style.interval <= 0) return;
   if (c.height < b.height) std::swap(b, c);
@@ -143,7 +143,7 @@ void overlay_contour_triangle(const OverlayRaster& raster, const Surface* surfac
   }
 }
 
-void overlay_contour_quad(const OverlayRaster& raster, const Surface* surface, const ContourStyle& style,
+void overlay_contour_quad(const OverlayRaster& raster, const zq::Surface* surface, const ContourStyle& style,
                           const std::array<PolygonVertex, 4>& points, const std::array<u8, 4>& heights) {
   std::array<ContourVertex, 4> corners;
   ContourVertex middle{2, 2, 0};
@@ -157,7 +157,7 @@ void overlay_contour_quad(const OverlayRaster& raster, const Surface* surface, c
     overlay_contour_triangle(raster, surface, style, corners[i], corners[(i + 1) % 4], middle);
 }
 
-void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, const Surface* surface,
+void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                         const DebugGridSources& sources) {
   const World& game = view.world;
   if (!sources.cells || (sources.mode == DebugGrid::off && !sources.contour_interval)) return;
@@ -174,7 +174,7 @@ void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, cons
       const MapPlot* cell = sources.cells + std::ptrdiff_t{row} * game.width_cells + column;
       const std::array<u8, 4> heights{cell[0].height, cell[1].height, cell[game.width_cells + 1].height,
                                       cell[game.width_cells].height};
-      const i32 x = column * plot_size - view.camera_x + left_edge, y = row * plot_size + upper_edge - view.camera_z;
+      const i32 x = column * plot_size - view.camera_x + map_left, y = row * plot_size + map_top - view.camera_z;
       const std::array<PolygonVertex, 4> corners{{{x, y - heights[0] / 2},
                                                   {x + plot_size, y - heights[1] / 2},
                                                   {x + plot_size, y + plot_size - heights[2] / 2},
@@ -187,12 +187,12 @@ void overlay_debug_grid(const WorldView& view, const OverlayRaster& raster, cons
   }
 }
 
-void overlay_debug_cursor_cross(const WorldView& view, const OverlayRaster& raster, const Surface* surface,
+void overlay_debug_cursor_cross(const WorldView& view, const OverlayRaster& raster, const zq::Surface* surface,
                                 DebugGrid mode) {
   if (mode != DebugGrid::contents || !raster.line) return;
   const FixedVec3& at = view.pointer_position;
-  const i32 x = (at.x >> 16) - view.camera_x + left_edge;
-  const i32 y = (at.z >> 16) - (at.y >> 17) - view.camera_z + upper_edge;
+  const i32 x = (at.x >> 16) - view.camera_x + map_left;
+  const i32 y = (at.z >> 16) - (at.y >> 17) - view.camera_z + map_top;
   const u8 colour = game_ui_color(view, bright);
   raster.line(raster.user, surface, x - 2, y, x + 2, y, colour);
   raster.line(raster.user, surface, x, y - 2, x, y + 2, colour);

@@ -12,17 +12,17 @@
 namespace zq::present::world_renderer {
 namespace {
 
-constexpr u32 one = 65'536;
+constexpr u32 whole_cell = 65'536;
 constexpr std::size_t shape_count = 112, grey_shapes = 56, shapes_per_variant = 14;
 
 enum Corner : u8 { upper_left = 1, upper_right = 2, lower_left = 4, lower_right = 8, all_corners = 15 };
 
-struct Axis {
+struct FogAxis {
   i32 first, offset;
 };
-Axis begin_axis(i32 origin) {
+FogAxis begin_axis(i32 origin) {
   const i32 cell = origin / tile_side, rest = origin - tile_side * cell;
-  return rest < tile_side / 2 ? Axis{cell - 1, -tile_side / 2 - rest} : Axis{cell, tile_side / 2 - rest};
+  return rest < tile_side / 2 ? FogAxis{cell - 1, -tile_side / 2 - rest} : FogAxis{cell, tile_side / 2 - rest};
 }
 
 // Corners outside the map look like their neighbours inside, so that its border shows no seam.
@@ -70,7 +70,7 @@ struct TileRow {
   Range columns, rows;  // of the surface that may be drawn
 
   i32 start(i32 map_pixel) const {
-    return static_cast<i32>((static_cast<u64>(std::max(map_pixel, 0)) * scale + one - 1) >> 16);
+    return static_cast<i32>((static_cast<u64>(std::max(map_pixel, 0)) * scale + whole_cell - 1) >> 16);
   }
   Range covered(i32 first, i32 end, const Range& clip) const {
     return {std::max(start(first), clip.first), std::min(start(end), clip.end)};
@@ -135,7 +135,7 @@ struct TileRow {
   void grey_pixel(u8* at) const { put(at, shading.grey[static_cast<std::size_t>((at[0] + at[1] + at[2]) / 3)]); }
 
   void shade(i32 map_x, i32 map_y, const FogTileArt* shape) const {
-    if (shading.dithered && scale == one) {
+    if (shading.dithered && scale == whole_cell) {
       const i32 phase = view.map_x + map_x + view.map_y + map_y;
       each_pixel(map_x, map_y, shape, [&](u8* at, i32 column, i32 row) {
         if (((phase + column + row) & 1) == 0) put(at, shading.dither_rgb);
@@ -146,7 +146,7 @@ struct TileRow {
       });
     } else if (!shape) {
       grey(covered(map_x, map_x + tile_side, columns), covered(map_y, map_y + tile_side, rows));
-    } else if (scale == one) {
+    } else if (scale == whole_cell) {
       each_pixel(map_x, map_y, shape, [&](u8* at, i32, i32) { grey_pixel(at); });
     } else {
       each_map_pixel(map_x, map_y, shape,
@@ -158,7 +158,7 @@ struct TileRow {
     const auto colour = [&](i32 column, i32 row) {
       return shading.palette_rgb[shape.colours[static_cast<std::size_t>(row * tile_side + column)]];
     };
-    if (scale == one)
+    if (scale == whole_cell)
       each_pixel(map_x, map_y, &shape, [&](u8* at, i32 column, i32 row) { put(at, colour(column, row)); });
     else
       each_map_pixel(map_x, map_y, &shape, [&](i32 column, i32 row, const Range& across, const Range& down) {
@@ -196,7 +196,7 @@ struct TileRow {
 }  // namespace
 
 i32 fog_map_span(u32 scale, i32 pixels) {
-  return pixels < 1 ? 0 : static_cast<i32>(i64{pixels - 1} * one / std::max(scale, 1u) + 1);
+  return pixels < 1 ? 0 : static_cast<i32>(i64{pixels - 1} * whole_cell / std::max(scale, 1u) + 1);
 }
 
 FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 player, std::span<const i8> coverage,
@@ -206,7 +206,7 @@ FogGrid build_fog_grid(const sim::visibility_state::PlayerSightGrid& sight, u8 p
   FogGrid grid;
   grid.columns = (span_width + tile_side - 1) / tile_side + 2;
   grid.rows = (span_height + tile_side - 1) / tile_side + 2;
-  const Axis x = begin_axis(map_x), y = begin_axis(map_y);
+  const FogAxis x = begin_axis(map_x), y = begin_axis(map_y);
   grid.first_column = x.first;
   grid.offset_x = x.offset;
   grid.first_row = y.first;
@@ -267,7 +267,7 @@ void draw_fog_grid(Surface& surface, const FogView& view, const FogGrid& grid, c
                     grid,
                     tiles,
                     shading,
-                    view.scale ? view.scale : one,
+                    view.scale ? view.scale : whole_cell,
                     clip(view.x, view.width, surface.width),
                     clip(view.y, view.height, surface.height)};
   if (row.columns.empty() || row.rows.empty()) return;

@@ -44,7 +44,7 @@ SurfaceBuffer sample_tiles(const Game& game, const RadarPictureSource& source, i
 // Marks on the picture, each at its place of the map.
 struct Marker {
   const WorldView& view;
-  const Surface& surface;
+  const zq::Surface& surface;
   const RadarSprites& sprites;
   const RadarContactHost& host;
   const World& world = view.world;
@@ -190,7 +190,7 @@ void radar_fill_mapped(WorldView& view, RadarSurfaces& surfaces, const RadarMapI
 u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSprites& sprites,
                         const RadarContactHost& host, std::span<RadarHotUnit> hot_units) {
   World& world = view.world;
-  const Surface& composed = surfaces.composed.surface;
+  const zq::Surface& composed = surfaces.composed.surface;
   if (!composed.pixels || !surfaces.mapped.surface.pixels || !world.map_width || !world.map_height) return 0;
   copy_surface_clipped(composed, surfaces.mapped.surface, 0, 0);
   const Marker marker{view, composed, sprites, host};
@@ -207,7 +207,7 @@ u32 radar_compose_final(WorldView& view, RadarSurfaces& surfaces, const RadarSpr
   return count;
 }
 
-void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const Surface& target) {
+void radar_draw(WorldView& view, const RadarSurfaces& surfaces, const zq::Surface& target) {
   RadarView& radar = view.radar;
   if (!std::exchange(radar.redraw, false) || !surfaces.composed.surface.pixels) return;
   copy_surface_clipped(target, surfaces.composed.surface, radar.offset_x, radar.offset_y);

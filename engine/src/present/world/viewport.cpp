@@ -15,7 +15,7 @@ namespace {
 using formats::tnt::Map;
 
 constexpr u32 tile_bytes = tile_side * tile_side;
-constexpr u32 rows_per_band = 32;
+constexpr u32 band_rows = 32;
 constexpr u64 most_pixels = 67'108'864;
 constexpr u32 unscaled = 65'536;
 
@@ -128,10 +128,10 @@ std::optional<RenderFailure> fill_scaled_viewport(const Map& map, const PaletteB
   const u32 step = static_cast<u32>(std::clamp(wanted, 1.0, 4294967295.0));
   const Terrain terrain{map, palette, source_width, source_height};
   std::atomic<bool> failed = false;
-  const u32 bands = (target.height + rows_per_band - 1) / rows_per_band;
+  const u32 bands = (target.height + band_rows - 1) / band_rows;
   platform::job_pool::run_bands(pool, bands, [&](u32 band) {
     if (failed.load(std::memory_order_relaxed)) return;
-    const u32 first = band * rows_per_band, end = std::min(first + rows_per_band, target.height);
+    const u32 first = band * band_rows, end = std::min(first + band_rows, target.height);
     const std::size_t row_bytes = std::size_t{target.width} * 3;
     Walk y{map_y, first, step};
     u64 drawn = UINT64_MAX;  // which row of the map the output row above shows
@@ -159,9 +159,9 @@ bool fill_viewport_indices(const Map& map, const std::array<u8, 256>& replaced, 
   if (check(map)) return false;
   const Terrain terrain{map, {}, source_width, source_height};
   std::atomic<bool> failed = false;
-  platform::job_pool::run_bands(pool, (part.height + rows_per_band - 1) / rows_per_band, [&](u32 band) {
-    const u32 end = std::min((band + 1) * rows_per_band, part.height);
-    for (u32 row = band * rows_per_band; row < end; ++row) {
+  platform::job_pool::run_bands(pool, (part.height + band_rows - 1) / band_rows, [&](u32 band) {
+    const u32 end = std::min((band + 1) * band_rows, part.height);
+    for (u32 row = band * band_rows; row < end; ++row) {
       u8* to = out + std::size_t{row} * part.width;
       u8* const row_end = to + part.width;
       const u64 y = u64{part.y} + row;

@@ -6,7 +6,7 @@
 namespace kry::render {
 namespace {
 
-constexpr float steepest = 1.35f;
+constexpr float steepest_closeup = 1.35f;
 constexpr float orbit_radius = 128, orbit_height = 64;
 constexpr double focus_rate = 0.5, transition_seconds = 2;
 
@@ -18,7 +18,7 @@ bool settle(Camera& camera, Vec3 eye, const Terrain* terrain) {
   const auto safe = terrain ? terrain_safe_eye(*terrain, eye, least_eye_clearance) : eye;
   if (!safe) return false;
   camera.eye = *safe;
-  aim_at_target(camera, steepest);
+  aim_at_target(camera, steepest_closeup);
   return true;
 }
 
@@ -124,14 +124,14 @@ Camera fixed_camera(Camera camera, const CloseupCameraControls& controls, const 
   if (turn == 0 && tilt == 0 && scale == 1) return camera;
   if (!camera.is_perspective()) {
     camera.yaw += turn;
-    camera.pitch = std::clamp(camera.pitch + tilt, flattest_orbit, steepest);
+    camera.pitch = std::clamp(camera.pitch + tilt, flattest_orbit, steepest_closeup);
     camera.view_height = std::clamp(camera.view_height * scale, 8.0f, farthest);
     return camera;
   }
   const Vec3 offset = camera.eye - camera.target;
   const float looks_aside = shorter_turn(camera.yaw - heading_of(-offset));
-  const Vec3 direction =
-      direction_at(heading_of(offset) + turn, std::clamp(elevation_of(offset) + tilt, lowest_elevation, steepest));
+  const Vec3 direction = direction_at(heading_of(offset) + turn,
+                                      std::clamp(elevation_of(offset) + tilt, lowest_elevation, steepest_closeup));
   if (settle(camera, camera.target + direction * std::clamp(scale * length(offset), 2.0f, farthest), terrain))
     camera.yaw += looks_aside;
   return camera;

@@ -12,7 +12,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::uint64_t max_manifest_bytes = 65536, max_pixels = 1 << 24, max_resident_bytes = 192 << 20;
+constexpr std::uint64_t max_environment_bytes = 65536, max_sky_pixels = 1 << 24, max_resident_bytes = 192 << 20;
 constexpr unsigned manifest_values = 17;
 constexpr double radians_to_the_degree = 0.0174532925199433;
 
@@ -64,7 +64,7 @@ fs::path image_path(const fs::path& folder, std::string_view written) {
 std::shared_ptr<const LinearPanorama> panorama(const fs::path& folder, const tdf::Block& section,
                                                const std::string& key, std::uint64_t& resident_bytes) {
   const double width = number(section, key + "-width", 2, 8192), height = number(section, key + "-height", 1, 4096);
-  refuse_unless(height == std::floor(height) && width == 2 * height && width * height <= max_pixels,
+  refuse_unless(height == std::floor(height) && width == 2 * height && width * height <= max_sky_pixels,
                 "panorama dimensions are invalid");
   LinearPanorama result{static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height)};
   result.restore = static_cast<float>(number(section, key + "-restore", 1, 256));
@@ -86,8 +86,9 @@ std::shared_ptr<const LinearPanorama> panorama(const fs::path& folder, const tdf
 }
 
 PhotographicEnvironment read_environment(const fs::path& folder, const fs::path& manifest) {
-  refuse_unless(bounded_size(manifest, max_manifest_bytes).has_value(), "manifest exceeds the bounded text limit");
-  const auto document = parse_manifest(or_refuse(read_bounded(manifest, max_manifest_bytes), "manifest read failed"));
+  refuse_unless(bounded_size(manifest, max_environment_bytes).has_value(), "manifest exceeds the bounded text limit");
+  const auto document =
+      parse_manifest(or_refuse(read_bounded(manifest, max_environment_bytes), "manifest read failed"));
   const tdf::Block* section = tdf::find_child(&document.root, "environment");
   refuse_unless(document.root.child_count == 1 && section && section->child_count == 0 &&
                     section->property_count == manifest_values && number(*section, "version", 1, 1) == 1,

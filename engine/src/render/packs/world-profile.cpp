@@ -14,8 +14,8 @@ namespace {
 namespace fs = std::filesystem;
 using zq::base::lower;
 
-constexpr std::size_t max_profile_name_bytes = 64, max_manifest_bytes = 262144;
-constexpr std::size_t max_profiles = 32, max_bindings = 512;
+constexpr std::size_t max_profile_name_bytes = 64, max_profile_bytes = 262144;
+constexpr std::size_t max_profiles = 32, max_profile_bindings = 512;
 constexpr std::string_view profile_prefix = "profile:", map_prefix = "terrain:maps/", map_suffix = ".tnt";
 
 struct Declarations {
@@ -45,7 +45,7 @@ void declare_profile(Declarations& declared, const std::string& name, const tdf:
 
 void declare_binding(Declarations& declared, const std::string& section, const tdf::Block& block) {
   refuse_unless(
-      declared.bindings.size() < max_bindings && block.property_count == 1 && has_only_keys(block, {"profile"}),
+      declared.bindings.size() < max_profile_bindings && block.property_count == 1 && has_only_keys(block, {"profile"}),
       "world map binding is invalid");
   const std::string profile = lower(value_of(block, "profile"));
   refuse_unless(profile_name(profile), "world map profile is invalid");
@@ -55,13 +55,13 @@ void declare_binding(Declarations& declared, const std::string& section, const t
 Declarations read_declarations(const fs::path& world) {
   const fs::path manifest = fs::canonical(world / "world-profiles.tdf");
   const std::string text =
-      or_refuse(contained(world, manifest) ? read_bounded(manifest, max_manifest_bytes) : std::nullopt,
+      or_refuse(contained(world, manifest) ? read_bounded(manifest, max_profile_bytes) : std::nullopt,
                 "world profile manifest is outside its bounded directory");
   refuse_unless(!has_null_byte(text), "world profile manifest contains a null byte");
   const auto document = parse_manifest(text);
   const tdf::Block* all = sole_block(document, "world-profiles");
   refuse_unless(
-      all && all->property_count == 1 && is_version_1(*all) && all->child_count <= max_profiles + max_bindings,
+      all && all->property_count == 1 && is_version_1(*all) && all->child_count <= max_profiles + max_profile_bindings,
       "world profiles require one bounded version 1 block");
 
   Declarations declared;

@@ -7,7 +7,7 @@
 namespace kry::render {
 namespace {
 
-constexpr double greatest_float = std::numeric_limits<float>::max();
+constexpr double largest_float = std::numeric_limits<float>::max();
 constexpr double tan_30_degrees = 0.5773502692;
 
 CameraBasis billboard_basis(Camera camera) {
@@ -85,7 +85,7 @@ double equivalent_distance(const Camera& camera, Vec3 point) {
 }  // namespace
 
 float axis_scale(Vec3 axis) {
-  return finite(axis) ? static_cast<float>(std::min(length(widen(axis)), greatest_float)) : 1;
+  return finite(axis) ? static_cast<float>(std::min(length(widen(axis)), largest_float)) : 1;
 }
 
 double greatest_stretch(const Mat4& model) {
@@ -100,7 +100,7 @@ double greatest_stretch(const Mat4& model) {
 
 bool finite_transformed_bounds(const Mesh& mesh, const Mat4& model) {
   const double radius = mesh.bounds_radius * greatest_stretch(model);
-  return finite(transform_point(model, mesh.bounds_center)) && std::isfinite(radius) && radius <= greatest_float;
+  return finite(transform_point(model, mesh.bounds_center)) && std::isfinite(radius) && radius <= largest_float;
 }
 
 Mat4 instance_model(const Instance& instance, const Camera& camera) {

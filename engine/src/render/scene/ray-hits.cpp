@@ -9,7 +9,7 @@
 namespace kry::render {
 namespace {
 
-constexpr double least_determinant = 1e-7;
+constexpr double least_slant = 1e-7;
 constexpr double edge_slack = 0.000001;  // neighbouring triangles overlap by this, so no ray slips between them
 constexpr double endless = std::numeric_limits<double>::infinity();
 
@@ -83,7 +83,7 @@ std::optional<float> triangle_hit(Vec3 a, Vec3 b, Vec3 c, Vec3 origin, Vec3 dire
   const Vec3d way = widen(direction), edge1 = widen(b) - widen(a), edge2 = widen(c) - widen(a);
   const Vec3d p = cross(way, edge2);
   const double det = dot(edge1, p);
-  if (std::abs(det) < least_determinant) return std::nullopt;
+  if (std::abs(det) < least_slant) return std::nullopt;
   const Vec3d from_a = widen(origin) - widen(a);
   const double u = dot(from_a, p) / det;
   if (u < -edge_slack || u > 1 + edge_slack) return std::nullopt;

@@ -18,7 +18,7 @@ using Shape = ProjectileShape;
 using zq::base::same_letters;
 
 constexpr std::size_t max_entries = 128;
-constexpr float thinnest = 0.00001f, longest = 4096, farthest = 1e7f, rigid_tolerance = 0.001f;
+constexpr float thinnest = 0.00001f, longest = 4096, farthest_shot = 1e7f, rigid_tolerance = 0.001f;
 
 struct Profile {
   std::string_view name;
@@ -82,7 +82,8 @@ bool solid(const Box& box) {
 }
 
 bool rigid(const Mat4& pose) {
-  if (!finite_affine(pose) || std::ranges::any_of(pose, [](float element) { return std::abs(element) > farthest; }))
+  if (!finite_affine(pose) ||
+      std::ranges::any_of(pose, [](float element) { return std::abs(element) > farthest_shot; }))
     return false;
   for (unsigned k = 0; k < 3; ++k) {
     const Vec3 axis = column(pose, k);

@@ -15,7 +15,7 @@ using namespace sim::ai;
 // --- Tasks and knowledge ---
 
 constexpr u32 version = 1;
-constexpr const char* invalid = "the saved computer-player runtime is invalid";
+constexpr const char* invalid_players = "the saved computer-player runtime is invalid";
 
 void visit_task(auto& t, auto value) {
   u32 kind = static_cast<u8>(t.kind), attacking = t.attacking;
@@ -23,7 +23,7 @@ void visit_task(auto& t, auto value) {
   for (auto* point : {&t.best_point, &t.probe_point, &t.step}) value(point->x, point->y, point->z);
   value(t.best_weight);
   if constexpr (!std::is_const_v<std::remove_reference_t<decltype(t)>>) {
-    need(kind <= static_cast<u8>(TaskKind::bombardment), invalid);
+    need(kind <= static_cast<u8>(TaskKind::bombardment), invalid_players);
     t.kind = static_cast<TaskKind>(kind), t.attacking = attacking != 0;
   }
 }
@@ -73,8 +73,8 @@ ComputerPlayer read_player(RuntimeBytesReader& in, u32 seat, u32 types) {
       read_count(in, sizeof(MetalSpot), "the saved computer-player metal spots do not fit this match"));
   for (MetalSpot& spot : p.metal_spots) in.read(spot.column, spot.row);
   const auto spaced = [](const BuildGrid& grid) { return grid.spacing_x > 0 && grid.spacing_z > 0; };
-  need(!p.active || (p.player == seat && spaced(p.grid_a) && spaced(p.grid_b)), invalid);
-  need(p.search_radius >= 0 && p.search_radius <= widest_search, invalid);
+  need(!p.active || (p.player == seat && spaced(p.grid_a) && spaced(p.grid_b)), invalid_players);
+  need(p.search_radius >= 0 && p.search_radius <= widest_search, invalid_players);
   return p;
 }
 

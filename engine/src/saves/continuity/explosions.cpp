@@ -16,7 +16,7 @@ namespace {
 
 using namespace sim::effect_particles;
 
-constexpr const char* invalid = "the saved explosions are invalid";
+constexpr const char* invalid_explosions = "the saved explosions are invalid";
 
 // --- What they show: the effects of the game, the flashes, and two explosions of each weapon ---
 
@@ -97,7 +97,7 @@ struct Saved {
   std::vector<Flying> debris;
 };
 
-void write(const Match& match, RuntimeBytesWriter& out) {
+void write_explosions(const Match& match, RuntimeBytesWriter& out) {
   const EffectWorld& effects = *match.scenery->effects;
   out.add(effects.explosion_count);
   for (const Explosion& explosion : std::span(effects.explosions, effects.explosion_count)) {
@@ -139,11 +139,11 @@ void restore(Match& match, const Saved& saved) {
   }
 }
 
-Restoration read(Bytes bytes, const MatchOutline& outline) {
-  RuntimeBytesReader in{bytes, invalid};
+Restoration read_explosions(Bytes bytes, const MatchOutline& outline) {
+  RuntimeBytesReader in{bytes, invalid_explosions};
   Saved saved;
   const u32 count = in.get<u32>();
-  need(count <= EffectWorld::explosion_capacity, invalid);
+  need(count <= EffectWorld::explosion_capacity, invalid_explosions);
   std::vector<bool> taken(EffectWorld::fragment_capacity);
   for (u32 i = 0; i < count; ++i) {
     Saved::Shown& shown = saved.explosions.emplace_back();
@@ -151,7 +151,7 @@ Restoration read(Bytes bytes, const MatchOutline& outline) {
     in.read(shown.sprite, shown.flash);
     const i16 place = shown.explosion.fragment;
     if (place < 0) continue;
-    need(static_cast<u32>(place) < EffectWorld::fragment_capacity && !taken[place], invalid);
+    need(static_cast<u32>(place) < EffectWorld::fragment_capacity && !taken[place], invalid_explosions);
     taken[place] = true;
     visit_fragment(shown.fragment, reading_from(in));
     in.read(shown.type);
@@ -160,13 +160,13 @@ Restoration read(Bytes bytes, const MatchOutline& outline) {
     Saved::Flying& flying = saved.debris.emplace_back();
     in.read(flying.slot, flying.type);
     visit_debris(flying.piece, reading_from(in));
-    need(flying.slot < EffectWorld::debris_capacity && outline.holds(flying.piece.unit.index), invalid);
+    need(flying.slot < EffectWorld::debris_capacity && outline.holds(flying.piece.unit.index), invalid_explosions);
   }
   return [saved = std::move(saved)](Match& match) { restore(match, saved); };
 }
 
 }  // namespace
 
-const Block explosions{"Explosions", write, read};
+const Block explosions{"Explosions", write_explosions, read_explosions};
 
 }  // namespace zq::data::persist::continuity

@@ -13,7 +13,7 @@ namespace {
 
 using namespace sim::feature_runtime;
 
-constexpr const char* invalid = "the saved feature pool is invalid";
+constexpr const char* invalid_pool = "the saved feature pool is invalid";
 constexpr FeatureList lists[] = {FeatureList::active, FeatureList::settled, FeatureList::free};
 
 struct Pool {
@@ -48,7 +48,7 @@ bool same_kinds(const World& world, const Pool& pool) {
   return true;
 }
 
-void write(const Match& match, RuntimeBytesWriter& out) {
+void write_pool(const Match& match, RuntimeBytesWriter& out) {
   const World& world = match.world;
   out.add(world.feature_def_count, world.width_cells, world.height_cells);
   for (const MapPlot& plot : plots_of(world)) out.add(plot.feature, plot.feature_slot, plot.flags);
@@ -73,12 +73,12 @@ void read_plots(RuntimeBytesReader& in, Pool& pool) {
   constexpr std::size_t plot_bytes = 5;
   need(pool.width <= longest_map_side && pool.height <= longest_map_side &&
            pool.width * pool.height <= in.left() / plot_bytes,
-       invalid);
+       invalid_pool);
   pool.plots.resize(pool.width * pool.height);
   for (MapPlot& plot : pool.plots) {
     in.read(plot.feature, plot.feature_slot, plot.flags);
     if (plot.feature > feature_word::last_feature) continue;
-    need(plot.feature < pool.kinds && (!(plot.flags & has_record) || plot.feature_slot < pool_size), invalid);
+    need(plot.feature < pool.kinds && (!(plot.flags & has_record) || plot.feature_slot < pool_size), invalid_pool);
   }
 }
 
@@ -87,7 +87,7 @@ void read_lists(RuntimeBytesReader& in, Pool& pool) {
   std::vector<bool> listed(pool_size);
   for (std::size_t list = 0; list < std::size(lists); ++list) {
     for (i16 before = -1, place; (place = in.get<i16>()) != -1; before = place) {
-      need(static_cast<u32>(place) < pool_size && !listed[place], invalid);
+      need(static_cast<u32>(place) < pool_size && !listed[place], invalid_pool);
       listed[place] = true;
       pool.records[place].prev = before;
       pool.records[place].list = lists[list];
@@ -98,19 +98,19 @@ void read_lists(RuntimeBytesReader& in, Pool& pool) {
       }
     }
   }
-  need(std::ranges::count(listed, false) == 0, invalid);
+  need(std::ranges::count(listed, false) == 0, invalid_pool);
 }
 
 void read_records(RuntimeBytesReader& in, Pool& pool) {
   while (in.left()) {
     const u16 place = in.get<u16>();
-    need(place < pool_size, invalid);
+    need(place < pool_size, invalid_pool);
     visit_record(pool.records[place], reading_from(in));
   }
   for (const PlacedFeature& record : pool.records) {
     if (record.list == FeatureList::free) continue;
     need(static_cast<u32>(record.x) < pool.width && static_cast<u32>(record.y) < pool.height && record.def < pool.kinds,
-         invalid);
+         invalid_pool);
   }
 }
 
@@ -131,7 +131,7 @@ void restore(Match& match, const Pool& pool) {
   project_feature_plots(match, 0, 0, world.width_cells, world.height_cells);
 }
 
-Restoration read(Bytes bytes, const MatchOutline& outline) {
+Restoration read_pool(Bytes bytes, const MatchOutline& outline) {
   RuntimeBytesReader in{bytes, "the saved feature pool is truncated"};
   Pool pool;
   pool.names.assign(outline.feature_names.begin(), outline.feature_names.end());
@@ -144,6 +144,6 @@ Restoration read(Bytes bytes, const MatchOutline& outline) {
 
 }  // namespace
 
-const Block feature_pool{"Feature Pool", write, read};
+const Block feature_pool{"Feature Pool", write_pool, read_pool};
 
 }  // namespace zq::data::persist::continuity

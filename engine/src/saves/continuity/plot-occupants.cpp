@@ -17,7 +17,7 @@ struct Occupants {
   std::vector<u32> stamps;
 };
 
-void write(const Match& match, RuntimeBytesWriter& out) {
+void write_occupants(const Match& match, RuntimeBytesWriter& out) {
   const sim::spatial_state::World& map = match.land->spatial_world;
   out.add(static_cast<u32>(map.plots.size() * 2));
   for (const auto& plot : map.plots) out.add(plot.ground_occupant.index, plot.air_occupant.index);
@@ -79,7 +79,7 @@ void restore(Match& match, const Occupants& saved) {
   map.changes_overflowed = true;
 }
 
-Restoration read(Bytes bytes, const MatchOutline& outline) {
+Restoration read_occupants(Bytes bytes, const MatchOutline& outline) {
   RuntimeBytesReader in{bytes, unfit};
   Occupants saved;
   for (auto* numbers : {&saved.plots, &saved.heads, &saved.next}) {
@@ -96,6 +96,6 @@ Restoration read(Bytes bytes, const MatchOutline& outline) {
 
 }  // namespace
 
-const Block plot_occupants{"Plot Occupants", write, read};
+const Block plot_occupants{"Plot Occupants", write_occupants, read_occupants};
 
 }  // namespace zq::data::persist::continuity

@@ -53,7 +53,7 @@ Restoration read_jobs(Bytes bytes, const MatchOutline& outline) {
 
 // --- The search that is under way ---
 
-constexpr const char* invalid = "the saved route search is invalid";
+constexpr const char* invalid_search = "the saved route search is invalid";
 
 struct Search {
   u16 unit = 0;
@@ -89,14 +89,14 @@ void write_search(const Match& match, RuntimeBytesWriter& out) {
 void check_heap(const Search& search) {
   const SearchHeap& heap = search.worker.heap;
   for (u32 position = 0; position < heap.heap.size(); ++position) {
-    need(std::cmp_equal(heap.position(heap.heap[position]), position), invalid);
+    need(std::cmp_equal(heap.position(heap.heap[position]), position), invalid_search);
     const u32 cell = heap.nodes[heap.heap[position]].payload.cell;
-    need((cell & 0xFFFF) < search.width && cell >> 16 < search.height, invalid);
+    need((cell & 0xFFFF) < search.width && cell >> 16 < search.height, invalid_search);
   }
   std::size_t known = heap.heap.size();
   for (i32 slot = heap.free_head; slot >= 0; slot = heap.nodes[slot].position) {
     need(slot < std::ssize(heap.nodes) && heap.position(static_cast<u32>(slot)) < 0 && ++known <= heap.nodes.size(),
-         invalid);
+         invalid_search);
   }
 }
 
@@ -133,16 +133,16 @@ Restoration read_search(Bytes bytes, const MatchOutline&) {
   visit_worker(worker, reading_from(in));
   need(search.width <= longest_map_side && search.height <= longest_map_side && worker.player < player_count &&
            worker.spread >= 0 && worker.spread <= widest_spread,
-       invalid);
-  worker.heap.nodes.resize(read_count(in, node_bytes, invalid));
+       invalid_search);
+  worker.heap.nodes.resize(read_count(in, node_bytes, invalid_search));
   for (auto& node : worker.heap.nodes) visit_node(node, reading_from(in));
-  worker.heap.heap.resize(read_count(in, sizeof(u32), invalid));
+  worker.heap.heap.resize(read_count(in, sizeof(u32), invalid_search));
   for (u32& slot : worker.heap.heap) in.read(slot);
   check_heap(search);
   while (in.left()) {
     auto& [place, cell] = search.cells.emplace_back();
     in.read(place, cell.cell_flags, cell.direction, cell.heap_slot);
-    need(place < search.width * search.height && cell.direction < search_direction_x.size(), invalid);
+    need(place < search.width * search.height && cell.direction < search_direction_x.size(), invalid_search);
   }
   return [search = std::move(search)](Match& match) { restore_search(match, search); };
 }

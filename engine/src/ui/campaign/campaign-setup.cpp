@@ -10,18 +10,18 @@
 namespace zq::ui::campaign {
 namespace {
 
-constexpr u8 list = 2, scroll_bar = 4;
+constexpr u8 list_kind = 2, scroll_bar = 4;
 constexpr std::string_view any_mission_code = "QUILBOX";
 constexpr const char* side_words[] = {"ARM", "CORE"};
 
 // The lists move down to make room for the missions.
 void arrange_any_mission(const FrontendHost* host) {
   tell(host, &FrontendHost::background, "playanygame4");
-  tell(host, &FrontendHost::control_y, "Campaign", list, i16{308});
+  tell(host, &FrontendHost::control_y, "Campaign", list_kind, i16{308});
   tell(host, &FrontendHost::control_y, "CampaignKnob", scroll_bar, i16{308});
-  tell(host, &FrontendHost::control_height, "Campaign", list, i16{48});
+  tell(host, &FrontendHost::control_height, "Campaign", list_kind, i16{48});
   tell(host, &FrontendHost::control_height, "CampaignKnob", scroll_bar, i16{48});
-  tell(host, &FrontendHost::control_height, "Missions", list, i16{62});
+  tell(host, &FrontendHost::control_height, "Missions", list_kind, i16{62});
 }
 
 // Only what there is to choose from.

@@ -20,23 +20,22 @@ using base::same_letters;
 using namespace frontend_renderer;
 using data::campaign::CampaignFile;
 
-constexpr Placement as_it_is;
 constexpr i32 text_left = 28, text_right = 266, first_line = 145 + 8, line_step = 15, letters = 11;
 
 // --- Where everything stands ---
 
-constexpr u32 button = kind_bit(kinds::button), text = kind_bit(kinds::label) | kind_bit(kinds::hot_surface);
+constexpr u32 button_kind = kind_bit(kinds::button), text = kind_bit(kinds::label) | kind_bit(kinds::hot_surface);
 // The second names are those of a briefing that is read again in its match.
-constexpr LayoutSlot slots[] = {{"TextRegion", nullptr, text, {28, 145, 344, 224}},
-                                {"MOREBAR", nullptr, text, {28, 386, 344, 18}},
-                                {"PrevMenu", "BACK", button, {24, 432, 120, 32}},
-                                {"SHUTUP", nullptr, button, {156, 432, 156, 32}},
-                                {"Start", "OK", button, {416, 432, 200, 32}},
-                                {"PANORAMA", nullptr, text, {}, false},
-                                {"PLANET", nullptr, text, {}, false},
-                                {"SOLARSYSTEM", nullptr, text, {}, false}};
+constexpr LayoutSlot briefing_slots[] = {{"TextRegion", nullptr, text, {28, 145, 344, 224}},
+                                         {"MOREBAR", nullptr, text, {28, 386, 344, 18}},
+                                         {"PrevMenu", "BACK", button_kind, {24, 432, 120, 32}},
+                                         {"SHUTUP", nullptr, button_kind, {156, 432, 156, 32}},
+                                         {"Start", "OK", button_kind, {416, 432, 200, 32}},
+                                         {"PANORAMA", nullptr, text, {}, false},
+                                         {"PLANET", nullptr, text, {}, false},
+                                         {"SOLARSYSTEM", nullptr, text, {}, false}};
 consteval std::size_t slot_of(std::string_view gadget) {
-  return static_cast<std::size_t>(std::ranges::find(slots, gadget, &LayoutSlot::name) - slots);
+  return static_cast<std::size_t>(std::ranges::find(briefing_slots, gadget, &LayoutSlot::name) - briefing_slots);
 }
 constexpr std::size_t text_region = slot_of("TextRegion"), more_bar = slot_of("MOREBAR"), back = slot_of("PrevMenu"),
                       start = slot_of("Start"), art = slot_of("PANORAMA");
@@ -68,7 +67,7 @@ std::string title_of(const CampaignFile& mission) {
   return presentation_words(present::sentence_case_caption(title));
 }
 
-struct Painter {
+struct BriefingPainter {
   Surface& surface;
   FontStack& fonts;
   const PresentationBriefingView& view;
@@ -86,7 +85,7 @@ struct Painter {
   }
 };
 
-void darken_edges(const Painter& painter) {
+void darken_edges(const BriefingPainter& painter) {
   const i32 width = static_cast<i32>(painter.surface.width), height = static_cast<i32>(painter.surface.height);
   for (i32 y = 0; y < height; ++y) {
     const f64 at = f64{1.0 * y} / height;
@@ -95,7 +94,7 @@ void darken_edges(const Painter& painter) {
   }
 }
 
-void draw_title(const Painter& painter) {
+void draw_title(const BriefingPainter& painter) {
   const CampaignFile& mission = painter.view.mission;
   painter.write(presentation_translation("Mission") + " " + two_digits(mission.mission_index + 1) + " / " +
                     presentation_translation(present::sentence_case_caption(mission.planet)),
@@ -123,7 +122,7 @@ Colour colour_of(SpanColour colour, bool blinks) {
                                         : plain;
 }
 
-void draw_page(const Painter& painter) {
+void draw_page(const BriefingPainter& painter) {
   constexpr Colour body{228, 234, 233};
   const i32 x = painter.places.text;
   const bool upright = painter.view.upright();
@@ -149,7 +148,7 @@ void draw_page(const Painter& painter) {
   }
 }
 
-void draw_environment(const Painter& painter) {
+void draw_environment(const BriefingPainter& painter) {
   const CampaignFile& mission = painter.view.mission;
   const i32 x = painter.places.environment;
   painter.panel({x, 314, 212, 100}, 214);
@@ -162,12 +161,12 @@ void draw_environment(const Painter& painter) {
                 style::ink_secondary, Weight::regular);
 }
 
-std::string caption_of(const Painter& painter, std::size_t slot, const std::string& name) {
+std::string caption_of(const BriefingPainter& painter, std::size_t slot, const std::string& name) {
   switch (slot) {
     case more_bar:
       return present::sentence_case_caption(presentation_translation(more_label_text(painter.view.pager.more())));
     case start:
-      return same_letters(name, slots[start].other_name) ? "Resume game" : "Begin mission";
+      return same_letters(name, briefing_slots[start].other_name) ? "Resume game" : "Begin mission";
     case back:
       return "Back";
     default:
@@ -175,11 +174,11 @@ std::string caption_of(const Painter& painter, std::size_t slot, const std::stri
   }
 }
 
-void draw_controls(const Painter& painter) {
+void draw_controls(const BriefingPainter& painter) {
   const bool reads_on = painter.view.pager.more() == MoreLabel::more;
   for (const gui_layout::Gadget& gadget : painter.view.screen.layout) {
     const auto& c = gadget.common;
-    const std::size_t slot = find_slot(slots, c.name);
+    const std::size_t slot = find_slot(briefing_slots, c.name);
     const ButtonPresentation* shown = presentation_of(painter.view.buttons, c.name);
     if (slot == text_region || slot >= art || !c.active) continue;
     if (shown && shown->condition == ButtonCondition::hidden) continue;
@@ -216,11 +215,11 @@ std::string key_of(const PresentationBriefingView& view) {
 }  // namespace
 
 bool place_presentation_briefing(gui_layout::Layout& layout, PresentationAsset picture, bool upright) {
-  if (!place_in_slots(layout, slots)) return false;
+  if (!place_in_slots(layout, briefing_slots)) return false;
   const i32 moved = places_on(picture).text - text_left;
   for (gui_layout::Gadget& gadget : layout) {
     auto& at = gadget.common;
-    const std::size_t slot = find_slot(slots, at.name);
+    const std::size_t slot = find_slot(briefing_slots, at.name);
     if (slot > more_bar) continue;
     at.xpos = static_cast<i16>(at.xpos + moved);
     if (!upright) continue;
@@ -254,7 +253,7 @@ const Surface& PresentationBriefing::draw(const PresentationBriefingView& view, 
   std::string key = key_of(view);
   if (frame_.size() == output && key == key_) return frame_.logical();
   Surface picture = presentation_plate(plate_, output);
-  const Painter painter{picture, *fonts_, view, places_on(asset_), output};
+  const BriefingPainter painter{picture, *fonts_, view, places_on(asset_), output};
   if (!output.plain) darken_edges(painter);
   draw_title(painter);
   draw_page(painter);

@@ -20,8 +20,6 @@ namespace style = frontend_renderer::presentation_style;
 using base::same_letters;
 using namespace frontend_renderer;
 
-constexpr Placement as_it_is;
-
 constexpr u32 button = kind_bit(kinds::button), list = kind_bit(kinds::list_box), bar = kind_bit(kinds::scroll_bar),
               label = kind_bit(kinds::label);
 constexpr LayoutSlot slots[] = {{"PrevMenu", nullptr, button, {24, 432, 120, 32}},

@@ -71,7 +71,7 @@ void make_poster(TokenLine& line) {
   ask(&ConsoleHost::poster, folder, "BIGSHOT", PosterArea{x, y, width, height});
 }
 
-constexpr CommandRegistration commands[] = {
+constexpr CommandRegistration cheats[] = {
     {"Radar", flip_option<full_radar>, cheat_group},
     {"ATM", add_atm_resources, cheat_group},
     {"NoMetal", set_resource<&Player::metal>, cheat_group},
@@ -89,6 +89,6 @@ constexpr CommandRegistration commands[] = {
 
 }  // namespace
 
-std::span<const CommandRegistration> cheat_commands() { return commands; }
+std::span<const CommandRegistration> cheat_commands() { return cheats; }
 
 }  // namespace zq::ui::console

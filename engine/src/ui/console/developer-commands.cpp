@@ -132,36 +132,35 @@ void debug_break(TokenLine& line) {
 
 void ignore_command(TokenLine&) {}  // old scripts have them, and they must not be taken for names of units
 
-constexpr u32 group = developer_group;
-constexpr CommandRegistration commands[] = {
-    {"AI", toggle_computer_control, group},
-    {"Control", take_control, group},
-    {"Kill", kill_command, group},
-    {"IWin", force_win, group},
-    {"ILose", force_loss, group},
-    {"Film", set_output_directory, group},
-    {"FilmSpeed", set_capture_rate, group},
-    {"Assert", ignore_command, group},
-    {"DPrint", ignore_command, group},
-    {"Mem", ignore_command, group},
-    {"ZBuffer", ignore_command, group},
-    {"Assign", assign_mission, group},
-    {"BurnAll", burn_all_features, group},
-    {"BurnOne", burn_cursor_feature, group},
-    {"DebugBreak", debug_break, group},
-    {"Edge", set_map_edge, group},
-    {"Include", include_script, group},
-    {"MemDump", touch_memory_dump, group},
-    {"Move", move_cursor, group},
-    {"PrintWeights", print_ai_weights, group},
-    {"Reload", reload_unit_type, group},
-    {"ReloadAIProfiles", reload_ai_profiles, group},
-    {"Save", save_game, group},
-    {"SeaLevel", set_sea_level, group},
-    {"Search", set_search_limits, group},
-    {"SelBoxes", flip_option<selection_boxes>, group},
-    {"TreeDeath", flip_option<features_take_damage>, group},
-    {"Feature", place_feature, group},
+constexpr CommandRegistration developers[] = {
+    {"AI", toggle_computer_control, developer_group},
+    {"Control", take_control, developer_group},
+    {"Kill", kill_command, developer_group},
+    {"IWin", force_win, developer_group},
+    {"ILose", force_loss, developer_group},
+    {"Film", set_output_directory, developer_group},
+    {"FilmSpeed", set_capture_rate, developer_group},
+    {"Assert", ignore_command, developer_group},
+    {"DPrint", ignore_command, developer_group},
+    {"Mem", ignore_command, developer_group},
+    {"ZBuffer", ignore_command, developer_group},
+    {"Assign", assign_mission, developer_group},
+    {"BurnAll", burn_all_features, developer_group},
+    {"BurnOne", burn_cursor_feature, developer_group},
+    {"DebugBreak", debug_break, developer_group},
+    {"Edge", set_map_edge, developer_group},
+    {"Include", include_script, developer_group},
+    {"MemDump", touch_memory_dump, developer_group},
+    {"Move", move_cursor, developer_group},
+    {"PrintWeights", print_ai_weights, developer_group},
+    {"Reload", reload_unit_type, developer_group},
+    {"ReloadAIProfiles", reload_ai_profiles, developer_group},
+    {"Save", save_game, developer_group},
+    {"SeaLevel", set_sea_level, developer_group},
+    {"Search", set_search_limits, developer_group},
+    {"SelBoxes", flip_option<selection_boxes>, developer_group},
+    {"TreeDeath", flip_option<features_take_damage>, developer_group},
+    {"Feature", place_feature, developer_group},
 };
 
 // --- What scripts tell computer players ---
@@ -199,7 +198,7 @@ constexpr CommandRegistration script_commands[] = {
 
 }  // namespace
 
-std::span<const CommandRegistration> developer_commands() { return commands; }
+std::span<const CommandRegistration> developer_commands() { return developers; }
 std::span<const CommandRegistration> computer_script_commands() { return script_commands; }
 
 // One unit of each type that fits, in rows from the pointer on. A word that fits none may name a script.

@@ -212,7 +212,7 @@ void check_passphrase(TokenLine& line) {
 }
 
 constexpr u32 group = display_group | local_echo;
-constexpr CommandRegistration commands[] = {
+constexpr CommandRegistration options[] = {
     {"NoShake", flip_option<no_shake>, group},
     {"ScrollSpeed", set_scroll_speed, group},
     {"IFace", set_interface_mode, group},
@@ -252,6 +252,6 @@ constexpr CommandRegistration commands[] = {
 
 }  // namespace
 
-std::span<const CommandRegistration> option_commands() { return commands; }
+std::span<const CommandRegistration> option_commands() { return options; }
 
 }  // namespace zq::ui::console

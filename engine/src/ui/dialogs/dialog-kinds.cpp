@@ -22,7 +22,7 @@ using gui_layout::PanelFields;
 constexpr u32 centred_text = gui_layout::attrib::centre | gadget_render::running_text;
 constexpr u32 left_text = gui_layout::attrib::left | gadget_render::running_text;
 constexpr std::size_t most_message = 254;
-constexpr i32 message_line = 25;  // of the box's height, unless the letters need more
+constexpr i32 message_line_height = 25;  // of the box's height, unless the letters need more
 constexpr i16 help_top = 50, help_step = 18;
 
 ButtonFields* button_named(Dialog& dialog, std::string_view name) {
@@ -166,7 +166,7 @@ bool open_message_box(const app::ScreenContext& context, const std::string& text
   auto& panel = dialog->root().common;
   auto& button = dialog->resources.layout[1].common;
   panel.width = static_cast<i16>(std::max(fit_width ? widest + 20 : wrap_width, button.width + 30));
-  panel.height = static_cast<i16>(lines * std::max(step, message_line) + button.height + 40);
+  panel.height = static_cast<i16>(lines * std::max(step, message_line_height) + button.height + 40);
   for (gui_layout::Gadget& gadget : dialog->resources.layout) {
     if (!std::get_if<LabelFields>(&gadget.fields)) continue;
     gadget.common.width = panel.width;

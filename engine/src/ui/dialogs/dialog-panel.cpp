@@ -45,7 +45,7 @@ class DialogDisplay {
   DialogDisplay(const DialogDisplay&) = delete;
   DialogDisplay& operator=(const DialogDisplay&) = delete;
 
-  const Surface& surface() const { return surface_.surface; }
+  const zq::Surface& surface() const { return surface_.surface; }
 
  private:
   static thread_local present::SurfaceBuffer surface_;  // frames rarely change their size
@@ -55,7 +55,7 @@ class DialogDisplay {
 thread_local present::SurfaceBuffer DialogDisplay::surface_;
 
 template <class Copy>
-void each_row(const Surface& surface, IndexedArea& area, Copy copy) {
+void each_row(const zq::Surface& surface, IndexedArea& area, Copy copy) {
   const auto width = static_cast<std::size_t>(area.rect.right - area.rect.left + 1);
   u8* row = area.pixels.data();
   for (i32 y = area.rect.top; y <= area.rect.bottom; ++y, row += width) {

@@ -12,7 +12,7 @@ namespace zq::ui::frontend_dialogs {
 namespace {
 
 constexpr i32 lines_per_page = 17, pages = 3, most_lines = lines_per_page * pages;
-constexpr std::size_t most_text = 127;
+constexpr std::size_t most_help_text = 127;
 
 // In braces stand commands of the keyboard, which may lie on other keys now.
 const HelpLine built_in[] = {{"Left click", "Select a unit, or order the selected ones"},
@@ -82,7 +82,7 @@ std::string with_keys(std::string text) {
 
 // "Ctrl+A|Select all your units"; a line that begins with the bar goes on with the one before.
 HelpLine split(std::string_view text) {
-  text = text.substr(0, most_text);
+  text = text.substr(0, most_help_text);
   const std::size_t bar = text.find('|');
   if (bar == text.npos) return {std::string{text}, ""};
   return {bar ? std::string{text.substr(0, bar)} : " ", std::string{text.substr(bar + 1)}};

@@ -6,7 +6,7 @@
 namespace zq::ui::display_layout {
 namespace {
 
-constexpr i32 picture_width = 640, column_width = 128, bar_height = 32;
+constexpr i32 picture_width = 640, side_width = 128, bar_rows = 32;
 
 i32 scaled(f64 scale, i32 source) { return static_cast<i32>(std::lround(scale * source)); }
 bool grown(const MatchLayout& layout) {
@@ -17,14 +17,14 @@ bool grown(const MatchLayout& layout) {
 
 void grow_bars(MatchLayout& layout, i32 text_percent, i32 kept_free) {
   const f64 room = layout.canvas_width - layout.side_width - kept_free;
-  const f64 scale = std::min(layout.scale * text_percent / 100, room / (picture_width - column_width));
+  const f64 scale = std::min(layout.scale * text_percent / 100, room / (picture_width - side_width));
   if (layout.placed || scale <= layout.scale) return;
   layout.scale = scale;  // the column keeps its own
-  layout.top_bar_height = layout.bottom_bar_height = scaled(scale, bar_height);
+  layout.top_bar_height = layout.bottom_bar_height = scaled(scale, bar_rows);
 }
 
 i32 bars_end(const MatchLayout& layout) {
-  return grown(layout) ? layout.side_width + scaled(layout.scale, picture_width - column_width) : layout.frame_width;
+  return grown(layout) ? layout.side_width + scaled(layout.scale, picture_width - side_width) : layout.frame_width;
 }
 
 f64 panel_scale(const MatchLayout& layout) {

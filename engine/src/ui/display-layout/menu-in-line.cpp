@@ -9,7 +9,7 @@ namespace {
 
 constexpr i32 margin = 10, gap = 8;  // in points
 constexpr f64 much_larger = 1.5;     // than drawn: letters would differ too much from those of wide groups
-constexpr f64 smallest = 0.3, step = 0.02;
+constexpr f64 smallest_scale = 0.3, scale_step = 0.02;
 
 i32 scaled(i32 length, f64 scale) { return static_cast<i32>(length * scale); }
 
@@ -60,7 +60,7 @@ std::vector<MenuPiece> arrange_in_line(const PhoneMenu& menu, i32 width, i32 hei
     pieces.push_back({*heading, {0, 0, scaled(heading->width, scale), top}});
   }
   const std::size_t first = pieces.size();
-  for (f64 share = 1; share > smallest; share -= step) {
+  for (f64 share = 1; share > smallest_scale; share -= scale_step) {
     pieces.resize(first);
     const i32 room = scaled(width - 2 * margin, share), left = (width - room) / 2;
     i32 y = top;

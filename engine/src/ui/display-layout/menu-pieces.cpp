@@ -10,7 +10,7 @@
 namespace zq::ui::display_layout {
 namespace {
 
-constexpr i32 gap = 4;  // points between pieces
+constexpr i32 piece_gap = 4;  // points between pieces
 
 // A table that was parted: its names stand before each part, and all have one scale and one left edge. So they are
 // arranged as wide as the widest, and get their own width and the names afterwards.
@@ -70,7 +70,7 @@ class TableParts {
 // the last of them. So it looks whole, too, while one of the others isn't offered. Answers where the last row begins.
 std::size_t put_in_rows(std::span<Rect> leaving, i32 width) {
   f64 needed = 0;
-  for (const Rect& button : leaving) needed += f64{1.0 * button.width} * finger_row / button.height + gap;
+  for (const Rect& button : leaving) needed += f64{1.0 * button.width} * finger_row / button.height + piece_gap;
   if (leaving.size() < 3 || needed <= width) return 0;
   std::rotate(leaving.begin(), leaving.begin() + 1, leaving.end() - 1);
   return leaving.size() - 2;
@@ -121,10 +121,10 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales
   const auto end_row = [&] {
     if (x == 0) return;
     for (std::size_t i = rows.ends.empty() ? 0 : rows.ends.back(); i < rows.pieces.size(); ++i) {
-      rows.pieces[i].window.x += (width - x + gap) / 2;
+      rows.pieces[i].window.x += (width - x + piece_gap) / 2;
     }
     rows.ends.push_back(rows.pieces.size());
-    rows.height += row_height + gap;
+    rows.height += row_height + piece_gap;
     x = row_height = 0;
   };
   for (std::size_t i = 0; i < sources.size(); ++i) {
@@ -133,7 +133,7 @@ Rows fill_rows(std::span<const Rect> sources, std::size_t last_row, const Scales
     const i32 w = static_cast<i32>(source.width * own_scale), h = static_cast<i32>(source.height * own_scale);
     if (x + w > width || i == last_row || i == scales.new_row) end_row();
     rows.pieces.push_back({source, {x, rows.height, w, h}});
-    x += w + gap;
+    x += w + piece_gap;
     row_height = std::max(row_height, h);
   }
   end_row();
@@ -148,7 +148,7 @@ Rows largest_rows(std::span<const Rect> sources, std::span<const Rect> groups, s
   Rows rows;
   i32 together = 0;  // what has a row for itself keeps it
   for (std::size_t i = new_row; new_row > last_row && i < sources.size(); ++i) together += sources[i].width;
-  const f64 largest_last = together ? std::min(largest, f64{1.0 * width - gap} / together) : largest;
+  const f64 largest_last = together ? std::min(largest, f64{1.0 * width - piece_gap} / together) : largest;
   for (const i32 lowest : {finger_row, 0}) {
     scales = {.last_row = largest_last, .groups = groups, .lowest = lowest, .new_row = new_row};
     rows = fill_rows(sources, last_row, scales, width);
@@ -173,12 +173,12 @@ Rows largest_rows(std::span<const Rect> sources, std::span<const Rect> groups, s
 std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<const Rect> last, i32 width, i32 height) {
   i32 widest = 0;
   for (const Rect& button : last) widest = std::max(widest, button.width);
-  const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + gap; };
+  const auto column_at = [&](f64 scale) { return last.empty() ? 0 : static_cast<i32>(widest * scale) + piece_gap; };
   f64 scale = largest;
   const auto fill = [&](std::span<const Rect> sources) {
     scale = largest;
     Rows filled = fill_rows(sources, sources.size(), {.all = scale}, width - column_at(scale));
-    while (filled.height > height + gap && scale > smallest)
+    while (filled.height > height + piece_gap && scale > smallest)
       scale -= step, filled = fill_rows(sources, sources.size(), {.all = scale}, width - column_at(scale));
     return filled;
   };
@@ -196,31 +196,31 @@ std::vector<MenuPiece> arrange_sideways(std::span<const Rect> rest, std::span<co
     if (shown(rows) * clearly < parted) rows = fill(rest);
   }
 
-  const i32 share = last.empty() ? 0 : height / static_cast<i32>(last.size()) - gap;
+  const i32 share = last.empty() ? 0 : height / static_cast<i32>(last.size()) - piece_gap;
   // What the rest leaves free beside it, the buttons may need to be high enough.
   i32 used = 0, column = column_at(scale), wanted = column;
   for (std::size_t i = 0; const std::size_t end : rows.ends) {
-    used = std::max(used, right_of(rows.pieces[end - 1].window) - rows.pieces[i].window.x + gap);
+    used = std::max(used, right_of(rows.pieces[end - 1].window) - rows.pieces[i].window.x + piece_gap);
     i = end;
   }
   for (const Rect& button : last)
-    wanted = std::max(wanted, widest * std::min(finger_button, share) / button.height + gap);
+    wanted = std::max(wanted, widest * std::min(finger_button, share) / button.height + piece_gap);
   const i32 wider = std::clamp(width - used - column, 0, wanted - column);
   column += wider;
-  const i32 top = (height - rows.height + gap) / 2;
+  const i32 top = (height - rows.height + piece_gap) / 2;
   for (MenuPiece& piece : rows.pieces) piece.window.x -= wider / 2, piece.window.y += top;
   // All are as wide as the widest where that makes none much higher than another. Else their letters have one size.
   const i32 narrowest = last.empty() ? 0 : std::ranges::min(last, {}, &Rect::width).width;
   const bool alike = 3 * widest <= 4 * narrowest;
-  f64 one_width = column - gap;
+  f64 one_width = column - piece_gap;
   for (const Rect& button : last) one_width = std::min(one_width, f64{1.0 * button.width} * share / button.height);
   i32 foot = height;
   for (const Rect& button : std::views::reverse(last)) {
     const f64 needed = f64{1.0 * std::min(finger_row, share)} / button.height,
               own_scale = alike ? one_width / button.width
-                                : std::max(scale, std::min(needed, f64{1.0 * column - gap} / button.width));
+                                : std::max(scale, std::min(needed, f64{1.0 * column - piece_gap} / button.width));
     const i32 w = static_cast<i32>(button.width * own_scale), h = static_cast<i32>(button.height * own_scale);
-    foot -= h + gap;
+    foot -= h + piece_gap;
     rows.pieces.push_back({button, {width - column, foot, w, h}});
   }
   return std::move(rows.pieces);

@@ -30,6 +30,7 @@ struct Placement {
   i32 scale = 1;
   SourceRect clip;  // an empty one clips nothing
 };
+inline constexpr Placement as_it_is;
 
 using Colour = std::array<u8, 3>;  // red, green, blue
 

@@ -23,7 +23,7 @@ namespace {
 using gui_layout::ButtonFields;
 using gui_layout::Gadget;
 
-constexpr std::size_t colour_table_bytes = 32 * 256;
+constexpr std::size_t shade_table_bytes = 32 * 256;
 
 namespace attrib = gui_layout::attrib;
 namespace kinds = gui_layout::kinds;
@@ -41,7 +41,7 @@ struct Colours {
   const u8* interface_colour(u8 index) const { return at(interface[index]); }
   // Brighter colours for level 1 to 31; none for 0.
   ColourRow light(i32 level) const {
-    if (level < 1 || level > 31 || screen.light.size() != colour_table_bytes) return {};
+    if (level < 1 || level > 31 || screen.light.size() != shade_table_bytes) return {};
     return std::span{screen.light}.subspan(static_cast<std::size_t>(level) * 256, 256);
   }
 };
@@ -350,7 +350,7 @@ void render_gadgets_onto(Surface& surface, const ScreenResources& screen, std::s
     const ButtonPresentation* presentation = find(buttons, gadget.common.name);
     const bool glows =
         gadget.common.id != kinds::list_box && gadget.common.id != kinds::text_box && gadget.common.id != kinds::label;
-    if (!presentation || !presentation->focused || !glows || screen.light.size() != colour_table_bytes) continue;
+    if (!presentation || !presentation->focused || !glows || screen.light.size() != shade_table_bytes) continue;
     draw_focus_glow(surface, area_of(gadget), panel, colours.palette, screen.light);
   }
 }

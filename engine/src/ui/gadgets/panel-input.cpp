@@ -19,7 +19,6 @@ namespace kinds = gui_layout::kinds;
 using typed_key::enter, typed_key::escape, typed_key::tab;
 constexpr i32 first_unread = 226, last_unread = 235;  // keys that peeking doesn't see
 
-i32 take_key(GadgetPanel& panel) { return panel.hooks.take_key ? panel.hooks.take_key(panel.hooks.host) : 0; }
 bool held(GadgetPanel& panel, ControlKey key) {
   return panel.hooks.key_down && panel.hooks.key_down(panel.hooks.host, key);
 }

@@ -20,6 +20,9 @@ bool label_pointer(GadgetPanel& panel, i32 index, i32 key);
 bool hot_surface_pointer(GadgetPanel& panel, i32 index);
 bool text_box_pointer(GadgetPanel& panel, i32 index, i32 key);
 
+// The next typed key, or 0.
+inline i32 take_key(GadgetPanel& panel) { return panel.hooks.take_key ? panel.hooks.take_key(panel.hooks.host) : 0; }
+
 inline constexpr i32 paste_key = 191;                        // puts what is on the clipboard in the place of the text
 i32 edit_keystroke(GadgetPanel& panel, i32 index, i32 key);  // and all that wait behind it; answers the last one
 void progress_tick(GadgetPanel& panel, i32 index);

@@ -6,7 +6,7 @@
 namespace zq::ui::gui_layout {
 namespace {
 
-constexpr std::size_t name_length = 16, caption_length = 128, label_length = 127, file_length = 31;
+constexpr std::size_t gadget_name_length = 16, caption_length = 128, label_length = 127, file_length = 31;
 
 template <std::size_t n>
 void set_name(char (&field)[n], std::string_view name) {
@@ -20,7 +20,7 @@ void set_text(GadgetRecord& record, std::string_view text, std::size_t most) {
 void load_gadget_common(GadgetRecord& record, const CommonFields& fields) {
   record.kind = fields.id;
   record.group = fields.assoc;
-  set_gadget_name(record, std::string_view{fields.name}.substr(0, name_length));
+  set_gadget_name(record, std::string_view{fields.name}.substr(0, gadget_name_length));
   record.x = fields.xpos;
   record.y = fields.ypos;
   record.width = fields.width;

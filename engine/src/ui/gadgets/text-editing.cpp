@@ -14,9 +14,7 @@ using namespace typed_key;
 constexpr i32 first_letter = 32, last_letter = 127;
 constexpr i32 other_paste_key = 238;
 constexpr i32 caret_room = 4;
-constexpr std::size_t longest_text = 128;
-
-i32 take_key(GadgetPanel& panel) { return panel.hooks.take_key ? panel.hooks.take_key(panel.hooks.host) : 0; }
+constexpr std::size_t longest_entry = 128;
 
 bool accepts(const GadgetRecord& box, char letter) {
   if (!(box.attribs & gui_layout::attrib::plain_letters)) return true;
@@ -24,7 +22,8 @@ bool accepts(const GadgetRecord& box, char letter) {
 }
 
 void insert(GadgetPanel& panel, const GadgetRecord& box, std::string& text, char letter) {
-  if (static_cast<i32>(text.size()) >= box.text_box.max_chars || text.size() >= longest_text || !accepts(box, letter)) {
+  if (static_cast<i32>(text.size()) >= box.text_box.max_chars || text.size() >= longest_entry ||
+      !accepts(box, letter)) {
     return;
   }
   if (panel_text_width(panel, text) + panel_text_width(panel, {&letter, 1}) > box.width - caret_room) return;
@@ -41,7 +40,7 @@ void take_clipboard(GadgetPanel& panel, const GadgetRecord& box, std::string& te
   if (copied.empty()) return;
   text = std::move(copied);
   const auto most = static_cast<std::size_t>(std::max(box.text_box.max_chars - 1, 0));
-  text.resize(std::min({text.size(), most, longest_text}));
+  text.resize(std::min({text.size(), most, longest_entry}));
   while (!text.empty() && panel_text_width(panel, text) > box.width) text.pop_back();
   panel.caret = static_cast<i32>(text.size());
 }

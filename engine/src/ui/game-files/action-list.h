@@ -6,6 +6,9 @@
 
 namespace zq::ui::game_files {
 
+inline constexpr ItemRole primary = ItemRole::primary_button, secondary = ItemRole::secondary_button,
+                          danger = ItemRole::danger_button;
+
 struct ActionList {
   ControlKind kind;
   std::vector<Action>& actions;

@@ -5,7 +5,7 @@
 namespace zq::ui::game_files {
 namespace {
 
-constexpr f32 line_gap = 4, least_text = 24;
+constexpr f32 copy_line_gap = 4, least_text = 24;
 
 std::string from_folder(const Model& model) { return fill("From {location}", {{"location", chosen_folder(model)}}); }
 
@@ -45,7 +45,7 @@ void add_summary(const ScreenWriter& writer, Block& block) {
   add_line(writer.text, block.items, {writer.left + check_room, middle}, writer.width - check_room, check,
            {size, false, model.checked_can_start ? colour::green : colour::muted});
   if (!one_line && !check.empty()) {
-    block.height += line + writer.pixels(line_gap);
+    block.height += line + writer.pixels(copy_line_gap);
     middle = block.height + line / 2;
   }
   i32 x = writer.left;
@@ -94,7 +94,7 @@ Column ready_to_copy_column(const ScreenWriter& writer) {
   Block& foot = column.foot;
   add_summary(writer, foot);
   if (!writer.compact && !cloud.empty()) {
-    foot.height += writer.pixels(line_gap);
+    foot.height += writer.pixels(copy_line_gap);
     writer.add_words(foot, cloud, {sizes.summary, false, colour::muted});
   }
   const i32 half_gap = writer.pixels(sizes.block_gap / 2);

@@ -5,7 +5,7 @@
 namespace zq::ui::game_files {
 namespace {
 
-constexpr f32 icon_gap = 16, line_gap = 6, bar_gap_above = 12, bar_gap_below = 10;
+constexpr f32 icon_gap = 16, offer_line_gap = 6, bar_gap_above = 12, bar_gap_below = 10;
 
 // A large icon at the left, and what `write` puts beside it.
 template <class Write>
@@ -146,7 +146,7 @@ Column problem_column(const ScreenWriter& writer) {
     beside.add_words(column.body, content.title, {sizes.problem_title, true, colour::light}, 0, ItemRole::title);
     Colour shade = colour::light;
     for (const std::string& paragraph : content.paragraphs) {
-      column.body.height += writer.pixels(line_gap);
+      column.body.height += writer.pixels(offer_line_gap);
       beside.add_words(column.body, paragraph, {sizes.problem_text, false, shade});
       shade = colour::muted;
     }

@@ -4,9 +4,6 @@
 namespace zq::ui::game_files {
 namespace {
 
-constexpr ItemRole primary = ItemRole::primary_button, secondary = ItemRole::secondary_button,
-                   danger = ItemRole::danger_button;
-
 std::string or_else(const std::string& text, std::string_view otherwise) { return text.empty() ? tr(otherwise) : text; }
 
 // Two forms of a sentence: with the reason, and without.

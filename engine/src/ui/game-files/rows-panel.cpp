@@ -5,7 +5,7 @@
 namespace zq::ui::game_files {
 namespace {
 
-constexpr f32 control_row_height = 48, least_text = 24;
+constexpr f32 control_row_height = 48, least_row_text = 24;
 
 struct ListedPart {
   PartRow row;
@@ -99,7 +99,7 @@ struct RowPainter {
   void add_words(const PartRow& row, i32 x, i32 end, i32 middle, Colour name_colour) {
     const Metrics& sizes = writer.sizes;
     const Model& model = writer.model;
-    const i32 gap = writer.pixels(sizes.inline_gap), least = writer.pixels(least_text);
+    const i32 gap = writer.pixels(sizes.inline_gap), least = writer.pixels(least_row_text);
     const auto add = [&](std::string_view words, const TextStyle& style) {
       const i32 used = add_line(writer.text, block.items, {x, middle}, end - x, words, style);
       if (used > 0) x += used + gap;

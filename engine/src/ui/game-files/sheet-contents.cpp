@@ -5,9 +5,6 @@
 namespace zq::ui::game_files {
 namespace {
 
-constexpr ItemRole primary = ItemRole::primary_button, secondary = ItemRole::secondary_button,
-                   danger = ItemRole::danger_button;
-
 const PartRow* sheet_row(const Model& model) {
   return model.sheet_row < model.parts.size() ? &model.parts[model.sheet_row] : nullptr;
 }

@@ -12,7 +12,7 @@ std::string printed(const char* format, f64 value) {
   return text;
 }
 
-std::string whole(f32 value) { return std::to_string(static_cast<i64>(value)); }
+std::string whole_text(f32 value) { return std::to_string(static_cast<i64>(value)); }
 
 }  // namespace
 
@@ -44,8 +44,8 @@ std::vector<UnitProperty> unit_properties(const UnitDef& definition, i32 ticks_p
   };
   return {
       {translate("Cost"), {}},
-      {translate("Energy"), whole(definition.build_cost_energy)},
-      {translate("Metal"), whole(definition.build_cost_metal)},
+      {translate("Energy"), whole_text(definition.build_cost_energy)},
+      {translate("Metal"), whole_text(definition.build_cost_metal)},
       {translate("Build Time"), std::to_string(definition.build_time)},
       {translate("Statistics"), {}},
       {translate("Max Velocity"), movement("%.1f", definition.max_velocity * metres, "m/s")},

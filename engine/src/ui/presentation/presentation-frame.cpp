@@ -7,8 +7,8 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-constexpr u32 logical_width = 640, logical_height = 480;
-constexpr std::size_t logical_bytes = std::size_t{logical_width} * logical_height * 3;
+constexpr u32 frame_width = 640, frame_height = 480;
+constexpr std::size_t logical_bytes = std::size_t{frame_width} * frame_height * 3;
 
 std::vector<u8> with_opacity(const Surface& picture) {
   const std::size_t pixels = std::size_t{picture.width} * picture.height;
@@ -27,20 +27,20 @@ void dim_behind_dialog(Surface& picture) {
 }
 
 void PresentationFrame::reset(Surface native, bool plain) {
-  if (native.width < logical_width || native.width > 4096 || native.height < logical_height || native.height > 4096 ||
+  if (native.width < frame_width || native.width > 4096 || native.height < frame_height || native.height > 4096 ||
       native.pixels.size() != std::size_t{native.width} * native.height * 3) {
     throw std::runtime_error("presentation baseline requires a bounded, complete native surface");
   }
   native_ = std::move(native);
   plain_ = plain;
-  logical_ = {logical_width, logical_height, std::vector<u8>(logical_bytes)};
+  logical_ = {frame_width, frame_height, std::vector<u8>(logical_bytes)};
   const std::vector<u8> pixels = with_opacity(native_);
-  draw_picture(logical_, {}, {0, 0, logical_width, logical_height}, {native_.width, native_.height, pixels});
+  draw_picture(logical_, {}, {0, 0, frame_width, frame_height}, {native_.width, native_.height, pixels});
   last_overlay_.clear();
 }
 
 const Surface& PresentationFrame::compose(const Surface& overlay, bool dimmed) {
-  if (native_.pixels.empty() || overlay.width != logical_width || overlay.height != logical_height ||
+  if (native_.pixels.empty() || overlay.width != frame_width || overlay.height != frame_height ||
       overlay.pixels.size() != logical_bytes) {
     throw std::runtime_error("presentation overlays require a complete 640x480 logical surface");
   }
@@ -53,13 +53,13 @@ const Surface& PresentationFrame::compose(const Surface& overlay, bool dimmed) {
     dim_behind_dialog(output_);
   }
   const Surface& untouched = dimmed ? dimmed_logical : logical_;
-  for (u32 y = 0; y < logical_height; ++y) {
-    const u32 top = y * native_.height / logical_height, bottom = (y + 1) * native_.height / logical_height;
-    for (u32 x = 0; x < logical_width; ++x) {
-      const std::size_t at = (std::size_t{y} * logical_width + x) * 3;
+  for (u32 y = 0; y < frame_height; ++y) {
+    const u32 top = y * native_.height / frame_height, bottom = (y + 1) * native_.height / frame_height;
+    for (u32 x = 0; x < frame_width; ++x) {
+      const std::size_t at = (std::size_t{y} * frame_width + x) * 3;
       const u8* colour = &overlay.pixels[at];
       if (std::equal(colour, colour + 3, &untouched.pixels[at])) continue;
-      const u32 left = x * native_.width / logical_width, right = (x + 1) * native_.width / logical_width;
+      const u32 left = x * native_.width / frame_width, right = (x + 1) * native_.width / frame_width;
       for (u32 row = top; row < bottom; ++row) {
         u8* pixel = &output_.pixels[(std::size_t{row} * native_.width + left) * 3];
         for (u32 column = left; column < right; ++column, pixel += 3) std::copy_n(colour, 3, pixel);

@@ -8,7 +8,6 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-constexpr Placement as_it_is;
 constexpr std::size_t categories = 6;
 
 // Three bars in each of two columns.

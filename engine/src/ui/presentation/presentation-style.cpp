@@ -12,7 +12,6 @@ namespace {
 namespace style = presentation_style;
 
 constexpr i32 logical_width = 640, logical_height = 480;
-constexpr Placement as_it_is;
 
 f64 scale_of(OutputSize output) {
   return std::min(output.width / f64{logical_width}, output.height / f64{logical_height});

@@ -11,8 +11,6 @@ namespace {
 namespace style = presentation_style;
 using platform::text_font::Coverage;
 
-constexpr Placement as_it_is;
-
 std::optional<Coverage> draw_text(FontStack& fonts, std::string_view text, i32 size, Weight weight) {
   return fonts.draw(presentation_translation(text),
                     {.pixel_size = std::clamp(size, 1, platform::text_font::max_pixel_size), .weight = weight});

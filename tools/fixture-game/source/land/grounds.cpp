@@ -38,25 +38,25 @@ Stones stones(int x, int y, int count, std::uint32_t seed) {
   return out;
 }
 
-struct Spot {
+struct Stain {
   Colour colour;
   float relief;
 };
 
-Spot grass(int x, int y) {
+Stain grass(int x, int y) {
   const float patch = field(x, y, 6, 3, 11), tuft = field(x, y, 42, 2, 12), blade = field(x, y * 2, 128, 1, 13);
   // Nothing here is larger than a tuft, or the eye would find the seams of the repeating picture.
   const float light = 0.42f + 0.16f * (patch - 0.5f) + 0.6f * (tuft - 0.5f) + 0.4f * (blade - 0.5f);
   return {mix(rgb(0x354F27), rgb(0x7F9C4C), light), 0.35f + 0.5f * tuft + 0.2f * blade};
 }
 
-Spot meadow(int x, int y) {
+Stain meadow(int x, int y) {
   const float patch = field(x, y, 5, 3, 21), tuft = field(x, y, 36, 2, 22), blade = field(x, y * 2, 128, 1, 23);
   const float light = 0.45f + 0.16f * (patch - 0.5f) + 0.6f * (tuft - 0.5f) + 0.45f * (blade - 0.5f);
   return {mix(rgb(0x4E562A), rgb(0x9DA055), light), 0.3f + 0.45f * tuft + 0.25f * blade};
 }
 
-Spot earth(int x, int y) {
+Stain earth(int x, int y) {
   const float patch = field(x, y, 7, 4, 31), grain = field(x, y, 100, 1, 32);
   Colour c = mix(rgb(0x54402A), rgb(0x957650), 0.2f + 0.55f * patch + 0.35f * (grain - 0.5f));
   float relief = 0.25f + 0.3f * patch;
@@ -71,7 +71,7 @@ Spot earth(int x, int y) {
   return {c, relief};
 }
 
-Spot rock(int x, int y) {
+Stain rock(int x, int y) {
   const float warp = field(x, y, 8, 3, 41);
   const int wx = (x + static_cast<int>(warp * 26)) % ground_side, wy = (y + static_cast<int>(warp * 18)) % ground_side;
   const Stones block = stones(wx, wy, 11, 42), chip = stones(wx, wy, 30, 43);
@@ -84,7 +84,7 @@ Spot rock(int x, int y) {
   return {mix(rgb(0x35302B), rgb(0xB3A794), light * 1.25f), 0.25f + 0.75f * crack * (0.5f + 0.5f * block.id)};
 }
 
-Spot sand(int x, int y) {
+Stain sand(int x, int y) {
   const float drift = field(x, y, 6, 3, 51), grain = field(x, y, 128, 1, 52);
   // Eight ripples down the picture, bent by the drift.
   const float ripple = 0.5f + 0.5f * std::sin(static_cast<float>(y) * 6.2831853f * 20 / ground_side + drift * 16 +
@@ -93,7 +93,7 @@ Spot sand(int x, int y) {
   return {mix(rgb(0x9C8455), rgb(0xEBD9A8), light), 0.15f + 0.25f * ripple};
 }
 
-Spot ash(int x, int y) {
+Stain ash(int x, int y) {
   const float patch = field(x, y, 6, 4, 61), grain = field(x, y, 110, 1, 62);
   const Stones block = stones(x, y, 16, 63);
   const float crack = smooth(0.0f, 0.12f, block.second - block.nearest);
@@ -102,19 +102,19 @@ Spot ash(int x, int y) {
   return {mix(rgb(0x211C1B), rgb(0x7A6A60), light), 0.2f + 0.6f * crack * block.id};
 }
 
-Spot red(int x, int y) {
+Stain red(int x, int y) {
   const float patch = field(x, y, 9, 3, 65), grain = field(x, y, 110, 1, 66);
   const float drift =
       0.5f + 0.5f * std::sin(static_cast<float>(y) * 6.2831853f * 14 / ground_side + field(x, y, 6, 2, 67) * 14);
-  Spot out{mix(rgb(0x6E3420), rgb(0xC47A50), 0.2f + 0.4f * patch + 0.14f * drift + 0.3f * (grain - 0.5f)),
-           0.2f + 0.3f * patch};
+  Stain out{mix(rgb(0x6E3420), rgb(0xC47A50), 0.2f + 0.4f * patch + 0.14f * drift + 0.3f * (grain - 0.5f)),
+            0.2f + 0.3f * patch};
   const Stones stone = stones(x, y, 22, 68);
   if (stone.id > 0.8f && stone.nearest < 0.25f) out = {mix(rgb(0xB88868), rgb(0x5A3024), stone.nearest * 4), 0.9f};
   return out;
 }
 
 // Old dust, struck by small stones.
-Spot dust(int x, int y) {
+Stain dust(int x, int y) {
   const float patch = field(x, y, 8, 4, 81), grain = field(x, y, 120, 1, 82);
   float light = 0.3f + 0.35f * patch + 0.25f * (grain - 0.5f);
   const Stones pit = stones(x, y, 12, 83);
@@ -124,7 +124,7 @@ Spot dust(int x, int y) {
 }
 
 // The floor of a world built over: plates of different sizes, with seams, vents and rivets.
-Spot plate(int x, int y) {
+Stain plate(int x, int y) {
   const int large = 64, column = x / large, row = y / large;
   const bool split = hash(column, row, 91) > 0.5f;
   const int side = split ? large / 2 : large, px = x % side, py = y % side;
@@ -138,11 +138,11 @@ Spot plate(int x, int y) {
   return {mix(rgb(0x27313B), rgb(0x9DB0C0), light), seam ? 0.0f : 0.6f};
 }
 
-Ground paint_ground(Spot (*spot)(int, int)) {
+Ground paint_ground(Stain (*spot)(int, int)) {
   Ground out;
   for (int y = 0; y < ground_side; ++y)
     for (int x = 0; x < ground_side; ++x) {
-      const Spot s = spot(x, y);
+      const Stain s = spot(x, y);
       out.colours.push_back(s.colour), out.relief.push_back(s.relief);
     }
   return out;
@@ -152,7 +152,7 @@ Ground paint_ground(Spot (*spot)(int, int)) {
 
 const std::array<Ground, ground_kinds>& grounds() {
   static const std::array<Ground, ground_kinds> all = [] {
-    constexpr zq::base::EnumRow<GroundKind, Spot (*)(int, int)> painters[] = {
+    constexpr zq::base::EnumRow<GroundKind, Stain (*)(int, int)> painters[] = {
         {ground_grass, grass}, {ground_meadow, meadow}, {ground_earth, earth},
         {ground_rock, rock},   {ground_sand, sand},     {ground_ash, ash},
         {ground_red, red},     {ground_dust, dust},     {ground_plate, plate}};

@@ -8,7 +8,7 @@
 namespace fixture {
 namespace {
 
-struct World {
+struct Planet {
   Colour sky, near_land, far_land, sea, land, height;
 };
 
@@ -56,7 +56,7 @@ Skyline skyline_of(const std::string& word) {
 }
 
 // Ridges behind ridges under a hazy sky.
-Canvas panorama(const World& world, Skyline skyline, std::uint32_t seed) {
+Canvas panorama(const Planet& world, Skyline skyline, std::uint32_t seed) {
   constexpr int width = 584, height = 96, ridges = 4;
   Canvas out(width, height);
   for (int y = 0; y < height; ++y)
@@ -85,7 +85,7 @@ Canvas panorama(const World& world, Skyline skyline, std::uint32_t seed) {
 }
 
 // A ball that turns once in all its frames, lit from the upper left.
-std::vector<Canvas> turning_ball(const World& world, std::uint32_t seed) {
+std::vector<Canvas> turning_ball(const Planet& world, std::uint32_t seed) {
   constexpr int frames = 16, side = 112, around = 8;  // the map repeats after so many bumps
   constexpr float middle = side / 2.0f, radius = 50;
   std::vector<Canvas> out;
@@ -121,8 +121,8 @@ std::vector<Canvas> turning_ball(const World& world, std::uint32_t seed) {
 void add_planets(Game& game) {
   std::uint32_t seed = 100;
   for (const Line& line : read_lines(game.sources / "planets.txt")) {
-    const World world{colour_of(line.word(5)), colour_of(line.word(6)), colour_of(line.word(7)),
-                      colour_of(line.word(8)), colour_of(line.word(9)), colour_of(line.word(10))};
+    const Planet world{colour_of(line.word(5)), colour_of(line.word(6)), colour_of(line.word(7)),
+                       colour_of(line.word(8)), colour_of(line.word(9)), colour_of(line.word(10))};
     std::vector<Sprite> ball;
     for (const Canvas& frame : turning_ball(world, ++seed)) ball.push_back(to_palette(frame, 0.02f));
     game.sprites("anims/" + lower(line.word(1)) + ".gaf",

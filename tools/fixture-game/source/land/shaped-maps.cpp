@@ -9,7 +9,7 @@ namespace fixture {
 namespace {
 
 constexpr int cells = 176;
-constexpr float side = cells * cell_pixels, middle = side / 2;
+constexpr float map_side = cells * cell_pixels, map_middle = map_side / 2;
 constexpr float camp_ground = 380;
 
 void add_map(Game& game, MapPlan plan, const std::string& planet, const Layout& layout) {
@@ -28,8 +28,8 @@ float near_either(float z, float first, float second, float reach) {
 void add_riverford(Game& game) {
   auto river = [](float x, float z, float height) {
     constexpr float deep = 12, ford = 34;
-    const float off = std::abs(x - middle - 170 * std::sin((z - middle) / 330));
-    const float bed = std::lerp(deep, ford, near_either(z, middle, 480, 90));
+    const float off = std::abs(x - map_middle - 170 * std::sin((z - map_middle) / 330));
+    const float bed = std::lerp(deep, ford, near_either(z, map_middle, 480, 90));
     return std::lerp(bed, height, smooth(70, 290, off));
   };
   add_map(game, {"Riverford", "A deep river with two fords. Hovercraft and aircraft need neither.", cells},
@@ -38,8 +38,8 @@ void add_riverford(Game& game) {
 
 void add_sickle_bay(Game& game) {
   auto bay = [](float x, float z, float height) {
-    const float off =
-        distance({x, middle + (z - middle) * 0.7f}, {middle, 2050}) + 160 * (drifts(x / 300, z / 300, 3, 61) - 0.5f);
+    const float off = distance({x, map_middle + (z - map_middle) * 0.7f}, {map_middle, 2050}) +
+                      160 * (drifts(x / 300, z / 300, 3, 61) - 0.5f);
     return std::lerp(8.0f, height, smooth(470, 760, off));
   };
   add_map(game,
@@ -49,7 +49,7 @@ void add_sickle_bay(Game& game) {
 
 void add_twin_passes(Game& game) {
   auto ridge = [](float x, float z, float height) {
-    const float off = std::abs(x - middle) + 150 * (drifts(x / 240, z / 240, 3, 62) - 0.5f);
+    const float off = std::abs(x - map_middle) + 150 * (drifts(x / 240, z / 240, 3, 62) - 0.5f);
     return height + 110 * (1 - smooth(110, 200, off)) * (1 - near_either(z, 700, 2116, 130));
   };
   add_map(game, {"Twin Passes", "A steep ridge parts west from east. Two passes lead through it.", cells}, "Desert",

@@ -38,7 +38,7 @@ bool aims_groups(Runtime& runtime) {
   return in_match(runtime) && action_held(pad_state(runtime), Action::groups_layer);
 }
 
-Area area_of(const touch_hud::Rect& rect) {
+ui::pad_controls::Area area_of(const touch_hud::Rect& rect) {
   const Vec2 corner = frame_point({rect.x, rect.y}), size = frame_point({rect.width, rect.height});
   return {corner.x, corner.y, size.x, size.y};
 }
@@ -233,8 +233,8 @@ void configure_pointers(Runtime& runtime) {
   const Vec2 canvas = input_frame_size(runtime);
   const MapPoint corner = battlefield_corner(runtime.layout);
   const MapSize size = battlefield_size(runtime.layout);
-  const Area area = touch::in_match(runtime) ? area_of({corner.x, corner.y, size.width, size.height})
-                                             : Area{0, 0, canvas.x, canvas.y};
+  const ui::pad_controls::Area area = touch::in_match(runtime) ? area_of({corner.x, corner.y, size.width, size.height})
+                                                               : ui::pad_controls::Area{0, 0, canvas.x, canvas.y};
   state.right_pad.configure(settings, canvas, area);
   // The map follows the left thumb as it is, and slides on when it lifts.
   state.left_pad.configure({.acceleration = choices::PointerAcceleration::off, .glide = true}, canvas, area);

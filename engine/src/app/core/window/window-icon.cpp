@@ -17,7 +17,7 @@ extern "C" const unsigned char window_icon_end[] __attribute__((visibility("hidd
 namespace zq::app {
 namespace {
 
-constexpr u32 side = 256;
+constexpr u32 icon_side = 256;
 
 void keep_first_error(void* user, const char* text) {
   std::string& error = *static_cast<std::string*>(user);
@@ -40,13 +40,13 @@ bool decode_window_icon(std::span<const u8> png, WindowIcon& icon, std::string& 
   formats::png::Info info;
   if (!formats::png::read_info(png, messages, info)) return error.empty() ? refuse("unreadable PNG") : false;
   if (info.bit_depth != 8 || info.color_type != formats::png::ColorType::rgba) return refuse("not an 8-bit RGBA image");
-  if (info.width != side || info.height != side) return refuse("not 256 by 256 pixels");
+  if (info.width != icon_side || info.height != icon_side) return refuse("not 256 by 256 pixels");
 
-  std::vector<u8> pixels(std::size_t{side} * side * 4);
+  std::vector<u8> pixels(std::size_t{icon_side} * icon_side * 4);
   const auto read = formats::png::read_image(png, info, {}, messages, pixels);
   if (!error.empty()) return false;
   if (read == formats::png::ReadResult::failed) return refuse("the image data ends early");
-  icon = {side, side, std::move(pixels)};
+  icon = {icon_side, icon_side, std::move(pixels)};
   return true;
 }
 

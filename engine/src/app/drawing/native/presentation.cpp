@@ -146,7 +146,7 @@ bool present_metal_layers(Runtime& runtime, bool dialogs) {
 
 void capture_metal_frame(Runtime& runtime, present::world_renderer::Surface& picture) {
   const base::ScopedValue target{output_layers(runtime).capture_target, &picture};
-  render(runtime);
+  app::render(runtime);
 }
 
 void begin_metal_display_measurement(Runtime& runtime, f64 seconds) {

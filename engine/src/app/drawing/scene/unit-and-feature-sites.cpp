@@ -39,8 +39,6 @@ namespace model = present::model;
 
 constexpr u8 box_colour = 10;
 
-i32 whole(i32 fixed) { return fixed >> 16; }
-
 // --- Features ---
 
 // Units stand in a wreck that doesn't block their way, and would be hidden by one that is drawn as high as it is.
@@ -115,7 +113,7 @@ struct BoxLines {
   i32 right, down;
   u8 colour;
 
-  static void add(void* user, const Surface*, i32 x0, i32 y0, i32 x1, i32 y1, u8) {
+  static void add(void* user, const zq::Surface*, i32 x0, i32 y0, i32 x1, i32 y1, u8) {
     const auto& [models, right, down, colour] = *static_cast<BoxLines*>(user);
     models.draws.add(WorldDrawKind::palette_line, LineDraw{x0 + right, y0 + down, x1 + right, y1 + down, {}, colour});
   }
@@ -205,8 +203,8 @@ void plan_all(SceneSites& sites) {
 
 bool SceneView::near(const FixedVec3& position) const {
   if (native) return metal_shows(*native, position, margin);
-  const i32 x = whole(position.x) - on_scene.map_x;
-  const i32 y = whole(position.z) - on_scene.map_y - (position.y >> 17);
+  const i32 x = (position.x >> 16) - on_scene.map_x;
+  const i32 y = (position.z >> 16) - on_scene.map_y - (position.y >> 17);
   return x >= -margin && x < visible_width + margin && y >= -margin && y < visible_height + margin;
 }
 

@@ -12,7 +12,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr std::chrono::milliseconds longest_step{4};
+constexpr std::chrono::milliseconds longest_removal{4};
 constexpr int most_removals = 64;
 
 bool contains(const std::vector<fs::path>& list, const fs::path& path) {
@@ -62,7 +62,7 @@ void Discarder::step() {
   const ModsFolderHold hold = hold_mods_folder(pending_.front().parent_path(), error);
   if (!hold) return;
   const auto start = std::chrono::steady_clock::now();
-  for (int i = 0; i < most_removals && busy() && std::chrono::steady_clock::now() - start < longest_step; ++i) {
+  for (int i = 0; i < most_removals && busy() && std::chrono::steady_clock::now() - start < longest_removal; ++i) {
     remove_next();
   }
 }

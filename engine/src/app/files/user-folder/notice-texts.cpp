@@ -7,12 +7,10 @@
 
 namespace zq::app {
 
-using ui::engine_settings::Notice;
-
-Notice saves_moved_notice(const MovesTold& moves, const std::filesystem::path& saves_folder) {
+ui::engine_settings::Notice saves_moved_notice(const MovesTold& moves, const std::filesystem::path& saves_folder) {
   const MoveCounts saves = moves.saves.value_or(MoveCounts{}), loose = moves.loose_saves.value_or(MoveCounts{});
   const u64 moved = saves.moved + loose.moved, left = saves.left + loose.left;
-  Notice notice;
+  ui::engine_settings::Notice notice;
   notice.title = "SAVED GAMES MOVED";
   notice.action_label = "OPEN FOLDER";
   notice.paragraphs = {
@@ -34,9 +32,9 @@ Notice saves_moved_notice(const MovesTold& moves, const std::filesystem::path& s
   return notice;
 }
 
-Notice mod_files_missing_notice(const std::string& mod, const ModStartGaps& gaps,
-                                const std::filesystem::path& mod_folder) {
-  Notice notice;
+ui::engine_settings::Notice mod_files_missing_notice(const std::string& mod, const ModStartGaps& gaps,
+                                                     const std::filesystem::path& mod_folder) {
+  ui::engine_settings::Notice notice;
   const bool all_there = gaps.only_faults();
   notice.title = all_there ? "MISTAKE IN THE MOD'S FILES" : "MOD FILES MISSING";
   notice.action_label = "OPEN MOD FOLDER";
@@ -60,8 +58,8 @@ Notice mod_files_missing_notice(const std::string& mod, const ModStartGaps& gaps
   return notice;
 }
 
-Notice found_notice(const std::string& text) {
-  Notice notice;
+ui::engine_settings::Notice found_notice(const std::string& text) {
+  ui::engine_settings::Notice notice;
   notice.title = "GAME FOLDER FOUND";
   notice.action_label = "OPEN FOLDER";
   const auto line = text.find('\n');

@@ -27,15 +27,9 @@ using ui::frontend::SaveRoots;
 
 UserFolderState& user_folder_state(Runtime& runtime) { return runtime.user_folder.make(); }
 
-fs::path absolute_or_same(const fs::path& path) {
-  std::error_code error;
-  fs::path absolute = fs::absolute(path, error);
-  return (error ? path : absolute).lexically_normal();
-}
-
 // Where an earlier release kept its files.
 fs::path earlier_folder(const Runtime& runtime) {
-  return absolute_or_same(runtime.preferences.get()->file).parent_path();
+  return absolute_or_same(runtime.preferences.get()->file).lexically_normal().parent_path();
 }
 
 FolderOpener note_down(UserFolderState& state) {

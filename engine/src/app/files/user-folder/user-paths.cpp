@@ -14,12 +14,6 @@ namespace fs = std::filesystem;
 constexpr const char* folder_beside_files = "Zaqmire";
 constexpr const char* stored_key = "zaqmire.user-folder";
 
-fs::path absolute_or_same(const fs::path& path) {
-  std::error_code error;
-  fs::path absolute = fs::absolute(path, error);
-  return error ? path : absolute;
-}
-
 fs::path folder_beside(const fs::path& file) {
   return absolute_or_same(file).lexically_normal().parent_path() / folder_beside_files;
 }

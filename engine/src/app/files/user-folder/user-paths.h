@@ -21,6 +21,11 @@ struct UserFolderChoice {
 std::filesystem::path own_user_folder(const UserFolderChoice& choice, const platform::preferences::Map& preferences,
                                       std::string& problem);
 
+inline std::filesystem::path absolute_or_same(const std::filesystem::path& path) {
+  std::error_code error;
+  std::filesystem::path absolute = std::filesystem::absolute(path, error);
+  return error ? path : absolute;
+}
 std::filesystem::path plain_folder(const std::filesystem::path& path);  // normal, without a separator at its end
 
 // Each kind of file has a folder for every mod; `mod` is empty for the game itself.

@@ -23,7 +23,7 @@ namespace {
 
 using ui::hud::KillBoardRow;
 
-constexpr i32 right_edge = 640, top = 32, heading_room = 46, first_row = 84;
+constexpr i32 board_edge = 640, top = 32, heading_room = 46, first_row = 84;
 constexpr i32 dark = -24;
 
 struct BoardPainter {
@@ -52,7 +52,7 @@ struct BoardPainter {
   // What the logo leaves of it. Lit-up ground would be torn where the unexplored begins.
   void frame(const Rect32& rect) const {
     const CanvasPoint from = board_canvas(runtime, rect.left, rect.top),
-                      to = board_canvas(runtime, std::min(rect.right + 1, right_edge), rect.bottom + 1);
+                      to = board_canvas(runtime, std::min(rect.right + 1, board_edge), rect.bottom + 1);
     fill_target_rect(runtime, {from.x, from.y, to.x - 1, to.y - 1}, hud_colour::plain);
   }
   void row(const KillBoardRow& row, i32 y) const {
@@ -67,7 +67,7 @@ struct BoardPainter {
 };
 
 Rect32 board_area(const ui::hud::KillBoard& board, std::size_t rows) {
-  const i32 left = right_edge - board.slide, foot = ui::hud::kill_board_row * static_cast<i32>(rows) + heading_room;
+  const i32 left = board_edge - board.slide, foot = ui::hud::kill_board_row * static_cast<i32>(rows) + heading_room;
   return {left, top, left + ui::hud::kill_board_width, foot};
 }
 
@@ -87,7 +87,7 @@ void draw_match_kill_board(Runtime& runtime) {
   if (board.slide == 0) return;
 
   const auto rows = ui::hud::kill_board_rows(world);
-  const BoardPainter painter{runtime, board, right_edge - board.slide};
+  const BoardPainter painter{runtime, board, board_edge - board.slide};
   shade_board_rect(runtime, board_area(board, rows.size()), dark);
   painter.headings();
   i32 y = first_row;
@@ -107,7 +107,7 @@ bool unpin_kill_board_at(Runtime& runtime, f32 x, f32 y) {
   paint_on(runtime, PaintLayer::canvas);  // it is measured as it is drawn
   const Rect32 board = board_area(runtime.kill_board.make(), ui::hud::kill_board_rows(runtime.match->world).size());
   const CanvasPoint from = board_canvas(runtime, board.left, board.top),
-                    to = board_canvas(runtime, std::min(board.right + 1, right_edge), board.bottom + 1);
+                    to = board_canvas(runtime, std::min(board.right + 1, board_edge), board.bottom + 1);
   const auto area = overlay_area(runtime), on_picture = overlay_area_on_picture(runtime);
   const i32 column = static_cast<i32>(x) - area.x + on_picture.x, row = static_cast<i32>(y) - area.y + on_picture.y;
   if (column < from.x || column >= to.x || row < from.y || row >= to.y) return false;

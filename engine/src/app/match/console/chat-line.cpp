@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cstring>
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
 #include "app/match/battle-panels/unit-info.h"
@@ -33,8 +34,6 @@ namespace {
 
 constexpr std::size_t longest_text = 255;  // bytes, as the game writes it
 
-Runtime& of(void* user) { return *static_cast<Runtime*>(user); }
-
 // A mod may refuse the units of a player whose commander has fallen.
 bool refuse_take_line(Runtime& runtime, const std::string& text) {
   const World& world = runtime.match->world;
@@ -56,9 +55,10 @@ std::size_t room_beside(const Player& from, const char* recipients) {
 }
 
 ui::hud::ChatHost chat_host(Runtime& runtime) {
-  return {&runtime, [](void* user, const std::string& text, u8 mode) { return run_console_line(of(user), text, mode); },
+  return {&runtime,
+          [](void* user, const std::string& text, u8 mode) { return run_console_line(runtime_of(user), text, mode); },
           [](void* user, const Player& from, const std::string& text, u8 kind, const char* recipients) {
-            Runtime& runtime = of(user);
+            Runtime& runtime = runtime_of(user);
             if (refuse_take_line(runtime, text)) return;
             for (const auto part : netgame::chat_parts(text, room_beside(from, recipients))) {
               sim::messages::post_chat(*runtime.view, from, std::string{part}.c_str(), kind, recipients,

@@ -1,18 +1,17 @@
 #include "app/match/hud/overlay-raster.h"
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/match/hud/hud-paint.h"
 
 namespace zq::app {
 namespace {
 
-Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
-
-void fill(void* user, const Surface*, const Rect32& rect, u8 colour) {
-  fill_hud_rect(program(user), {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1},
+void fill(void* user, const zq::Surface*, const Rect32& rect, u8 colour) {
+  fill_hud_rect(runtime_of(user), {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1},
                 game_colour(colour));
 }
 
-void outline(void* user, const Surface* surface, const Rect32& rect, u8 colour) {
+void outline(void* user, const zq::Surface* surface, const Rect32& rect, u8 colour) {
   if (rect.right < rect.left || rect.bottom < rect.top) return;
   for (const Rect32& edge : {Rect32{rect.left, rect.top, rect.right, rect.top},
                              {rect.left, rect.bottom, rect.right, rect.bottom},
@@ -29,8 +28,8 @@ present::world_renderer::OverlayRaster source_overlay_raster(Runtime& runtime) {
   raster.user = &runtime;
   raster.rect_outline = outline;
   raster.fill_rect = fill;
-  raster.text = [](void* user, const Surface*, const char* text, i32 x, i32 y) {
-    draw_hud_label(program(user), x, y, text, hud_colour::plain);
+  raster.text = [](void* user, const zq::Surface*, const char* text, i32 x, i32 y) {
+    draw_hud_label(runtime_of(user), x, y, text, hud_colour::plain);
   };
   return raster;
 }

@@ -31,7 +31,7 @@ using ui::gui_layout::Gadget;
 using ui::hud::HudRect;
 
 namespace kinds = ui::gui_layout::kinds;
-constexpr i32 picture_rows = 480, margin = 2;  // around the letters
+constexpr i32 frame_rows = 480, margin = 2;  // around the letters
 
 const TalkPanel& ensure_talk_panel(Runtime& runtime) {
   std::optional<TalkPanel>& talk = hud_look(runtime).talk;
@@ -51,7 +51,7 @@ const TalkPanel& ensure_talk_panel(Runtime& runtime) {
 // A panel that begins above the picture is counted from its lower edge.
 HudRect place_of(const TalkPanel& talk, const Gadget& gadget) {
   const auto &panel = talk.layout.front().common, &own = gadget.common;
-  return {panel.xpos + own.xpos, panel.ypos + (panel.ypos < 0 ? picture_rows : 0) + own.ypos, own.width, own.height};
+  return {panel.xpos + own.xpos, panel.ypos + (panel.ypos < 0 ? frame_rows : 0) + own.ypos, own.width, own.height};
 }
 
 std::optional<HudRect> chat_text_box(Runtime& runtime) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"
@@ -159,8 +160,6 @@ void draw_logo(Runtime& runtime, const Unit& unit) {
 
 // --- What the program knows of a unit ---
 
-Runtime& program(void* user) { return *static_cast<Runtime*>(user); }
-
 // How much is finished of the round that the unit is making for its store.
 i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) {
   i32 percent = 0;
@@ -178,7 +177,7 @@ i32 stockpile_percent(const sim::match_runtime::Match& match, const Unit& unit) 
 }
 
 ui::hud::UnitPanelOrder order_of(void* user, const Unit& unit) {
-  const auto& match = *program(user).match;
+  const auto& match = *runtime_of(user).match;
   sim::match_runtime::OrderRecordView head[1];
   ui::hud::UnitPanelOrder order;
   if (queue_records(match, unit.index, false, head)) order = {.kind = head[0].kind, .target = head[0].target};
@@ -187,7 +186,7 @@ ui::hud::UnitPanelOrder order_of(void* user, const Unit& unit) {
 }
 
 std::optional<u32> veterancy_of(void* user, const Unit& unit) {
-  const auto rules = program(user).match->rules_view();
+  const auto rules = runtime_of(user).match->rules_view();
   const auto& own = rules.unit_type(unit.type_index);
   if (own.has_veterancy_thresholds) {
     const std::vector<i32> thresholds(own.veterancy_thresholds,
@@ -203,7 +202,7 @@ ui::hud::UnitPanelHost panel_host(Runtime& runtime) {
   ui::hud::UnitPanelHost host;
   host.user = &runtime;
   host.visible = [](void* user, const Unit& unit) {
-    auto& match = *program(user).match;
+    auto& match = *runtime_of(user).match;
     return unit_visible(match, match.world.viewing_player, unit);
   };
   host.order = order_of;

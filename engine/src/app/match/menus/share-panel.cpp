@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <array>
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
@@ -54,7 +55,6 @@ constexpr struct Threshold {
     {"SRL_SETSHRMETAL", "SM#", "+setsharemetal ", &Player::metal_share_threshold, &Player::metal_storage},
     {"SRL_SETSHAREGRY", "SE#", "+setshareenergy ", &Player::energy_share_threshold, &Player::energy_storage}};
 
-Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 bool has_extras(const Runtime& runtime) { return ui_rules(runtime).share_dialog_and_lobby_buttons.on; }
 const Player& own_player(const Runtime& runtime) {
   return runtime.match->world.players[runtime.match->world.local_player];
@@ -84,7 +84,7 @@ void show_amount(Runtime& runtime, GadgetPanel& panel, const char* label, i32 am
 }
 
 void share_bar_moved(GadgetPanel& panel, i32 place) {
-  Runtime& runtime = owner(dialogs::dialog_host().user);
+  Runtime& runtime = runtime_of(dialogs::dialog_host().user);
   TeamPanelSession& session = team_session(runtime);
   const auto& record = ui::gui_input::gadget_at(panel, place);
   const std::string_view name = gadget_name(record);
@@ -137,7 +137,7 @@ void fill_panel(Runtime& runtime, GadgetPanel& panel) {
   set_list_selection(panel, player_list, session.choice.row);
   if (auto* list = ui::gui_layout::find_gadget_record(panel.owner->records, player_list)) {
     list->list.on_select = [](GadgetPanel& changed, i32 place) {
-      team_session(owner(dialogs::dialog_host().user)).choice.row = gadget_at(changed, place).list.selected;
+      team_session(runtime_of(dialogs::dialog_host().user)).choice.row = gadget_at(changed, place).list.selected;
     };
   }
   bind_bar(panel, "METAL", session.choice.metal, session.share.metal_available);

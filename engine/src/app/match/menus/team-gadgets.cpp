@@ -1,5 +1,6 @@
 #include "app/match/menus/team-gadgets.h"
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/frontend/match-dialogs.h"
@@ -17,11 +18,10 @@ namespace layout = ui::gui_layout;
 using dialogs::Dialog;
 using ui::gui_input::GadgetRecord;
 
-Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 layout::Gadget& gadget_at(void* user, i32 place) {
-  return team_dialog(owner(user).menus.make()).resources.layout[static_cast<std::size_t>(place)];
+  return team_dialog(runtime_of(user).menus.make()).resources.layout[static_cast<std::size_t>(place)];
 }
-i32& value_at(void* user, i32 place) { return team_session(owner(user)).values[static_cast<std::size_t>(place)]; }
+i32& value_at(void* user, i32 place) { return team_session(runtime_of(user)).values[static_cast<std::size_t>(place)]; }
 
 i32 find_gadget(Runtime& runtime, std::string_view name) {
   const auto& gadgets = team_dialog(runtime.menus.make()).resources.layout;
@@ -104,11 +104,11 @@ TeamPanelSession& team_session(Runtime& runtime) { return runtime.menus.make().t
 ui::hud::PanelControls team_panel_controls(Runtime& runtime) {
   ui::hud::PanelControls controls;
   controls.user_data = &runtime;
-  controls.find = [](void* user, const char* name) { return find_gadget(owner(user), name); };
+  controls.find = [](void* user, const char* name) { return find_gadget(runtime_of(user), name); };
   controls.get_value = [](void* user, i32 place) { return value_at(user, place); };
   controls.set_value = [](void* user, i32 place, i32 value) { value_at(user, place) = std::max(value, 0); };
   controls.set_text = [](void* user, i32 place, const char* text) {
-    set_dialog_text(team_dialog(owner(user).menus.make()), gadget_at(user, place).common.name, text);
+    set_dialog_text(team_dialog(runtime_of(user).menus.make()), gadget_at(user, place).common.name, text);
   };
   controls.set_active = [](void* user, i32 place, i32 active) { gadget_at(user, place).common.active = active != 0; };
   controls.set_disabled = [](void* user, i32 place, bool grey) {

@@ -83,11 +83,6 @@ u32 load_model(void* user, const char* name) {
   }
 }
 
-i32 find_weapon(void* user, const char* name) {
-  const auto* weapon = match_content(*static_cast<Runtime*>(user)).weapons.find(name);
-  return weapon ? weapon->id + 1 : 0;
-}
-
 sim::map_runtime::SequenceInfo sequence_info(void* user, u32 sequence, u32 frame) {
   sim::feature_runtime::FeatureSequenceFrame found;
   feature_sequence_frame(match_content(*static_cast<Runtime*>(user)), sequence, frame, found);
@@ -117,6 +112,11 @@ struct StoreReader final : sim::map_runtime::FeatureAssetReader {
 };
 
 }  // namespace
+
+i32 find_weapon(void* user, const char* name) {
+  const auto* weapon = match_content(*static_cast<Runtime*>(user)).weapons.find(name);
+  return weapon ? weapon->id + 1 : 0;
+}
 
 std::vector<u8> read_feature_art(const AssetStore& store, const std::string& name) {
   std::string path = art_path(name);

@@ -49,6 +49,8 @@ struct FeatureAssets {
 // A feature's sprite file; throws when there is none.
 std::vector<u8> read_feature_art(const AssetStore& store, const std::string& name);
 
+i32 find_weapon(void* runtime, const char* name);  // its ID + 1, or 0
+
 // How the readers of definitions get their art.
 sim::map_runtime::FeatureDefHost feature_def_host(Runtime&);
 sim::map_runtime::Loaded<sim::map_runtime::FeatureDocuments> load_feature_tdf_set(const AssetStore& store);

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/setup/feature-art.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/saves/save-load-state.h"
@@ -50,11 +51,6 @@ environment::MeteorSettings defaults(const Runtime& runtime, const environment::
   const environment::MeteorSettings settings = read_settings(block);
   if (!complete(settings)) throw std::runtime_error("bogus meteor defaults in " + path);
   return settings;
-}
-
-i32 find_weapon(void* user, const char* name) {
-  const auto* weapon = match_content(*static_cast<Runtime*>(user)).weapons.find(name);
-  return weapon ? weapon->id + 1 : 0;
 }
 
 // The match's own source of chance, so that the same seed brings the same sky.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/outside/director/mode.h"
 #include "app/sound/sounds.h"
@@ -20,7 +21,6 @@ using sim::match_runtime::PointSound;
 constexpr game_audio::AnnouncementPresentationGates everything_spoken{
     .speech_level = 10, .text_level = 0, .sounds = true, .unit_speech = 1};
 
-Runtime& runtime_of(void* user) { return *static_cast<Runtime*>(user); }
 DirectorSounds& taken_sounds(Runtime& runtime) { return runtime.director.get()->sounds; }
 
 u16 next_random(DirectorSounds& sounds) {

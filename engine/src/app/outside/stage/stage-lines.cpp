@@ -17,8 +17,6 @@
 namespace zq::app {
 namespace {
 
-constexpr i32 whole(i32 fixed) { return fixed >> 16; }
-
 void place_unit(const StageCall& call) {
   i32 player = 0, dx = 0, dz = 0, from = 0;
   std::string type;
@@ -43,7 +41,7 @@ void build(const StageCall& call) {
   if (!builder) call.fail(usage);
   const u16 kind = stage_type(call, type);
   const Unit& unit = call.runtime.match->world.units[builder];
-  const MapPoint at{whole(unit.x) + dx, whole(unit.z) + dz};
+  const MapPoint at{(unit.x >> 16) + dx, (unit.z >> 16) + dz};
   issue_mobile_build(*call.runtime.match, builder, kind, stage_ground_point(call.runtime, at), true, 0);
   std::printf("stage: unit %u builds %s at %d,%d\n", builder, type.c_str(), at.x, at.y);
 }

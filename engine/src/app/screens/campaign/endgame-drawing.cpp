@@ -20,7 +20,6 @@ namespace {
 using ui::frontend_renderer::draw_clipped_text;
 using ui::frontend_renderer::Surface;
 
-constexpr u32 second = ticks_a_second;
 constexpr i32 title_x = 320, title_y = 28;
 
 void draw_glamour(Surface& frame, const Image& picture, u32 brightness) {
@@ -88,7 +87,7 @@ void draw_endgame(const ScreenContext& context, void*) {
   if (endgame->step == EndgameStep::glamour) {
     const u32 shown_for = endgame_now(endgame) - endgame->shown_since;
     draw_glamour(frame, endgame->glamour, std::min(shown_for, glamour_fade));
-    if (shown_for > glamour_fade + 6 * second) draw_continue_label(frame, view.resources.font, *endgame);
+    if (shown_for > glamour_fade + 6 * ticks_a_second) draw_continue_label(frame, view.resources.font, *endgame);
   } else {
     draw_title(runtime, frame, screen_palette(view.resources));
     draw_score_rows(frame, endgame->scores, score_art(view, *endgame->match));

@@ -10,6 +10,7 @@
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/host-window.h"
 #include "app/core/window/quitting.h"
@@ -48,8 +49,6 @@ using ui::frontend_dialogs::open_message_box;
 namespace {
 
 constexpr std::string_view multiplayer_maps = "maps/multiplay.tdf";
-
-Runtime& runtime_of(void* user) { return *static_cast<Runtime*>(user); }
 
 u32 keep_picture(void* user, const char* path, ui::frontend::PaletteBytes& palette) {
   Runtime& runtime = runtime_of(user);

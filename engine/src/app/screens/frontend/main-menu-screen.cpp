@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/core/options/options.h"
+#include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/screens/campaign/glamour.h"
@@ -29,8 +30,6 @@ namespace {
 using ui::frontend::Control;
 using ui::frontend::Panel;
 using ui::frontend_renderer::MainMenuLayout;
-
-Runtime& runtime_of(void* user) { return *static_cast<Runtime*>(user); }
 
 bool has_version_file(void* user) {
   return runtime_of(user).assets.file_size(data::defs::data_path(data::defs::DataDirectory::gamedata, "version.tdf"));

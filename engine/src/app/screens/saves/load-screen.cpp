@@ -22,7 +22,7 @@
 namespace zq::app {
 namespace {
 
-constexpr char list[] = "GAMES";
+constexpr char games_list[] = "GAMES";
 
 void choose(Runtime& runtime, std::size_t row) {
   runtime.save_load.make().chosen = row;
@@ -74,8 +74,8 @@ void enter_load_game(const ScreenContext& context, void*) {
   saves.listed = true;
   saves.titles.clear();
   for (const auto& game : saves.games) saves.titles.push_back(game.title);
-  fill_frontend_list(runtime, list, saves.titles.size());
-  select_frontend_list_row(runtime, list, 0);
+  fill_frontend_list(runtime, games_list, saves.titles.size());
+  select_frontend_list_row(runtime, games_list, 0);
   choose(runtime, 0);
 }
 
@@ -85,16 +85,16 @@ void leave_load_game(const ScreenContext& context, void*) {
 }
 
 void click_saved_game_row(Runtime& runtime, f32 y, bool loads) {
-  const auto row = frontend_list_row_at(runtime, list, y);
+  const auto row = frontend_list_row_at(runtime, games_list, y);
   if (!row || *row >= runtime.save_load.make().titles.size()) return;
-  select_frontend_list_row(runtime, list, *row);
+  select_frontend_list_row(runtime, games_list, *row);
   choose(runtime, *row);
   rebuild_surface(runtime);
-  if (loads) click_load_screen(runtime, list);
+  if (loads) click_load_screen(runtime, games_list);
 }
 
 void step_saved_game_row(Runtime& runtime, bool down) {
-  if (const auto row = step_frontend_list_row(runtime, list, down)) choose(runtime, *row);
+  if (const auto row = step_frontend_list_row(runtime, games_list, down)) choose(runtime, *row);
   rebuild_surface(runtime);
 }
 

@@ -17,7 +17,7 @@ namespace zq::app {
 
 using ui::frontend::SavedGame;
 
-constexpr i32 message_width = 320;
+constexpr i32 notice_width = 320;
 
 const std::vector<SavedGame>& find_saved_games(Runtime& runtime) {
   await_saving(runtime.save_load.get());
@@ -51,7 +51,7 @@ std::vector<std::pair<const char*, bool>> saved_game_gadgets(const SavedGame* ga
 }
 
 static void load_offered_game(Runtime& runtime, const SavedGame* game) {
-  if (!game) return show_frontend_message(runtime, "Invalid savegame file", message_width);
+  if (!game) return show_frontend_message(runtime, "Invalid savegame file", notice_width);
   play_interface_sound(runtime, "SMLBUTTON");
   load_game_or_tell(runtime, game->file.path);
 }
@@ -60,14 +60,14 @@ void load_game_or_tell(Runtime& runtime, const std::filesystem::path& file) {
   if (refuse_incomplete_mod_start(runtime, false) || load_saved_game(runtime, file)) return;
   const std::string why = runtime.state.status_text;
   if (!runtime.match && runtime.state.screen == Screen::match) load(runtime, Screen::single_player);
-  show_frontend_message(runtime, why, message_width);
+  show_frontend_message(runtime, why, notice_width);
 }
 
 bool tell_nothing_listed(Runtime& runtime, const std::string& gadget) {
   const bool loads = gadget == "LOAD" || gadget == "LOADGAME";
   if (runtime.save_load.make().listed || (!loads && gadget != "DELETE")) return false;
   runtime.state.status_text = loads ? "No saved games in the preferences directory yet." : "No saved games to delete.";
-  show_frontend_message(runtime, runtime.state.status_text, message_width);
+  show_frontend_message(runtime, runtime.state.status_text, notice_width);
   return true;
 }
 

@@ -163,7 +163,7 @@ bool follow_music(Runtime& runtime, Dialog& dialog) {
 }
 
 // The menu below the dialog was read in the language before.
-void translate_open_menu(Runtime& runtime) {
+void translate_shown_menu(Runtime& runtime) {
   const Screen screen = runtime.state.screen;
   if (screen == Screen::match) {
     if (ingame_menu_column_shown(runtime)) show_match_pause_menu(runtime);
@@ -183,7 +183,7 @@ bool accept(Runtime& runtime, bool restart) {
       save_engine_settings(runtime, dialog.initial, dialog.draft, dialog.defaults_restored);
   const bool other_language = dialog.draft.language != dialog.initial.language;
   close_dialog(state);
-  if (other_language) translate_open_menu(runtime);
+  if (other_language) translate_shown_menu(runtime);
   if (error) {
     report_failed_save(runtime, *error);
   } else if (restart) {

@@ -48,17 +48,19 @@ using ui::engine_settings::dialog_width;
 using ui::engine_settings::DialogAction;
 using ui::engine_settings::DialogKind;
 
-constexpr i32 button_size = settings_button_size;
+constexpr i32 match_button_size = settings_button_size;
 constexpr ui::frontend_renderer::Colour behind_dialog{5, 6, 4};
 constexpr u32 behind_dialog_weight = 128, behind_pieces_weight = 255;  // of 255
 
 EngineSettingsMatchState& host(Runtime& runtime) { return runtime.settings_match_host.make(); }
 
 // Not while something lies over the menu: the settings would cover it and take its answer.
-bool button_shown(Runtime& runtime) { return ingame_menu_column_shown(runtime) && engine_settings_fonts(runtime); }
+bool match_button_shown(Runtime& runtime) {
+  return ingame_menu_column_shown(runtime) && engine_settings_fonts(runtime);
+}
 
 bool dialog_shown(Runtime& runtime) {
-  return host(runtime).dialog_open && button_shown(runtime) && engine_settings_dialog(runtime);
+  return host(runtime).dialog_open && match_button_shown(runtime) && engine_settings_dialog(runtime);
 }
 
 // A phone shows the menu in its middle, and the button goes with it.
@@ -113,7 +115,7 @@ void take_dialog_input(Runtime& runtime, const ScreenInput& input) {
 
 i32 take_button_input(Runtime& runtime, const ScreenInput& input) {
   EngineSettingsMatchState& state = host(runtime);
-  if (!button_shown(runtime)) {
+  if (!match_button_shown(runtime)) {
     state.hovered = state.pressed = false;
     return 0;
   }
@@ -152,7 +154,7 @@ void tick(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EngineSettingsMatchState& state = host(runtime);
   if (!state.dialog_open) return;
-  if (!button_shown(runtime)) {
+  if (!match_button_shown(runtime)) {
     close_engine_settings_in_match(runtime);
   } else if (refresh_engine_settings_dialog(runtime)) {
     state.stale = true;
@@ -172,12 +174,12 @@ i32 picture_scale(const Rect& shown, i32 own_width) { return std::max(1, (shown.
 
 const Surface& draw_button_face(Runtime& runtime) {
   EngineSettingsMatchState& state = host(runtime);
-  const i32 scale = picture_scale(button_rect(runtime), button_size);
-  resize(state.button, button_size * scale, button_size * scale);
+  const i32 scale = picture_scale(button_rect(runtime), match_button_size);
+  resize(state.button, match_button_size * scale, match_button_size * scale);
   const ButtonLook look = !state.hovered ? ButtonLook::rest : state.pressed ? ButtonLook::pressed : ButtonLook::hovered;
   const ui::frontend_renderer::Placement placement{0, 0, scale, {}};
   const ui::engine_settings::TextBrush brush{state.button, placement, *engine_settings_fonts(runtime)};
-  draw_zq_button(brush, button_size, look, engine_settings_icon(runtime));
+  draw_zq_button(brush, match_button_size, look, engine_settings_icon(runtime));
   return state.button;
 }
 
@@ -284,7 +286,7 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
     return;
   const bool in_battle = !match_menu_shown(runtime) && !ui::frontend_dialogs::dialog_top();
   if (in_battle) show_match_pause_menu(runtime);
-  if (!button_shown(runtime)) return;
+  if (!match_button_shown(runtime)) return;
   open_engine_settings_dialog(runtime, kind);
   play_interface_sound(runtime, "Options");
   EngineSettingsMatchState& state = host(runtime);
@@ -294,7 +296,7 @@ void open_engine_settings_in_match(Runtime& runtime, DialogKind kind) {
 }
 
 void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
-  if (!button_shown(runtime)) return;
+  if (!match_button_shown(runtime)) return;
   const auto stamp = [&frame](const Surface& picture, const Part& part) {
     ui::frontend_renderer::stretch(frame, part.canvas, picture, part.source);
   };
@@ -307,7 +309,7 @@ void compose_engine_settings_layer(Runtime& runtime, Surface& frame) {
 }
 
 void present_engine_settings_layer(Runtime& runtime) {
-  if (!runtime.sdl.renderer || !button_shown(runtime)) return;
+  if (!runtime.sdl.renderer || !match_button_shown(runtime)) return;
   OutputLayers& layers = output_layers(runtime);
   const Surface& button = draw_button_face(runtime);
   const Part button_part = whole(button, button_rect(runtime));

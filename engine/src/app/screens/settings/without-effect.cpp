@@ -39,7 +39,7 @@ Settings settings_without_effect(Runtime& runtime, const ui::engine_settings::Ac
   const PresentationScreens* screens = runtime.presentations.get();
   add(settings, !fonts || modern_interface_typography(runtime), {modern_fonts});
   add(settings, !fonts, {font_outline, font_shadow, text_background, text_size});
-  add(settings, screens && screens->menu, {menu_scaling});
+  add(settings, screens && screens->menu, {ui::engine_settings::Setting::menu_scaling});
   add(settings, windows_are_dense(), {native_density});
   add(settings, drawing.in_3d, {hardware_acceleration});
   add(settings, drawing.full_reach != 0 || drawing.in_3d, {smooth_unit_edges});

@@ -5,7 +5,7 @@ namespace {
 
 using namespace local_control;
 
-constexpr u64 most_proofs = 131072, most_bytes = 640 << 20, proof_overhead = 4096, entry_overhead = 161;
+constexpr u64 most_proofs = 131072, most_bytes = 640 << 20, kept_proof_overhead = 4096, entry_overhead = 161;
 
 template <class T>
 u64 reserved(const std::vector<T>& list) {
@@ -81,7 +81,7 @@ void SeparatedProofs::store(ExactClearanceKey key, SeparatedProof proof) {
     unpin(*older->second.entry_b);
     proofs_.erase(older);
   }
-  proof.bytes += key.identity.capacity() + proof_overhead;
+  proof.bytes += key.identity.capacity() + kept_proof_overhead;
   u64 charge = proof.bytes;
   for (const Entry* entry : {proof.entry_a.get(), proof.entry_b.get()})
     if (!held_entries_.contains(entry)) charge += charge_of(*entry);

@@ -5,6 +5,8 @@
 
 namespace zq::present::model {
 
+inline constexpr std::size_t textured_corners = 4;  // faces with more or fewer have one colour
+
 struct TexturePoint {  // whole pixels of the texture
   i32 u = 0, v = 0;
 };

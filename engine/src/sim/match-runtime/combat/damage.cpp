@@ -37,7 +37,7 @@ constexpr u32 hand_over_ticks = 150;
 constexpr i32 push = 400;           // strength of a hit, as scripts hear it
 constexpr i32 late_objectives = 2;  // objective rules that judge a capture once it is done
 
-constexpr u32 number(DeathKind kind) { return static_cast<u32>(kind); }
+constexpr u32 kind_number(DeathKind kind) { return static_cast<u32>(kind); }
 
 void tell_script_of_hit(Match& match, unit_spawn::Slot& slot, u8 direction) {
   ScriptInstance* const script = script_of(match, slot.index);
@@ -190,7 +190,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
   if (!late) scenario_unit_captured(match, old);
 
   TickHost host(match);
-  const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, number(DeathKind::capture)); };
+  const auto remove_old = [&] { host.scaled_damage(nullptr, old, lethal, kind_number(DeathKind::capture)); };
   if (taker.controller == controller::remote) {
     if (!simulation_state::locally_simulated(match.world, old.legacy)) return;
     // The new owner's machine makes its own and then ends this one, or has no room and leaves it here.

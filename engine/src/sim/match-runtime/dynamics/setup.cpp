@@ -27,7 +27,7 @@ using unit_movement::DriveProfile;
 namespace {
 
 constexpr WorldScale authored_scale = 4;
-constexpr i64 one = 65536, heavy_mass = 50000;
+constexpr i64 one_whole = 65536, heavy_mass = 50000;
 constexpr u32 shared_group = 1;
 
 struct AuthoredMass {
@@ -81,9 +81,9 @@ DriveProfile authored_drive_profile(i64 mass, const ArticulationProfile& profile
   const i64 strength = !supported ? mass : light ? 12000 : 100000;
   const i64 inertia = saturated(i128{mass} * profile.root.inertia[1] / profile.root.mass);
   DriveProfile drive;
-  drive.drive_force = strength * 3 * one / 10;
-  drive.brake_force = strength * one / 2;
-  drive.max_torque = saturated(i128{strength} * (i128{inertia} * one / 5) / mass);
+  drive.drive_force = strength * 3 * one_whole / 10;
+  drive.brake_force = strength * one_whole / 2;
+  drive.max_torque = saturated(i128{strength} * (i128{inertia} * one_whole / 5) / mass);
   drive.force_rate = 3 * drive.drive_force;
   drive.torque_rate = 3 * drive.max_torque;
   drive.velocity_gain = !supported ? 6000 : light ? 48000 : 400000;
@@ -117,8 +117,8 @@ void follow_definition(DriveProfile& drive, const UnitDef& def, const formats::o
           : derive_supported_articulation_profile(model, authored.mass, authored_scale, shared_group, authored.mass)
                 .root;
   const i64 turning = saturated(i128{strength} * root.inertia[1] / root.mass);
-  drive.max_torque = turning * one / 2;
-  drive.torque_rate = turning * one * 3 / 2;
+  drive.max_torque = turning * one_whole / 2;
+  drive.torque_rate = turning * one_whole * 3 / 2;
   drive.heading_gain = drive.turn_damping = 2 * turning;
   if (authored.vehicle) return;
   const i64 inertia = saturated(i128{root.inertia[1]} * authored.mass / root.mass);
@@ -132,7 +132,7 @@ Heightfield heightfield(const formats::tnt::Map& map) {
   Heightfield field;
   field.size = std::max(map.width, map.height) / 4 * 4 + 4;
   field.spacing = world_to_metres(fixed_plot, authored_scale);
-  field.friction = one * 9 / 10;
+  field.friction = one_whole * 9 / 10;
   field.heights.reserve(std::size_t{field.size} * field.size);
   for (u32 row = 0; row < field.size; ++row) {
     for (u32 column = 0; column < field.size; ++column) {

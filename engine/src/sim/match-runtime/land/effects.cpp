@@ -27,10 +27,10 @@ namespace {
 
 constexpr u32 smoke_layer = 9, nano_layer = 6;
 
-Match& match_of(void* user) { return *static_cast<Match*>(user); }
+Match& match_behind(void* user) { return *static_cast<Match*>(user); }
 
 i32 effect_random(void* user) {
-  u32& seed = match_of(user).effect_seed;
+  u32& seed = match_behind(user).effect_seed;
   seed = seed * 214013 + 2531011;
   return static_cast<i32>(seed >> 16 & 0x7FFF);
 }
@@ -134,10 +134,10 @@ effect_particles::EffectHost effect_host(Match& match) {
   host.user = &match;
   host.random_cosmetic = effect_random;
   host.grid_height = [](void* user, const FixedVec3& position) {
-    return match_of(user).sample_terrain_height(position.x, position.z);
+    return match_behind(user).sample_terrain_height(position.x, position.z);
   };
   host.ground_height = [](void* user, const FixedVec3& position) {
-    const spatial_state::World& map = match_of(user).land->spatial_world;
+    const spatial_state::World& map = match_behind(user).land->spatial_world;
     const i32 x = position.x >> 16, z = position.z >> 16;
     const i32 column = x / plot_size, row = z / plot_size;
     const bool inside =
@@ -146,7 +146,7 @@ effect_particles::EffectHost effect_host(Match& match) {
     const auto& plot = map.plots[static_cast<std::size_t>(row) * map.width + static_cast<std::size_t>(column)];
     return (plot.height_high + plot.height_low) / 2;
   };
-  host.synced_rand = [](void* user, u32 bound) { return match_of(user).random.bounded(bound); };
+  host.synced_rand = [](void* user, u32 bound) { return match_behind(user).random.bounded(bound); };
   return host;
 }
 

@@ -19,14 +19,14 @@ namespace {
 
 using data::unit_definitions::RuntimeDefinitionMetadata;
 
-constexpr i32 open_country = 8;  // plots around a yard; who gets that far is out
+constexpr i32 open_yard = 8;  // plots around a yard; who gets that far is out
 
 struct Plots {
   i32 column = 0, row = 0, width = 0, depth = 0;
   bool contain(i32 x, i32 z) const { return x >= column && z >= row && x < column + width && z < row + depth; }
   bool near(const Plots& other) const {
-    return column < other.column + other.width + open_country && other.column < column + width + open_country &&
-           row < other.row + other.depth + open_country && other.row < row + depth + open_country;
+    return column < other.column + other.width + open_yard && other.column < column + width + open_yard &&
+           row < other.row + other.depth + open_yard && other.row < row + depth + open_yard;
   }
   bool operator==(const Plots&) const = default;
 };
@@ -41,7 +41,7 @@ class WayOut {
   WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
          const RuntimeDefinitionMetadata& limits, i32 width, i32 depth)
       : map_(map), site_(site), buildings_(buildings), limits_(limits), width_(width), depth_(depth) {
-    seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_country + 1)));
+    seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_yard + 1)));
   }
 
   bool exists() {
@@ -52,7 +52,7 @@ class WayOut {
       const auto [x, z] = reached_[i];
       const i32 across = std::max(site_.column - x, x - site_.column - site_.width);
       const i32 down = std::max(site_.row - z, z - site_.row - site_.depth);
-      if (std::max(across, down) == open_country) return true;
+      if (std::max(across, down) == open_yard) return true;
       visit(x + 1, z), visit(x - 1, z), visit(x, z + 1), visit(x, z - 1);
     }
     return !land_in_the_way_;  // a yard that is closed all around lets its units out otherwise
@@ -61,11 +61,10 @@ class WayOut {
  private:
   enum class Ground : u8 { free, yard, land };
 
-  i32 columns() const { return site_.width + 2 * open_country + 1; }
+  i32 columns() const { return site_.width + 2 * open_yard + 1; }
 
   void visit(i32 x, i32 z) {
-    const auto place =
-        static_cast<std::size_t>((z - site_.row + open_country) * columns() + x - site_.column + open_country);
+    const auto place = static_cast<std::size_t>((z - site_.row + open_yard) * columns() + x - site_.column + open_yard);
     if (seen_[place]) return;
     seen_[place] = true;
     const Ground ground = footprint_at(x, z);

@@ -9,8 +9,6 @@ using namespace rigid_dynamics;
 
 namespace {
 
-constexpr i64 gravity = 642908;  // 9.81
-
 struct WorldBox {
   Vector low, high;
 

@@ -8,7 +8,7 @@ namespace zq::sim::model_runtime {
 
 using rigid_dynamics::rotate_vector;  // beside the one for the game's own vectors
 
-inline constexpr i64 fixed_one = 65536;
+inline constexpr i64 fixed_one = 65536, gravity = 642908;  // 9.81
 
 inline rigid_dynamics::Vector sum(const rigid_dynamics::Vector& a, const rigid_dynamics::Vector& b) {
   return {a[0] + b[0], a[1] + b[1], a[2] + b[2]};

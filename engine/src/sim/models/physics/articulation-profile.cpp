@@ -18,7 +18,6 @@ namespace {
 using Words = std::span<const std::string_view>;
 
 constexpr i64 one = fixed_one, heavy_mass = 50000;
-constexpr i64 gravity = 642908;  // 9.81
 constexpr i64 stiffest = 1000000000, greatest_inertia = 15625000;
 constexpr u32 vehicle_volume_bias = 50;
 constexpr u32 yaw = 4;  // axes: translation x, y, z, rotation x, y, z

@@ -9,7 +9,7 @@ namespace zq::sim::script_vm {
 
 namespace {
 
-constexpr u32 spinning = 0xFFFFFFFF;
+constexpr u32 spins_on = 0xFFFFFFFF;
 constexpr u32 fraction_limit = 0xFFFF;
 
 bool sound(const MotionClock& clock) {
@@ -68,7 +68,7 @@ void Vm::advance_motions(i32 elapsed) {
       }
       const i32 angle = host_->piece_angle(piece, axis), step = turn_elapsed * motion.turn_speed;
       u32 next = static_cast<u32>(angle + step) & 0xFFFF;
-      if (motion.turn_target == spinning) {
+      if (motion.turn_target == spins_on) {
         goes_on = true;
       } else {
         const i32 way = static_cast<i32>(motion.turn_target) - angle;

@@ -23,8 +23,10 @@ namespace {
 namespace order_flag = simulation_state::order_flag;
 using simulation_state::Order;
 
-bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
-bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground; }
+bool hurt(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
+bool stands_on_ground(const zq::Unit& unit) {
+  return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground;
+}
 
 // Whether one of the unit's patrol orders has brought its starting point into the series.
 bool has_cloned_patrol(Match& match, const simulation_state::Unit& unit) {
@@ -94,8 +96,8 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     auto& [missions, found] = *static_cast<Search*>(user);
     const zq::Unit& unit = other.legacy;
     const u8 player = missions.slot.legacy.player_id;
-    if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !on_ground(unit)) return;
-    if (!damaged(unit, missions.def_of(unit)) && unit.build_remaining == 0) return;
+    if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !stands_on_ground(unit)) return;
+    if (!hurt(unit, missions.def_of(unit)) && unit.build_remaining == 0) return;
     if (unit.last_attacker_player == player && unit.death_cause == static_cast<u8>(DeathKind::reclaimed)) return;
     found.push_back(&other.unit);
   };

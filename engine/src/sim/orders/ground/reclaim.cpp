@@ -35,7 +35,7 @@ using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak
 
-bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
+bool still_moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
 
 // The part of a wreck's name that names the unit it was.
 std::string_view unit_of_wreck(const FeatureDef& wreck) {
@@ -318,7 +318,7 @@ u32 TickHost::GroundMissions::capture() {
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 4:
-      if (unit->legacy.has_movement && moving(unit->legacy)) {
+      if (unit->legacy.has_movement && still_moving(unit->legacy)) {
         host.stop_building(slot, runtime);
         sleep(30);
         return step_restart;

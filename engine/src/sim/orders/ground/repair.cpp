@@ -19,7 +19,7 @@ namespace kinds = data::mission_types;
 
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
-constexpr u32 visible_ticks = 150;  // for which a repairer cannot cloak
+constexpr u32 visible_after_repair = 150;  // for which a repairer cannot cloak
 using script_mark::in_build_stance;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
@@ -30,7 +30,7 @@ bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::la
 
 // One tick of work on a unit that stays where it is.
 u32 TickHost::GroundMissions::repair_step(Slot& repairer, UnitView& unit) {
-  slot.legacy.exposed_until = now() + visible_ticks;
+  slot.legacy.exposed_until = now() + visible_after_repair;
   host.nano_repair(repairer, unit);
   sleep(1, wake::work_stopped);
   return step_keep;

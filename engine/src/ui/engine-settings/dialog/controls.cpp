@@ -6,6 +6,7 @@
 #include <array>
 
 #include "data/languages.h"
+#include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
 
 namespace zq::ui::engine_settings {
@@ -13,8 +14,6 @@ namespace {
 
 using data::languages::interface_text;
 using data::languages::Language;
-
-std::string translated(std::string_view text) { return std::string{interface_text(text)}; }
 
 // --- Sliders ---
 

@@ -15,13 +15,13 @@ constexpr struct FolderButton {
   PlayerFolder folder;
   std::string_view text;
   i32 x, width;
-} folder_buttons[] = {{PlayerFolder::saves, "SAVES", 0, 46},
-                      {PlayerFolder::screenshots, "SCREENSHOTS", 50, 82},
-                      {PlayerFolder::mods, "MODS", 136, 44}};
-static_assert(base::rows_in_order(folder_buttons, &FolderButton::folder));
+} buttons_of_folders[] = {{PlayerFolder::saves, "SAVES", 0, 46},
+                          {PlayerFolder::screenshots, "SCREENSHOTS", 50, 82},
+                          {PlayerFolder::mods, "MODS", 136, 44}};
+static_assert(base::rows_in_order(buttons_of_folders, &FolderButton::folder));
 
 // Without a text and a width for none.
-FolderButton button_of(PlayerFolder folder) { return base::at_or(folder_buttons, static_cast<u8>(folder), {}); }
+FolderButton button_of(PlayerFolder folder) { return base::at_or(buttons_of_folders, static_cast<u8>(folder), {}); }
 
 i32 thumb_length(const ScrollArea& area, i32 content) {
   const i32 track = area.bar.height - 2;

@@ -8,7 +8,7 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-constexpr std::size_t shade_bytes = 32 * 256, shade_row = 8;
+constexpr std::size_t table_bytes = 32 * 256, shade_row = 8;
 
 struct Shading {
   PaletteIndex& index;
@@ -43,7 +43,7 @@ void shade_panel_below(Surface& surface, const Rect32& rect, const PaletteBytes&
                        const u8* key) {
   const Rect32 area = clip_to(surface, rect);
   const std::size_t pixels = std::size_t{surface.width} * surface.height;
-  if (shade.size() != shade_bytes || surface.pixels.size() != pixels * 3) return;
+  if (shade.size() != table_bytes || surface.pixels.size() != pixels * 3) return;
   if (area.right < area.left || area.bottom < area.top) return;
   thread_local PaletteIndex index;
   index.use(palette);

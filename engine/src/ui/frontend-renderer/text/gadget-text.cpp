@@ -21,7 +21,7 @@ using present::TextRun;
 
 constexpr i32 capital_i = 73, first_printed = 32, small_capitals = 12;
 constexpr Rgb text_colour{195, 195, 155}, plain_text_colour{246, 243, 234};  // the second is that of the menus
-constexpr i32 scale = 1;
+constexpr i32 text_scale = 1;
 thread_local i32 most_text_size = 100;  // percent: those of the pictures around them
 
 const Sprite* glyph(const GafSprites& font, i32 character) {
@@ -77,14 +77,14 @@ class CaptionPen {
     if (!run.modern) return glyphs(run.text);
     const present::TextFace face = gui_font_face(font_);
     const i32 percent = screen_text_size(run);
-    if (const auto layers = present::modern_text(run.text, face, scale, percent, true)) {
+    if (const auto layers = present::modern_text(run.text, face, text_scale, percent, true)) {
       if (fits(layers->advance)) {
         lay(*layers);
         advance(layers->advance);
         return true;
       }
-      const std::size_t bytes = present::modern_text_fit(run.text, face, scale, percent, room_);
-      const auto start = present::modern_text(run.text.substr(0, bytes), face, scale, percent, true);
+      const std::size_t bytes = present::modern_text_fit(run.text, face, text_scale, percent, room_);
+      const auto start = present::modern_text(run.text.substr(0, bytes), face, text_scale, percent, true);
       if (start) lay(*start);
       return false;
     }
@@ -173,9 +173,9 @@ i32 measure_gadget_text(const GadgetCaption& caption) {
   if (!needs_text_runs(text, caption.prefer_modern)) return measure_gadget_glyphs(font, text);
   i32 width = 0;
   for (const TextRun& run : split_game_text(text, gui_font_characters(font), caption.prefer_modern)) {
-    const auto layers = run.modern
-                            ? present::modern_text(run.text, gui_font_face(font), scale, screen_text_size(run), true)
-                            : std::nullopt;
+    const auto layers =
+        run.modern ? present::modern_text(run.text, gui_font_face(font), text_scale, screen_text_size(run), true)
+                   : std::nullopt;
     width += layers ? layers->advance
                     : measure_gadget_glyphs(font, run.modern ? present::encode_game_text(run.text, false) : run.text);
   }

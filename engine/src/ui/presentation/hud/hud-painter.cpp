@@ -11,7 +11,6 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-constexpr Placement as_it_is;
 constexpr Colour slate{15, 24, 31}, edge{72, 85, 91}, bronze{171, 143, 94}, focus{224, 187, 120}, notch{14, 18, 20};
 constexpr Colour label_ink{204, 187, 151}, ink{229, 230, 220}, disabled_ink{101, 110, 112};
 constexpr i32 usual_text = 11, largest_text = 256, most_text = 4096, farthest = 8192;

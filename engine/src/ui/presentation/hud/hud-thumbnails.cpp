@@ -8,9 +8,8 @@ namespace {
 
 constexpr std::size_t most_thumbnails = 200;
 constexpr u64 most_bytes = 32u << 20;
-constexpr Placement as_it_is;
 
-bool usable(const RgbaPicture* picture) {
+bool usable_picture(const RgbaPicture* picture) {
   if (!picture || picture->width != picture->height || (picture->width != 256 && picture->width != 512)) return false;
   if (picture->pixels.size() != std::size_t{picture->width} * picture->height * 4) return false;
   for (std::size_t i = 3; i < picture->pixels.size(); i += 4) {
@@ -41,7 +40,7 @@ HudThumbnails::Retained* HudThumbnails::retained(const HudPictureOverride& wante
   }
   ++statistics_.examined;
   thumbnails_.push_back(
-      {wanted.picture, wanted.key, *wanted.picture, frame_, usable(wanted.picture), PresentationPicture{}});
+      {wanted.picture, wanted.key, *wanted.picture, frame_, usable_picture(wanted.picture), PresentationPicture{}});
   return &thumbnails_.back();
 }
 
@@ -56,7 +55,7 @@ bool HudThumbnails::available(const HudPictureOverride& wanted) {
     return thumbnail && thumbnail->usable;
   }
   ++statistics_.examined;
-  return usable(wanted.picture);
+  return usable_picture(wanted.picture);
 }
 
 bool HudThumbnails::resample(Retained& thumbnail, u32 width, u32 height) {

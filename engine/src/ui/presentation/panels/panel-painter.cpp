@@ -16,7 +16,6 @@ namespace style = presentation_style;
 using base::same_letters;
 using gui_input::ScrollPart;
 
-constexpr Placement as_it_is;
 constexpr Colour field{6, 11, 16};
 constexpr u64 no_frame = UINT64_MAX;
 

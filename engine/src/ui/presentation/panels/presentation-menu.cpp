@@ -13,8 +13,6 @@ namespace {
 namespace kinds = gui_layout::kinds;
 namespace style = presentation_style;
 
-constexpr Placement as_it_is;
-
 struct Slot {
   const char* gadget;
   SourceRect rect;

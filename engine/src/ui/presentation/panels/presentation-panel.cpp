@@ -12,7 +12,6 @@ namespace {
 
 namespace style = presentation_style;
 
-constexpr Placement as_it_is;
 constexpr SourceRect whole_screen{0, 0, 640, 480};
 
 // --- What the picture depends on ---

@@ -32,7 +32,7 @@ constexpr Word<AcceleratedPath> path_words[] = {{AcceleratedPath::magnify, "magn
                                                 {AcceleratedPath::prescale, "prescale"},
                                                 {AcceleratedPath::blend, "blend"},
                                                 {AcceleratedPath::full, "full"}};
-constexpr std::string_view unknown_adapter = "unknown", told_word = "told", software = "software";
+constexpr std::string_view unknown_adapter = "unknown", told_word = "told", software_driver = "software";
 
 template <class Code, std::size_t count>
 std::string_view word_of(const Word<Code> (&words)[count], Code code) {
@@ -197,7 +197,7 @@ class Reader {
     if (!failure || kind.allowed.find(" " + words.front() + " ") == kind.allowed.npos) return false;
     const bool told = words.size() > 3 && words.back() == told_word;
     if (!stamped(words, 1, words.size() - told)) return false;
-    if (kind.record == &DriverRecords::failed_driver && driver == software) return false;
+    if (kind.record == &DriverRecords::failed_driver && driver == software_driver) return false;
     DriverRecords* records = entry(driver);
     if (records) records->*kind.record = {*failure, told};
     return records;

@@ -39,11 +39,6 @@ std::string notice_of(const GameFilesNeeded& needed) {
   return notice;
 }
 
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
 }  // namespace
 
 std::optional<GameDirectory> choose_game_directory(const Options& options, HostDisplay& display,

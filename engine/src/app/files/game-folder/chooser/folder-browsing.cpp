@@ -19,11 +19,6 @@ using ui::game_files::tr;
 
 constexpr std::size_t most_entries = 8192, most_folders = 1000, most_searched = 256;
 
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
 fs::path plain(const fs::path& path) {
   std::error_code error;
   const fs::path absolute = fs::absolute(path, error);

@@ -41,12 +41,12 @@ bool plays(const World& world, u32 seat) {
   const Player& player = world.players[seat];
   const u32 setup = player.setup_index - 1;
   const bool watches = setup < std::size(world.setups) && (world.setups[setup].options & setup_option::watching);
-  return player.active != 0 && player.controller != controller::none && !watches;
+  return player.active != 0 && player.controller != zq::controller::none && !watches;
 }
 
 // A remote player's units come from its own machine.
 bool takes_units(const World& world, u32 seat) {
-  return plays(world, seat) && world.players[seat].controller != controller::remote;
+  return plays(world, seat) && world.players[seat].controller != zq::controller::remote;
 }
 
 // The start position becomes the seat's. Answers what the map places there.

@@ -57,7 +57,7 @@ void seat_shared_players(World& world, const SharedStart& start) {
   for (u8 i = 0; i < player_count; ++i) {
     const Player& seat = start.seats[i];
     Player& player = world.players[i];
-    ui::hud::init_player_slot(world, i, seat.active ? seat.controller : controller::none,
+    ui::hud::init_player_slot(world, i, seat.active ? seat.controller : zq::controller::none,
                               ui::hud::SessionKind::multiplayer, 0);
     world.setups[i] = seat.active ? start.setups[i] : PlayerSetupInfo{.colour = i};
     player.active = seat.active;
@@ -89,7 +89,7 @@ u32 start_shared_commanders(Runtime& runtime, const SharedStart& start) {
   std::ranges::copy(start.start_positions, positions.begin());
   for (u8 i = 0; i < player_count; ++i) {
     if (!plays(start, i) || place_map_units(runtime, i, positions)) continue;
-    if (start.seats[i].controller == controller::remote) continue;  // its own machine starts it
+    if (start.seats[i].controller == zq::controller::remote) continue;  // its own machine starts it
     const PlayerSetupInfo& setup = start.setups[i];
     start_commander(runtime, i, {setup.side, setup.colour, host.metal * resource_unit, host.energy * resource_unit},
                     positions[i]);

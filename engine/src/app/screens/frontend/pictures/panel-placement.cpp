@@ -14,8 +14,6 @@ namespace {
 
 using present::world_renderer::Surface;
 
-constexpr i32 canvas_width = 640, canvas_height = 480;
-
 Surface whole_frame(const Surface& picture) {
   if (picture.width == canvas_width && picture.height == canvas_height) return picture;
   return {canvas_width, canvas_height, std::vector<u8>(std::size_t{canvas_width} * canvas_height * 3)};

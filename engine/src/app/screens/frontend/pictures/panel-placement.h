@@ -10,6 +10,8 @@ class Runtime;
 struct FrontendView;
 struct RunState;
 
+inline constexpr i32 canvas_width = 640, canvas_height = 480;  // for which the menus are drawn
+
 // Where the open screen's own picture begins on the frame. Its gadgets are placed from there.
 struct PanelOrigin {
   i32 x = 0, y = 0;

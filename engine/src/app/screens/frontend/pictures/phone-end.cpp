@@ -3,14 +3,13 @@
 #include <algorithm>
 
 #include "app/screens/campaign/endgame.h"
+#include "app/screens/frontend/pictures/panel-placement.h"
 #include "ui/campaign/score-drawing.h"
 
 namespace zq::app {
 
 using ui::display_layout::PhoneMenu;
 using ui::display_layout::Rect;
-
-constexpr i32 frame_width = 640;
 
 void add_scores(const EndgameState& endgame, PhoneMenu& menu) {
   constexpr i32 names = 18;
@@ -27,10 +26,10 @@ void add_scores(const EndgameState& endgame, PhoneMenu& menu) {
 void head_with_outcome(const EndgameState* endgame, bool presented, bool upright, PhoneMenu& menu) {
   constexpr i32 line_above = 10, title_foot = 54, foot = 72, margin = 20;
   if (!endgame || !presented) {  // the game's own title stands in the middle
-    menu.heading = {frame_width / 4, 0, frame_width / 2, foot};
+    menu.heading = {canvas_width / 4, 0, canvas_width / 2, foot};
     return;
   }
-  const i32 width = std::min(endgame->presentation.title_end + margin, frame_width);
+  const i32 width = std::min(endgame->presentation.title_end + margin, canvas_width);
   if (upright) {
     menu.heading = {0, 0, std::max(width, 400), foot};
   } else {

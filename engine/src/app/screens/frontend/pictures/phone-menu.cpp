@@ -44,8 +44,6 @@ using ui::display_layout::Rect;
 namespace kinds = ui::gui_layout::kinds;
 namespace multiplayer = ui::frontend_multiplayer;
 
-constexpr i32 frame_width = 640, frame_height = 480;
-
 constexpr DrawnPanel drawn[] = {
     {.screen = Screen::main_menu, .heading_width = 640, .heading_height = 480, .captions = 0},
     {.screen = Screen::single_player, .captions = 0},
@@ -153,7 +151,7 @@ std::optional<std::vector<MenuPiece>> pieces_of_cover(Runtime& runtime, i32 widt
   if (player_notice_shown(runtime.player_notices.get())) {
     constexpr i32 notice_width = ui::engine_settings::notice_width + 8, notice_height = 400;
     return arranged(
-        {{{(frame_width - notice_width) / 2, (frame_height - notice_height) / 2, notice_width, notice_height}}, {}});
+        {{{(canvas_width - notice_width) / 2, (canvas_height - notice_height) / 2, notice_width, notice_height}}, {}});
   }
   if (const auto settings = settings_dialog_on_phone(runtime))
     return arrange_settings(*engine_settings_dialog(runtime), *settings, width, height);
@@ -244,7 +242,7 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
   const auto* frame = shown_presentation(runtime);
   if (!frame || !frame->size().plain) return std::nullopt;
   const i32 top = runtime.state.screen == Screen::main_menu ? 300 : 0;  // above it is the title's picture
-  return Rect{0, top, frame_width, frame_height - top};
+  return Rect{0, top, canvas_width, canvas_height - top};
 }
 
 ui::gui_layout::Layout phone_menu_layout(Runtime& runtime) {
@@ -264,9 +262,9 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
   std::optional<MenuPiece>& held = frontend_view(runtime).held_piece;
   const bool in_match = runtime.state.screen == Screen::match;
   const auto pieces = in_match ? match_dialog_pieces(runtime) : phone_menu_pieces(runtime);
-  int width = frame_width, height = frame_height;
+  int width = canvas_width, height = canvas_height;
   if (pieces.empty() || (!in_match && !SDL_GetWindowSize(runtime.sdl.window, &width, &height))) return held.reset();
-  const MenuPoint at{x * static_cast<f32>(width) / frame_width, y * static_cast<f32>(height) / frame_height};
+  const MenuPoint at{x * static_cast<f32>(width) / canvas_width, y * static_cast<f32>(height) / canvas_height};
   const bool down = event_type == SDL_EVENT_FINGER_DOWN || event_type == SDL_EVENT_MOUSE_BUTTON_DOWN;
   const bool up = event_type == SDL_EVENT_FINGER_UP || event_type == SDL_EVENT_MOUSE_BUTTON_UP;
   const MenuPiece& nearest = *nearest_piece(pieces, at);
@@ -285,15 +283,16 @@ void point_into_phone_menu(Runtime& runtime, u32 event_type, f32& x, f32& y) {
 
 void point_out_of_phone_menu(Runtime& runtime, f32& x, f32& y) {
   const bool in_match = runtime.state.screen == Screen::match;
-  int width = frame_width, height = frame_height;
+  int width = canvas_width, height = canvas_height;
   for (const MenuPiece& piece : in_match ? match_dialog_pieces(runtime) : phone_menu_pieces(runtime)) {
     const auto& [source, window] = piece;
     const f32 in_x = (x - static_cast<f32>(source.x)) / static_cast<f32>(source.width),
               in_y = (y - static_cast<f32>(source.y)) / static_cast<f32>(source.height);
     if (in_x < 0 || in_y < 0 || in_x >= 1 || in_y >= 1) continue;
     if (!in_match && !SDL_GetWindowSize(runtime.sdl.window, &width, &height)) continue;
-    x = (static_cast<f32>(window.x) + in_x * static_cast<f32>(window.width)) * frame_width / static_cast<f32>(width);
-    y = (static_cast<f32>(window.y) + in_y * static_cast<f32>(window.height)) * frame_height / static_cast<f32>(height);
+    x = (static_cast<f32>(window.x) + in_x * static_cast<f32>(window.width)) * canvas_width / static_cast<f32>(width);
+    y = (static_cast<f32>(window.y) + in_y * static_cast<f32>(window.height)) * canvas_height /
+        static_cast<f32>(height);
     return;
   }
 }

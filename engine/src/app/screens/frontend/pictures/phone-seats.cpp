@@ -5,6 +5,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/screens/frontend/pictures/panel-placement.h"
 #include "ui/multiplayer/room/room-screen.h"
 #include "ui/presentation/panels/panel-layouts.h"
 
@@ -14,8 +15,6 @@ namespace {
 using ui::display_layout::PhoneMenu;
 using ui::display_layout::Rect;
 
-constexpr i32 frame_width = 640, frame_height = 480;
-
 bool of_player(const ui::gui_layout::Gadget& gadget) {
   return ui::frontend_renderer::row_binding(gadget.common.name).binding != ui::frontend_renderer::SkirmishBinding::none;
 }
@@ -23,7 +22,7 @@ bool of_player(const ui::gui_layout::Gadget& gadget) {
 // Above the next gadget below it.
 i32 room_below(const ui::gui_layout::Layout& layout, const ui::gui_layout::CommonFields& gadget) {
   const i32 foot = gadget.ypos + gadget.height;
-  i32 next = frame_height;
+  i32 next = canvas_height;
   for (const auto& [at, fields] : layout) {
     const bool below = at.ypos >= foot && at.xpos < gadget.xpos + gadget.width && gadget.xpos < at.xpos + at.width;
     if (below) next = std::min<i32>(next, at.ypos);
@@ -39,7 +38,7 @@ void keep_rows_of_units(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
   if (list == layout.end()) return;
   const auto& names = list->common;
   const i32 top = names.ypos, foot = top + names.height, names_end = names.xpos + longest_name;
-  i32 left = names.xpos, from = frame_width, to = 0;
+  i32 left = names.xpos, from = canvas_width, to = 0;
   std::erase_if(menu.gadgets, [&](const Rect& gadget) {
     if (gadget.y + gadget.height <= top || gadget.y >= foot) return false;
     const bool behind = gadget.x >= names_end;
@@ -111,7 +110,7 @@ void heighten_skirmish(ui::gui_layout::Layout& layout) {
 }
 
 void keep_players_together(const ui::gui_layout::Layout& layout, PhoneMenu& menu) {
-  i32 left = frame_width, top = frame_height, right = 0, foot = 0;
+  i32 left = canvas_width, top = canvas_height, right = 0, foot = 0;
   for (const auto& gadget : layout) {
     const auto& at = gadget.common;
     if (!of_player(gadget)) continue;

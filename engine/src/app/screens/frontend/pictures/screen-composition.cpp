@@ -44,8 +44,6 @@ using ui::frontend_renderer::ButtonCondition;
 using ui::frontend_renderer::ButtonPresentation;
 using ui::frontend_renderer::ListPresentation;
 
-constexpr u32 canvas_width = 640, canvas_height = 480;
-
 ButtonCondition condition_of(Runtime& runtime, const FrontendView& view, std::size_t index) {
   const auto* button = std::get_if<ui::gui_layout::ButtonFields>(&view.resources.layout[index].fields);
   if (button && button->grayedout) return ButtonCondition::greyed;
