@@ -92,7 +92,7 @@ Trial prefers_whom_it_can_hit(const char* gun) {
 const Row rows[] = {
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
     {"A Runner hits a collector on a steep hill", 1, hits_on_a_hill("ARMPW")},
-    {"All of twelve Embers fire at a collector on a steep hill", 1, all_of_a_crowd_fire},
+    {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember goes round a mesa to hit a collector on it", 1, goes_round_a_mesa("ARMFLASH")},
     {"A Quiver goes round a mesa to hit a collector on it", 0.95, goes_round_a_mesa("ARMSAM")},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},

@@ -64,7 +64,7 @@ FixedVec3 own_place(Match& match, const zq::Unit& unit) {
 
 // Once the other is past.
 void come_back(Match& match, u16 unit, const FixedVec3& place) {
-  constexpr i32 pause = 20 * ticks_a_second;
+  constexpr i32 pause = 30 * ticks_a_second;
   TickHost host(match);
   const auto add = [&](u8 kind, const FixedVec3* point, i32 ticks) {
     RuntimeOrder& order = tick_detail::make_order(host, match.slots[unit], kind, nullptr, point, ticks, 0, 0);
