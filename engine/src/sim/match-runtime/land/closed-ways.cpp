@@ -1,7 +1,5 @@
 #include "sim/match-runtime/land/closed-ways.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <utility>
 #include <vector>
 
@@ -27,42 +25,41 @@ bool stands_there(const Match& match, const spatial_state::Plot& plot) {
   return plot.blocking || (occupant != 0 && (match.state.units[occupant].state_flags & unit_state::structure));
 }
 
-// Floods the map from where the unit stands, past as few things as can be.
-class WayPast {
+// Floods the map from around the place, past as few things as can be, until it comes to the unit. Most places that
+// nobody reaches lie on small islands and hills.
+class WayBack {
  public:
-  WayPast(const Match& match, const zq::Unit& unit, const FixedVec3& place)
-      : map_(match.land->spatial_world),
+  WayBack(const Match& match, const zq::Unit& unit)
+      : match_(match),
+        map_(match.land->spatial_world),
         unit_(unit),
-        place_x_(first_plot(place.x, unit.footprint_width)),
-        place_z_(first_plot(place.z, unit.footprint_depth)),
-        first_thing_(map_.plots.size(), unseen) {
-    const auto& limits = *match.inputs.type_fields[unit.type_index].metadata;
-    const auto judge = [&](const spatial_state::Plot& plot) {
-      const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
-      if (stays || !land_allows(plot, limits, map_.sea_level)) return Ground::wall;
-      return stands_there(match, plot) ? Ground::taken : Ground::free;
-    };
-    ground_.reserve(map_.plots.size());
-    for (const spatial_state::Plot& plot : map_.plots) ground_.push_back(judge(plot));
-  }
+        limits_(*match.inputs.type_fields[unit.type_index].metadata),
+        seen_(map_.plots.size()) {}
 
-  std::optional<FixedVec3> first_thing() {
-    visit(unit_.footprint_x, unit_.footprint_z, none);
+  // The middle of the last thing on the way, which is the first for the unit.
+  std::optional<FixedVec3> last_thing(const FixedVec3& place) {
+    constexpr i32 around = 12;  // plots
+    const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
+    for (i32 z = row - around; z <= row + around; ++z) {
+      for (i32 x = column - around; x <= column + around; ++x) visit(x, z, none);
+    }
     while (!reached_.empty() || !behind_.empty()) {
       if (reached_.empty()) std::swap(reached_, behind_);
       const auto [x, z, thing] = reached_.back();
       reached_.pop_back();
-      if (is_near(x, z)) return thing == none ? std::nullopt : std::optional{middle_of(thing)};
+      if (x == unit_.footprint_x && z == unit_.footprint_z) {
+        return thing == none ? std::nullopt : std::optional{middle_of(thing)};
+      }
       for (const auto& [dx, dz] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) visit(x + dx, z + dz, thing);
     }
     return {};
   }
 
  private:
-  static constexpr u32 unseen = 0xFFFFFFFF, none = unseen - 1;
+  static constexpr u32 none = 0xFFFFFFFF;
   struct Cell {
     i32 x, z;
-    u32 thing;  // the plot of the first on the way there
+    u32 thing;  // a plot of the last on the way there
   };
 
   u32 plot(i32 x, i32 z) const { return static_cast<u32>(z) * map_.width + static_cast<u32>(x); }
@@ -70,39 +67,46 @@ class WayPast {
     return {middle_of_plots(static_cast<i32>(plot % map_.width), 1), 0,
             middle_of_plots(static_cast<i32>(plot / map_.width), 1)};
   }
-  bool is_near(i32 x, i32 z) const {
-    constexpr i32 near = 12;  // plots
-    return std::max(std::abs(x - place_x_), std::abs(z - place_z_)) <= near;
+
+  Ground ground(const spatial_state::Plot& plot) const {
+    const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
+    if (stays || !land_allows(plot, limits_, map_.sea_level)) return Ground::wall;
+    return stands_there(match_, plot) ? Ground::taken : Ground::free;
   }
 
   void visit(i32 x, i32 z, u32 thing) {
     if (x < 0 || z < 0 || x + unit_.footprint_width > static_cast<i32>(map_.width) ||
-        z + unit_.footprint_depth > static_cast<i32>(map_.height) || first_thing_[plot(x, z)] != unseen) {
+        z + unit_.footprint_depth > static_cast<i32>(map_.height) || seen_[plot(x, z)]) {
       return;
     }
+    seen_[plot(x, z)] = true;
     u32 taken = none;
     for (i32 row = z; row < z + unit_.footprint_depth; ++row) {
       for (i32 column = x; column < x + unit_.footprint_width; ++column) {
-        if (ground_[plot(column, row)] == Ground::wall) return;
-        if (ground_[plot(column, row)] == Ground::taken) taken = plot(column, row);
+        const Ground here = ground(map_.plots[plot(column, row)]);
+        if (here == Ground::wall) return;
+        if (here == Ground::taken) taken = plot(column, row);
       }
     }
-    first_thing_[plot(x, z)] = thing != none ? thing : taken;
-    (taken == none ? reached_ : behind_).push_back({x, z, first_thing_[plot(x, z)]});
+    if (taken == none) {
+      reached_.push_back({x, z, thing});
+    } else {
+      behind_.push_back({x, z, taken});
+    }
   }
 
+  const Match& match_;
   const spatial_state::World& map_;
   const zq::Unit& unit_;
-  i32 place_x_, place_z_;
-  std::vector<Ground> ground_;
-  std::vector<u32> first_thing_;
+  const data::unit_definitions::RuntimeDefinitionMetadata& limits_;
+  std::vector<bool> seen_;
   std::vector<Cell> reached_, behind_;
 };
 
 }  // namespace
 
 std::optional<FixedVec3> what_closes_way(Match& match, const zq::Unit& unit, const FixedVec3& place) {
-  return WayPast(match, unit, place).first_thing();
+  return WayBack(match, unit).last_thing(place);
 }
 
 bool still_closed(const Match& match, const FixedVec3& at) {
