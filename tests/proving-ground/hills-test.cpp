@@ -26,17 +26,6 @@ bool hurt(Ground& ground, u16 unit, u32 seconds) {
   return ground.play_until([&] { return !ground.whole(unit); }, seconds * second);
 }
 
-Trial hits_on_a_hill(const char* gun) {
-  return [=](Place& place) {
-    Ground ground(Land::flat, round_hill);
-    constexpr Spot middle{map_middle, map_middle};
-    const u16 collector = ground.add(1, "CORSOLAR", middle);
-    const u16 shooter = ground.add(0, gun, to_the_side(place, middle, 92, 192));
-    issue_attack_command(*ground, shooter, collector, false);
-    return hurt(ground, collector, 30);
-  };
-}
-
 // The share of twelve who fire, though there is not room for all of them everywhere.
 f64 all_of_a_crowd_fire(Place& place) {
   Ground ground(Land::flat, round_hill);
@@ -57,6 +46,17 @@ f64 all_of_a_crowd_fire(Place& place) {
       },
       60 * second);
   return static_cast<f64>(fired.size()) / static_cast<f64>(tanks.size());
+}
+
+Trial hits_on_a_hill(const char* gun) {
+  return [=](Place& place) {
+    Ground ground(Land::flat, round_hill);
+    constexpr Spot middle{map_middle, map_middle};
+    const u16 collector = ground.add(1, "CORSOLAR", middle);
+    const u16 shooter = ground.add(0, gun, to_the_side(place, middle, 92, 192));
+    issue_attack_command(*ground, shooter, collector, false);
+    return hurt(ground, collector, 30);
+  };
 }
 
 // The shooter stands at one side of a mesa, and the collector above its other side.
@@ -90,9 +90,9 @@ Trial prefers_whom_it_can_hit(const char* gun) {
 }
 
 const Row rows[] = {
+    {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
     {"A Runner hits a collector on a steep hill", 1, hits_on_a_hill("ARMPW")},
-    {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember goes round a mesa to hit a collector on it", 1, goes_round_a_mesa("ARMFLASH")},
     {"A Quiver goes round a mesa to hit a collector on it", 0.95, goes_round_a_mesa("ARMSAM")},
     {"An Ember prefers whom it can hit to whom a mesa shields", 1, prefers_whom_it_can_hit("ARMFLASH")},
