@@ -9,6 +9,7 @@
 
 #include "base/game-math.h"
 #include "base/measures.h"
+#include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
@@ -72,8 +73,9 @@ void come_back(Match& match, u16 unit, const FixedVec3& place) {
     order.queue_flags |= queue_flag::issued;
     link_last(order);
   };
+  const bool flies = match_unit_def(match, match.state.units[unit]).unit_flags & unit_flag_can_fly;
   add(data::mission_types::wait, nullptr, pause);
-  add(data::mission_types::move_ground, &place, 0);
+  add(flies ? data::mission_types::vtol_move : data::mission_types::move_ground, &place, 0);
 }
 
 // How long a unit that stands asks others, in ticks. A few steps more are not worth much.
