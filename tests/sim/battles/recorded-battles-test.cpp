@@ -78,7 +78,7 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
   data::persist::Bank bank;
   EXPECT_EQ(data::persist::save_write_match(from.match, bank), 0u);
   data::persist::save_write_meteor(bank, from.meteors);
-  data::persist::save_write_profile(bank, {}, &from.match);
+  data::persist::save_write_rule_states(bank, from.match);
   auto to = std::make_unique<Field>(battle, true);
   set_up_as(from.match, to->match);
   EXPECT_EQ(load_into(to->match, bank, from.match.world), 0u);
