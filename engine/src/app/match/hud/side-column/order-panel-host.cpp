@@ -23,6 +23,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-warnings.h"
+#include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -126,7 +127,8 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
     runtime.state.status_text =
-        "Build " + std::string{name} + " x" + std::to_string(jointly_queued(runtime, unit.index, change.type));
+        "Build " + std::string{data::languages::unit_display_name(runtime.match->world.unit_defs[change.type])} + " x" +
+        std::to_string(jointly_queued(runtime, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());
   }
