@@ -1,6 +1,5 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
-#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/match/battle-panels/status-line.h"
@@ -366,7 +365,7 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
 
 TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   const auto told_after = [&](SDL_Keycode code, SDL_Scancode place, SDL_Keymod held = SDL_KMOD_NONE) {
-    frame_clock(*runtime).frame_time += 5'000'000'000;
+    match_clock(*runtime).timing.tick += 150;  // 5 seconds
     EXPECT_EQ(shown_status(*runtime), "");
     key(code, place, held);
     return shown_status(*runtime);
@@ -379,8 +378,8 @@ TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   EXPECT_EQ(told_after(SDLK_M, SDL_SCANCODE_M), "Move: click the battlefield");
   set_language_choice(*runtime, "de");
   EXPECT_EQ(shown_status(*runtime), "Gehen: klicke aufs Schlachtfeld");
+  EXPECT_EQ(told_after(SDLK_T, SDL_SCANCODE_T), "Der Blick folgt: Marschall");
   EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Trupp 3 ist leer");
-  EXPECT_EQ(told_after(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL), "Der Blick folgt: Marschall");
 }
 
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {

@@ -9,9 +9,8 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/menus/pause-menu.h"
 #include "app/screens/frontend/frontend-services.h"
-#include "present/text/game-text.h"
+#include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {
 namespace {
@@ -46,7 +45,7 @@ std::string in_players_language(const std::string& english) {
 
 std::string shown_status(Runtime& runtime) {
   constexpr u32 shown_ms = 4000;
-  if (!runtime.match || match_menu_shown(runtime) || outcome_title_shown(runtime)) return {};
+  if (!runtime.match || outcome_title_shown(runtime) || ui::frontend_dialogs::dialog_count()) return {};
   std::string& latest = runtime.state.status_text;
   StatusLine& line = runtime.messages.make().status;
   const u32 now = static_cast<u32>(frame_clock_milliseconds(runtime));
