@@ -2,6 +2,7 @@
 #include "../match-mouse.h"
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
+#include "app/match/battle-panels/status-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -364,6 +365,25 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
       EXPECT_NE(view_camera(*runtime), view) << c.interface_mode << " " << int{button};
     }
   }
+}
+
+TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
+  const auto told_after = [&](SDL_Keycode code, SDL_Scancode place, SDL_Keymod held = SDL_KMOD_NONE) {
+    match_clock(*runtime).timing.tick += 150;  // 5 seconds
+    EXPECT_EQ(shown_status(*runtime), "");
+    key(code, place, held);
+    return shown_status(*runtime);
+  };
+  shown_status(*runtime);
+  for (const char* again : {"", "again"})
+    EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Squad 3 empty") << again;
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  EXPECT_EQ(shown_status(*runtime), "Marshal 3000/3000");
+  EXPECT_EQ(told_after(SDLK_M, SDL_SCANCODE_M), "Move: click the battlefield");
+  set_language_choice(*runtime, "de");
+  EXPECT_EQ(shown_status(*runtime), "Gehen: klicke aufs Schlachtfeld");
+  EXPECT_EQ(told_after(SDLK_T, SDL_SCANCODE_T), "Der Blick folgt: Marschall");
+  EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Trupp 3 ist leer");
 }
 
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {

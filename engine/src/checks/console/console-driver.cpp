@@ -128,6 +128,7 @@ bool ConsoleDriver::clear_ground(i32 column, i32 row, const FeatureDef& feature)
 
 ConsoleDriver::Picture ConsoleDriver::redraw() const {
   sim::messages::clear_messages(*runtime.view);
+  runtime.state.status_text.clear();
   const Player& viewed = world.players[world.viewing_player];
   ui::hud::ResourceReadout& readout = hud_look(runtime).readout;  // its numbers would glide from frame to frame
   readout.energy = static_cast<i64>(viewed.energy);

@@ -179,6 +179,7 @@ Surface DialogDriver::picture() {
   }
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION,
                      {runtime.layout.canvas_width - 1, runtime.layout.canvas_height - 1});
+  if (!match_menu_shown(runtime)) runtime.state.status_text.clear();  // whose line would go with a menu
   render(runtime);
   return composed_frame(runtime);
 }

@@ -184,6 +184,11 @@ std::optional<Rect> area_between_controls(const Runtime& runtime) {
   return frame && !empty(frame->overlay) ? std::optional{frame->overlay} : std::nullopt;
 }
 
+bool controls_have_line(const Runtime& runtime) {
+  const touch_hud::Frame* frame = shown_frame(runtime);
+  return frame && (!touch_hud::empty(frame->hint) || !touch_hud::empty(frame->banner));
+}
+
 bool placed_hud_covers(const Runtime& runtime, f32 x, f32 y) {
   const Point point = floored({x, y});
   const auto* frame = shown_frame(runtime);

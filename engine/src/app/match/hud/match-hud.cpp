@@ -9,6 +9,7 @@
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/battle-panels/resource-panel.h"
+#include "app/match/battle-panels/status-line.h"
 #include "app/match/battle-panels/status-panel.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/extension-overlay.h"
@@ -133,6 +134,7 @@ void draw_match_hud(Runtime& runtime) {
   draw_resource_panel_overlay(runtime);
   draw_clock_line(runtime);
   draw_match_message_log(runtime);
+  draw_status_line(runtime);
   draw_extension_overlay(runtime);
   draw_risen_chat_line(runtime);
   draw_unit_info_panel(runtime);

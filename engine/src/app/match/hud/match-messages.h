@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "app/match/battle-panels/status-line.h"
 #include "app/match/view/camera/match-camera.h"
 #include "view/messages.h"
 
@@ -18,6 +19,7 @@ struct MatchMessages {
   u32 random = 1;  // chooses among phrases only
   // By place in the log, where a reported unit has fallen. The next one takes its number.
   std::array<std::optional<MapPoint>, sim::messages::ring_size> fallen;
+  StatusLine status;
 };
 
 // What the rules of the log ask of the program; extensions may change it.

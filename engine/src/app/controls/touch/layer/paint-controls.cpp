@@ -49,6 +49,16 @@ void paint_title_and_hint(const PaintContext& c, std::string_view english_title,
   c.text_from(hint, points, {x + hint_at, y}, hint_width, lit_colour);
 }
 
+// What came of the last order stands first, and alone where there is no room for both.
+PadHint with_status(const PaintContext& c, PadHint hint) {
+  if (c.status.empty()) return hint;
+  PadHint both{{{}, c.status}};
+  if (!hint.empty()) both.push_back({{}, "·"});
+  both.insert(both.end(), hint.begin(), hint.end());
+  const bool fits = c.hint_width(both, hint_points, c.pt(16)) <= c.area(c.frame.hint).width - c.pt(28);
+  return fits ? both : PadHint{both.front()};
+}
+
 PadHint pad_hint(const PaintContext& c) {
   const HudState& hud = c.hud;
   if (hud.pad.missed) return {{{}, "The gamepad is disconnected: connect it again to go on with it"}};
@@ -65,7 +75,7 @@ PadHint pad_hint(const PaintContext& c) {
   PadHint hint = pad_status_hint(hud);
   if (c.unit_info_open && !hint.empty()) hint.push_back({{}, "·"});
   if (c.unit_info_open) hint.push_back({chord_for(hud.pad.map, ui::pad_controls::Action::clear), "CLOSE"});
-  return hint;
+  return with_status(c, std::move(hint));
 }
 
 void paint_status(const PaintContext& c) {
@@ -77,7 +87,8 @@ void paint_status(const PaintContext& c) {
   const Area pill = c.area(c.frame.hint);
   c.panel(pill, pill.height / 2, panel_colour);
   if (with_pad) return c.paint_hint_in(hint, pill);
-  paint_title_and_hint(c, hud.selection_label, status_hint(hud.tap_action, hud.enemy_action, hud.takes_back), pill,
+  paint_title_and_hint(c, c.status.empty() ? hud.selection_label : c.status,
+                       status_hint(hud.tap_action, hud.enemy_action, hud.takes_back), pill,
                        pill.x + pill.width - c.pt(14));
 }
 

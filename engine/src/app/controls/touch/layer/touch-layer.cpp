@@ -11,11 +11,13 @@
 #include "app/drawing/output/pixels/layer-scaling.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/drawing/output/window/renderer-faults.h"
+#include "app/match/battle-panels/status-line.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/view/match-pictures.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/match-host.h"
 #include "data/languages.h"
+#include "present/text/game-text.h"
 
 namespace zq::app {
 namespace {
@@ -42,6 +44,7 @@ void repaint(Runtime& runtime, const TouchState& touch, TouchLayer& layer) {
   PaintContext context{painter,     layer.fonts->get(), scale,      scale.x * touch.viewport.unit(),
                        touch_words, touch.hud,          touch.frame};
   context.unit_info_open = layer.painted->unit_info_open;
+  context.status = layer.painted->status;
   if (touch.hud.build_ring_open) {
     context.interface = &match_pictures(runtime).hud;
     context.pictures = build_ring_pictures(runtime, touch.hud.build_ring);
@@ -123,9 +126,13 @@ TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
   const f64 reported = runtime.sdl.renderer ? match_display_density(runtime.layout, runtime.sdl) : 1;
   const f64 density = std::isfinite(reported) && reported > 0 ? reported : 1;
   const auto fine = [density](i32 length) { return std::max(1, trunc_i32(std::round(length * density))); };
-  const TouchLayer::Subject subject{
-      touch->revision,        view, touch->frame, {fine(view.width), fine(view.height)}, &shown_language(runtime),
-      unit_info_open(runtime)};
+  const TouchLayer::Subject subject{touch->revision,
+                                    view,
+                                    touch->frame,
+                                    {fine(view.width), fine(view.height)},
+                                    &shown_language(runtime),
+                                    unit_info_open(runtime),
+                                    present::decode_game_text(shown_status(runtime), true)};
   TouchLayer& layer = touch->layer.make();
   if (layer.painted != subject) {
     layer.painted = subject;

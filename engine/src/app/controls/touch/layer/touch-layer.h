@@ -21,6 +21,7 @@ struct TouchLayer {
     ui::touch_hud::Point size;  // of the layer
     const void* language = nullptr;
     bool unit_info_open = false;
+    std::string status;
     bool operator==(const Subject&) const = default;
   };
   std::optional<Subject> painted;

@@ -22,6 +22,7 @@
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
 #include "data/data-warnings.h"
+#include "data/languages.h"
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -124,7 +125,8 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
       const u8 kind = data::mission_types::index_for_name(change.mission);
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
-    runtime.state.status_text = "Build " + std::string{name} + " x" +
+    const std::string_view built = data::languages::unit_display_name(runtime.match->world.unit_defs[change.type]);
+    runtime.state.status_text = "Build " + std::string{built} + " x" +
                                 std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());

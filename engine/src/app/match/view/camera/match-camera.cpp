@@ -13,6 +13,7 @@
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/settings/next-game.h"
 #include "base/measures.h"
+#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "view/selection.h"
@@ -312,7 +313,7 @@ void begin_match_tracking(Runtime& runtime, u16 unit) {
   world->followed_unit = {unit};
   center_camera_on_unit(runtime, unit);
   const UnitDef* definition = unit < world->unit_count ? definition_of(*world, world->units[unit]) : nullptr;
-  runtime.state.status_text = "Track " + std::string(definition ? definition->name : "");
+  runtime.state.status_text = "Track " + std::string{definition ? data::languages::unit_display_name(*definition) : ""};
 }
 
 void follow_match_camera_unit(Runtime& runtime) {

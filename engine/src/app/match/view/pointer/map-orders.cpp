@@ -11,7 +11,6 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "view/pointer.h"
 #include "view/world-view.h"

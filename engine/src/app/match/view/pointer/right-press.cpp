@@ -8,7 +8,6 @@
 #include <cstdio>
 #include <utility>
 
-#include "app/controls/touch/hud-refresh.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/native-view.h"
@@ -80,7 +79,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   }
   // Where the left button orders, Control and the right one look around, from the press on.
   const bool looks = (input_modifiers(runtime, ModifierUse::order) & SDL_KMOD_CTRL) != 0;
-  if (looks && !touch_dispatch_access::right_click_interface(runtime)) return false;
+  if (looks && runtime.view->interface_mode != 1) return false;
   const auto ground = match_world_point(runtime, x, y);
   if (!ground) return false;
   RightDrag drag{true, false, x, y, x, y, {}, *ground, input_modifiers(runtime, ModifierUse::order)};

@@ -16,6 +16,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
+#include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/sight.h"
@@ -36,7 +37,7 @@ bool own_selected(const World& world, const Unit& unit) {
 
 std::string name_of(const World& world, const Unit& unit) {
   const UnitDef* definition = definition_of(world, unit);
-  return definition ? definition->name : "";
+  return definition ? std::string{data::languages::unit_display_name(*definition)} : "";
 }
 
 // Where the unit shows on the canvas.
