@@ -83,6 +83,18 @@ struct PluggedDeck : testing::Test {
     return ore;
   }
 
+  u16 add_enemy_beside(u16 unit, i32 away) {
+    const Unit& other = run.match().world.units[unit];
+    return run.match()
+        .create({.player = 1,
+                 .type = run.type_of("ARMPW"),
+                 .x = other.x + away * 65536,
+                 .y = other.y,
+                 .z = other.z,
+                 .finished = 1})
+        ->index;
+  }
+
   // Of what the commander is sent to reclaim from where the pointer is.
   i32 reclaimed_column() {
     run.type_key(SDLK_E);
@@ -430,16 +442,6 @@ TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
     EXPECT_FALSE(run.hud().radial_open);
     send(right);
     EXPECT_EQ(run.queue_of(run.commander).size(), 1u) << "it holds only as long as the button";
-
-    run.down(PadButton::r1);
-    send(run.unit_point(run.troopers[0]));
-    EXPECT_TRUE(run.selected(run.commander)) << "another of his has come in the way";
-    EXPECT_EQ(run.queue_of(run.commander).size(), 2u);
-    const auto* add = touch_state(run.runtime).frame.find(touch_hud::Control::add);
-    ASSERT_TRUE(add);
-    send(frame_point(touch_hud::middle(add->rect)));
-    EXPECT_EQ(run.queue_of(run.commander).size(), 3u) << "the control lies over the map";
-    run.up(PadButton::r1);
   }
 }
 
@@ -482,66 +484,66 @@ TEST_F(PluggedDeck, ABuildingThatIsQueuedStaysInTheHandWhenTheButtonForItIsLetGo
   EXPECT_FALSE(placing_building(run.runtime));
 }
 
-// While it was on its way to the button, the enemy has moved on, and goes on while it is down.
-TEST_F(PluggedDeck, InAFightAPressOnOnesOwnSendsTheWholeArmyAgainstTheNearestEnemy) {
+// In a fight, too, where an army is selected and an enemy stands close by.
+TEST_F(PluggedDeck, APressDoesWhatAClickOfTheMouseDoesThere) {
   pad_state(run.runtime).forced_used = true;
-  const u16 friendly = run.troopers[1];
-  Unit& own = run.match().world.units[friendly];
-  const auto add_enemy = [&](const char* type) -> Unit& {
-    return run.match().world.units[run.match()
-                                       .create({.player = 1,
-                                                .type = run.type_of(type),
-                                                .x = own.x + (30 << 16),
-                                                .y = own.y,
-                                                .z = own.z,
-                                                .finished = 1})
-                                       ->index];
-  };
-  Unit &enemy = add_enemy("ARMPW"), &another = add_enemy("ARMPW");
-  enum Selected { army, commander, nobody };
-  enum Pointed { on_own, on_ground, own_drives_off, generator_nearer };
-  const struct {
-    i32 away;
-    Selected selected;
-    Pointed pointed;
-    bool fights;
-  } cases[] = {{40, army, on_own, true},          {160, army, on_own, true},          {250, army, on_own, true},
-               {420, army, on_own, false},        {40, commander, on_own, false},     {40, nobody, on_own, false},
-               {110, army, on_ground, true},      {200, army, on_ground, false},      {420, army, on_ground, false},
-               {160, army, own_drives_off, true}, {160, army, generator_nearer, true}};
-  for (const auto& [away, selected, pointed, fights] : cases) {
-    const std::string told =
-        std::to_string(away) + ", " + std::to_string(selected) + ", pointed " + std::to_string(pointed);
-    run.begin_with(run.troopers[0]);
-    for (const u16 trooper : run.troopers) stop_orders(run.match(), trooper);
-    run.look_at_units({friendly});
-    if (selected == army) touch_dispatch_access::select_item(run.runtime, 1);
-    if (selected == commander) run.select_alone(run.commander);
-    if (selected == nobody) run.select_alone(0);
-    const std::vector<u16> before = selected_local_ids(run.runtime);
-    enemy.z = another.z = own.z;
-    enemy.x = own.x + away * 65536;
-    another.x = own.x - (away + 60) * 65536;
-    if (pointed == generator_nearer) add_enemy("ARMSOLAR").z += 80 * 65536;
-    const FramePoint beside{pointed == on_ground ? 26.0f : 0.0f, 0};
-    pad_access::place_pointer(run.runtime, run.unit_point(friendly) + beside);
-    run.step(160, 2);
-    const auto attack = touch_hud::tap_action(touch_hud::Order::attack);
-    EXPECT_EQ(run.hud().tap_action == attack, fights) << told << ": the hint";
-    Unit& passer_by = run.match().world.units[run.troopers[2]];
-    const i32 stood[] = {passer_by.x, passer_by.z};
-    if (pointed == own_drives_off) own.z -= 60 * 65536;
-    run.down(PadButton::r2);
-    enemy.x += 20 * 65536;
-    if (pointed == on_ground) passer_by.x = own.x + 26 * 65536, passer_by.z = own.z;
-    run.up(PadButton::r2);
-    passer_by.x = stood[0], passer_by.z = stood[1];
-    EXPECT_EQ(selected_local_ids(run.runtime) == before, fights || pointed == on_ground) << told;
-    for (const u16 trooper : run.troopers) {
-      sim::match_runtime::OrderRecordView order[1];
-      const bool attacks = queue_records(run.match(), trooper, false, order) && order[0].target.index == enemy.index;
-      EXPECT_EQ(attacks, fights) << told;
+  run.paused() = true;
+  const u16 own = run.troopers[1], enemy = add_enemy_beside(own, 60);
+  run.look_at_units({own, run.lab});
+  const FramePoint at_own = run.unit_point(own), at_enemy = run.unit_point(enemy);
+  const FramePoint places[] = {at_own,
+                               run.unit_point(run.lab),
+                               run.unit_point(run.commander),
+                               at_enemy,
+                               (at_own + at_enemy) * 0.5f,
+                               run.ground_beside(own, 0, -26),
+                               run.ground_beside(own, 0, -96)};
+  for (const bool army : {true, false}) {
+    for (const FramePoint& place : places) {
+      std::vector<u16> selected[2];
+      Queue orders[2];
+      for (const bool pad : {true, false}) {
+        stop_orders(run.match(), run.troopers[0]);
+        run.select_alone(run.commander);
+        if (army) touch_dispatch_access::select_item(run.runtime, 1);
+        run.step(400);
+        if (pad) {
+          pad_access::place_pointer(run.runtime, place);
+          run.step(16, 2);
+          run.press(PadButton::r2);
+        } else {
+          run.mouse_click(place);
+        }
+        selected[pad] = selected_local_ids(run.runtime);
+        orders[pad] = run.queue_of(army ? run.troopers[0] : run.commander);
+      }
+      const std::string where = std::to_string(&place - places) + (army ? " with an army" : " with the commander");
+      EXPECT_EQ(selected[true], selected[false]) << where;
+      EXPECT_TRUE(same_orders(orders[true], orders[false])) << where;
     }
+  }
+}
+
+TEST_F(PluggedDeck, AnEnemyWhomTheLineHasJustNamedIsAttackedThoughHeDrivesOn) {
+  pad_state(run.runtime).forced_used = true;
+  run.paused() = true;  // or they would find each other by themselves
+  const u16 enemy = add_enemy_beside(run.troopers[1], 60);
+  Unit& driving = run.match().world.units[enemy];
+  for (const u64 late : {80, 800}) {
+    run.begin_with(run.troopers[0]);
+    stop_orders(run.match(), run.troopers[0]);
+    run.look_at_units({enemy});
+    pad_access::place_pointer(run.runtime, run.unit_point(enemy));
+    run.step(16, 2);
+    EXPECT_EQ(run.hud().tap_action, touch_hud::tap_action(touch_hud::Order::attack));
+    driving.z += 80 * 65536;
+    step_match_simulation(run.runtime);  // and he is drawn there
+    run.step(late / 8, 8);
+    run.press(PadButton::r2);
+    sim::match_runtime::OrderRecordView order[1];
+    ASSERT_NE(queue_records(run.match(), run.troopers[0], false, order), 0u);
+    EXPECT_EQ(order[0].target.index == enemy, late < 300) << late;
+    driving.z -= 80 * 65536;
     run.step(400);
   }
 }
@@ -608,22 +610,6 @@ TEST_F(PluggedDeck, TheArmyIsWhoFightsAndBuildersComeOneAfterTheOther) {
   }
 }
 
-TEST_F(PluggedDeck, AClickThatMissesAUnitLeavesABuilderHisPlans) {
-  const u16 wanted = run.troopers[2], solar = run.type_of("ARMSOLAR");
-  for (const bool plans : {true, false}) {
-    run.begin_with(run.commander);
-    run.look_at_units({run.commander, wanted});
-    run.step(16, 2);
-    const FramePoint site = run.ground_beside(run.commander, 0, -96);
-    stop_orders(run.match(), run.commander);
-    if (plans) issue_mobile_build(run.match(), run.commander, solar, run.ground_under(site, "no ground"), false, 0);
-    run.point_at(run.unit_point(wanted) + FramePoint{28, 0}, "beside a Trooper");
-    run.press(PadButton::r2);
-    EXPECT_EQ(run.selected(wanted), plans);
-    EXPECT_EQ(run.builds_of(run.commander, solar).size(), plans ? 1u : 0u);
-  }
-}
-
 TEST_F(PluggedDeck, ThePagesOfBuildingsGoRoundAmongThemselves) {
   run.hold(PadButton::l1);
   for (const bool forward : {false, true}) {
@@ -651,29 +637,6 @@ TEST_F(PluggedDeck, PagesWithNothingToBuildAreLeftOut) {
     EXPECT_EQ(run.hud().build_ring.slots[east].words, page == 1 ? "2/2" : "1/2");
     touch_dispatch_access::turn_build_ring_page(run.runtime, true);
     run.step();
-  }
-}
-
-TEST_F(PluggedDeck, TheViewGoesOnlyToACommanderOutOfSight) {
-  constexpr u8 builders = 2, commander = 6;
-  for (const u8 chosen : {builders, commander}) {
-    center_camera_on_unit(run.runtime, run.commander);
-    const MapPoint middle = view_camera(run.runtime);
-    set_camera(run.runtime, {middle.x + 60, middle.y + 40});
-    const MapPoint seen_from = view_camera(run.runtime);
-    ASSERT_NE(seen_from, middle);
-    touch_dispatch_access::select_item(run.runtime, chosen);
-    run.step();
-    EXPECT_EQ(view_camera(run.runtime), seen_from);
-
-    const MapSize visible = visible_map_size(run.runtime);
-    set_camera(run.runtime, {middle.x, middle.y + visible.height});
-    if (view_camera(run.runtime).y < middle.y + visible.height)
-      set_camera(run.runtime, {middle.x, middle.y - visible.height});
-    const MapPoint far_away = view_camera(run.runtime);
-    touch_dispatch_access::select_item(run.runtime, chosen);
-    run.step();
-    EXPECT_EQ(view_camera(run.runtime), chosen == commander ? middle : far_away);
   }
 }
 
@@ -832,26 +795,24 @@ TEST_F(PluggedDeck, AClickOnAWorksThatBuildsMeansTheWorks) {
   EXPECT_TRUE(run.selected({run.lab}, {run.commander}));
 }
 
-TEST_F(PluggedDeck, ABandHoldsBuildingsOnlyWhereNothingElseIs) {
-  const u16 trooper = run.troopers[0];
-  run.look_at_units({trooper, run.lab});
+TEST_F(PluggedDeck, ABandTakesAllInIt) {
+  run.look_at_units({run.troopers[0], run.lab});
   run.step();
-  const MapPoint lab = unit_canvas_point(run.runtime, run.lab), army = unit_canvas_point(run.runtime, trooper);
-  box_select_units(run.runtime, lab, army, false);
-  EXPECT_TRUE(run.selected({trooper}, {run.lab}));
-  box_select_units(run.runtime, {lab.x - 2, lab.y - 2}, {lab.x + 2, lab.y + 2}, false);
-  EXPECT_TRUE(run.selected({run.lab}, {trooper}));
+  box_select_units(run.runtime, unit_canvas_point(run.runtime, run.lab),
+                   unit_canvas_point(run.runtime, run.troopers[0]), false);
+  EXPECT_TRUE(run.selected({run.troopers[0], run.lab}, {}));
 }
 
-TEST_F(PluggedDeck, TheViewFollowsACommanderCalledByKeyOnlyUntilTheNextClick) {
-  run.type_key(SDLK_C, SDL_KMOD_LCTRL);
-  ASSERT_EQ(match_camera(run.runtime).tracked_unit, run.commander);
-  run.mouse_click(run.ground_beside(run.commander, 96, 0));
-  EXPECT_FALSE(match_camera(run.runtime).tracking);
-  run.begin_with(run.troopers[0]);
-  run.type_key(SDLK_T);
-  run.mouse_click(run.ground_beside(run.troopers[0], 96, 0));
-  EXPECT_TRUE(match_camera(run.runtime).tracking);
+TEST_F(PluggedDeck, TheViewFollowsACommanderCalledByKeyOrButton) {
+  for (const bool key : {true, false}) {
+    stop_match_tracking(run.runtime);
+    run.select_alone(0);
+    key ? run.type_key(SDLK_C, SDL_KMOD_LCTRL) : run.tap(PadButton::dpad_up);
+    run.mouse_click(run.ground_beside(run.commander, 96, 0));
+    EXPECT_TRUE(run.selected(run.commander));
+    EXPECT_EQ(match_camera(run.runtime).tracked_unit, run.commander);
+    EXPECT_TRUE(match_camera(run.runtime).tracking);
+  }
 }
 
 // A pad's buttons stand for commands, not for keys; and what is written stays as it is typed.

@@ -244,6 +244,9 @@ TEST_P(FingersInAMatch, KeepTheBuildDrawerWhileTheyTellWhereNewUnitsGo) {
   const FramePoint ground = run.open_ground(frame_point({touch_hud::right(field) - 100, field.y + 100}));
   run.open_drawer();
   run.tap(ground, 1000);
+  EXPECT_TRUE(run.queue_of(run.lab).empty()) << "only Move tells it";
+  arm_match_command(run.runtime, "MOVE", false);
+  run.tap(ground, 1000);
   EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::drawer);
   EXPECT_FALSE(run.queue_of(run.lab).empty());
 }
@@ -345,16 +348,14 @@ TEST_P(FingersInAMatch, LearnWhatABuildButtonBuilds) {
   }
 }
 
-// Who reads that of a half-built one would lose it.
-TEST_P(FingersInAMatch, TakeOneBackOnlyWithAHoldSoonAfterTheOneThatTells) {
+TEST_P(FingersInAMatch, TakeOneOffTheQueueOfAWorksWithEachHold) {
   run.paused() = true;
   run.begin_with(run.lab);
   if (run.phone) run.open_drawer();
   run.empty_lab();
   const FramePoint picture = run.gadget_point(run.gadget_named("ARMPW").value());
   for (int i = 0; i < 3; ++i) run.tap(picture, 1000);
-  for (const i32 left : {3, 3, 2, 1}) {
-    if (left == 3) run.step(1000, 5);
+  for (const i32 left : {2, 1, 0, 0}) {
     run.hold_release(picture);
     EXPECT_EQ(run.queued_troopers(), left);
     EXPECT_NE(run.hud().tip.text, "");

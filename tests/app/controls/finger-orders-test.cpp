@@ -132,7 +132,7 @@ TEST_P(FingersInAMatch, LeaveAMarkWhereAnOrderWasHeard) {
   EXPECT_GT(compare(now, before, {around.x, around.y, around.width, around.height}, {}).mean, 1);
 }
 
-TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
+TEST_P(FingersInAMatch, FollowTheCommanderAndGoToWhoReported) {
   const World& world = run.match().world;
   const auto seen = [&](u16 unit) {
     const FramePoint at = run.unit_point(unit);
@@ -149,7 +149,8 @@ TEST_P(FingersInAMatch, GoToTheCommanderAndToWhoReportedAndStayThere) {
   };
   choose_from_afar(6, run.commander);
   EXPECT_TRUE(run.selected(run.commander));
-  EXPECT_FALSE(match_camera(runtime).tracking);
+  EXPECT_EQ(match_camera(runtime).tracked_unit, run.commander);
+  stop_match_tracking(runtime);
 
   const u16 walker = run.troopers[2];
   post_unit_report(runtime, walker, "Under Attack");

@@ -10,8 +10,10 @@
 #include "app/match/view/selection/commander-selection.h"
 #include "app/match/view/selection/selected-units.h"
 #include "data/legacy-defs.h"
+#include "data/mission-types.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "view/world-view.h"
 
@@ -59,6 +61,19 @@ TEST_F(OrderOverlays, LeadFromOneTargetToTheNext) {
   EXPECT_EQ(draw().markers, 4u + 1 + 1) << "40 pixels further";
   for (i32 i = 0; i < 40; ++i) order(180 + 40 * i, true);
   EXPECT_EQ(draw().markers, 6u + 40 * 2);
+}
+
+// On high ground it would be drawn far below.
+TEST_F(OrderOverlays, MarkAWreckWhereItLies) {
+  const auto marked = [&](i32 height) {
+    const FixedVec3 wreck{unit().x + 90 * 65536, height, unit().z};
+    issue_or_cancel_order(*runtime->match, commander, data::mission_types::reclaim, false, 0, &wreck, 0, 0);
+    return picture(SDL_KMOD_LSHIFT);
+  };
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  const i32 ground = runtime->match->sample_terrain_height(unit().x + 90 * 65536, unit().z);
+  ASSERT_GT(ground, 20);
+  EXPECT_TRUE(marked(0) == marked(ground * 65536));
 }
 
 TEST_F(OrderOverlays, FrameWhatWillBeBuilt) {

@@ -362,7 +362,7 @@ TEST_F(MatchOrders, OnTheRadarAClickOrdersAndAPullMovesTheView) {
   }
 }
 
-TEST_F(MatchOrders, WorksSendWhatTheyBuildWhereTheGroundIsClicked) {
+TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMLAB");
   const auto* slot = runtime->match->create(
       {.player = 0, .type = type, .x = unit().x + (130 << 16), .y = unit().y, .z = unit().z, .finished = 1});
@@ -370,8 +370,14 @@ TEST_F(MatchOrders, WorksSendWhatTheyBuildWhereTheGroundIsClicked) {
   const Unit& works = world().units[slot->index];
   click(on_canvas(works), SDL_BUTTON_LEFT);
   ASSERT_EQ(selected_local_ids(*runtime), std::vector<u16>{works.index});
-  for (const i32 dz : {90, 120}) click(on_canvas(works, 0, dz), SDL_BUTTON_LEFT);
   std::vector<sim::match_runtime::OrderRecordView> orders(8);
+  click(on_canvas(works, 0, 90), SDL_BUTTON_LEFT);
+  EXPECT_EQ(queue_records(*runtime->match, works.index, false, orders), 0u);
+  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{works.index});
+  for (const i32 dz : {90, 120}) {
+    arm_match_command(*runtime, "MOVE", false);
+    click(on_canvas(works, 0, dz), SDL_BUTTON_LEFT);
+  }
   ASSERT_EQ(queue_records(*runtime->match, works.index, false, orders), 1u)
       << "the second point takes the first's place";
   EXPECT_EQ(orders[0].kind, data::mission_types::queued_move);

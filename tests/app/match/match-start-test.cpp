@@ -104,24 +104,23 @@ TEST_F(MatchStart, TheSameSeedGivesTheSameMatch) {
   EXPECT_EQ(digest_after(*runtime, 200), first);
 }
 
-TEST_F(MatchStart, ASpeedLastsForItsMatchAndThatOfTheOptionsIsTold) {
+TEST_F(MatchStart, ASpeedThatThePlayerChoosesIsKeptAndTold) {
   const auto told = testing::Contains(testing::HasSubstr("Game Speed"));
   start_benchmark_skirmish(*runtime);
-  set_game_speed(*runtime, 14);
-  for (const u16 chosen : {10, 12}) {
+  for (const u16 chosen : {12, 10}) {
+    set_game_speed(*runtime, chosen);
+    take_game_speed(*runtime, 15);  // by another player, for this match alone
     leave_match(*runtime);
-    frontend_session(*runtime).preferences.game_speed = chosen;
     start_skirmish(*runtime, run_unit_limit(*runtime));
     enter_match_view(*runtime);
     EXPECT_EQ(world().game_speed, chosen);
     EXPECT_EQ(testing::Value(match_message_lines(*runtime), told), chosen != 10);
   }
-  EXPECT_THAT(match_message_lines(*runtime), testing::Contains(testing::HasSubstr("Game Speed  +2")));
 }
 
 TEST_F(MatchStart, OptionsKeptInAMatchChangeTheNextOnesSpeedOnlyWhereThePlayerDid) {
   start_benchmark_skirmish(*runtime);
-  set_game_speed(*runtime, 14);
+  take_game_speed(*runtime, 14);
   const auto& kept = frontend_session(*runtime).preferences.game_speed;
   take_live_settings(*runtime);
   const auto before = engine_settings(*runtime);
@@ -138,11 +137,11 @@ TEST_F(MatchStart, OptionsKeptInAMatchChangeTheNextOnesSpeedOnlyWhereThePlayerDi
 }
 
 // The options were open in the match, so they still show its speed when a mod is chosen afterwards.
-TEST_F(MatchStart, AModChosenAfterAMatchDoesNotKeepItsSpeed) {
+TEST_F(MatchStart, AModChosenAfterAMatchDoesNotKeepAnothersSpeed) {
   const std::filesystem::path mod = std::filesystem::path{testing::TempDir()} / "mod-after-a-match";
   std::filesystem::create_directories(mod / "units");
   start_benchmark_skirmish(*runtime);
-  set_game_speed(*runtime, 14);
+  take_game_speed(*runtime, 14);
   take_live_settings(*runtime);
   leave_match(*runtime);
   EXPECT_EQ(switch_to_mod(*runtime, mod), "");

@@ -321,8 +321,8 @@ TEST_F(Menus, ASkirmishIsSetUpOnceThoughItsScreenIsLeft) {
   set_up();
   click("Player3");
   key(SDLK_ESCAPE);
-  EXPECT_EQ(screen(), Screen::single_player) << "as the button does";
-  click("Skirmish");
+  EXPECT_EQ(screen(), Screen::main_menu);
+  open_skirmish();
   set_up();
   EXPECT_EQ(text("Player3"), "Computer");
   start();
@@ -581,21 +581,31 @@ TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {
   EXPECT_EQ(campaign.selected_mission, 0u);
 }
 
-TEST_F(Menus, TheWheelScrollsAListAndChoosesNothing) {
-  click("SINGLE");
-  click("AnyMsn");
-  const auto& list = widget(*runtime, "Missions")->common;
-  click_at(static_cast<f32>(list.xpos + 20), static_cast<f32>(list.ypos + 4));
-  const auto first_after = [&](std::initializer_list<f32> turns) {
+TEST_F(Menus, TheWheelChoosesTheNextRow) {
+  const auto turn = [&](std::initializer_list<f32> turns) {
     SDL_Event wheel{};
     wheel.type = SDL_EVENT_MOUSE_WHEEL;
-    for (const f32 turn : turns) wheel.wheel.y = turn, dispatch_event(*runtime, wheel, running);
-    return frontend_list_first(*runtime, "Missions");
+    for (const f32 y : turns) wheel.wheel.y = y, dispatch_event(*runtime, wheel, running);
   };
-  EXPECT_EQ(first_after({-1}), 3u);
-  EXPECT_EQ(first_after({-0.25f, -0.25f, -0.25f, -0.25f}), 6u) << "a touchpad";
-  EXPECT_EQ(campaign_state(*runtime).selected_mission, 0u);
-  EXPECT_EQ(first_after({5}), 0u);
+  const CampaignState& campaign = campaign_state(*runtime);
+  click("SINGLE");
+  click("NewCamp");
+  const std::size_t first = campaign.selected_campaign;
+  turn({first ? 1.f : -1.f});
+  EXPECT_EQ(campaign.selected_campaign, first ? first - 1 : 1u);
+  key(SDLK_ESCAPE);
+  click("AnyMsn");
+  turn({-1});
+  EXPECT_EQ(campaign.selected_mission, 1u);
+  turn({-0.25f, -0.25f, -0.25f, -0.25f});
+  EXPECT_EQ(campaign.selected_mission, 2u) << "a touchpad";
+  key(SDLK_ESCAPE);
+  click("Skirmish");
+  click("SelectMap");
+  const i32 map = session().modal_row;
+  turn({map ? 1.f : -1.f});
+  EXPECT_EQ(session().modal_row, map ? map - 1 : 1);
+  EXPECT_EQ(selected_map(*runtime).name, session().modal_maps[static_cast<std::size_t>(session().modal_row)]);
 }
 
 TEST_F(Menus, LessonsNameTheButtonsOfThePadInUse) {

@@ -129,6 +129,40 @@ TEST_F(HostilePeer, OvertakenDatagramsAreDropped) {
   EXPECT_THAT(victim.records(), ElementsAre(Bytes{65, 5}, Bytes{65, 6}));
 }
 
+// A short message may unpack to a thousand records.
+TEST_F(HostilePeer, TheRoomHearsTheOthersWhileOneTalksWithoutEnd) {
+  Bytes plain;
+  while (plain.size() < max_stream_frame_bytes - 3) append_frame_record(plain, Bytes{201});
+  const Bytes endless = encode_stream_data(rogue.stream_address(), rogue.id, host.id, encode_frame(plain, true));
+  host.stopped = true;
+  const auto has_arrived = [&](Machine& from) {
+    net_connection_pump(*host.connection, 1);
+    return host.engine().queues.contains(from.engine().own_machine);
+  };
+  for (int i = 0; i < 1000; ++i) send_stream(host, endless);
+  ASSERT_TRUE(machines.until([&] { return has_arrived(rogue); }));
+  victim.say(host.id, {5});
+  ASSERT_TRUE(machines.until([&] { return has_arrived(victim); }));
+
+  std::map<u32, int> heard;
+  const auto pass = [&] {
+    for (ui::frontend_multiplayer::LobbyEvent event; host.net.receive(host.net.context, &event);)
+      ++heard[event.player_id];
+  };
+  pass();
+  EXPECT_EQ(heard[victim.id], 1);
+  EXPECT_LE(heard[rogue.id], 100);
+
+  host.net.remove_player(host.net.context, rogue.id);
+  heard.clear();
+  for (int i = 0; i < 20; ++i) {
+    send_stream(host, endless);
+    machines.pump();
+    pass();
+  }
+  EXPECT_EQ(heard[rogue.id], 1) << "only that he is gone";
+}
+
 TEST_F(HostilePeer, WhoStopsReadingIsWaitedForAndThenDropped) {
   host.connection->packets.compression = false;
   const Bytes large(4000, 70);

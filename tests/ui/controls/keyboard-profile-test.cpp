@@ -117,6 +117,8 @@ TEST(KeyboardPanel, EditsADraftThatCountsOnceItIsSaved) {
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tA");
     form.choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
     form.click(assign_key);
+    EXPECT_EQ(form.at(status).text, "Already assigned to Button with Q in its name");
+    form.click(swap_keys);
     EXPECT_EQ(form.at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
   };
   put_attack_on_q();
@@ -149,7 +151,7 @@ TEST(KeyboardPanel, KeepsItsDraftWhenItIsAskedForAgain) {
   panel.begin();
   ASSERT_TRUE(panel.form().show());
   panel.form().choose(chooser, static_cast<int>(*assigned_to(defaults(), SDL_SCANCODE_Q)));
-  panel.form().click(assign_key);
+  panel.form().click(swap_keys);
   panel.begin();
   EXPECT_EQ(panel.form().at(list).items[0], "Attack / Ctrl: select all\tA\tQ");
 }
@@ -183,6 +185,7 @@ TEST(KeyboardPanel, TakesTheKeyThatIsPressed) {
   } cases[] = {{16, "Q"}, {88, "F12"}, {57, "Space"}, {43, "\\"}, {42, "\\"}, {30, "A"}};
   for (const auto& c : cases) {
     form.press_key(list, c.place);
+    form.click(swap_keys);
     EXPECT_EQ(form.at(list).items[0], std::string{"Attack / Ctrl: select all\tA\t"} + c.attack) << c.place;
   }
 }
@@ -194,7 +197,7 @@ TEST(KeyboardPanel, AProfileThatCannotBeSavedDoesNotCount) {
   KeyboardPanel panel{folder / profile_file_name, ""};
   panel.begin();
   panel.form().choose(chooser, 1);
-  panel.form().click(assign_key);
+  panel.form().click(swap_keys);
   const std::string told = panel.form().at(status).text;
   panel.form().click(save);
   EXPECT_NE(panel.form().at(status).text, told);

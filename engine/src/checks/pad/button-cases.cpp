@@ -246,9 +246,9 @@ void case_buttons(PadRun& run) {
   expect(run.selected({one, two, three}, {}), "Y on a Trooper did not select every Trooper in view");
   run.select_alone(0);
   run.tap(dpad_up);
-  expect(run.selected(run.commander) && !match_camera(run.runtime).tracking &&
-             run.unit_at(run.unit_point(run.commander)) == run.commander,
-         "D-pad up did not select the commander and show him, without following");
+  expect(run.selected(run.commander) && match_camera(run.runtime).tracked_unit == run.commander,
+         "D-pad up did not select and follow the commander (Ctrl+C)");
+  stop_match_tracking(run.runtime);
   run.select_alone(0);
   run.runtime.view->info_unit = 0;
   run.tap(dpad_right);

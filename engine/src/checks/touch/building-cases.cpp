@@ -175,9 +175,7 @@ void case_factory(TouchRun& run) {
   run.tap(point);
   expect(run.queued_troopers() == 1, "a tap on ARMPW did not queue one");
   run.hold_release(point);
-  expect(run.queued_troopers() == 1, "a hold that tells what ARMPW is took one off");
-  run.hold_release(point);
-  expect(run.queued_troopers() == 0, "a second hold on ARMPW did not take one off (the right button)");
+  expect(run.queued_troopers() == 0, "a hold on ARMPW did not take one off (the right button)");
 
   const u64 finger = run.put_down(point);
   run.step();

@@ -112,7 +112,7 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
 // He never enters the session, so he hears nothing that is said in it.
 void refuse(Engine& engine, const Address& from, const PlayerRequest& request, Refusal verdict) {
   reply(engine, from, 0, verdict);
-  if (engine_congested(engine)) return;
+  if (engine_congested(engine, 0)) return;
   push_event(engine, {.kind = EngineEvent::Kind::player_refused,
                       .player = fresh_id(engine),
                       .verdict = verdict,
@@ -176,6 +176,7 @@ void answer_player_request(Engine& engine, const Address& from, const Message& m
 
 void expel_machine(Engine& engine, u32 machine) {
   send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
+  engine.queues.erase(machine);
   for (auto& player : engine.players) {
     if (!player.in_use || player.machine != machine || player.expelled) continue;
     player.expelled = true;

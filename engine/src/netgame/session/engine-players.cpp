@@ -80,23 +80,37 @@ void tell_created(Engine& engine, const EnginePlayer& player) {
 }
 
 void push_event(Engine& engine, EngineEvent event) {
-  if (engine.event_bytes > most_event_bytes) {
-    if (engine.events.back().kind == EngineEvent::Kind::session_lost) return;
-    event = {.kind = EngineEvent::Kind::session_lost};
+  EventQueue& queue = engine.queues[event.machine];
+  if (queue.bytes > most_event_bytes) {
+    if (queue.events.back().kind == EngineEvent::Kind::session_lost) return;
+    event = {.kind = EngineEvent::Kind::session_lost, .machine = event.machine};
   }
-  engine.event_bytes += weight_of(event);
-  engine.events.push_back(std::move(event));
+  event.number = ++engine.events_pushed;
+  queue.bytes += weight_of(event);
+  queue.events.push_back(std::move(event));
 }
 
-std::optional<EngineEvent> engine_next_event(Engine& engine) {
-  if (engine.events.empty()) return {};
-  EngineEvent event = std::move(engine.events.front());
-  engine.events.pop_front();
-  engine.event_bytes -= weight_of(event);
+std::optional<EngineEvent> engine_next_event(Engine& engine, const std::function<bool(u32 machine)>& may_speak) {
+  auto next = engine.queues.end();
+  for (auto queue = engine.queues.begin(); queue != engine.queues.end(); ++queue) {
+    if (may_speak && !may_speak(queue->first)) continue;
+    const bool older =
+        next == engine.queues.end() || queue->second.events.front().number < next->second.events.front().number;
+    if (older) next = queue;
+  }
+  if (next == engine.queues.end()) return {};
+  auto& [events, bytes] = next->second;
+  EngineEvent event = std::move(events.front());
+  events.pop_front();
+  bytes -= weight_of(event);
+  if (events.empty()) engine.queues.erase(next);
   return event;
 }
 
-bool engine_congested(const Engine& engine) { return engine.event_bytes > congested_event_bytes; }
+bool engine_congested(const Engine& engine, u32 machine) {
+  const auto queue = engine.queues.find(machine);
+  return queue != engine.queues.end() && queue->second.bytes > congested_event_bytes;
+}
 
 bool send_message(Engine& engine, const Address& to, Message message, bool datagram) {
   message.sender = engine.config.stream;

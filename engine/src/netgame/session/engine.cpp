@@ -134,7 +134,8 @@ void lose_session(Engine& engine) {
   fail_request(engine, connection_lost);
   if (!engine_in_session(engine)) return;
   quit_session(engine);
-  push_event(engine, {.kind = EngineEvent::Kind::session_lost});
+  push_event(engine,
+             {.kind = EngineEvent::Kind::session_lost, .machine = engine.host_machine});  // after its last words
 }
 
 void take_deletion(Engine& engine, const Address& from, u32 id) {
@@ -219,9 +220,10 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
       note_session(engine, from, message);
     return;
   }
-  if (length < datagram_header_bytes || engine_congested(engine)) return;
+  if (length < datagram_header_bytes) return;
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes));
-  if (sender && !sender->local && sender->datagram == from) deliver(engine, *sender, {bytes, length}, true);
+  if (sender && !sender->local && sender->datagram == from && !engine_congested(engine, sender->machine))
+    deliver(engine, *sender, {bytes, length}, true);
 }
 
 void engine_on_stream_closed(Engine& engine, const Address& from) {
@@ -289,8 +291,7 @@ void engine_leave(Engine& engine) {
   if (engine.request.waiting) engine.request = {.result = connection_lost};
   quit_session(engine);
   engine.host_machine = 0;
-  engine.events.clear();
-  engine.event_bytes = 0;
+  engine.queues.clear();
 }
 
 bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram) {

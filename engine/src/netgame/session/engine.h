@@ -2,6 +2,8 @@
 #pragma once
 
 #include <deque>
+#include <functional>
+#include <map>
 #include <optional>
 
 #include "netgame/session/messages.h"
@@ -46,6 +48,13 @@ struct EngineEvent {
   u8 verdict = admitted;
   std::string name{};
   std::vector<u8> bytes{};
+  u64 number = 0;  // in the order of all events
+};
+
+// What one machine has brought and nobody has taken yet.
+struct EventQueue {
+  std::deque<EngineEvent> events;  // never empty
+  std::size_t bytes = 0;
 };
 
 struct FoundSession {
@@ -87,8 +96,8 @@ struct Engine {
   std::vector<FoundSession> found;
   u32 search_round = 0;
   std::deque<EarlyMessage> early;
-  std::deque<EngineEvent> events;
-  std::size_t event_bytes = 0;
+  std::map<u32, EventQueue> queues;  // by machine; 0 is none of the session
+  u64 events_pushed = 0;
 };
 
 // What the transport calls.
@@ -97,8 +106,8 @@ void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std:
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_stream_closed(Engine& engine, const Address& from);
 void engine_poll(Engine& engine, u32 now_ms);
-// So many events wait that a transport which can hold its streams back should do so.
-bool engine_congested(const Engine& engine);
+// So much from a machine waits that a transport which can hold its stream back should do so.
+bool engine_congested(const Engine& engine, u32 machine);
 
 // None for 0 and for ids that are not in use.
 const EnginePlayer* engine_find_player(const Engine& engine, u32 id);
@@ -124,6 +133,7 @@ void engine_leave(Engine& engine);
 
 // From a player of this machine to one of another.
 bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram);
-std::optional<EngineEvent> engine_next_event(Engine& engine);
+// The oldest, or the oldest of those machines that `may_speak`.
+std::optional<EngineEvent> engine_next_event(Engine& engine, const std::function<bool(u32 machine)>& may_speak = {});
 
 }  // namespace zq::netgame::dplay

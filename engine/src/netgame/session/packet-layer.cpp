@@ -109,11 +109,11 @@ void take_frame(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   if (!records || (event.datagram && !is_newest(layer, event.player, number))) return;
   for (auto& record : *records) {
     if (asks_for_echo(record)) answer_ping(layer, engine, event, record, now_ms);
-    layer.arrivals.push_back({.player = event.player,
-                              .machine = event.machine,
-                              .to = event.to,
-                              .datagram = event.datagram,
-                              .record = std::move(record)});
+    layer.arrivals[event.machine].push_back({.player = event.player,
+                                             .machine = event.machine,
+                                             .to = event.to,
+                                             .datagram = event.datagram,
+                                             .record = std::move(record)});
   }
 }
 
@@ -124,7 +124,7 @@ void take_event(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   const auto kind = event.kind == Kind::player_destroyed ? Arrival::Kind::left
                     : event.kind == Kind::session_lost   ? Arrival::Kind::session_lost
                                                          : Arrival::Kind::joined;
-  layer.arrivals.push_back(
+  layer.arrivals[event.machine].push_back(
       {.kind = kind, .player = event.player, .machine = event.machine, .verdict = event.verdict, .name = event.name});
 }
 
@@ -134,6 +134,7 @@ void packet_layer_start(PacketLayer& layer, u32 seed, u32 now_ms) {
   layer.outboxes.clear();
   layer.newest_datagram.clear();
   layer.arrivals.clear();
+  layer.heard.clear();
   layer.last_send_ms = now_ms;
   layer.random = seed;
 }
@@ -169,14 +170,22 @@ void packet_layer_flush_when_due(PacketLayer& layer, dplay::Engine& engine, u32 
   if (now_ms - layer.last_send_ms >= layer.send_interval_ms) packet_layer_flush(layer, engine, now_ms);
 }
 
-bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, Arrival& arrival) {
-  while (layer.arrivals.empty()) {
-    const auto event = engine_next_event(engine);
+bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, u32 share, Arrival& arrival) {
+  const auto may_speak = [&](u32 machine) { return layer.heard[machine] < share; };
+  const auto next = [&] {
+    return std::ranges::find_if(layer.arrivals, may_speak, [](const auto& of) { return of.first; });
+  };
+  auto begun = next();
+  for (; begun == layer.arrivals.end(); begun = next()) {
+    const auto event = engine_next_event(engine, may_speak);
     if (!event) return false;
     take_event(layer, engine, *event, now_ms);
   }
-  arrival = std::move(layer.arrivals.front());
-  layer.arrivals.pop_front();
+  auto& [machine, waiting] = *begun;
+  ++layer.heard[machine];
+  arrival = std::move(waiting.front());
+  waiting.pop_front();
+  if (waiting.empty()) layer.arrivals.erase(begun);
   return true;
 }
 

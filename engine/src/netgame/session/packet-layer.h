@@ -47,8 +47,9 @@ struct PacketLayer {
   std::map<u32, Outbox> outboxes;  // by machine
   u32 last_send_ms = 0;
   u32 datagram_number = 0;
-  std::map<u32, u32> newest_datagram;  // by sending player
-  std::deque<Arrival> arrivals;
+  std::map<u32, u32> newest_datagram;           // by sending player
+  std::map<u32, std::deque<Arrival>> arrivals;  // by machine: what is left of the frame with which it is heard
+  std::map<u32, u32> heard;                     // how much of each machine; a pass of the battle room counts from 0
   u64 random = 1;
 };
 
@@ -60,8 +61,8 @@ bool packet_layer_queue(PacketLayer& layer, const dplay::Engine& engine, u32 fro
                         bool datagram);
 void packet_layer_flush(PacketLayer& layer, dplay::Engine& engine, u32 now_ms);
 void packet_layer_flush_when_due(PacketLayer& layer, dplay::Engine& engine, u32 now_ms);
-// Answers pings by itself.
-bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, Arrival& arrival);
+// Answers pings by itself. Of a machine that has been heard `share` times the rest waits.
+bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, u32 share, Arrival& arrival);
 
 }  // namespace zq::netgame::match
 

@@ -262,18 +262,24 @@ void pump(void* context, u32 budget_ms) {
   if (!host.listener) return;
   if (host.engine.state != dplay::EngineState::hosting) host.enumeration = {};
 
-  const bool reading = !engine_congested(host.engine);
+  // Who talks faster than he is heard has to wait, and nobody with him.
+  const auto is_heard = [&](const Stream& stream) {
+    const dplay::EnginePlayer* machine = engine_machine_at(host.engine, stream.peer);
+    return !machine || !engine_congested(host.engine, machine->id);
+  };
   std::vector<Interest> sockets = {{&host.listener}, {&host.datagrams}, {&host.enumeration}};
   const std::size_t first_stream = sockets.size();
-  for (const Stream& stream : host.streams) sockets.push_back({&stream.socket, reading, !stream.unsent.empty()});
+  for (const Stream& stream : host.streams)
+    sockets.push_back({&stream.socket, is_heard(stream), !stream.unsent.empty()});
   wait_for(sockets, host.arrived.empty() ? budget_ms : std::min(budget_ms, 1u));
 
   const u32 now = now_ms(context);
   auto interest = sockets.begin() + first_stream;
   for (Stream& stream : host.streams) {
-    if (!interest++->ready) continue;
+    const Interest& found = *interest++;
+    if (!found.ready) continue;
     write_unsent(host, stream);
-    if (reading && stream.socket) read_stream(host, stream, now);
+    if (found.read && stream.socket) read_stream(host, stream, now);
   }
   if (sockets[1].ready) read_datagrams(host, host.datagrams, now);
   if (sockets[2].ready) read_datagrams(host, host.enumeration, now);

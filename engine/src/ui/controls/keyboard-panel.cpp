@@ -24,6 +24,7 @@ constexpr Text texts[] = {
      "Bindings apply in the battlefield. Modifiers move with the key, including Ctrl+A. Alt+Up/Down adjusts the camera "
      "angle; Alt+Home restores overhead."},
     {KeyboardPanel::assign_key, "Assign"},
+    {KeyboardPanel::swap_keys, "Swap bindings"},
     {KeyboardPanel::reset_all, "Reset all"},
     {KeyboardPanel::cancel, "Cancel"},
     {KeyboardPanel::save, "Save controls"}};
@@ -73,6 +74,7 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
                  std::string{interface_text("Its key now")}};
   form_.add(chooser, Kind::choice, {});
   form_.add(assign_key, Kind::button, {});
+  form_.add(swap_keys, Kind::button, {});
   form_.add(reset_all, Kind::button, {});
   form_.add(status, Kind::label, {});
   form_.add(cancel, Kind::button, {});
@@ -80,7 +82,10 @@ KeyboardPanel::KeyboardPanel(std::filesystem::path file, std::string pending)
   form_.on_size = [this](int w, int h) { lay_out(w, h); };
   form_.on_command = [this](int id, forms::Notice) { command(id); };
   form_.on_key = [this](int, int place) {
-    if (const auto key = key_at(place)) change(named_key(*key, SDL_GetKeyFromScancode(*key, SDL_KMOD_NONE, false)));
+    const auto key = key_at(place);
+    if (!key) return;
+    choose(named_key(*key, SDL_GetKeyFromScancode(*key, SDL_KMOD_NONE, false)));
+    change(false);
   };
   form_.focus(list);
 }
@@ -102,23 +107,27 @@ void KeyboardPanel::begin() {
 // The list has what the rest leaves, and a phone held sideways leaves no room for the explanation.
 void KeyboardPanel::lay_out(int w, int h) {
   constexpr int margin = 18, gap = 12;
-  const int width = w - 2 * margin, right = w - margin;
-  const int explained = h < 480 ? 0 : width < 600 ? 70 : 50;
+  const int width = w - 2 * margin, right = w - margin, bottom = h - 50;
+  const bool narrow = width < 620;
+  const int explained = h < 480 ? 0 : narrow ? 70 : 50;
+  const int assigns = narrow ? 90 : 110, swaps = narrow ? 110 : 140, saves = narrow ? 120 : 132;
   const int top = explained ? margin + explained + gap : margin, below_list = h - 164;
   form_.reveal(explanation, explained != 0);
   form_.place(explanation, {margin, margin, width, explained});
   form_.place(list, {margin, top, width, below_list - gap - top});
-  form_.place(chooser, {margin, below_list + 2, std::min(width - 110 - 120 - 2 * gap, 210), 26});
-  form_.place(assign_key, {margin + form_.at(chooser).rect.w + gap, below_list, 110, 30});
-  form_.place(reset_all, {right - 120, below_list, 120, 30});
+  const int chooses = std::min(width - assigns - swaps - 2 * gap, 210), assign_at = margin + chooses + gap;
+  form_.place(chooser, {margin, below_list + 2, chooses, 26});
+  form_.place(assign_key, {assign_at, below_list, assigns, 30});
+  form_.place(swap_keys, {assign_at + assigns + gap, below_list, swaps, 30});
+  form_.place(reset_all, narrow ? forms::Rect{margin, bottom, 90, 32} : forms::Rect{right - 120, below_list, 120, 30});
   form_.place(status, {margin, h - 118, width, 56});
-  form_.place(cancel, {right - 132 - gap - 120, h - 50, 120, 32});
-  form_.place(save, {right - 132, h - 50, 132, 32});
+  form_.place(cancel, {right - saves - gap - assigns, bottom, assigns, 32});
+  form_.place(save, {right - saves, bottom, saves, 32});
 }
 
 void KeyboardPanel::command(int id) {
   if (id == list) follow_selection();
-  if (id == assign_key) change(defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection)));
+  if (id == assign_key || id == swap_keys) change(id == swap_keys);
   if (id == save) apply();
   if (id == cancel) form_.hide();
   if (id != reset_all) return;
@@ -138,21 +147,21 @@ void KeyboardPanel::refresh() {
   follow_selection();
 }
 
+void KeyboardPanel::follow_selection() { choose(draft_.keys.at(static_cast<std::size_t>(form_.at(list).selection))); }
+
 // The chooser has the keys in the order of the commands that own them.
-void KeyboardPanel::follow_selection() {
-  const SDL_Scancode key = draft_.keys.at(static_cast<std::size_t>(form_.at(list).selection));
+void KeyboardPanel::choose(SDL_Scancode key) {
   form_.select(chooser, static_cast<int>(assigned_to(defaults(), key).value()));
 }
 
-// Every key has a command, which takes the other key in exchange.
-void KeyboardPanel::change(SDL_Scancode key) {
+void KeyboardPanel::change(bool swap) {
+  const SDL_Scancode key = defaults().keys.at(static_cast<std::size_t>(form_.at(chooser).selection));
   std::string error;
-  if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, true, error)) {
+  if (!assign(draft_, static_cast<std::size_t>(form_.at(list).selection), key, swap, error)) {
     return form_.set_text(status, error);
   }
   refresh();
-  form_.set_text(status,
-                 interface_text("The two commands have exchanged their keys. Save controls applies it to the game."));
+  form_.set_text(status, interface_text("Binding changed in this draft. Save controls applies it to the game."));
 }
 
 void KeyboardPanel::apply() {

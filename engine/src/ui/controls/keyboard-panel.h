@@ -10,7 +10,7 @@ namespace kry::controls {
 
 class KeyboardPanel {
  public:
-  enum Id { save = 1, cancel, list = 101, chooser, assign_key, reset_all, explanation, status };
+  enum Id { save = 1, cancel, list = 101, chooser, assign_key, swap_keys, reset_all, explanation, status };
 
   // `pending`: what went wrong with the file. It is told at every opening, until a profile has been saved.
   KeyboardPanel(std::filesystem::path file, std::string pending);
@@ -23,7 +23,8 @@ class KeyboardPanel {
   void command(int id);
   void refresh();
   void follow_selection();
-  void change(SDL_Scancode key);
+  void choose(SDL_Scancode key);
+  void change(bool swap);
   void apply();
 
   std::filesystem::path file_;

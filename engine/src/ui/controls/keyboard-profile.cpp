@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "base/ascii.h"
+#include "data/languages.h"
 
 namespace kry::controls {
 namespace {
@@ -65,7 +66,9 @@ bool assign(Profile& profile, std::size_t command, SDL_Scancode key, bool swap, 
   if (command >= profile.keys.size() || !holder) {
     error = "Unsupported command or key";
   } else if (*holder != command && !swap) {
-    error = "Already assigned to " + std::string{commands()[*holder].label};
+    using zq::data::languages::interface_text;
+    error = std::string{interface_text("Already assigned to")} + ' ' +
+            std::string{interface_text(commands()[*holder].label)};
   } else {
     std::swap(profile.keys[command], profile.keys[*holder]);
   }

@@ -17,16 +17,12 @@
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
-#include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
-#include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
 #include "app/screens/saves/load-screen.h"
 #include "ui/dialogs/dialog-stack.h"
-#include "ui/frontend-renderer/layout-scrolls.h"
 #include "ui/gadgets/layout-input.h"
-#include "ui/gadgets/lists/wheel.h"
 
 namespace zq::app {
 namespace {
@@ -89,15 +85,21 @@ void release(Runtime& runtime, const SDL_MouseButtonEvent& button) {
   view.selected_gadget = FrontendView::none;
 }
 
-// The list that the gadget is or belongs to, or else the first that has more rows than it shows.
-std::optional<std::size_t> list_to_scroll(const ui::frontend_renderer::LayoutScrolls& scrolls,
-                                          const ui::gui_layout::Layout& layout, std::optional<std::size_t> gadget) {
-  const u8 group = gadget && *gadget < layout.size() ? layout[*gadget].common.assoc : u8{0};
-  auto list = std::ranges::find_if(
-      scrolls.lists, [&](const auto& each) { return each.gadget == gadget || (group && each.list.group == group); });
-  if (list == scrolls.lists.end())
-    list = std::ranges::find_if(scrolls.lists, [](const auto& each) { return each.list.last_top > 0; });
-  return list == scrolls.lists.end() ? std::nullopt : std::optional{list->gadget};
+// Answers by how many rows lists go on: one for each turn, or for as many small ones as make one up.
+i32 rows_turned(FrontendView& view, f32 turn) {
+  if (std::abs(turn) < 1) turn += view.wheel_turned;
+  const bool whole = std::abs(turn) >= 1;
+  view.wheel_turned = whole ? 0 : turn;
+  return !whole ? 0 : turn > 0 ? -1 : 1;
+}
+
+void turn_missions(Runtime& runtime, i32 step) {
+  CampaignState& state = campaign_state(runtime);
+  if (state.mission_titles.empty()) return;
+  const i32 last = static_cast<i32>(state.mission_titles.size()) - 1;
+  state.selected_mission =
+      static_cast<std::size_t>(std::clamp(static_cast<i32>(state.selected_mission) + step, 0, last));
+  select_frontend_list_row(runtime, "Missions", state.selected_mission);
 }
 
 }  // namespace
@@ -121,14 +123,12 @@ void take_frontend_pointer(Runtime& runtime, const SDL_Event& event) {
 }
 
 void turn_wheel(Runtime& runtime, const SDL_Event& event) {
-  FrontendView& view = frontend_view(runtime);
-  const i32 rows = ui::gui_input::lines_turned(view.wheel_turned, event.wheel.y);
-  auto* scrolls = frontend_scrolls(runtime);
-  if (!rows || !scrolls) return;
-  const auto list = list_to_scroll(*scrolls, view.resources.layout, explained_gadget(runtime));
-  if (!list) return;
-  scroll_layout_list(*scrolls, view.resources.layout, *list, rows);
-  rebuild_surface(runtime);
+  const i32 step = rows_turned(frontend_view(runtime), event.wheel.y);
+  if (!step && event.wheel.y != 0) return;
+  if (runtime.state.screen == Screen::any_mission) return turn_missions(runtime, step);
+  if (runtime.state.screen == Screen::map_selection) return step_map_row(runtime, step);
+  if (runtime.state.screen == Screen::new_campaign && step) step_campaign_list(runtime, step > 0);
+  if (runtime.state.screen == Screen::load_game && step) step_saved_game_row(runtime, step > 0);
 }
 
 bool frontend_gadget_pressable(Runtime& runtime, std::size_t index) {

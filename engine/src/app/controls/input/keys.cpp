@@ -158,7 +158,6 @@ void escape(Runtime& runtime) {
       return close_map_modal(runtime);
     case Screen::new_campaign:
     case Screen::any_mission:
-    case Screen::skirmish:
       return load(runtime, Screen::single_player);
     case Screen::campaign_end:
       return leave_end_panel(runtime);

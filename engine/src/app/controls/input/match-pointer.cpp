@@ -21,7 +21,6 @@
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/order-drag.h"
 #include "app/match/view/camera-and-modifiers.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/camera/mouse-look.h"
 #include "app/match/view/commander-placement.h"
 #include "app/match/view/pointer/armed-commands.h"
@@ -41,7 +40,6 @@
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/saved-orders.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
 #include "view/pointer.h"
@@ -151,20 +149,12 @@ bool given_by_band(OrderCommand command) {
   }
 }
 
-bool follows_commander(Runtime& runtime) {
-  const MatchCamera& camera = match_camera(runtime);
-  const World& world = runtime.match->world;
-  return camera.tracking && camera.tracked_unit < world.unit_count &&
-         sim::match_runtime::side_commander(world, world.units[camera.tracked_unit]);
-}
-
 void press(Runtime& runtime, const PointerEvent& pointer) {
   const auto [x, y, button, clicks] = pointer;
   if (button != SDL_BUTTON_LEFT && button != SDL_BUTTON_RIGHT) return;
   if (button == SDL_BUTTON_LEFT)
     pointer_state(runtime).left_pressed = radar_contains(runtime, x, y) || battlefield_contains(runtime, x, y);
   if (press_radar(runtime, pointer)) return;
-  if (follows_commander(runtime)) stop_match_tracking(runtime);  // the key that selects him began it
   if (button == SDL_BUTTON_RIGHT) {
     if (!begin_match_right_drag(runtime, x, y) && !selection_shortcut_double_click(runtime, x, y, clicks)) {
       handle_match_right_press(runtime, x, y, {}, {});

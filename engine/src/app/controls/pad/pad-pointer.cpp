@@ -4,7 +4,6 @@
 
 #include <algorithm>
 
-#include "app/controls/pad/click-aim.h"
 #include "app/controls/pad/open-pads.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
@@ -16,6 +15,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/megamap/megamap.h"
 #include "app/match/placing/build-tool.h"
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/camera-and-modifiers.h"
@@ -60,14 +60,17 @@ void send_motion(Runtime& runtime) {
   runtime.state.pointer_y = at.y;
 }
 
-bool holds_queue(Runtime& runtime) {
-  return std::ranges::any_of(pad_state(runtime).buttons,
-                             [](const HeldButton& held) { return held.latch == touch_hud::Latch::queue; });
-}
-
-bool on_latch(Runtime& runtime, FramePoint at) {
-  const auto control = touch_hud::hit(touch_state(runtime).frame, floored(at), 0);
-  return control && touch_hud::control_latch(control->control);
+// Enemies drive out from under the pointer between the line above the field and the press. So whom it has named a
+// moment ago is still meant.
+u16 enemy_just_named(Runtime& runtime, FramePoint pointer) {
+  constexpr u64 moment = 300;  // milliseconds
+  constexpr f32 at_rest = 12;  // points
+  const NamedEnemy& named = pad_state(runtime).named;
+  const bool still_meant = now_ms(runtime) < named.at_ms + moment && !command_armed(runtime) &&
+                           !pad_force_held(runtime) && !megamap_shown(runtime) &&
+                           lives(runtime.match->world.units[named.unit]) &&
+                           (pointer - named.pointer).length() <= touch::points_to_pixels(runtime, at_rest);
+  return still_meant ? named.unit : u16{0};
 }
 
 // A click that would just miss a unit hits it, and one that can't build is felt.
@@ -75,13 +78,9 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
   if (!placing_building(runtime)) {
     const bool right_orders = touch::right_click_interface(runtime);
     if (!primary && !right_orders) return;
-    const bool queues = holds_queue(runtime);
-    const auto enemy = right_orders || queues ? std::nullopt : enemy_of_click(runtime, at, AskedBy::press);
-    pad_state(runtime).mouse.enemy = enemy.value_or(0);
-    pad_state(runtime).mouse.with_army = enemy.has_value();
-    if (!enemy) at = touch::fat_finger_point(runtime, at, touch::AimedWith::pad);
-    if (queues && !right_orders) at = touch::ground_rather_than_selection(runtime, at);
-    place_pointer(runtime, at);
+    if (!right_orders) pad_state(runtime).mouse.enemy = enemy_just_named(runtime, at);
+    if (!pad_state(runtime).mouse.enemy)
+      place_pointer(runtime, touch::fat_finger_point(runtime, at, touch::AimedWith::pad));
   } else if (primary) {
     settle_building(runtime, true);
     const auto [x, y] = *pad_state(runtime).pointer;
@@ -92,18 +91,12 @@ void aim_click(Runtime& runtime, FramePoint at, bool primary) {
 
 void press_mouse(Runtime& runtime, bool primary) {
   PadState& state = pad_state(runtime);
-  FramePoint at = sync_pointer(runtime);
-  if (primary && in_match(runtime) && holds_queue(runtime) && !touch::right_click_interface(runtime) &&
-      on_latch(runtime, at)) {
-    place_pointer(runtime, touch::ground_rather_than_selection(runtime, at));
-    at = sync_pointer(runtime);
-  }
+  const FramePoint at = sync_pointer(runtime);
   send_motion(runtime);
   const bool on_field = in_match(runtime) && !hud_page(runtime).hovered && touch::on_open_battlefield(runtime, at);
   const bool on_build_button = pointer_on_build_button(runtime);
   if (primary) {
     state.mouse.enemy = 0;
-    state.mouse.with_army = false;
     state.mouse.pressed_ms = now_ms(runtime);
     state.mouse.stick_moved =
         stick_is_pointer(runtime) && stick_deflection(stick(state, engine_settings(runtime), Side::right)) > 0;
@@ -123,21 +116,14 @@ void press_mouse(Runtime& runtime, bool primary) {
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_BUTTON_LEFT, state.mouse.click_count);
 }
 
-// What the press has meant counts, whoever has come under the pointer since: this enemy, or else the ground. If he is
-// gone, the army stays as it is.
-void release_order(Runtime& runtime, u16 enemy, FramePoint at) {
+// If he is gone, the army stays as it is.
+void release_attack(Runtime& runtime, u16 enemy) {
   touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
   pointer_state(runtime).left_pressed = false;
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, 1);
-  const auto ground = enemy ? std::nullopt : match_world_point(runtime, at.x, at.y);
-  if (ground || runtime.match->world.units[enemy].type_index)
-    carry_out(runtime, OrderCommand::click, enemy, ground, queueing(runtime));
+  if (runtime.match->world.units[enemy].type_index)
+    carry_out(runtime, OrderCommand::click, enemy, {}, queueing(runtime));
   use_latch(runtime, ActionClass::order);
-}
-
-bool would_select(Runtime& runtime, FramePoint at) {
-  touch::move_pointer(runtime, at);
-  return !touch::click_gives_orders(runtime);
 }
 
 // It means what was under the pointer then, and no box.
@@ -157,14 +143,12 @@ void release_left(Runtime& runtime, PadMouse mouse) {
   const FramePoint at = sync_pointer(runtime);
   const bool in_battle = in_match(runtime), clicks = in_battle && short_press_on_the_way(runtime),
              boxes = in_battle && !clicks && !match_drag_is_click(runtime);
-  const FramePoint pressed = clicks ? FramePoint{pointer_state(runtime).left.x, pointer_state(runtime).left.y} : at;
-  const bool moves = mouse.with_army && mouse.left_uses == ActionClass::order;
-  if (in_battle && !boxes && (mouse.enemy || (moves && would_select(runtime, pressed))))
-    return release_order(runtime, mouse.enemy, pressed);
+  if (in_battle && !boxes && mouse.enemy) return release_attack(runtime, mouse.enemy);
   if (boxes) mouse.left_uses = touch::box_gives_orders(runtime) ? ActionClass::order : ActionClass::selection;
   if (clicks) {
+    const LeftDrag& drag = pointer_state(runtime).left;
     touch::abandon_match_drag(runtime.view.get(), pointer_state(runtime));
-    place_pointer(runtime, pressed);
+    place_pointer(runtime, {drag.x, drag.y});
   }
   send_mouse(runtime, SDL_EVENT_MOUSE_BUTTON_UP, SDL_BUTTON_LEFT, mouse.click_count);
   if (clicks) place_pointer(runtime, at);
@@ -212,6 +196,10 @@ void apply_step(Runtime& runtime, const PointerStep& step, bool with_feel) {
   if (step.position || step.delta != Vec2{})
     place_pointer(runtime, step.position.value_or(sync_pointer(runtime) + step.delta));
   if (with_feel && step.ticks > 0) play_pad_feel(runtime, Feel::pointer_tick);
+}
+
+void note_named_enemy(Runtime& runtime, u16 enemy) {
+  pad_state(runtime).named = {enemy, game_pointer(runtime), now_ms(runtime)};
 }
 
 void settle_building(Runtime& runtime, bool pressed) {

@@ -17,6 +17,7 @@ void settle_building(Runtime&, bool pressed);
 
 // Several buttons of a pad may hold one of the mouse: the first press and the last release count.
 void pointer_button(Runtime&, bool primary, bool down);
+void note_named_enemy(Runtime&, u16 enemy);  // by the line above the field, which says that a click attacks him
 bool pointer_on_build_button(Runtime&);
 touch_hud::PointerOn what_pointer_is_on(Runtime&);
 

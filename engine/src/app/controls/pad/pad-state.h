@@ -44,12 +44,11 @@ struct PadMouse {
   bool stick_moved = false;                         // then: many press before their thumb is at rest
   std::optional<touch_hud::ActionClass> left_uses;  // the latch that its click will have served
   u16 enemy = 0;                                    // whom its click will attack, wherever he is by then
-  bool with_army = false;                           // selected, when it was pressed
   bool right_on_build_button = false, drag_felt = false;
 };
 
-// Whom a click would attack, as the line above the field told last.
-struct ToldEnemy {
+// Whom a click would attack, as the line above the field said last.
+struct NamedEnemy {
   u16 unit = 0;
   FramePoint pointer = {};
   u64 at_ms = 0;
@@ -103,7 +102,7 @@ struct PadState {
 
   std::optional<FramePoint> pointer;
   PadMouse mouse;
-  ToldEnemy told;
+  NamedEnemy named;
   pad_controls::PadPointer right_pad, left_pad;
   pad_controls::StickCursor stick_cursor;
   pad_controls::GyroPointer gyro;

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "app/controls/game-code-services.h"
-#include "app/controls/pad/click-aim.h"
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-devices.h"
+#include "app/controls/pad/pad-pointer.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/layer/touch-layer.h"
@@ -112,10 +112,9 @@ TapAction next_tap_action(Runtime& runtime, const TouchState& touch, const std::
   const bool on_radar = points && radar_contains(runtime, pointer.x, pointer.y);
   if (points && !on_radar && !on_open_battlefield(runtime, pointer)) return TapAction::none;
   if (hovers || points) {
-    const bool clicks = points && !on_radar && !right_click_interface(runtime) && !pointer_state(runtime).left.active;
-    if (clicks && pad_access::enemy_of_click(runtime, pointer, pad_access::AskedBy::hint).value_or(0))
-      return tap_action(Order::attack);
     const TapAction pointed = tap_action_of(pick_match_cursor(runtime));
+    if (points && armed == TapAction::none && pointed == tap_action(Order::attack))
+      pad_access::note_named_enemy(runtime, pointer_state(runtime).cursor_unit);
     if (armed != TapAction::none && pointed == tap_action(Order::attack))
       return armed;  // the D-gun has the same cursor
     if (hovers || pointed != TapAction::none) return pointed;
@@ -152,7 +151,8 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
   HudState& hud = touch.hud;
   const TapAction armed = armed_tap_action(armed_command(runtime));
   hud.tap_action = next_tap_action(runtime, touch, orders);
-  if (hud.tap_action == tap_action(Order::move) && !hud.selection_moves) hud.tap_action = TapAction::send;  // by works
+  if (hud.tap_action == tap_action(Order::move) && !hud.selection_moves)  // works
+    hud.tap_action = armed == TapAction::none ? TapAction::select : TapAction::send;
   hud.enemy_action = order_of(armed)                                             ? armed
                      : armed == TapAction::none && offers(orders, Order::attack) ? tap_action(Order::attack)
                                                                                  : TapAction::none;

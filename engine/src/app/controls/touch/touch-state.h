@@ -99,10 +99,6 @@ struct TouchState {
   ClosedSheet closed_sheet;  // the last one; the next tap may still be meant for it
   u64 sheet_opened_ns = 0;
 
-  // A held build button tells what it builds. Held once more soon after that, it takes one back.
-  std::string told_button;
-  u64 told_until_ns = 0;
-
   bool placement_with_pointer = false;  // the armed building is a pad's, until a finger lands on the battlefield
   bool hold_placed = false;             // the lift that follows opens no ring
   // Where a finger has put the armed building, which may have given way from there: another tap builds it.

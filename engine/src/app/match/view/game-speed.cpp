@@ -7,6 +7,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
+#include "app/screens/frontend/frontend-session.h"
 #include "base/measures.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
@@ -28,21 +29,21 @@ Range within(const Range& outer, const Range& inner) {
   return {low, std::max(std::clamp(inner.max, outer.min, outer.max), low)};
 }
 
-// The next match begins at the speed of the options again, which only they change.
-void keep_speed(Runtime& runtime) {
+void pass_on_speed(Runtime& runtime) {
   const World& world = runtime.match->world;
   auto& timing = match_clock(runtime).timing;
   timing.chosen_speed = world.speed_setting;
   timing.speed = world.game_speed;
 }
 
-// `change(view, hooks, range)` sets another one.
+// `change(view, hooks, range)` sets another one, with which the next match begins, too.
 template <class Change>
 void change_speed(Runtime& runtime, Change&& change) {
   World& world = runtime.match->world;
   const u16 before = world.game_speed;
   change(*runtime.view, message_hooks(runtime), game_speed_range(runtime));
-  keep_speed(runtime);
+  pass_on_speed(runtime);
+  frontend_session(runtime).preferences.game_speed = world.speed_setting;
   if (world.game_speed == before) return;
   call_hook_or_report(runtime.extension, &Extension::speed_changed, hook_error_report(runtime), runtime,
                       world.game_speed);
@@ -90,7 +91,7 @@ void choose_game_speed(Runtime& runtime, i32 speed) {
 void take_game_speed(Runtime& runtime, i32 speed) {
   if (!runtime.match) return;
   sim::speed::set_speed(*runtime.view, speed, message_hooks(runtime), game_speed_range(runtime));
-  keep_speed(runtime);
+  pass_on_speed(runtime);
 }
 
 void tell_unusual_speed(Runtime& runtime) {

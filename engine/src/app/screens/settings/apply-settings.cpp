@@ -169,9 +169,9 @@ void apply_engine_settings(Runtime& runtime, const EngineSettings& next) {
   const GameOptions &options = now.game_options, &old_options = before.game_options;
 
   auto& preferences = frontend_session(runtime).preferences;
-  const u16 speed_of_next_match = preferences.game_speed;
+  const u16 own_speed = preferences.game_speed;
   write_game_options(preferences, now);
-  if (runtime.match) preferences.game_speed = speed_of_next_match;  // until the player keeps another
+  if (runtime.match) preferences.game_speed = own_speed;  // others may have set that of the match
   if (options != old_options) apply_sound(runtime, old_options, options);
   apply_to_match(runtime, old_options, options);
   if (now.unit_limit != before.unit_limit) next_game_unit_limit(runtime) = now.unit_limit;

@@ -68,8 +68,6 @@ std::optional<std::string> save_engine_settings(Runtime& runtime, ui::engine_set
   store.changed = true;
   try {
     FrontendSession& session = frontend_session(runtime);
-    const i32 speed = after.game_options.game_speed;
-    if (speed != before.game_options.game_speed) session.preferences.game_speed = static_cast<u16>(speed);
     swap_kept_skirmish(session);
     front::initialization::save_preferences(session.state, session.skirmish, session.preferences,
                                             frontend_hosts(runtime));

@@ -220,8 +220,7 @@ Kind click_order(const Meeting& m) {
   }
   if (m.can(unit_ability_resurrect) && m.feature()) return kinds::resurrect;
   if (m.can(unit_ability_reclaim) && m.feature()) return by_air(m, kinds::reclaim);
-  if (!m.can(unit_ability_move)) return kinds::none;
-  return m.moves() ? by_air(m, kinds::move_ground) : kinds::queued_move;  // where works send what they build
+  return m.can(unit_ability_move) && m.moves() ? by_air(m, kinds::move_ground) : kinds::none;
 }
 
 Kind move_order(const Meeting& m) {

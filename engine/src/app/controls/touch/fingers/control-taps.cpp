@@ -317,9 +317,7 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
   const UnitDef* unit = ui::hud::built_by_button(runtime.match->world, name);
   const bool has_queue = !unit || unit->bmcode != 0;  // buildings are placed one by one
   const bool queued = has_queue && hud_page(runtime).captions[gadget].find('+') != std::string::npos;
-  TouchState& touch = touch_state(runtime);
-  const bool told = std::exchange(touch.told_button, name) == name && now_ns <= touch.told_until_ns;
-  if (queued && told) {
+  if (queued) {
     const bool fives = virtual_shift(runtime, ModifierUse::build);
     activate_match_hud(runtime, gadget, false);
     play_haptic(runtime, Haptic::armed);
@@ -330,7 +328,6 @@ void hold_build_button(Runtime& runtime, std::size_t gadget, Point at, u64 now_n
   }
   play_haptic(runtime, Haptic::tap);
   tell_what_is_built(runtime, gadget, at, now_ns);
-  if (queued) touch.hud.tip.text += " · hold again to take one back";
 }
 
 void tell_what_is_built(Runtime& runtime, std::size_t gadget, Point at, u64 now_ns) {

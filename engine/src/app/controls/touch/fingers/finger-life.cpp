@@ -37,7 +37,7 @@ namespace multiplayer = ui::frontend_multiplayer;
 using touch_gestures::Gesture;
 using touch_gestures::GestureKind;
 
-constexpr u64 self_destruct_ns = 1000 * ns_in_ms, tells_for_ns = 3000 * ns_in_ms;
+constexpr u64 self_destruct_ns = 1000 * ns_in_ms;
 constexpr f32 longest_roll = 20;  // points that a finger may move while it taps; from there on it swipes
 
 bool swipes(Runtime& runtime, const ClaimedFinger& finger) {
@@ -269,7 +269,6 @@ void finger_gestures(Runtime& runtime, std::size_t slot, const touch_gestures::G
 
 void finger_lifted(Runtime& runtime, std::size_t slot, bool cancelled, u64 now_ns) {
   const ClaimedFinger finger = touch_state(runtime).fingers[slot];
-  if (finger.held) touch_state(runtime).told_until_ns = now_ns + tells_for_ns;
   if (finger.claim == FingerClaim::frontend) {
     return frontend_release(runtime, finger, cancelled || finger.dragged_to, now_ns);
   }

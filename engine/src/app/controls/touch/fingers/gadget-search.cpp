@@ -5,6 +5,7 @@
 
 #include "app/controls/input/frontend-pointer.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
+#include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
@@ -26,7 +27,6 @@
 #include "app/screens/notices/player-notices.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "data/legacy-defs.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-input.h"
@@ -131,15 +131,6 @@ std::optional<FramePoint> foot_of_reclaimable(Runtime& runtime, FramePoint crown
   return nearest;
 }
 
-bool has_buildings_to_build(Runtime& runtime, u16 unit) {
-  std::array<sim::match_runtime::OrderRecordView, 8> orders;
-  const u32 count = queue_records(*runtime.match, unit, false, orders);
-  return std::ranges::any_of(
-      std::span{orders}.first(std::min<std::size_t>(count, orders.size())), [](const auto& order) {
-        return order.kind == data::mission_types::mobile_build || order.kind == data::mission_types::vtol_mobile_build;
-      });
-}
-
 // Who sends units somewhere, or flees with them, often taps close to others of his. He means those only if he touches
 // them.
 bool tap_sends_units(Runtime& runtime) {
@@ -232,28 +223,6 @@ FramePoint point_to_send_to(Runtime& runtime, FramePoint point) {
   return point;
 }
 
-// A walk makes a builder forget all that he was to build. So near another unit of the player's, that one is meant.
-std::optional<FramePoint> unit_rather_than_walk(Runtime& runtime, FramePoint point) {
-  const std::vector<u16> selected = selected_local_ids(runtime);
-  if (command_armed(runtime) || queueing(runtime) || !on_open_battlefield(runtime, point)) return {};
-  if (std::ranges::none_of(selected, [&](u16 unit) { return has_buildings_to_build(runtime, unit); })) return {};
-  const World& world = runtime.match->world;
-  f32 nearest = points_to_pixels(runtime, 32);
-  std::optional<FramePoint> found;
-  for (const u16 unit : on_screen_lists(runtime).units.first(static_cast<std::size_t>(runtime.view->visible_count))) {
-    const UnitDef* type = definition_of(world, world.units[unit]);
-    if (!type || type->bmcode == 0 || world.units[unit].player_id != world.local_player) continue;
-    const MapPoint middle = unit_click_point(runtime, unit);
-    const FramePoint at = frame_point({middle.x, middle.y});
-    if (std::ranges::count(selected, unit) || (at - point).length() > nearest) continue;
-    nearest = (at - point).length();
-    found = at;
-  }
-  if (!found) return {};
-  move_pointer(runtime, *found);
-  return pick_match_cursor(runtime) == sim::gameplay_input::OrderCursor::select ? found : std::nullopt;
-}
-
 }  // namespace
 
 GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
@@ -319,28 +288,14 @@ FramePoint fat_finger_point(Runtime& runtime, FramePoint point, AimedWith hand) 
     if (const auto unit = unit_at_wall(runtime, point)) return *unit;
     if (tap_sends_units(runtime)) return point_to_send_to(runtime, point);
   }
-  if (on_unit) return point;
+  const bool sends = tap_sends_units(runtime) && !right_click_interface(runtime);
+  if (on_unit || sends) return point;  // a pad does what the line above the field says of this very place
   if (armed_command(runtime) == OrderCommand::reclaim) {
     if (const auto foot = foot_of_reclaimable(runtime, point)) return *foot;
   }
   if (const auto unit = nearest_on_map(runtime, point, near, finds_unit)) return *unit;
-  if (hand == AimedWith::pad) {
-    if (const auto unit = unit_rather_than_walk(runtime, point)) return *unit;
-  }
   move_pointer(runtime, point);
   return point;
-}
-
-FramePoint ground_rather_than_selection(Runtime& runtime, FramePoint point) {
-  const auto takes_order = [&](FramePoint at) {
-    move_pointer(runtime, at);
-    return click_gives_orders(runtime);
-  };
-  if (!runtime.match || !tap_sends_units(runtime)) return point;
-  if (on_open_battlefield(runtime, point) && takes_order(point)) return point;
-  const auto ground = nearest_on_map(runtime, point, 48, takes_order);
-  move_pointer(runtime, point);
-  return ground.value_or(point);
 }
 
 bool dialog_takes_input(Runtime& runtime) {

@@ -24,8 +24,6 @@ bool presses_button(Runtime&, const ClaimedFinger&);  // of a menu or a dialog; 
 // On a unit that has just been missed, else the point itself. The game's pointer is left there.
 enum class AimedWith : u8 { finger, pad };
 FramePoint fat_finger_point(Runtime&, FramePoint point, AimedWith = AimedWith::finger);
-// Who queues orders sends his units past others of his, and past controls that lie over the map.
-FramePoint ground_rather_than_selection(Runtime&, FramePoint point);
 
 bool dialog_takes_input(Runtime&);                     // or a notice: all below it is out of reach
 bool on_open_battlefield(Runtime&, FramePoint point);  // where no control or panel lies over it

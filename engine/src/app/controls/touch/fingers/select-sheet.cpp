@@ -9,7 +9,6 @@
 #include "app/controls/input/match-hotkeys.h"
 #include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/made-input.h"
-#include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
@@ -26,16 +25,6 @@ namespace zq::app::touch_dispatch_access {
 namespace {
 
 using namespace touch_hud;
-
-// Fingers and pads aim at a map that must stay where it is, unless the unit can't be seen there.
-bool in_view(Runtime& runtime, u16 unit) {
-  if (!match_unit_present(runtime, unit)) return false;
-  const MapPoint middle = unit_click_point(runtime, unit);
-  const FramePoint at = frame_point({middle.x, middle.y});
-  const bool below_sheet =
-      touch_hud::contains(touch_state(runtime).closed_sheet.place, {middle.x, middle.y});  // no more
-  return battlefield_contains(runtime, at.x, at.y) && (below_sheet || !placed_hud_covers(runtime, at.x, at.y));
-}
 
 // Works of several kinds could build nothing together, so it takes one kind, and the next kind each time.
 void select_works(Runtime& runtime) {
@@ -114,16 +103,7 @@ void switch_following(Runtime& runtime) {
 
 void select_commander(Runtime& runtime) {
   const bool adds = virtual_shift(runtime, ModifierUse::selection);
-  MatchCamera& camera = match_camera(runtime);
-  const MapPoint position = camera.position;
-  const ViewOffset offset = camera.offset;
   press_match_key(runtime, SDLK_C, adds ? SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT : SDL_KMOD_LCTRL);
-  // The key also moves the view to him and follows him until the next click.
-  const u16 commander = camera.tracking ? camera.tracked_unit : u16{0};
-  stop_match_tracking(runtime);
-  camera.position = position;
-  camera.offset = offset;
-  if (!in_view(runtime, commander)) center_camera_on_unit(runtime, commander);
   use_latch(runtime, ActionClass::selection);
 }
 

@@ -112,7 +112,10 @@ struct OverlayPainter {
   // A target that went out of sight stays marked where it was last seen.
   FixedVec3 target_point(const Unit& owner, const OrderRecord& order, u32 place) {
     const Unit* const target = unit_of(world(), order.target);
-    if (!target) return order.point;
+    if (!target) {  // orders about wrecks and trees have no height
+      const FixedVec3& point = order.point;
+      return {point.x, std::max(point.y, models.match->sample_terrain_height(point.x, point.z) * 65536), point.z};
+    }
     const bool seen_before = order.class_flags & sim::simulation_state::class_flag::target_seen;
     if (seen_before && !unit_visible(*models.match, owner.player_id, *target)) {
       const auto x = static_cast<i16>(order.sighting_cell), z = static_cast<i16>(order.sighting_cell >> 16);

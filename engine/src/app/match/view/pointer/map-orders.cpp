@@ -27,10 +27,10 @@ u16 enemy_of_player(const sim::match_runtime::Match& match, u16 unit) {
   return owner == world.local_player || allied(match, world.local_player, owner) ? u16{0} : unit;
 }
 
-// Works send on what they build.
 bool selection_moves(Runtime& runtime) {
+  const World& world = runtime.match->world;
   return std::ranges::any_of(selected_local_ids(runtime),
-                             [&](u16 unit) { return takes_move_order(*runtime.match, unit); });
+                             [&](u16 unit) { return world.units[unit].has_movement != 0; });
 }
 
 }  // namespace

@@ -68,16 +68,6 @@ MapPoint canvas_point_above(Runtime& runtime, const Unit& unit, i32 height) {
   return canvas_point(runtime, at.x / 65536.0, (at.y + height) / 65536.0, at.z / 65536.0);
 }
 
-// A band round an army means the army, not the drills and works between its units.
-void leave_buildings_out(Runtime& runtime) {
-  World& world = runtime.match->world;
-  std::vector<u16> buildings = selected_local_ids(runtime);
-  const std::size_t all = buildings.size();
-  std::erase_if(buildings, [&](u16 unit) { return definition_of(world, world.units[unit])->bmcode != 0; });
-  if (buildings.size() == all) return;
-  for (const u16 unit : buildings) world.units[unit].state_flags &= ~unit_state::selected;
-}
-
 }  // namespace
 
 MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
@@ -170,7 +160,6 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
                  std::max(first.y, last.y)};
   const bool found = sim::selection::select_units_in_box(*runtime.view, on_screen_lists(runtime), additive,
                                                          selection_hooks(runtime), on_canvas);
-  if (!additive && !selection_shortcuts_on(runtime)) leave_buildings_out(runtime);
   selection_shortcut_drag_filter(runtime);
   adopt_selected_units(runtime);
   runtime.state.status_text =
