@@ -86,7 +86,7 @@ TEST_F(MatchHandling, ADamagedPanelIsDrawnNoLargerThanTheScreenNeeds) {
   replace_file("guis/exitmenu.gui", text);
   tap(SDLK_F2);
   press({"EXIT"});
-  ASSERT_EQ(panels(), "ARMOPT exitmenu");
+  ASSERT_EQ(panels(), "ARMOPT EXITMENU");
   EXPECT_GT(match_dialog_scale(*runtime), 0.2);
   EXPECT_EQ(dialog_pixels().size(), 640u * 480 * 4);
 }

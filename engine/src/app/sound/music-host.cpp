@@ -119,11 +119,6 @@ void music_begin_match(Runtime& runtime) {
   if (auto* host = music_host(runtime)) host->begin_match(runtime.match ? listening_player(runtime) : u8{0});
 }
 
-bool music_outcome(MusicHostState* state, bool won) {
-  auto* host = begun_music(state);
-  return host && music_session_outcome(host->session, won);
-}
-
 void music_end_game(Runtime& runtime) {
   auto* host = begun_music(runtime.music.get());
   if (host && ends_quietly(runtime)) host->pause_for_end();

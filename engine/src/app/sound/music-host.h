@@ -24,9 +24,8 @@ audio::MusicHost* music_host(Runtime&);
 
 void music_main_menu(Runtime&);
 void music_begin_match(Runtime&);
-bool music_outcome(MusicHostState*, bool won);  // false when the player keeps no track for it
-void music_end_game(Runtime&);                  // a finished match stays in view
-void announce_victory(Runtime&);                // each frame of a victory: heard once in ten seconds
+void music_end_game(Runtime&);    // a finished match stays in view
+void announce_victory(Runtime&);  // each frame of a victory: heard once in ten seconds
 
 void step_music(Runtime&);  // each frame
 void park_music_while_inactive(MusicHostState*,

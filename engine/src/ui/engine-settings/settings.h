@@ -88,7 +88,7 @@ struct EngineSettings {
   bool game_files_backed_up = false;
   ScreenSize screen_size;  // none: that of the desktop
   HardwareAcceleration hardware_acceleration = HardwareAcceleration::off;
-  bool battlefield_in_3d = true, vertical_sync = false;
+  bool vertical_sync = false;
   MenuScaling menu_scaling = MenuScaling::sharp;
   bool native_density = false;
 

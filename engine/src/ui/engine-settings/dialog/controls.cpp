@@ -404,8 +404,6 @@ std::string_view button_text(Setting setting) {
       return "NEXT";
     case Setting::keyboard_controls:
       return "CHANGE…";
-    case Setting::pad_help:
-      return "SHOW…";
     default:
       return "MANAGE…";
   }
