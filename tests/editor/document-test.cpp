@@ -131,6 +131,11 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
        "Mission name: the game cannot show \u0141", 0},
       {[](Document& d) { d.place_feature(1, "A", 512, 0); }, "Schema 1: placement outside map in feature0", 1},
       {[](Document& d) { d.delete_placement(3, 128, 128, 0); }, "Schema 3: multiplayer needs at least two", 1},
+      {[](Document& d) { d.header().set("KillUnitType", "ARMPW,2"), d.place_unit(1, "armpw", 2, 0, 0); },
+       "Schema 0 (Easy): player 2 has no ARMPW for KillUnitType", 0},
+      {[](Document& d) { d.delete_placement(2, 384, 384, 0); },
+       "Schema 2 (Hard): player 2 has no commander for KillEnemyCommander", 0},
+      {[](Document& d) { d.delete_placement(1, 128, 128, 0); }, "Schema 1 (Medium): player 1 has no units", 0},
       {raise_start, "Schema 0: start has fewer than nine", 0},
       {raise_start, "Schema 0: start may be isolated", 0},
       {raise_start, "Schema 3: starts lie in separate ground regions", 0},
@@ -169,6 +174,17 @@ TEST(EditorController, AStrokeThatTheGameCouldNotPlayIsRefusedWithWhatItCan) {
   }
   controller.stroke(3, 3, {.tool = native::place_unit, .player = 11, .unit = "ARMFLASH"});
   EXPECT_EQ(controller.document.schema(0).child("units").children.back().get("Player"), "11");
+}
+
+TEST(EditorController, UnitsThatTheListOfAMissionLacksAreTold) {
+  Controller controller{Document::create(32, 32)};
+  controller.catalog = fixture_catalog();
+  ASSERT_TRUE(controller.validate().empty());
+  controller.document.header().set("UseOnlyUnits", "fxall");
+  controller.document.place_unit(1, "ARMWIN", 1, 64, 64);
+  const auto issues = controller.validate();
+  ASSERT_EQ(issues.size(), 1u);
+  EXPECT_THAT(issues[0].message, testing::StartsWith("The game leaves out ARMWIN, since UseOnlyUnits"));
 }
 
 TEST(EditorController, ACommanderGoesWithHisStart) {

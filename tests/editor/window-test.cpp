@@ -2,6 +2,7 @@
 #include <signal.h>
 
 #include <chrono>
+#include <set>
 
 #include "editor/document/map-import.h"
 #include "editor/editor-test.h"
@@ -64,7 +65,7 @@ TEST_F(EditorWindow, ALaterDraftDoesNotUndoEarlierEdits) {
   app->window.type(id::briefing_edit, "Go");
   press(id::apply_edits);
   EXPECT_EQ(app->window.setup().title, "Dunes | Map and Mission Editor");
-  EXPECT_EQ(document().schema(0).child("units").children.size(), 3u);
+  EXPECT_EQ(document().schema(1).child("units").children.size(), 3u) << "on Medium, as players begin";
 }
 
 TEST_F(EditorWindow, BadNumbersAreToldAndChangeNothing) {
@@ -101,6 +102,24 @@ TEST_F(EditorWindow, QuickStrokesAllArrive) {
   settle();
   while (height() == before + 50 * step) forms::wait(10);
   EXPECT_EQ(height(), before + 53 * step);
+}
+
+TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
+  type("radius", "0");
+  point(Pointer::left_down);
+  app->window.point(id::preview, {Pointer::move, 660, 390});
+  app->window.point(id::preview, {Pointer::move, 660, 190});
+  point(Pointer::left_up);
+  settle();
+  const auto& map = document().map;
+  std::set<unsigned> columns, rows;
+  for (unsigned cell = 0; cell < map.attributes.size(); ++cell) {
+    if (map.attributes[cell].height > 32) columns.insert(cell % map.width), rows.insert(cell / map.width);
+  }
+  for (const auto& places : {columns, rows}) {
+    ASSERT_GT(places.size(), 10u);
+    EXPECT_EQ(*places.rbegin() - *places.begin() + 1, places.size());
+  }
 }
 
 TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {
@@ -174,7 +193,7 @@ TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {
   settle();
   app->game_executable = "/bin/true";
   press(id::playtest);
-  EXPECT_EQ(document().schema(1).child("units").children.size(), 2u);
+  EXPECT_EQ(document().schema(0).child("units").children.size(), 2u);
 
   const fs::path package = app->recovery_path.parent_path() / "Playtest.krymap";
   EXPECT_EQ(Document::open(package).schema(2).get("Type"), "Hard");

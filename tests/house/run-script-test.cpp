@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <fstream>
+#include <sstream>
 
 #include "support/command.h"
 #include "support/places.h"
@@ -40,6 +41,10 @@ TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
   const std::string first = play({});
   EXPECT_THAT(first, Not(HasSubstr(other_game)));
   EXPECT_THAT(first, Not(HasSubstr("bundled content")));  // which would lock the mods
+  std::ostringstream preferences;
+  preferences << std::ifstream{home / "p.conf"}.rdbuf();
+  EXPECT_THAT(preferences.str(), HasSubstr((program_folder() / "Content").string()))
+      << "for a mod that the desktop opens";
   EXPECT_THAT(play({"--remember-game-dir", home / "my game"}), HasSubstr(other_game));
   EXPECT_THAT(play({}), HasSubstr(other_game));
   EXPECT_THAT(play({"small"}), Not(HasSubstr(other_game)));

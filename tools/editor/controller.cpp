@@ -185,7 +185,39 @@ std::string text_of(const zq::AssetStore& store, const std::string& name) {
   return {bytes.begin(), bytes.end()};
 }
 
+// A mission of the game's, and what was made from it, has only the units that its list names.
+void check_listed(const Document& document, const zq::AssetStore& store, std::vector<Issue>& issues) {
+  const Node* header = document.find_header();
+  const std::string name = header ? header->get("UseOnlyUnits") : "";
+  if (name.empty()) return;
+  const std::string file = "camps/useonly/" + std::filesystem::path{name}.replace_extension(".tdf").string();
+  Node list;
+  try {
+    list = Node::parse(text_of(store, file));
+  } catch (const std::exception&) {
+    return;  // without a list the game leaves out nobody
+  }
+  std::set<std::string> missing;
+  for (const Node& schema : header->children) {
+    const Node* units = for_skirmishes(schema) ? nullptr : schema.find("units");
+    for (const Node& unit : units ? std::span{units->children} : std::span<const Node>{}) {
+      if (const std::string type = unit.get("UnitName"); !list.find(type)) missing.insert(type);
+    }
+  }
+  for (const std::string& type : missing) {
+    issues.push_back({Issue::warning, "The game leaves out " + type + ", since UseOnlyUnits allows only those that " +
+                                          file + " names"});
+  }
+}
+
 }  // namespace
+
+int first_shown_schema(const Document& document) {
+  for (int n = 0; document.find_schema(n); ++n) {
+    if (begins_with(document.find_schema(n)->get("Type"), "Medium")) return n;
+  }
+  return 0;
+}
 
 Node parse_mission(std::string_view source) {
   Node mission = Node::parse(source);
@@ -286,10 +318,12 @@ void Controller::stroke(int x, int z, const Stroke& given) {
 
 std::vector<Issue> Controller::validate() const {
   if (!catalog) return document.validate();
-  return document.validate([this](std::string_view kind, std::string_view name) {
+  auto issues = document.validate([this](std::string_view kind, std::string_view name) {
     const auto& names = kind == "unit" ? catalog->units : kind == "feature" ? catalog->features : catalog->maps;
     return names.contains(zq::base::lower(name));
   });
+  check_listed(document, *catalog->store, issues);
+  return issues;
 }
 
 void Controller::import_installed(const std::string& map_file, bool tiles_only) {

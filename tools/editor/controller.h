@@ -43,6 +43,8 @@ struct Stroke {
   std::string unit = {}, feature = {};
 };
 
+int first_shown_schema(const Document& document);  // of the difficulty that players begin with, if there is one
+
 Node parse_mission(std::string_view source);  // refuses what is no mission
 
 // A field whose text the document can't take, and what it would take.

@@ -140,7 +140,7 @@ void WindowsWorkbench::game_command(int control) {
       return;
     case id::choose_game:
       if (const auto program =
-              forms::open_file(&window_, "Choose the Windows game executable", {{"All files", "*.*"}})) {
+              forms::open_file(&window_, "Choose the game's program, HalveksBrunmark", {{"All files", "*.*"}})) {
         game_ = *program;
         report("Game executable selected. Launch explicitly or link an existing --workbench instance.");
       }

@@ -31,6 +31,7 @@
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "support/clipboard.h"
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -87,11 +88,12 @@ struct SavedGames : testing::Test, QuietProgram {
     event.text.text = letters;
     dispatch_event(*runtime, event, running);
   }
-  void mark_all() {
+  void mark_all() { press_with_control(SDLK_A); }
+  void press_with_control(SDL_Keycode key) {
     bool running = true;
     SDL_Event event{};
     event.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = SDLK_A;
+    event.key.key = key;
     event.key.mod = SDL_KMOD_LCTRL;
     dispatch_event(*runtime, event, running);
   }
@@ -163,7 +165,9 @@ TEST_F(SavedGames, TheNameIsReplacedWhileItIsMarked) {
                {[&] { press_check_key(*runtime, SDLK_END), backspace(); }, "The Quiet Mill, 0 mi"},
                {[&] { type("Hill"), mark_all(), backspace(), type("5"); }, "5"},
                {[&] { type("Hill"), mark_all(), type("5"), type("6"); }, "56"},
-               {[&] { mark_all(), press_panel_gadget(*runtime, "GAMENAME"), type("s"); }, "The Quiet Mill, 0 mins"}};
+               {[&] { mark_all(), press_panel_gadget(*runtime, "GAMENAME"), type("s"); }, "The Quiet Mill, 0 mins"},
+               {[&] { press_with_control(SDLK_V), type("!"); }, "M\xFChle!"}};
+  const test::Clipboard clipboard{"M\xC3\xBChle\nand more"};
   for (const auto& [act, name] : cases) {
     choose(0);
     ui::gui_input::focus_gadget_by_name(ui::frontend_dialogs::dialog_top()->live->panel, "GAMENAME");

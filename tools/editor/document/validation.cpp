@@ -2,6 +2,7 @@
 #include <set>
 #include <stdexcept>
 
+#include "base/ascii.h"
 #include "editor/document/document.h"
 #include "present/text/game-text.h"
 #include "sim/rules/scenario/scenario.h"
@@ -59,12 +60,14 @@ struct Validation {
   const Document& document;
   const Lookup& lookup;
   std::vector<Issue> issues = {};
+  scenario::Controller conditions = {};
 
   // Of one schema.
   struct Seen {
     std::set<Place> taken;
     std::set<int> start_regions;
-    std::set<int> players;  // who has units
+    std::set<int> players;          // who has units
+    std::set<std::string> enemies;  // the second player's units, in small letters
     int starts = 0;
   };
 
@@ -82,13 +85,12 @@ struct Validation {
     const Node* header = document.find_header();
     if (!header) return error("GlobalHeader is missing");
 
-    scenario::Controller conditions;
     scenario::construct(conditions);
     Definition definition{*header};
     const auto refusal = scenario::register_conditions(conditions, definition);
     if (refusal != scenario::DefinitionError::none) error(scenario::definition_error_text(refusal));
     if (document.map.sea_level > 255) error("Sea level must be between 0 and 255");
-    check_names(conditions);
+    check_names();
     check_letters("Mission name", header->get("MissionName"));
     check_letters("Description", header->get("MissionDescription"));
     check_letters("Briefing", document.briefing);
@@ -99,7 +101,7 @@ struct Validation {
     }
   }
 
-  void check_names(const scenario::Controller& conditions) {
+  void check_names() {
     if (!lookup)
       return warn("Asset references require validation against the installed content catalog before playtesting");
     for (const auto& feature : document.map.features) {
@@ -151,6 +153,36 @@ struct Validation {
          (player == neutral_player ? " (neutral), " : ", ") + why);
   }
 
+  // Each difficulty has units of its own.
+  void check_objectives(const Node& schema, const Seen& seen) {
+    const auto lacks = [&](int player, const std::string& what) {
+      warn(schema.name + " (" + schema.get("Type") + "): player " + std::to_string(player) + " has no " + what);
+    };
+    if (!seen.players.contains(1)) lacks(1, "units");
+    for (const auto& condition : conditions.victory) {
+      if (!condition) continue;
+      const std::string objective =
+          " for " + std::string{scenario::descriptor(static_cast<zq::u32>(condition->kind))->name};
+      switch (condition->kind) {
+        using enum scenario::Kind;
+        case kill_enemy_commander:
+          if (!seen.enemies.contains("armcom") && !seen.enemies.contains("corcom")) lacks(2, "commander" + objective);
+          break;
+        case destroy_all_units:
+        case kill_all_mobile_units:
+          if (seen.enemies.empty()) lacks(2, "units" + objective);
+          break;
+        case capture_unit_type:
+        case kill_all_of_type:
+        case kill_unit_type:
+          if (!seen.enemies.contains(zq::base::lower(condition->unit_type))) lacks(2, condition->unit_type + objective);
+          break;
+        default:
+          break;
+      }
+    }
+  }
+
   void check_schema(const Node& schema, const Regions& regions) {
     Seen seen;
     for (const std::string_view kind : placement_kinds) {
@@ -159,6 +191,7 @@ struct Validation {
       for (const Node& entry : group->children) check_placement(schema.name, kind, entry, regions, seen);
     }
     check_players(schema, seen.players);
+    if (!for_skirmishes(schema)) check_objectives(schema, seen);
     if (for_skirmishes(schema) && seen.starts < 2) {
       error(schema.name + ": multiplayer needs at least two start positions");
     }
@@ -186,6 +219,7 @@ struct Validation {
       error("Unit player must be from 0 through 11 (0 aliases player 1, 11 is neutral)");
     } else if (unit) {
       seen.players.insert(player);
+      if (player == mission_players) seen.enemies.insert(zq::base::lower(name));
     }
     if (!begins_with(entry.get("SpecialWhat"), "StartPos")) return;
 

@@ -38,6 +38,7 @@ void App::initialize() {
   const auto folder = work_directory ? *work_directory : zq::platform::preferences::data_directory();
   preferences_path = folder / "editor.prefs";
   recovery_path = folder / (work_directory ? "Recovery" : "Editor Recovery") / "current.krymap";
+  controller.schema = native::first_shown_schema(controller.document);
   reset_view();
   refresh();
   if (work_directory) {

@@ -80,7 +80,7 @@ struct Draft {
 };
 
 struct App {
-  forms::Form window{{.title = program_title, .w = 1320, .h = 900, .min_w = 1100, .min_h = 820}};
+  forms::Form window{{.title = program_title, .w = 1320, .h = 900, .min_w = 1100, .min_h = 720}};
   std::map<std::string, int> fields;
   std::array<std::vector<int>, 4> pages;  // Brush, Mission, Objectives, Content
   render::WindowsPreview preview;
@@ -100,6 +100,7 @@ struct App {
 
   bool stroking = false, orbiting = false, panning = false;
   forms::PointerEvent last_pointer;
+  std::optional<std::pair<int, int>> stroke_cell;  // where the stroke has come to; none beside the map
   std::optional<render::Vec3> pan_anchor;
   std::vector<forms::PointerEvent> waiting_events;  // of strokes begun during a job
 

@@ -24,6 +24,7 @@ void App::work() {
   try {
     native::Controller copy = controller;
     if (job.work) job.work(copy, cancel);
+    if (job.reset_camera) copy.schema = native::first_shown_schema(copy.document);
     native::check_cancel(&cancel);
     if (job.with_preview) {
       const auto& palette = copy.catalog && copy.catalog->has_palette ? copy.catalog->palette : fallback_palette;

@@ -33,6 +33,7 @@ void press_left(App& app, const PointerEvent& event) {
   if (event.alt || !app.commit()) return;
   app.controller.begin_stroke();
   app.stroking = true;
+  app.stroke_cell.reset();
   app.stroke(event.x, event.y);
 }
 
@@ -131,14 +132,27 @@ bool App::pointed(const PointerEvent& event) {
   }
 }
 
+// A quick pointer is reported only here and there. Brushes paint all the way; what is placed stands at its end.
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
+  const auto before = std::exchange(stroke_cell, std::nullopt);
   if (!ground) return;
-  const auto [cell_x, cell_z] = cell_of(*ground);
-  controller.stroke(
-      cell_x, cell_z,
-      {selection(id::tool_list), integer("radius"), integer("strength"), integer("value"), integer("player"),
-       window.at(id::mirror_x).checked, window.at(id::mirror_z).checked, read("unit"), read("feature")});
+  const native::Stroke stroke{selection(id::tool_list),
+                              integer("radius"),
+                              integer("strength"),
+                              integer("value"),
+                              integer("player"),
+                              window.at(id::mirror_x).checked,
+                              window.at(id::mirror_z).checked,
+                              read("unit"),
+                              read("feature")};
+  const auto cell = cell_of(*ground);
+  const bool places = stroke.tool >= native::place_unit && stroke.tool <= native::set_player_start;
+  const auto [from_x, from_z] = places ? cell : before.value_or(cell);
+  const int way_x = cell.first - from_x, way_z = cell.second - from_z;
+  const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
+  for (int i = 1; i <= steps; ++i) controller.stroke(from_x + way_x * i / steps, from_z + way_z * i / steps, stroke);
+  stroke_cell = cell;
   report("Terrain stroke in progress; release to rebuild preview");
 }
 

@@ -343,8 +343,10 @@ class FltkWindow final : public NativeWindow {
 
   // The size that a form begins with may be more than a small screen has.
   void fit_screen() {
+    constexpr int title_bar = 36;
     Rect area;
     Fl::screen_work_area(area.x, area.y, area.w, area.h, window_.x(), window_.y());
+    area.y += title_bar, area.h -= title_bar;
     const int w = std::min(window_.w(), std::max(area.w, form_.setup().min_w));
     const int h = std::min(window_.h(), std::max(area.h, form_.setup().min_h + top_));
     if (w == window_.w() && h == window_.h()) return;

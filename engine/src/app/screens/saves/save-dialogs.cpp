@@ -360,8 +360,10 @@ bool type_name(Runtime& runtime, const ScreenInput& input) {
   }
   if (box < 0) return true;
   if (key != SDLK_UNKNOWN && ui::services::pastes(input.key, input.modifiers)) {
+    const std::string line = ui::services::clipboard_line();
+    if (!line.empty()) panel->marked = box;
+    write_name(runtime, *panel, box, SDLK_UNKNOWN, typed_game_text(runtime, line));
     set_focus(*panel, box);
-    edit_keystroke(*panel, box, ui::gui_input::paste_key);
     return true;
   }
   if (key != SDLK_UNKNOWN && ui::services::marks_all(input.key, input.modifiers)) panel->marked = box;

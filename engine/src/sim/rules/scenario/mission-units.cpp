@@ -35,7 +35,7 @@ i16 health_of(const MissionUnit& unit, const UnitDef& type) {
 Unit* create(World& world, const MissionUnit& from, const Hooks& hooks) {
   const UnitDef* const def = hooks.find_definition(hooks.user, from.unit_name.c_str());
   if (!def) {
-    hooks.report(hooks.user, ("there is no unit " + from.unit_name).c_str());
+    hooks.report(hooks.user, ("the mission has no unit " + from.unit_name).c_str());
     return nullptr;
   }
   const u8 player = static_cast<u8>(from.player - 1);

@@ -31,6 +31,7 @@
 #include "sim/match-runtime/units/movement.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
+#include "ui/hud/readouts.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -85,6 +86,9 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
                               "the page has no place for its button; a higher MENU opens a page of its own");
   }
   auto& common = gadgets[place(gadget)].common;
+  const bool taken = (common.commonattribs & ui::hud::builds_unit) && !base::same_letters(common.name, unit_name) &&
+                     ui::hud::built_by_button(runtime.match->world, common.name);
+  if (taken) data::warn_of_data(hud_page(runtime).file, unit_name, "its button takes the place of " + common.name);
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
