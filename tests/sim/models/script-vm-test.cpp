@@ -244,10 +244,11 @@ TEST(ScriptVm, GoesOnFromASavedState) {
   const Program walker =
       program({PUSH, 150, PUSH,          40, MOVE, 1,           0, PUSH, 70, SLEEP, PUSH,       90, PUSH, 0, MOVE,
                1,    0,   WAIT_FOR_MOVE, 1,  0,    PUSH_STATIC, 0, PUSH, 1,  ADD,   POP_STATIC, 0,  JUMP, 0});
-  // One piece spins to and fro, and another is told to end a spin while it rests.
+  // One piece spins to and fro, another is told to end a spin while it rests, and a third while it turns.
   const Program spinner =
-      program({PUSH, 600, PUSH, 3000, SPIN, 1,         1, PUSH, 600,  SLEEP, PUSH,  minus * 600, PUSH, minus * 3000,
-               SPIN, 1,   1,    PUSH, 300,  STOP_SPIN, 2, 1,    PUSH, 600,   SLEEP, JUMP,        0});
+      program({PUSH,         600,  PUSH, 3000, SPIN, 1,         1,         PUSH, 600,  SLEEP, PUSH,  minus * 600, PUSH,
+               minus * 3000, SPIN, 1,    1,    PUSH, 300,       STOP_SPIN, 2,    1,    PUSH,  4753,  PUSH,        109,
+               TURN,         0,    2,    PUSH, 3000, STOP_SPIN, 0,         2,    PUSH, 600,   SLEEP, JUMP,        0});
   for (int round = 0; round < 28; ++round) {
     const Program& script = round % 2 ? spinner : walker;
     const int saved_at = round / 2 * 3;

@@ -62,10 +62,8 @@ void Vm::advance_motions(i32 elapsed) {
       }
 
       if (turn_elapsed != 0 && motion.spin_acceleration != 0) gather_speed(motion);
-      if (motion.turn_speed == 0) {
-        goes_on |= motion.spin_acceleration != 0;  // it turns back, or its clock has not moved yet
-        continue;
-      }
+      goes_on |= motion.spin_acceleration != 0;  // also where the speed just passes through 0
+      if (motion.turn_speed == 0) continue;
       const i32 angle = host_->piece_angle(piece, axis), step = turn_elapsed * motion.turn_speed;
       u32 next = static_cast<u32>(angle + step) & 0xFFFF;
       if (motion.turn_target == spins_on) {
