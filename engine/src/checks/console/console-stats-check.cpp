@@ -46,6 +46,7 @@ class Canvas {
 
   const Surface& render() {
     sim::messages::clear_messages(*runtime_.view);
+    runtime_.state.status_text.clear();
     render_match_surface(runtime_);
     return match_pictures(runtime_).battlefield;
   }
