@@ -79,12 +79,16 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
   EXPECT_EQ(data::persist::save_write_match(from.match, bank), 0u);
   data::persist::save_write_meteor(bank, from.meteors);
   data::persist::save_write_rule_states(bank, from.match);
+  const auto kind = from.match.contest->outcome_settings.campaign ? sim::scenario::GameKind::campaign
+                                                                  : sim::scenario::GameKind::skirmish;
+  EXPECT_TRUE(save_conditions(from.match.contest->scenario, bank, kind));
   auto to = std::make_unique<Field>(battle, true);
   set_up_as(from.match, to->match);
   EXPECT_EQ(load_into(to->match, bank, from.match.world), 0u);
   to->meteors = from.meteors;  // what the map says of them is not saved
   data::persist::save_read_meteor(bank, to->meteors);
   data::persist::save_read_rule_states(bank, to->match);
+  EXPECT_TRUE(load_conditions(to->match.contest->scenario, bank, kind));
   to->named = from.named;
   return to;
 }
