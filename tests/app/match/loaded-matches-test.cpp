@@ -341,7 +341,7 @@ TEST_F(LoadedMatches, BeginAnewWithTheSameAlliesAndStores) {
 TEST_F(LoadedMatches, TheSummaryHoldsAndMissingSectionsHaveTheirDefaults) {
   start_mission(2);
   save();
-  drop_accounts({"RuntimeContinuity", "Units", "ModProfile"});  // tables of rules are as long as the limit allows
+  drop_accounts({"RuntimeContinuity", "Units", "ModProfile"});
   change_file([](persist::Bank& bank) {
     persist::bank_select_account(bank, "Summary");
     persist::bank_set_int(bank, "maxunits", 77);
