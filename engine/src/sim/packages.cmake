@@ -16,3 +16,5 @@ target_include_directories(zq-rigid-bodies PRIVATE src)
 target_link_libraries(zq-rigid-bodies PUBLIC zq_jolt)
 zq_warnings(zq-rigid-bodies)
 zq_precompiled(zq-rigid-bodies standard)
+# Compiled together with others it would come into those tests with them.
+set_source_files_properties(src/sim/models/physics/rigid-dynamics-absent.cpp PROPERTIES SKIP_UNITY_BUILD_INCLUSION ON)
