@@ -6,16 +6,14 @@ set(ZQ_FOLDERS
   ui control render director app checks)
 
 # zq_link(target folder): links the engine up to and including `folder`, in any order of need.
-# From `ui` on the folders know each other, so there it is always the whole engine.
 function(zq_link target last)
   set(names "")
-  set(done FALSE)
   foreach(folder IN LISTS ZQ_FOLDERS)
-    if(TARGET zq-${folder} AND NOT done)
+    if(TARGET zq-${folder})
       list(APPEND names zq-${folder})
     endif()
-    if(folder STREQUAL last AND NOT folder MATCHES "^(ui|control|render|director|app)$")
-      set(done TRUE)
+    if(folder STREQUAL last)
+      break()
     endif()
   endforeach()
   list(JOIN names "," group)

@@ -1,18 +1,16 @@
 #!/bin/sh
-# Installs what is missing from packages.txt, and the npm packages of every library with a lock file.
+# Installs what is missing of packages.txt, and of the packages that are named: install.sh [PACKAGE ...]
 # Says nothing and is quick when all is there.
 set -eu
 cd "$(dirname "$0")/.."
 
 missing=
-for package in $(sed 's/#.*//' setup/packages.txt); do
+for package in $(sed 's/#.*//' setup/packages.txt) "$@"; do
   case $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null || true) in
     installed) ;;
-    *) missing="$missing $package" ;;
+    *) command -v "$package" >/dev/null || missing="$missing $package" ;; # some programs come from elsewhere
   esac
 done
-locks=$(ls libs/*/package-lock.json 2>/dev/null || true)
-if [ -n "$locks" ] && ! command -v npm >/dev/null 2>&1; then missing="$missing npm"; fi
 
 if [ -n "$missing" ]; then
   install="apt-get update && apt-get install -y --no-install-recommends$missing"
@@ -34,10 +32,3 @@ if [ -n "$missing" ]; then
     exit 1
   fi
 fi
-
-for lock in $locks; do
-  folder=$(dirname "$lock")
-  if [ ! -e "$folder/node_modules/.package-lock.json" ] || [ "$lock" -nt "$folder/node_modules/.package-lock.json" ]; then
-    (cd "$folder" && npm ci --silent --no-audit --no-fund && touch node_modules/.package-lock.json)
-  fi
-done

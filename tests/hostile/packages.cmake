@@ -4,3 +4,4 @@ target_include_directories(test-hostile PRIVATE ${CMAKE_SOURCE_DIR}/tools/fixtur
 add_dependencies(test-hostile fixture-content)
 # Saved games are loaded into the small match.
 target_link_libraries(test-hostile PRIVATE zq-match-fixture)
+zq_link(test-hostile checks)

@@ -1,6 +1,7 @@
 // Matches between machines: each simulates its own units, and all come to the same census.
 #include <gmock/gmock.h>
 
+#include <cmath>
 #include <cstring>
 
 #include "base/game-loop.h"
@@ -42,6 +43,15 @@ MatchSetup with_wrecks_and_meteors() {
   stone.edge_effectiveness = 1;
   stone.default_damage = 60;
   stone.flags = weapon_flag_meteor;
+  return setup;
+}
+
+MatchSetup with_air_transports() {
+  MatchSetup setup = flat_setup();
+  auto& transport = setup.kinds[type_aircraft].definition;
+  transport.ability_flags |= unit_ability_load;
+  transport.transport_capacity = 1;
+  transport.transport_size = 3;
   return setup;
 }
 
@@ -147,7 +157,7 @@ TEST(SharedMatch, UnitsChangeHandsOnce) {
 }
 
 TEST(SharedMatch, APassengerOfAnotherMachineRidesAndFallsWithItsCarrier) {
-  LinkedMatches all{3};
+  LinkedMatches all{3, with_air_transports()};
   ally(all, 0, 1);
   const u16 carrier = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_builder, 140, 100);
   all.tick(10);
@@ -160,6 +170,55 @@ TEST(SharedMatch, APassengerOfAnotherMachineRidesAndFallsWithItsCarrier) {
   all.tick(10);
   EXPECT_FALSE(lives(all[2].game.unit(passenger)));
   EXPECT_EQ(all.disagreement(), "");
+}
+
+// In full flight over one who drives on: nobody is further from where the other sees him.
+TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
+  const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 50}};
+  for (const auto& wire : wires) {
+    SCOPED_TRACE(testing::Message() << wire.delay_ms << " ms, " << wire.loss_percent << " percent");
+    LinkedMatches all{3, with_air_transports()};
+    all.delay_ms = wire.delay_ms;
+    all.loss_percent = wire.loss_percent;
+    const u16 transport = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_tank, 500, 100);
+    const auto ride_on = [&](u32 machine) { return all[machine].game.unit(passenger).carried_by; };
+    const auto everywhere = [&](UnitRef carrier) {
+      all.tick(60);
+      return ride_on(0) == carrier && ride_on(1) == carrier && ride_on(2) == carrier;
+    };
+    issue_ground_move(*all[1].game, passenger, point_at(900, 900), false);
+    issue_patrol(*all[0].game, transport, point_at(900, 300), false);
+    const auto above = [&] {
+      const Unit &carrier = all[0].game.unit(transport), &cargo = all[0].game.unit(passenger);
+      return std::hypot((carrier.x - cargo.x) >> 16, (carrier.z - cargo.z) >> 16) < 48;
+    };
+    for (int ride = 0; ride < 5; ++ride) {
+      ASSERT_TRUE(all.run_until(above, 3000));
+      set_carry_link(*all[0].game, passenger, transport, 0, 0);
+      EXPECT_TRUE(everywhere(UnitRef{transport}));
+      set_carry_link(*all[0].game, passenger, 0, -1, 1);
+      EXPECT_TRUE(everywhere(no_unit));
+      issue_ground_move(*all[1].game, passenger, point_at(100 + 150 * ride, 900), false);
+    }
+    EXPECT_EQ(all.disagreement(), "");
+  }
+}
+
+TEST(SharedMatch, NobodysUnitsAreTakenFromAfarNorByWhoCarriesNobody) {
+  LinkedMatches all{3, with_air_transports()};
+  const u16 transport = all.add(0, type_aircraft, 100, 100), commander = all.add(0, type_builder, 100, 300);
+  const u16 far = all.add(1, type_tank, 760, 100), near = all.add(1, type_tank, 160, 300);
+  all.tick(10);
+  set_carry_link(*all[0].game, far, transport, 0, 0);
+  script_attach_unit(*all[1].game, transport, near, 0, 0);  // the script of a mirror may name anybody
+  all.tick(10);
+  EXPECT_EQ(all.disagreement(), "") << "the transport's own machine has learnt better";
+  EXPECT_EQ(all[0].game.unit(far).carried_by, no_unit);
+  EXPECT_EQ(all[1].game.unit(near).carried_by, no_unit);
+
+  set_carry_link(*all[0].game, near, commander, 0, 0);
+  all.tick(10);
+  for (const u32 machine : {1, 2}) EXPECT_EQ(all[machine].game.unit(near).carried_by, no_unit);
 }
 
 TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
@@ -648,6 +707,7 @@ TEST(SharedMatch, ForgedRecordsChangeNothing) {
       {"a hit on a mirror", encode(Health{thirds, own, 100, 0, 1})},
       {"help without end", encode(BuildHelp{its, own, 1e9f})},
       {"a ride between others", encode(CarryLink{its, thirds, 0, 0})},
+      {"a ride on who carries nobody", encode(CarryLink{its, forgers, 0, 0})},
       {"another's states", states_of(0, victim, 5 << 20)},
       {"another's unit among its states", states_of(2, third, 5 << 20)},
       {"a state far off the map", states_of(2, own, INT32_MAX)},

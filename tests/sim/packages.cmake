@@ -6,7 +6,7 @@ add_library(zq-match-fixture STATIC ${CMAKE_CURRENT_LIST_DIR}/match-fixture.cpp 
 target_link_libraries(zq-match-fixture PUBLIC zq-test-support)
 zq_link(zq-match-fixture sim)
 zq_warnings(zq-match-fixture)
-target_link_libraries(test-sim PRIVATE zq-match-fixture)
+target_link_libraries(test-sim PRIVATE zq-match-fixture zq-rigid-bodies)
 
 # The same matches are also saved, loaded and looked at.
 zq_link(test-sim view)

@@ -1,13 +1,10 @@
-// The wording of exits, the frame of a match's options, and the dialogs of restriction lists.
+// The wording of exits and the frame of a match's options.
 #include <gtest/gtest.h>
-
-#include <fstream>
 
 #include "support/places.h"
 #include "ui/campaign/score-drawing.h"
 #include "ui/frontend/exit-wording.h"
 #include "ui/frontend/options-frame.h"
-#include "ui/frontend/restriction-dialogs.h"
 #include "ui/services/token-line.h"
 
 using namespace zq;
@@ -46,32 +43,6 @@ TEST(OptionsFrame, TheLightCrossesOnceAndArrivesOnce) {
     steps += step.crossing ? 'x' : step.finished ? 'f' : '.';
   }
   EXPECT_EQ(steps, "......x.....f...");
-}
-
-TEST(RestrictionDialogs, SaveLoadAndDeleteLists) {
-  using Kind = RestrictAction::Kind;
-  const test::TemporaryFolder folder;
-  RestrictDialog dialog{{folder / "", folder / "saves", {}}};
-  Panel panel;
-  panel_append(panel, ControlType::list_box, "GAMES");
-  panel_append(panel, ControlType::text_box, "GAMENAME");
-  for (const char* name : {"LOAD", "DELETE"}) panel_append(panel, ControlType::button, name);
-  const auto clicked = [&](const char* name) -> Panel& {
-    panel.selected = static_cast<u32>(panel_find(panel, name));
-    return panel;
-  };
-  EXPECT_FALSE(restrict_enter_load(panel, dialog));
-  restrict_enter_save(panel, dialog);
-  EXPECT_EQ(restrict_on_save_click(clicked("LOAD"), dialog).kind, Kind::none) << "without a name";
-  set_control_text(*panel_control(panel, "GAMENAME"), "No air");
-  const RestrictAction saving = restrict_on_save_click(clicked("LOAD"), dialog);
-  ASSERT_EQ(saving.kind, Kind::save);
-  std::ofstream{saving.path} << "a list";
-  ASSERT_TRUE(restrict_enter_load(panel, dialog));
-  EXPECT_EQ(restrict_on_load_click(clicked("GAMES"), dialog).path, saving.path);
-  restrict_enter_save(panel, dialog);
-  EXPECT_EQ(restrict_on_save_click(clicked("DELETE"), dialog).kind, Kind::deleted);
-  EXPECT_FALSE(exists(saving.path));
 }
 
 TEST(TextLines, BeginAfterTheirEnds) {

@@ -1,7 +1,5 @@
 #include "sim/battles/bodies.h"
 
-#include <stdexcept>
-
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
@@ -12,17 +10,6 @@
 #include "sim/orders/routes/ground-runtime.h"
 
 namespace zq::test {
-namespace rigid_dynamics = sim::rigid_dynamics;
-
-bool bodies_can_move() {
-  try {
-    rigid_dynamics::World world(heavy_world());
-    return true;
-  } catch (const std::runtime_error&) {
-    return false;
-  }
-}
-
 namespace {
 
 void gather(Field& f, sim::match_runtime::ModernDynamicsMode mode) {

@@ -135,7 +135,6 @@ void keep_goals(Field& field);
 void name_commanders(sim::match_runtime::Match& match);
 
 // Units drive and walk as bodies with mass.
-bool bodies_can_move();  // not without their solver
 void drive_bodies(Field& field, u32 tick);
 
 }  // namespace zq::test

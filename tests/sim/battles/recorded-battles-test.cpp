@@ -48,7 +48,6 @@ struct RecordedBattles : testing::TestWithParam<Battle> {};
 
 TEST_P(RecordedBattles, GoAsTheyWent) {
   const Battle& battle = GetParam();
-  if (has_bodies(battle) && !bodies_can_move()) GTEST_SKIP() << "The solver of rigid bodies is missing.";
   const std::string played = play(battle);
   const std::string recorded = read(file_of(battle)), difference = first_difference(recorded, played);
   if (!std::getenv("ZQ_RECORD_BATTLES")) {

@@ -100,18 +100,14 @@ TEST(ArticulationProfiles, FeetAreTheEndsOfLegs) {
 class Articulation : public testing::Test {
  protected:
   void SetUp() override {
-    try {
-      WorldConfig config;
-      config.scale = scale;
-      config.gravity = {0, -642908, 0};
-      config.max_bodies = 64;
-      config.max_body_pairs = config.max_contact_constraints = 1024;
-      config.collision_steps = config.position_steps = 12;
-      config.velocity_steps = 64;
-      world.emplace(config);
-    } catch (const std::runtime_error& absent) {
-      GTEST_SKIP() << absent.what();
-    }
+    WorldConfig config;
+    config.scale = scale;
+    config.gravity = {0, -642908, 0};
+    config.max_bodies = 64;
+    config.max_body_pairs = config.max_contact_constraints = 1024;
+    config.collision_steps = config.position_steps = 12;
+    config.velocity_steps = 64;
+    world.emplace(config);
     Heightfield field;
     field.size = 32;
     field.origin = {-64 * one, 0, -64 * one};

@@ -29,14 +29,6 @@ bool stands_near(const zq::Unit& unit, i32 x, i32 z) {
 
 class PhysicalUnits : public testing::Test {
  protected:
-  void SetUp() override {
-    try {
-      rigid_dynamics::World world(heavy_world());
-    } catch (const std::runtime_error& absent) {
-      GTEST_SKIP() << absent.what();
-    }
-  }
-
   static test::MatchSetup setup() {
     test::MatchSetup setup = test::flat_setup();
     setup.kinds[test::type_tank].definition.movement_class_name = "TANKSH2";

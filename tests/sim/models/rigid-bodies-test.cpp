@@ -51,14 +51,6 @@ class RigidBodies : public testing::Test {
     return config;
   }
 
-  void SetUp() override {
-    try {
-      World world(config());
-    } catch (const std::runtime_error& absent) {
-      GTEST_SKIP() << absent.what();
-    }
-  }
-
   static BodyState at(i64 x, i64 y, i64 z) {
     BodyState state;
     state.position = {x * one, y * one, z * one};

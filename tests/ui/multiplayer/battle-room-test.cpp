@@ -11,7 +11,7 @@
 using namespace zq;
 using namespace zq::netgame;
 using namespace zq::ui::frontend_multiplayer;
-using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::Not;
+using testing::Contains, testing::ElementsAre, testing::HasSubstr, testing::IsEmpty, testing::Not;
 using BattleRoom = Hub;
 
 namespace {
@@ -95,6 +95,16 @@ TEST_F(BattleRoom, ComputersShareTheirOwnersMachineReadinessAndFate) {
   EXPECT_EQ(ada.screens.lobby.session.player_count, 2);
   EXPECT_EQ(ada["PLAYER1"].text, "Clara");
   expect_in_step(*this);
+}
+
+TEST_F(BattleRoom, WhoIsRejectedIsOutWhetherHeGoesOrNot) {
+  Machine &ada = enter("Ada"), &brian = enter("Brian");
+  settle();
+  brian.frozen = true;
+  ada.press("PLAYER1");
+  ada.press("CHOICE1");
+  pass();
+  EXPECT_EQ(present.size(), 1u);
 }
 
 TEST_F(BattleRoom, WhoAgreedToOtherTermsIsNoLongerReadyAndReadsWhy) {
@@ -517,6 +527,40 @@ TEST_F(BattleRoom, RestrictionsReachTheGuestsAndCancelTakesThemBack) {
   ada.press("OK");
   pass();
   EXPECT_FALSE(unit_sync_lookup(brian.lobby(), unit).enabled);
+}
+
+TEST_F(BattleRoom, RestrictionsAreKeptUnderANameAndFoundAgain) {
+  const test::TemporaryFolder folder;
+  Machine& ada = enter("Ada");
+  ada.screens.hooks.save_roots = [&] { return ui::frontend::SaveRoots{folder / "", folder / "saves", {}}; };
+  const auto entry = [&](std::size_t row) -> RestrictEntry& { return ada.screens.restrictions.entries[row]; };
+  ada.press("RESTRICTIONS");
+  ada.press("Load");
+  EXPECT_EQ(ada.screens.message, "There are no saved lists to choose from");
+  restrict_set_limit(ada.lobby(), entry(1), 3);
+  ada.press("Save");
+  ada.press("LOAD");
+  EXPECT_EQ(ada.screens.side, SidePanel::saved_restrictions) << "without a name";
+  ada["GAMENAME"].text = "No air";
+  ada.press("LOAD");
+  ASSERT_EQ(ada.screens.side, SidePanel::restrictions);
+
+  restrict_set_limit(ada.lobby(), entry(0), 5);
+  restrict_set_limit(ada.lobby(), entry(1), 7);
+  ada.press("Load");
+  EXPECT_THAT(ada["GAMES"].items, ElementsAre("No air"));
+  ada.press("LOAD");
+  EXPECT_EQ(ada["COUNT0"].text, "No Limit");
+  EXPECT_EQ(ada["COUNT1"].text, "3");
+  ada.press("Cancel");
+  EXPECT_EQ(entry(1).limit, no_unit_limit) << "as before the panel opened";
+
+  ada.press("RESTRICTIONS");
+  ada.press("Save");
+  ada.press("DELETE");
+  EXPECT_THAT(ada["GAMES"].items, IsEmpty());
+  ada.press("CANCEL");
+  EXPECT_EQ(ada.screens.side, SidePanel::restrictions);
 }
 
 TEST_F(BattleRoom, ArrowsReachUnitsWhoseSlidersAreOutOfView) {

@@ -69,8 +69,10 @@ const char* Track::take() {
     }
     const Packet packet{av_packet_alloc()};
     bool more = true;
-    do more = av_read_frame(container.get(), packet.get()) >= 0;
-    while (more && packet->stream_index != decoder->stream());
+    do {
+      av_packet_unref(packet.get());  // one of another track
+      more = av_read_frame(container.get(), packet.get()) >= 0;
+    } while (more && packet->stream_index != decoder->stream());
     chunks += more;
     const bool given = decoder->give(more ? packet.get() : nullptr);
     if (!given && damaged) return damaged;

@@ -53,15 +53,6 @@ Projectile* find_projectile(World& world, const ProjectileRef& ref) {
   return nearest;
 }
 
-// Aircraft land on the pads of allies by themselves; all other links are the carrier's doing.
-bool may_link(const NetMatch& net, Sender sender, const Unit& unit, const Unit* carrier) {
-  const bool own = owns_slot(net, sender, unit.index);
-  if (carrier) {
-    return owns_slot(net, sender, carrier->index) || (own && (carrier->state_flags & unit_state::air_base));
-  }
-  return own || unit.carried_by == no_unit || owns_slot(net, sender, unit.carried_by.index);
-}
-
 }  // namespace
 
 void take_pose(Match& match, Unit& unit, const Pose& pose, u8 layer) {
@@ -279,21 +270,6 @@ Verdict apply(NetMatch& net, Sender sender, const Script& record) {
   // A script that the unit lacks, or has no room for, is not started.
   if (instance && instance->script)
     instance->script->vm.start_parameterized(record.script, record.arguments, record.count);
-  return taken;
-}
-
-Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
-  const bool set_down = record.carrier.slot == 0;
-  if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) || record.mode > 3) {
-    return out_of_range;
-  }
-  const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
-  if (!unit || (!set_down && !carrier)) return taken;
-  if (!may_link(net, sender, *unit, carrier)) return not_its_unit;
-  if (set_down && unit->carried_by == no_unit) return taken;
-  const auto* posed = carrier ? net.match->instance(carrier->index) : nullptr;
-  const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
-  apply_carry_link(*net.match, unit->index, record.carrier.slot, has_piece ? record.piece : i8{-1}, record.mode);
   return taken;
 }
 

@@ -34,8 +34,11 @@ Verdict apply(NetMatch&, Sender, const BuildHelp&);
 Verdict apply(NetMatch&, Sender, const Shot&);
 Verdict apply(NetMatch&, Sender, const Interception&);
 Verdict apply(NetMatch&, Sender, const Script&);
-Verdict apply(NetMatch&, Sender, const CarryLink&);
 Verdict apply(NetMatch&, Sender, const Transfer&);
+
+// --- passengers.cpp ---
+
+Verdict apply(NetMatch&, Sender, const CarryLink&);
 
 // --- unit-states.cpp ---
 

@@ -80,7 +80,7 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
   if (local_unit(of(user), record.interceptor.shooter)) broadcast(of(user), encode(record));
 }
 
-// Told before the link changes. The scripts of mirrors carry units too, which is nobody's news.
+// Told before the link changes. What becomes of mirrors alone is nobody's news.
 void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
   NetMatch& net = of(user);
   const UnitRef carried_by = unit_of(net, slot).carried_by;

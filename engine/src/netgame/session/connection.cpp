@@ -98,10 +98,10 @@ void net_connection_pump(NetConnection& connection, u32 budget_ms) {
   });
 }
 
-bool net_connection_receive(NetConnection& connection, Arrival& arrival) {
+bool net_connection_receive(NetConnection& connection, Arrival& arrival, u32 share) {
   if (!connection.is_open) return false;
   const NetDriver& driver = connection.driver;
-  if (!packet_layer_receive(connection.packets, *driver.engine, net_connection_time(connection), arrival)) {
+  if (!packet_layer_receive(connection.packets, *driver.engine, net_connection_time(connection), share, arrival)) {
     if (!connection.local_player || connection.loss_told || !has_failed(connection)) return false;
     std::fprintf(stderr, "Online session: %s\n", net_connection_error(connection));
     arrival = {.kind = Arrival::Kind::session_lost};

@@ -53,8 +53,8 @@ void net_connection_close(NetConnection& connection);
 
 // Sends the frames that are due and takes in what has arrived. Lets no exception out.
 void net_connection_pump(NetConnection& connection, u32 budget_ms);
-// The next thing that a pump has brought; it does not pump.
-bool net_connection_receive(NetConnection& connection, Arrival& arrival);
+// The next thing that a pump has brought; it does not pump. For `share` see the packet layer.
+bool net_connection_receive(NetConnection& connection, Arrival& arrival, u32 share = UINT32_MAX);
 
 // Reliable and in order. `to` is a player, or 0 for every other machine once. With `alone` it leaves at once.
 void net_connection_send_from(NetConnection& connection, u32 from, u32 to, const u8* record, std::size_t length,

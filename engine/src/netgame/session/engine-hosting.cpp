@@ -103,6 +103,7 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
       enter_machine(engine, fresh_id(engine), from, address_of(from.ip, request.datagram_port));
   const EnginePlayer& player = enter_on_machine(engine, machine.id, name_of_his_own(engine, request.name));
   send_table(engine, machine);
+  greet(engine, machine.id);
   announce(engine, machine, machine.id);
   announce(engine, player, machine.id);
   reply(engine, from, player.id, admitted);
@@ -112,7 +113,7 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
 // He never enters the session, so he hears nothing that is said in it.
 void refuse(Engine& engine, const Address& from, const PlayerRequest& request, Refusal verdict) {
   reply(engine, from, 0, verdict);
-  if (engine_congested(engine)) return;
+  if (engine_congested(engine, 0)) return;
   push_event(engine, {.kind = EngineEvent::Kind::player_refused,
                       .player = fresh_id(engine),
                       .verdict = verdict,
@@ -145,7 +146,7 @@ void engine_describe(Engine& engine, const SessionDescription& session) {
 void answer_search(Engine& engine, const Address& from) {
   Message answer = message_of(enum_sessions_reply);
   answer.session = listing(engine);
-  send_message(engine, from, answer, true);
+  send_message(engine, from, answer);
 }
 
 PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string& name) {
@@ -176,6 +177,7 @@ void answer_player_request(Engine& engine, const Address& from, const Message& m
 
 void expel_machine(Engine& engine, u32 machine) {
   send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
+  engine.queues.erase(machine);
   for (auto& player : engine.players) {
     if (!player.in_use || player.machine != machine || player.expelled) continue;
     player.expelled = true;

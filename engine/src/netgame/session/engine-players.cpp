@@ -1,6 +1,8 @@
 // Engine players: the session engine's table of players, and how its parts speak to the machines in it.
 #include "netgame/session/engine-players.h"
 
+#include <random>
+
 namespace zq::netgame::dplay {
 namespace {
 
@@ -71,6 +73,7 @@ void strike_player(Engine& engine, u32 id) {
       push_event(engine, {.kind = EngineEvent::Kind::player_destroyed, .player = player.id, .machine = player.machine});
     player = {};
   }
+  engine.links.erase(id);
 }
 
 void tell_created(Engine& engine, const EnginePlayer& player) {
@@ -80,36 +83,60 @@ void tell_created(Engine& engine, const EnginePlayer& player) {
 }
 
 void push_event(Engine& engine, EngineEvent event) {
-  if (engine.event_bytes > most_event_bytes) {
-    if (engine.events.back().kind == EngineEvent::Kind::session_lost) return;
-    event = {.kind = EngineEvent::Kind::session_lost};
+  EventQueue& queue = engine.queues[event.machine];
+  if (queue.bytes > most_event_bytes) {
+    if (queue.events.back().kind == EngineEvent::Kind::session_lost) return;
+    event = {.kind = EngineEvent::Kind::session_lost, .machine = event.machine};
   }
-  engine.event_bytes += weight_of(event);
-  engine.events.push_back(std::move(event));
+  event.number = ++engine.events_pushed;
+  queue.bytes += weight_of(event);
+  queue.events.push_back(std::move(event));
 }
 
-std::optional<EngineEvent> engine_next_event(Engine& engine) {
-  if (engine.events.empty()) return {};
-  EngineEvent event = std::move(engine.events.front());
-  engine.events.pop_front();
-  engine.event_bytes -= weight_of(event);
+std::optional<EngineEvent> engine_next_event(Engine& engine, const std::function<bool(u32 machine)>& may_speak) {
+  auto next = engine.queues.end();
+  for (auto queue = engine.queues.begin(); queue != engine.queues.end(); ++queue) {
+    if (may_speak && !may_speak(queue->first)) continue;
+    const bool older =
+        next == engine.queues.end() || queue->second.events.front().number < next->second.events.front().number;
+    if (older) next = queue;
+  }
+  if (next == engine.queues.end()) return {};
+  auto& [events, bytes] = next->second;
+  EngineEvent event = std::move(events.front());
+  events.pop_front();
+  bytes -= weight_of(event);
+  if (events.empty()) engine.queues.erase(next);
   return event;
 }
 
-bool engine_congested(const Engine& engine) { return engine.event_bytes > congested_event_bytes; }
+bool engine_congested(const Engine& engine, u32 machine) {
+  const auto queue = engine.queues.find(machine);
+  return queue != engine.queues.end() && queue->second.bytes > congested_event_bytes;
+}
 
-bool send_message(Engine& engine, const Address& to, Message message, bool datagram) {
+void greet(Engine& engine, u32 machine) {
+  std::random_device draw;  // from the engine's own numbers others could work it out
+  Message greeting = message_of(ping);
+  greeting.secret = engine.links[machine].own_secret = u64{draw()} << 32 | draw();
+  send_message(engine, engine_find_player(engine, machine)->stream, greeting);
+}
+
+bool send_message(Engine& engine, const Address& to, Message message) {
+  const auto send = message.command == enum_sessions         ? engine.io.send_datagram
+                    : message.command == enum_sessions_reply ? engine.io.send_answer
+                                                             : engine.io.send_stream;
   message.sender = engine.config.stream;
   if (address_ip_is_zero(message.sender) && engine.io.local_address)
     engine.io.local_address(engine.io.context, to, message.sender.ip);
   const auto bytes = encode_message(message);
-  const auto send = datagram ? engine.io.send_datagram : engine.io.send_stream;
   return send && send(engine.io.context, to, bytes.data(), bytes.size());
 }
 
 void send_to_others(Engine& engine, const Message& message, u32 except_machine) {
   for (const u32 machine : engine_other_machines(engine))
-    if (machine != except_machine) send_message(engine, engine_find_player(engine, machine)->stream, message);
+    if (machine != except_machine && !engine.links[machine].through_host)
+      send_message(engine, engine_find_player(engine, machine)->stream, message);
 }
 
 }  // namespace zq::netgame::dplay

@@ -2,6 +2,8 @@
 #pragma once
 
 #include <deque>
+#include <functional>
+#include <map>
 #include <optional>
 
 #include "netgame/session/messages.h"
@@ -20,6 +22,8 @@ struct EngineIo {
   void* context = nullptr;
   bool (*send_stream)(void*, const Address& to, const u8*, std::size_t) = nullptr;
   bool (*send_datagram)(void*, const Address& to, const u8*, std::size_t) = nullptr;
+  // To a search. It leaves from the port that was asked, or a firewall takes it for no answer.
+  bool (*send_answer)(void*, const Address& to, const u8*, std::size_t) = nullptr;
   bool (*local_address)(void*, const Address& toward, u8 (&ip)[4]) = nullptr;
   bool (*listen_enumeration)(void*) = nullptr;
 };
@@ -36,6 +40,14 @@ struct EnginePlayer {
   bool expelled = false;  // told by this host to go: no longer heard, but known until it has gone
 };
 
+// Between this machine and another one. A datagram is known by a secret that its sender has told its receiver alone,
+// over the stream; 0 until then.
+struct Link {
+  u64 own_secret = 0, its_secret = 0;
+  bool through_host = false;  // what it is told goes there, as neither can call the other
+  u32 passed_on = 0;          // bytes that this host has lately carried from there to others
+};
+
 struct EngineEvent {
   enum class Kind : u8 { player_created, player_refused, player_destroyed, data, session_lost };
   Kind kind = Kind::data;
@@ -46,6 +58,13 @@ struct EngineEvent {
   u8 verdict = admitted;
   std::string name{};
   std::vector<u8> bytes{};
+  u64 number = 0;  // in the order of all events
+};
+
+// What one machine has brought and nobody has taken yet.
+struct EventQueue {
+  std::deque<EngineEvent> events;  // never empty
+  std::size_t bytes = 0;
 };
 
 struct FoundSession {
@@ -75,6 +94,8 @@ struct Engine {
   EngineConfig config;
   EngineIo io;
   EnginePlayer players[max_engine_players];
+  std::map<u32, Link> links;  // by machine
+  u32 relieved_ms = 0;        // when they were last forgiven what was passed on
   EngineState state = EngineState::idle;
   SessionDescription session;
   std::string password;  // only a host has it
@@ -87,8 +108,8 @@ struct Engine {
   std::vector<FoundSession> found;
   u32 search_round = 0;
   std::deque<EarlyMessage> early;
-  std::deque<EngineEvent> events;
-  std::size_t event_bytes = 0;
+  std::map<u32, EventQueue> queues;  // by machine; 0 is none of the session
+  u64 events_pushed = 0;
 };
 
 // What the transport calls.
@@ -96,9 +117,11 @@ void engine_init(Engine& engine, const EngineConfig& config, const EngineIo& io)
 void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_stream_closed(Engine& engine, const Address& from);
+// No stream to that machine comes about; `unsaid` are the messages that waited for it.
+void engine_on_unreachable(Engine& engine, const Address& machine, std::span<const u8> unsaid);
 void engine_poll(Engine& engine, u32 now_ms);
-// So many events wait that a transport which can hold its streams back should do so.
-bool engine_congested(const Engine& engine);
+// So much from a machine waits that a transport which can hold its stream back should do so.
+bool engine_congested(const Engine& engine, u32 machine);
 
 // None for 0 and for ids that are not in use.
 const EnginePlayer* engine_find_player(const Engine& engine, u32 id);
@@ -124,6 +147,7 @@ void engine_leave(Engine& engine);
 
 // From a player of this machine to one of another.
 bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram);
-std::optional<EngineEvent> engine_next_event(Engine& engine);
+// The oldest, or the oldest of those machines that `may_speak`.
+std::optional<EngineEvent> engine_next_event(Engine& engine, const std::function<bool(u32 machine)>& may_speak = {});
 
 }  // namespace zq::netgame::dplay

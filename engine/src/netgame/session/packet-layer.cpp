@@ -2,6 +2,7 @@
 #include "netgame/session/packet-layer.h"
 
 #include "netgame/lobby-records.h"
+#include "netgame/match/records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/message-bytes.h"
 
@@ -92,9 +93,11 @@ bool asks_for_echo(std::span<const u8> record) {
   return record[0] == lobby_kind::ping && read_record(record, ping) && ping.echo == 0;
 }
 
+// One that seems to come from long ago begins a new count.
 bool is_newest(PacketLayer& layer, u32 sender, u32 number) {
+  constexpr u32 most_overtaken = 256;
   const auto [entry, first] = layer.newest_datagram.try_emplace(sender, number);
-  if (!first && static_cast<i32>(number - entry->second) <= 0) return false;
+  if (!first && entry->second - number < most_overtaken) return false;
   entry->second = number;
   return true;
 }
@@ -108,12 +111,10 @@ void take_frame(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   ++(records ? layer.traffic.frames_received : layer.traffic.frames_refused);
   if (!records || (event.datagram && !is_newest(layer, event.player, number))) return;
   for (auto& record : *records) {
+    if (event.datagram && !travels_without_receipt(Kind{record[0]})) continue;
     if (asks_for_echo(record)) answer_ping(layer, engine, event, record, now_ms);
-    layer.arrivals.push_back({.player = event.player,
-                              .machine = event.machine,
-                              .to = event.to,
-                              .datagram = event.datagram,
-                              .record = std::move(record)});
+    layer.arrivals[event.machine].push_back(
+        {.player = event.player, .machine = event.machine, .to = event.to, .record = std::move(record)});
   }
 }
 
@@ -124,7 +125,7 @@ void take_event(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   const auto kind = event.kind == Kind::player_destroyed ? Arrival::Kind::left
                     : event.kind == Kind::session_lost   ? Arrival::Kind::session_lost
                                                          : Arrival::Kind::joined;
-  layer.arrivals.push_back(
+  layer.arrivals[event.machine].push_back(
       {.kind = kind, .player = event.player, .machine = event.machine, .verdict = event.verdict, .name = event.name});
 }
 
@@ -134,6 +135,7 @@ void packet_layer_start(PacketLayer& layer, u32 seed, u32 now_ms) {
   layer.outboxes.clear();
   layer.newest_datagram.clear();
   layer.arrivals.clear();
+  layer.heard.clear();
   layer.last_send_ms = now_ms;
   layer.random = seed;
 }
@@ -169,14 +171,22 @@ void packet_layer_flush_when_due(PacketLayer& layer, dplay::Engine& engine, u32 
   if (now_ms - layer.last_send_ms >= layer.send_interval_ms) packet_layer_flush(layer, engine, now_ms);
 }
 
-bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, Arrival& arrival) {
-  while (layer.arrivals.empty()) {
-    const auto event = engine_next_event(engine);
+bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, u32 share, Arrival& arrival) {
+  const auto may_speak = [&](u32 machine) { return layer.heard[machine] < share; };
+  const auto next = [&] {
+    return std::ranges::find_if(layer.arrivals, may_speak, [](const auto& of) { return of.first; });
+  };
+  auto begun = next();
+  for (; begun == layer.arrivals.end(); begun = next()) {
+    const auto event = engine_next_event(engine, may_speak);
     if (!event) return false;
     take_event(layer, engine, *event, now_ms);
   }
-  arrival = std::move(layer.arrivals.front());
-  layer.arrivals.pop_front();
+  auto& [machine, waiting] = *begun;
+  ++layer.heard[machine];
+  arrival = std::move(waiting.front());
+  waiting.pop_front();
+  if (waiting.empty()) layer.arrivals.erase(begun);
   return true;
 }
 

@@ -21,7 +21,6 @@ struct Arrival {
   u32 player = 0;   // of a record: its sender, who is known to play on `machine`
   u32 machine = 0;  // equal for all players of one machine
   u32 to = 0;
-  bool datagram = false;
   u8 verdict = 0;  // joined: not 0 when this host refused the player
   std::string name{};
   std::vector<u8> record{};  // never empty
@@ -47,8 +46,9 @@ struct PacketLayer {
   std::map<u32, Outbox> outboxes;  // by machine
   u32 last_send_ms = 0;
   u32 datagram_number = 0;
-  std::map<u32, u32> newest_datagram;  // by sending player
-  std::deque<Arrival> arrivals;
+  std::map<u32, u32> newest_datagram;           // by sending player
+  std::map<u32, std::deque<Arrival>> arrivals;  // by machine: what is left of the frame with which it is heard
+  std::map<u32, u32> heard;                     // how much of each machine; a pass of the battle room counts from 0
   u64 random = 1;
 };
 
@@ -60,8 +60,8 @@ bool packet_layer_queue(PacketLayer& layer, const dplay::Engine& engine, u32 fro
                         bool datagram);
 void packet_layer_flush(PacketLayer& layer, dplay::Engine& engine, u32 now_ms);
 void packet_layer_flush_when_due(PacketLayer& layer, dplay::Engine& engine, u32 now_ms);
-// Answers pings by itself.
-bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, Arrival& arrival);
+// Answers pings by itself. Of a machine that has been heard `share` times the rest waits.
+bool packet_layer_receive(PacketLayer& layer, dplay::Engine& engine, u32 now_ms, u32 share, Arrival& arrival);
 
 }  // namespace zq::netgame::match
 

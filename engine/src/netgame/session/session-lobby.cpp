@@ -21,6 +21,7 @@ constexpr auto search_afterglow = 20ms;  // for the others on a local network
 constexpr auto search_repeat = 150ms;
 constexpr auto polling_gap = 1500ms;  // who asks more often than this gets the answers to his last questions
 constexpr auto news_for = 10s;        // who looks again so soon keeps a game that only missed a question
+constexpr u32 share_of_a_pass = 100;  // of each machine; the room's own talk is a fifth of that
 
 NetConnection& connection_of(void* context) { return *static_cast<NetConnection*>(context); }
 dplay::Engine& engine_of(void* context) { return *connection_of(context).driver.engine; }
@@ -200,12 +201,15 @@ LobbyEvent event_of(const NetConnection& connection, const Arrival& arrival) {
   return event;
 }
 
-// One pump a pass, or a peer who talks fast enough would never let the pass end.
+// One pump and one share for each machine a pass, or a peer who talks fast enough would never let the pass end.
 bool receive(void* context, LobbyEvent* event) {
   NetConnection& connection = connection_of(context);
   if (!event) return false;
-  if (!std::exchange(connection.in_pass, true)) net_connection_pump(connection, 0);
-  for (Arrival arrival; !connection.pass_ended && net_connection_receive(connection, arrival);) {
+  if (!std::exchange(connection.in_pass, true)) {
+    connection.packets.heard.clear();
+    net_connection_pump(connection, 0);
+  }
+  for (Arrival arrival; !connection.pass_ended && net_connection_receive(connection, arrival, share_of_a_pass);) {
     if (arrival.record.size() > max_lobby_message) continue;
     *event = event_of(connection, arrival);
     connection.pass_ended = event->hosts && event->length > 0 && event->payload[0] == lobby_kind::launch;
@@ -228,6 +232,7 @@ void remove_player(void* context, u32 player_id) {
   const bool local = player->local;
   net_connection_flush(connection);
   engine_remove_player(engine_of(context), player_id);
+  if (player->expelled) connection.packets.arrivals.erase(player->machine);
   if (local && connection.driver.forget_player) connection.driver.forget_player(connection.driver.context, player_id);
 }
 

@@ -1,5 +1,4 @@
 // Restriction lists: how many units of each kind may be built, kept in small files that players share.
-// Not called by the engine.
 #pragma once
 
 #include <optional>

@@ -34,6 +34,7 @@ i32 height_of(const present::GafSprites* font) {
 GadgetRenderer& renderer_of(void* host) { return *static_cast<GadgetRenderer*>(host); }
 
 void draw_request(void*, GadgetPanel& panel, GadgetDraw what, i32 index) {
+  if (!panel_face(panel)) return;  // a panel without a picture takes keys all the same
   switch (what) {
     case GadgetDraw::button:
       return draw_button(panel, index);

@@ -6,6 +6,7 @@
 #include "data/asset-files.h"
 #include "data/definitions/sides.h"
 #include "data/match-rules.h"
+#include "ui/frontend/restriction-lists.h"
 #include "ui/multiplayer/host-services.h"
 #include "ui/multiplayer/panels/loading.h"
 #include "ui/multiplayer/room/room-screen.h"
@@ -24,11 +25,12 @@ void forget_pointer(ScreenHost& host) {
 }
 
 void close_side_panel(ScreenHost& host) {
-  if (host.side == SidePanel::restrictions) restrict_close(host.lobby, host.restrictions);
+  if (host.side == SidePanel::restrictions || host.side == SidePanel::saved_restrictions)
+    restrict_close(host.lobby, host.restrictions);
   // A map that was only looked at does not stay selected.
   if (host.side == SidePanel::map_choice) host.lobby.maps.select(local_info(host.lobby).map_name);
   host.side = SidePanel::none;
-  host.over = {};
+  host.over = host.left_open = {};
   forget_pointer(host);
 }
 
@@ -44,6 +46,24 @@ Panel& show_side_panel(ScreenHost& host, SidePanel side, const char* layout, con
   host.over = load_panel(*host.assets, layout, picture, &host.main);
   host.side = side;
   return host.over.panel;
+}
+
+void show_saved_restrictions(ScreenHost& host, bool saving) {
+  if (!host.hooks.save_roots) return;
+  host.saved_restrictions = {.roots = host.hooks.save_roots(), .saving = saving};
+  if (!saving && list_named_files(host.saved_restrictions.roots, frontend::restriction_list_ending).empty())
+    return lobby_message(host.lobby, "There are no saved lists to choose from");
+  host.left_open = std::exchange(host.over, load_panel(*host.assets, "loadgame", nullptr, &host.main));
+  host.side = SidePanel::saved_restrictions;
+  forget_pointer(host);
+  saved_restrictions_open(host.lobby, host.saved_restrictions, host.over.panel);
+}
+
+void return_to_restrictions(ScreenHost& host) {
+  host.over = std::exchange(host.left_open, {});
+  host.side = SidePanel::restrictions;
+  forget_pointer(host);
+  restrict_follow_list(host.lobby, host.restrictions, host.over.panel);
 }
 
 void leave_screens(ScreenHost& host) {
@@ -189,9 +209,13 @@ bool handle_side_press(ScreenHost& host) {
     case SidePanel::restrictions: {
       const RestrictAction action = restrict_handle_event(lobby, host.restrictions, panel);
       if (action == RestrictAction::load || action == RestrictAction::save)
-        lobby_message(lobby, "Restriction lists are loaded and saved by the options package.");
+        show_saved_restrictions(host, action == RestrictAction::save);
       return action == RestrictAction::close;
     }
+    case SidePanel::saved_restrictions:
+      if (saved_restrictions_handle_event(lobby, host.saved_restrictions, host.restrictions, panel))
+        return_to_restrictions(host);
+      return false;
     case SidePanel::exit: {
       const ExitChoice choice = exit_confirm_handle_event(lobby, panel);
       if (choice == ExitChoice::leave) leave_program(host, false);

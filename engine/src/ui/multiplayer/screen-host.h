@@ -10,13 +10,23 @@
 #include "ui/frontend-renderer/screen-resources.h"
 #include "ui/multiplayer/connection-screens.h"
 #include "ui/multiplayer/large-ground.h"
-#include "ui/multiplayer/panels/restrictions.h"
+#include "ui/multiplayer/panels/saved-restrictions.h"
 #include "ui/multiplayer/panels/side-panels.h"
 
 namespace zq::ui::frontend_multiplayer {
 
 enum class MultiplayerScreen : u8 { none, providers, game_list, new_game, battle_room };
-enum class SidePanel : u8 { none, address, rejection, exit, timeout, map_view, map_choice, restrictions };
+enum class SidePanel : u8 {
+  none,
+  address,
+  rejection,
+  exit,
+  timeout,
+  map_view,
+  map_choice,
+  restrictions,
+  saved_restrictions
+};
 
 // A panel with the pictures and fonts that it is drawn in.
 struct LoadedPanel {
@@ -34,6 +44,7 @@ struct ScreenHostHooks {
   std::function<std::vector<DisplayMode>()> display_modes;
   std::function<std::string()> read_address;
   std::function<void(const std::string& address)> write_address;
+  std::function<frontend::SaveRoots()> save_roots;
   std::function<void()> main_menu, options, quit;
 };
 
@@ -64,9 +75,11 @@ struct ScreenHost {
   MultiplayerScreen screen = MultiplayerScreen::none;
   SidePanel side = SidePanel::none;
   LoadedPanel main, over;
+  LoadedPanel left_open;  // the restrictions, while saved ones lie over them
   LargeGround ground;
   MapSelect map_choice;
   RestrictPanel restrictions;
+  SavedRestrictions saved_restrictions;
   u32 silent_player = 0;  // whom the timeout panel is about
   bool match_due = false;
   std::optional<u32> room_pass;  // the tick of the last one

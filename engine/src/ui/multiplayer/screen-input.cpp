@@ -34,6 +34,7 @@ void list_changed(ScreenHost& host) {
   Panel& panel = top(host).panel;
   if (host.side == SidePanel::map_choice) mapselect_preview(host.lobby, host.map_choice, panel);
   if (host.side == SidePanel::restrictions) restrict_follow_list(host.lobby, host.restrictions, panel);
+  if (host.side == SidePanel::saved_restrictions) saved_restrictions_follow_list(host.saved_restrictions, panel);
   if (host.side == SidePanel::none && host.screen == MultiplayerScreen::game_list)
     game_list_refresh_join(host.lobby, host.connect, panel);
 }

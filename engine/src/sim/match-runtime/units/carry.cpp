@@ -40,6 +40,10 @@ void observe_link(const zq::Unit& unit, const char* label, u16 carrier, i8 piece
 // What a script or another machine may name: a unit that is in play.
 bool valid_passenger(const Match& match, u16 unit) { return view_of(match, unit).legacy.state_flags & in_play; }
 
+bool carries_here(const Match& match, u16 carrier) {
+  return simulation_state::locally_simulated(match.world, match.state.units[carrier]);
+}
+
 const simulation_state::Order* self_destruct_order(const simulation_state::Unit& unit) {
   const simulation_state::Order* found = nullptr;
   walk_queue<const simulation_state::Order>(unit.queue.secondary, [&](const simulation_state::Order& order) {
@@ -227,11 +231,11 @@ std::optional<FixedVec3> place_to_set_down(Match& match, const zq::Unit& cargo, 
   return found;
 }
 
-// --- Scripts ---
+// --- Scripts. Whom the units of another machine carry, that machine tells by itself ---
 
 void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode) {
   const u16 passenger = static_cast<u16>(unit);
-  if (!valid_passenger(match, passenger)) return;
+  if (!valid_passenger(match, passenger) || !carries_here(match, carrier)) return;
   const UnitRef carried_by = match.state.units[passenger].carried_by;
   if (carried_by != no_unit && carried_by != UnitRef{carrier}) return;
   set_carry_link(match, passenger, carrier, static_cast<i8>(piece), static_cast<u8>(mode));
@@ -239,7 +243,7 @@ void script_attach_unit(Match& match, u16 carrier, i32 unit, i32 piece, i32 mode
 
 void script_drop_unit(Match& match, u16 carrier, i32 unit) {
   const u16 passenger = static_cast<u16>(unit);
-  if (!valid_passenger(match, passenger)) return;
+  if (!valid_passenger(match, passenger) || !carries_here(match, carrier)) return;
   const zq::Unit& record = match.state.units[passenger];
   if (record.carried_by != UnitRef{carrier}) return;
   if (!site_clear_for(match, record.type_index, record.footprint_x, record.footprint_z, passenger, 1, 0)) return;

@@ -4,11 +4,12 @@
 
 #include "data/languages.h"
 #include "present/text/reading-order.h"
+#include "ui/frontend/restriction-lists.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
 
-constexpr i32 greatest_limit = 100;  // the slider's place after it means no limit
+constexpr i32 greatest_limit = frontend::greatest_restriction;  // the slider's place after it means no limit
 constexpr i32 lines_per_entry = 2;
 constexpr u32 picture_ticks = 2;
 
@@ -18,16 +19,10 @@ RestrictEntry* entry_at(RestrictPanel& state, i32 index) {
   return index >= 0 && index < entry_count(state) ? &state.entries[static_cast<std::size_t>(index)] : nullptr;
 }
 
-void set_limit(Lobby& lobby, RestrictEntry& entry, i32 limit) {
-  entry.limit = limit;
-  unit_sync_set_limit(lobby, lobby.units[entry.unit].id, limit);
-}
-
 void show_count(const Lobby& lobby, Panel& panel, i32 row, const RestrictEntry* entry) {
+  const i32 limit = entry && entry->limit >= 0 ? entry->limit : greatest_limit + 1;
   panel_set_text(panel, numbered("COUNT", row),
-                 !entry             ? ""
-                 : entry->limit < 0 ? lobby_translate(lobby, "No Limit")
-                                    : std::to_string(entry->limit));
+                 entry ? lobby_translate(lobby, frontend::restrict_limit_label(limit)) : "");
 }
 
 void restrict_update_sliders(const Lobby& lobby, RestrictPanel& state, Panel& panel) {
@@ -55,8 +50,8 @@ void restrict_update_totals(const Lobby& lobby, RestrictPanel& state, Panel& pan
 void restrict_on_count_slider(Lobby& lobby, RestrictPanel& state, Panel& panel, i32 row) {
   RestrictEntry* entry = entry_at(state, state.first_entry + row);
   if (!entry) return;
-  const i32 value = static_cast<i32>(scroll_value(panel_control(panel, numbered("SLIDER", row))->scroll_bar));
-  set_limit(lobby, *entry, value > greatest_limit ? no_unit_limit : value);
+  restrict_set_limit(lobby, *entry,
+                     static_cast<i32>(scroll_value(panel_control(panel, numbered("SLIDER", row))->scroll_bar)));
   show_count(lobby, panel, row, entry);
 }
 
@@ -98,6 +93,11 @@ void restrict_load_next_picture(const Lobby& lobby, RestrictPanel& state) {
 }
 
 }  // namespace
+
+void restrict_set_limit(Lobby& lobby, RestrictEntry& entry, i32 limit) {
+  entry.limit = limit < 0 || limit > greatest_limit ? no_unit_limit : limit;
+  unit_sync_set_limit(lobby, lobby.units[entry.unit].id, entry.limit);
+}
 
 void restrict_open(Lobby& lobby, RestrictPanel& state, Panel& panel) {
   restrict_free_pictures(lobby, state);
@@ -176,12 +176,12 @@ RestrictAction restrict_handle_event(Lobby& lobby, RestrictPanel& state, Panel& 
   if (press.is("OK")) return RestrictAction::close;
   if (press.is("Cancel")) {
     lobby_sound(lobby, "Previous");
-    for (RestrictEntry& entry : state.entries) set_limit(lobby, entry, entry.opening_limit);
+    for (RestrictEntry& entry : state.entries) restrict_set_limit(lobby, entry, entry.opening_limit);
     return RestrictAction::close;
   }
   if (press.is("Reset")) {
     for (RestrictEntry& entry : state.entries)
-      set_limit(lobby, entry, lobby.units[entry.unit].restricted ? 0 : greatest_limit);
+      restrict_set_limit(lobby, entry, lobby.units[entry.unit].restricted ? 0 : greatest_limit);
     restrict_update_sliders(lobby, state, panel);
   }
   if (press.is("SCROLLSLIDER"))

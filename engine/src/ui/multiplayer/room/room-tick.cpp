@@ -13,14 +13,11 @@ namespace {
 
 constexpr u32 keep_alive_ticks = 60, start_frame_ticks = 4, glow_phases = 32;
 constexpr i16 start_click_frame = 4, last_start_frame = 8;
-constexpr i32 most_events_a_pass = 8192;  // a peer that never stops talking must not stop the screen
 
 void take_events(Lobby& lobby) {
   LobbyEvent event;
-  for (i32 taken = 0; taken < most_events_a_pass && lobby.launch_record.empty(); ++taken) {
-    if (!lobby.net.receive || !lobby.net.receive(lobby.net.context, &event)) return;
+  while (lobby.launch_record.empty() && lobby.net.receive && lobby.net.receive(lobby.net.context, &event))
     lobby_apply_event(lobby, event);
-  }
 }
 
 // Whatever lies over the room: nobody stays ready for a map that he lacks.

@@ -58,6 +58,9 @@ void leave_with_all_local_seats(Lobby& lobby, u8 code) {
 
 void remove_machine_of(Lobby& lobby, Player& human) {
   const bool hosted = player_info(lobby, human).flags & setup_flag::host;
+  // He has been asked to go. Should he stay, nobody listens to him.
+  if (local_seat_hosts(lobby) && !lobby_launched(lobby) && lobby.net.remove_player)
+    lobby.net.remove_player(lobby.net.context, id_of(human));
   for (Player& other : seats(*lobby.game)) {
     if (&other != &human && runs_elsewhere(other) && same_machine(lobby, other, human)) retire_slot(lobby, other);
   }

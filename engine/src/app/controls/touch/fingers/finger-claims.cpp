@@ -137,7 +137,7 @@ bool changes_view_of_seats(Runtime& runtime, FramePoint at) {
   if (host.side != multiplayer::SidePanel::none || !host.message.empty()) return false;
   const auto& controls = host.main.panel.controls;
   const i32 under = multiplayer::control_at(host, floored(at).x, floored(at).y);
-  const std::string_view name = under < 0 ? "" : controls[static_cast<std::size_t>(under)].name;
+  const std::string name = under < 0 ? "" : controls[static_cast<std::size_t>(under)].name;
   if (enlarged) {
     enlarged = name != "PREVMENU";
     return !enlarged;

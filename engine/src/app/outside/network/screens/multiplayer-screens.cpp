@@ -9,6 +9,7 @@
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/files/user-folder/player-folder.h"
 #include "app/outside/network/recordings/recorder.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
@@ -62,6 +63,7 @@ ScreenHostHooks hooks_of(Runtime& runtime) {
       .read_address = [&] { return read_preference_text(runtime, address_section, address_key).value_or(""); },
       .write_address =
           [&](const std::string& address) { write_preference_text(runtime, address_section, address_key, address); },
+      .save_roots = [&] { return save_roots(runtime); },
       .main_menu = [&] { return_to_main_menu(runtime); },
       .options = [&] { request_engine_settings(runtime); },
       .quit = [&] { runtime_services.quit(&runtime, nullptr, 0); }};

@@ -1,0 +1,79 @@
+// Passengers: who rides on whom. The machine of a passenger's owner has the last word, and all others follow it.
+#include "base/measures.h"
+#include "data/legacy-defs.h"
+#include "netgame/match/net-parts.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
+#include "sim/match-runtime/units/unit-instance.h"
+#include "sim/orders/selection/gameplay-input.h"
+
+namespace zq::netgame::match {
+namespace {
+
+bool is_pad(const Unit& carrier) { return carrier.state_flags & unit_state::air_base; }
+
+// By what no machine can see otherwise, for a record is refused by all or by none.
+bool is_possible(const NetMatch& net, Sender sender, const Unit& unit, const Unit& carrier) {
+  const bool own = owns_slot(net, sender, unit.index), owns_carrier = owns_slot(net, sender, carrier.index);
+  if (is_pad(carrier) || (own && owns_carrier)) return true;
+  const UnitDef& type = net.match->world.unit_defs[carrier.type_index];
+  return (own || owns_carrier) && (type.ability_flags & unit_ability_load);
+}
+
+// A crane reaches some way, and both may have moved for a second since the other was last heard of.
+bool are_beside(const World& world, const Unit& carrier, const Unit& unit) {
+  constexpr i64 crane_reach = 200;
+  const auto way = [&](const Unit& one) { return i64{world.unit_defs[one.type_index].max_velocity} * ticks_a_second; };
+  const i64 reach = crane_reach + ((way(carrier) + way(unit)) >> 16);
+  const i64 x = (i64{carrier.x} - unit.x) >> 16, z = (i64{carrier.z} - unit.z) >> 16;
+  return x * x + z * z <= reach * reach;
+}
+
+bool may_lift(const World& world, const Unit& carrier, const Unit& unit) {
+  return sim::gameplay_input::can_load_unit(world, carrier, unit) && are_beside(world, carrier, unit);
+}
+
+// What is on board may be moved about there, set down, and left on a pad.
+bool may_take(const NetMatch& net, Sender sender, const Unit& unit, const Unit* carrier) {
+  const World& world = net.match->world;
+  const UnitRef now = unit.carried_by;
+  if (now == no_unit) return carrier && owns_slot(net, sender, carrier->index) && may_lift(world, *carrier, unit);
+  if (!owns_slot(net, sender, now.index)) return false;
+  return !carrier || now.index == carrier->index || (is_pad(*carrier) && are_beside(world, *carrier, unit));
+}
+
+}  // namespace
+
+Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
+  const bool set_down = record.carrier.slot == 0;
+  if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) || record.mode > 3) {
+    return {"a number is out of range"};
+  }
+  Match& match = *net.match;
+  const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
+  if (!unit || (!set_down && !carrier)) return taken;
+  if (carrier && !is_possible(net, sender, *unit, *carrier)) return {"it can't carry that unit"};
+  if (set_down && unit->carried_by == no_unit) return taken;
+  const auto* posed = carrier ? match.instance(carrier->index) : nullptr;
+  const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
+  const i8 piece = has_piece ? record.piece : i8{-1};
+
+  if (owns_slot(net, sender, unit->index)) {
+    // A transport of this machine knows by itself whom it has on board, and nobody boards it from afar.
+    const bool here = carrier && local_unit(net, carrier->index) && !is_pad(*carrier);
+    if (!here || (unit->carried_by.index != carrier->index && may_lift(match.world, *carrier, *unit)))
+      apply_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
+    return taken;
+  }
+  // Somebody's transport asks. Everybody hears from here what came of it.
+  if (!local_unit(net, unit->index) && !net.replay()) return taken;
+  if (may_take(net, sender, *unit, carrier)) {
+    set_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
+  } else {
+    broadcast(net, encode(CarryLink{record.unit, unit_life(net, unit->carried_by.index), unit->carried_piece,
+                                    static_cast<u8>(unit->state_flags & unit_state::layer_mask)}));
+  }
+  return taken;
+}
+
+}  // namespace zq::netgame::match
