@@ -51,6 +51,7 @@ struct PlacementCheck : ViewCheck {
     const auto corner = [&](i32 column, i32 row) { return on_canvas({column << 20, site.position.y, row << 20}); };
     const MapPoint first = corner(site.cell_x, site.cell_z);
     const MapPoint last = corner(site.cell_x + site.width, site.cell_z + site.depth);
+    runtime.state.status_text.clear();  // its line lies over the outline
     render_match_surface(runtime);
     FramePicture picture;
     compose_match_layers(runtime, picture);

@@ -31,7 +31,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "ui/hud/orders/build-buttons.h"
 #include "ui/hud/orders/order-commands.h"
-#include "ui/hud/readouts.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -86,9 +85,6 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
                               "the page has no place for its button; a higher MENU opens a page of its own");
   }
   auto& common = gadgets[place(gadget)].common;
-  const bool taken = (common.commonattribs & ui::hud::builds_unit) && !base::same_letters(common.name, unit_name) &&
-                     ui::hud::built_by_button(runtime.match->world, common.name);
-  if (taken) data::warn_of_data(hud_page(runtime).file, unit_name, "its button takes the place of " + common.name);
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
@@ -129,9 +125,9 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
       const u8 kind = data::mission_types::index_for_name(change.mission);
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
-    const std::string_view built = data::languages::unit_display_name(runtime.match->world.unit_defs[change.type]);
-    runtime.state.status_text = "Build " + std::string{built} + " x" +
-                                std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
+    const std::string built{data::languages::unit_display_name(runtime.match->world.unit_defs[change.type])};
+    runtime.state.status_text =
+        "Build " + built + " x" + std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());
   }
