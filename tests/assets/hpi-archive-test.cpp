@@ -126,9 +126,9 @@ TEST(HpiArchive, RefusesWhatIsNoArchive) {
   EXPECT_STREQ(HpiArchive::open(std::unique_ptr<ArchiveSource>{}).error.message, "no HPI archive source");
 
   test::ByteWriter w{small_archive()};
-  const std::string_view old = "Copyright 19x7 Thornel Entertainment";
+  const std::string_view old = "Copyright 19x7 Somebody Else, Ltd...";
   std::copy(old.begin(), old.end(), w.bytes.end() - 36);
-  EXPECT_TRUE(HpiArchive::open(w.bytes)) << "any year will do";
+  EXPECT_TRUE(HpiArchive::open(w.bytes)) << "any year and any maker will do";
 }
 
 // Archives whose directory lies about itself, written record by record.

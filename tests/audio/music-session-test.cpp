@@ -60,19 +60,6 @@ TEST_F(MusicSessionTest, BattlesChangeTheMood) {
   EXPECT_EQ(wanted(), calm_music);
 }
 
-TEST_F(MusicSessionTest, AVictoryHasItsTracks) {
-  const i32 before = host.music_track();
-  music_session_outcome(session, true);
-  host.wait(30);
-  EXPECT_EQ(host.music_track(), before) << "none is kept for it";
-  cd_set_track_type(host.mixer, 3, victory_music);
-  music_session_outcome(session, false);
-  EXPECT_EQ(wanted(), calm_music);
-  music_session_outcome(session, true);
-  host.wait(30);
-  EXPECT_EQ(host.music_track(), 3);
-}
-
 TEST_F(MusicSessionTest, OnlyTheLocalPlayersFightsCount) {
   pass_periods(10);
   for (int i = 0; i < 100; ++i) {

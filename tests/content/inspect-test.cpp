@@ -161,7 +161,7 @@ TEST_F(Inspection, NothingIsReadThroughALink) {
 TEST_F(Inspection, APlayersOwnFolderIsReadThroughLinksAndItsBadFilesAreLeftOut) {
   const fs::path elsewhere = source.parent_path() / "elsewhere";
   write_tree(elsewhere, {{"s.hpi", base}, {"t.hpi", archive_of({{"maps/t", ""}})}});
-  of({{"a.hpi", base}, {"bad.ufo", "no archive"}});
+  of({{"a.hpi", base}, {"bad.ufo", "no archive"}, {"K\xE4se.hpi", base}});
   fs::create_symlink(elsewhere / "s.hpi", source / "linked.hpi");
   fs::create_hard_link(elsewhere / "t.hpi", source / "second-name.hpi");
   fs::create_directory_symlink(source, source / "loop");
@@ -171,7 +171,7 @@ TEST_F(Inspection, APlayersOwnFolderIsReadThroughLinksAndItsBadFilesAreLeftOut) 
     const Inventory found = inspect(way, {.lenient = true});
     EXPECT_THAT(found.errors, IsEmpty());
     EXPECT_THAT(listed(found.files), ElementsAre("archive a.hpi", "archive linked.hpi", "archive second-name.hpi"));
-    for (const char* name : {"bad.ufo", "loop", "pipe.hpi"}) {
+    for (const char* name : {"bad.ufo", "loop", "pipe.hpi", "Käse.hpi: its name is not in UTF-8"}) {
       EXPECT_THAT(found.diagnostics, Contains(testing::StartsWith("Left out: "s + name)));
     }
   }

@@ -14,7 +14,7 @@ namespace {
 using ::testing::ElementsAre;
 using ::testing::IsEmpty;
 
-constexpr const char* makers_copyright = "Copyright=Copyright 2001 Thornel Entertainment. All rights reserved.;";
+constexpr const char* makers_copyright = "Copyright=Copyright 2001 Somebody. All rights reserved.;";
 
 std::string unit_text(const std::string& keys) { return std::string("[UNITINFO] { ") + makers_copyright + keys + " }"; }
 
@@ -204,9 +204,12 @@ TEST(Definitions, KeysThatAreLeftOutMeanWhatAPlayerExpects) {
 }
 
 TEST(Definitions, TheMakersLineMayBeWrittenInManyWays) {
-  const std::pair<std::string, bool> cases[] = {{"Copyright 1997-1998 Thornel Entertainment", true},
-                                                {"Copyright (c) 1997 THORNEL Entertainment, Inc.", true},
-                                                {"Copyright 1997 Somebody Else", false}};
+  const std::pair<std::string, bool> cases[] = {{"Copyright 1997-1998 Somebody", true},
+                                                {"COPYRIGHT(c) Somebody Else, Inc.", true},
+                                                {"copyright", true},
+                                                {"Somebody's copyright", false},
+                                                {"Copy", false},
+                                                {"", false}};
   for (const auto& [line, kept] : cases) {
     test::MemoryFiles game;
     game.add("a.fbi", "[UNITINFO] { UnitName=A; Copyright=" + line + "; }");
@@ -220,8 +223,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   LoadedGame game;
   game.memory.add("weapons/torn.tdf", "[LANCE] { ID=9;");
   game.memory.add("weapons/twins.tdf",
-                  "[FIRST] { ID=20; range=1; } [SECOND] { ID=20; } [NOTHING] { ID=0; range=5; }"
-                  "[first] { ID=21; }");
+                  "[FIRST] { ID=20; range=1; } [NOTHING] { ID=0; range=5; } [NOBODY] { ID=0; } [first] { ID=21; }");
   game.memory.add("weapons/semi.tdf",
                   "[BOW] { ID=30;\n range=5\n reloadtime=2;\r\n noise\r\n burst=3;\n }"
                   "[SLING] { ID=31\n [DAMAGE] { default=9; } }");
@@ -249,7 +251,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   }
   const std::string told = testing::internal::GetCapturedStderr();
   const char* lines[] = {"torn.tdf: a section has no closing brace",
-                         "twins.tdf: SECOND: ID 20 already belongs to FIRST",
+                         "twins.tdf: NOBODY: ID 0 already belongs to NOTHING",
                          "twins.tdf: first: a weapon of this name already has ID 20",
                          "semi.tdf: reloadtime: the value of 'range' before it has no semicolon",
                          "semi.tdf: burst: the text before it has no semicolon",
@@ -300,6 +302,32 @@ TEST(Definitions, WeaponsLieAtTheirNumber) {
   EXPECT_EQ(lava.slots[7].rules.surface_fire, 1);
   EXPECT_EQ(lava.slots[7].rules.not_to_air, 0);
   EXPECT_FALSE(load_weapon_text(lava, "[X] {", {}));
+}
+
+TEST(Definitions, AddedWeaponsTakeNobodysNumber) {
+  const std::string added = "[NEEDLE] { ID=7; range=1; } [SPIKE] { ID=255; } [THORN] { ID=7; }";
+  const std::string own = "[CANNON] { ID=7; } [LASER] { ID=255; } [ARROW] { ID=254; } [needle] { ID=253; range=2; }";
+  WeaponTable table;
+  weapon_table_init(table);
+  ASSERT_TRUE(load_weapon_text(table, added, {}));
+  ASSERT_TRUE(load_weapon_text(table, own, {}));
+  EXPECT_EQ(std::ranges::count(table.slots, true, &WeaponSlot::valid), 6);
+  const WeaponLookup weapons = test::weapon_lookup(table);
+  for (const auto& [name, id] : {std::pair{"CANNON", 7}, {"LASER", 255}, {"ARROW", 254}}) {
+    EXPECT_EQ(weapons.find(weapons.context, name), id + 1u) << name;
+  }
+  for (const char* name : {"NEEDLE", "SPIKE", "THORN"}) {
+    const u32 id = weapons.find(weapons.context, name) - 1;
+    ASSERT_LT(id, 256u) << name;
+    EXPECT_STREQ(table.slots[id].def.name, name);
+  }
+  EXPECT_EQ(table.slots[weapons.find(weapons.context, "needle") - 1].def.range, 1) << "the first of a name holds";
+
+  std::string many;
+  for (int id = 1; id < 256; ++id) many += "[W" + std::to_string(id) + "] { ID=" + std::to_string(id) + "; }";
+  ASSERT_TRUE(load_weapon_text(table, many, {}));
+  EXPECT_EQ(std::ranges::count(table.slots, true, &WeaponSlot::valid), 255);
+  EXPECT_NE(weapons.find(weapons.context, "CANNON"), 0u);
 }
 
 TEST(Definitions, BuildListsKeepTheirEmptyPlaces) {

@@ -17,7 +17,6 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/match-runtime/orders/saved-orders.h"
 
 namespace zq::test {
 namespace {
@@ -222,72 +221,6 @@ TEST(Skirmish, OnEasyACommanderWhoDoesNothingLivesForAWhile) {
     }
   }
   EXPECT_GE(8 * lived, 7 * played) << lived << " of " << played;
-}
-
-// Who waits for him with a few tanks before his own camp would win without having fought.
-TEST(Skirmish, AComputersCommanderKeepsAwayFromWaitingArmies) {
-  std::vector<std::string> maps = maps_to_play();
-  maps.push_back("knoll");  // no other has its camps so close together
-  u32 played = 0, lived = 0;
-  for (const std::string& map : maps) {
-    for (const i32 difficulty : {easy, medium}) {
-      for (const u32 seed : {1, 2, 3, 4}) {
-        Skirmish skirmish(map, seed, difficulty);
-        const Spot camp = skirmish.starts[0], enemy = skirmish.starts[1];
-        const f64 before_it = 200 / distance(camp, enemy);
-        const Spot middle{camp.x + static_cast<i32>((enemy.x - camp.x) * before_it),
-                          camp.z + static_cast<i32>((enemy.z - camp.z) * before_it)};
-        skirmish.tick(3 * minute);
-        for (i32 i = 0; i < 15; ++i) {
-          skirmish.add(0, type("ARMFLASH"), middle.x + (i % 5 - 2) * 40, middle.z + (i / 5 - 1) * 40);
-        }
-        ++played, lived += !skirmish.run_until([&] { return !skirmish.alive(1); }, 12 * minute);
-        skirmish.tell(map, seed);
-      }
-    }
-  }
-  EXPECT_GE(10 * lived, 9 * played) << lived << " of " << played;
-}
-
-// A mission puts him far from a lone building of his, and gives him nothing to build.
-TEST(Skirmish, AnIdleComputersCommanderStaysAtHisPost) {
-  Skirmish skirmish("gravel", 1, hard);
-  ASSERT_TRUE(sim::ai::configure_match_computer_players(*skirmish.match, small_game().text("ai/idle.txt"),
-                                                        small_game().text("gamedata/sidedata.tdf"), true));
-  const Spot post = skirmish.starts[1], far = skirmish.starts[0];
-  skirmish.add(1, type("ARMSOLAR"), far.x, far.z + 100);
-  skirmish.tick(minute);
-  EXPECT_LT(distance(spot_of(skirmish.unit(skirmish.commanders[1])), post), 32);
-}
-
-TEST(Skirmish, AComputersCommanderFiresHisGreatGunAtWhoComesNear) {
-  for (const i32 difficulty : {easy, medium, hard}) {
-    Skirmish skirmish(first_map, 1, difficulty);
-    const Spot camp = skirmish.starts[1];
-    skirmish.add(0, type("ARMFLASH"), camp.x + 150, camp.z);
-    const auto& great_gun = skirmish.unit(skirmish.commanders[1]).weapons[2];
-    const bool fires = skirmish.run_until([&] { return great_gun.reload_left != 0; }, 30 * second);
-    EXPECT_EQ(fires, difficulty != easy) << difficulty;
-  }
-}
-
-// Its shot would go through them.
-TEST(Skirmish, AComputersGreatGunIsNotFiredThroughItsOwnBuildings) {
-  for (const bool stand_in_the_way : {false, true}) {
-    Skirmish skirmish(first_map, 1, hard);
-    const Spot enemy{skirmish.starts[1].x + 270, skirmish.starts[1].z};  // he would have to go a few steps
-    skirmish.add(0, type("ARMFLASH"), enemy.x, enemy.z);
-    for (const auto& [x, z] : {std::pair{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}})
-      if (stand_in_the_way) skirmish.add(1, type("CORSOLAR"), enemy.x + 64 * x, enemy.z + 64 * z);
-    const bool ordered = skirmish.run_until(
-        [&] {
-          sim::match_runtime::OrderRecordView order[1];
-          return queue_records(*skirmish, skirmish.commanders[1], false, order) != 0 &&
-                 order[0].kind == data::mission_types::attack_special;
-        },
-        7 * second);
-    EXPECT_NE(ordered, stand_in_the_way);
-  }
 }
 
 TEST(Skirmish, ANewcomerWinsOnMedium) {

@@ -49,7 +49,9 @@ TEST(Tdf, ForgivesWhatEditorsAndHastyHandsLeave) {
                {"[A]\r\n{\r\n x=one two\r\n}\r\n[B] { [C] { y=} }", "one two", 2},
                {"[A] { x=a {brace} within; }", "a {brace} within", 1},
                {"[A] { x=1; }\r\n\x1A\r\n", "1", 1},
-               {"\xEF\xBB\xBF[A] { x=1; }", "1", 1}};
+               {"\xEF\xBB\xBF[A] { x=1; }", "1", 1},
+               {"[ A\t] { x=1; } [ ] {}", "1", 2},
+               {"// old machines\r[A] {\r x=1; // end lines so\r}\r[B] {}", "1", 2}};
   for (const auto& c : cases) {
     OwnedDocument document;
     ASSERT_TRUE(document.parse(c.text)) << c.text;

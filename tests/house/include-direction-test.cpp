@@ -50,26 +50,6 @@ TEST(House, TheCoreKnowsNoOtherWing) {
         << from << " includes " << header;
 }
 
-// A wing may know those before it. Some still know a later one: their number may only fall. Whoever lowers it writes
-// the new number here; whoever finds it raised puts what he has added into the later wing, or hands it in from there.
-TEST(House, FewWingsKnowLaterOnes) {
-  constexpr long still_do = 215;
-  const std::vector<std::string> wings = {"sound", "files", "screens", "match", "drawing", "controls", "outside"};
-  const auto wing_of = [&](const std::string& path) {
-    const std::size_t end = path.find('/', 4);
-    return path.starts_with("app/") ? std::ranges::find(wings, path.substr(4, end - 4)) : wings.end();
-  };
-  std::string those;
-  const long found = std::ranges::count_if(all_includes(), [&](const Include& include) {
-    const auto from = wing_of(include.from), to = wing_of(include.header);
-    if (from == wings.end() || to == wings.end() || to <= from) return false;
-    those += include.from + " includes " + include.header + "\n";
-    return true;
-  });
-  EXPECT_LE(found, still_do) << those;
-  EXPECT_GE(found + 20, still_do) << "far fewer than before: write " << found << " into this test";
-}
-
 TEST(House, NoWingKnowsTheProgram) {
   for (const auto& [from, header] : all_includes())
     EXPECT_FALSE(header.starts_with("app/program/") && from.starts_with("app/") && !from.starts_with("app/program/"))

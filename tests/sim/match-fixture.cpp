@@ -123,7 +123,7 @@ void let_move(FixtureKind& kind, i32 speed_per_tick) {
   definition.max_water_depth = kind.metadata.max_water_depth = 10;
   kind.metadata.bad_slope = 5;
   kind.metadata.max_water_slope = kind.metadata.bad_water_slope = 255;
-  kind.metadata.movement_class = u8{0};
+  kind.metadata.movement_class = 0;
   definition.movement_class = 1;
 }
 

@@ -307,6 +307,22 @@ TEST(Match, AMovementClassThatNobodyKnowsIsToldByName) {
   match->fault.clear();
 }
 
+TEST(Match, HasAMapForEachMovementClass) {
+  test::MatchSetup setup = test::flat_setup();
+  constexpr u32 classes = 300;
+  for (u32 i = 1; i < classes; ++i) {
+    test::FixtureKind kind = setup.kinds[test::type_tank];
+    kind.definition.movement_class = i + 1;
+    setup.kinds.push_back(std::move(kind));
+  }
+  test::MatchFixture match(std::move(setup));
+  EXPECT_FALSE(match->fault.set) << match->fault.text;
+  for (const u32 key : {1u, 32u, 33u, classes}) EXPECT_NE(movement_map(*match, key), nullptr) << key;
+  const u16 tank = match.add(0, static_cast<u16>(match->world.unit_def_count - 1), 200, 200);
+  issue_ground_move(*match, tank, {500 * 65536, 0, 200 * 65536}, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(tank).x > 480 * 65536; }, 1000));
+}
+
 TEST(Match, ATraceHoldsEveryTick) {
   const test::TemporaryFolder folder;
   const std::string digests = folder.path() / "digests", units = folder.path() / "units";

@@ -54,7 +54,7 @@ test::MatchSetup blocks_and_builders() {
   test::FixtureKind& wide = made.kinds[type_wide];
   wide.definition.footprint_x = wide.definition.footprint_z = 4;
   wide.metadata.footprint_x = wide.metadata.footprint_z = 4;
-  wide.metadata.movement_class = u8{1};
+  wide.metadata.movement_class = 1;
   wide.definition.movement_class = 2;
   test::FixtureKind& block = made.kinds[type_block];
   block.definition.footprint_x = block.definition.footprint_z = 2;

@@ -176,7 +176,7 @@ MatchSetup SmallGame::whole_setup(const std::string& map) const {
     const std::string name = definitions.features[record.corpse].name;
     record.corpse = need(map_runtime::find_or_load_feature(out.features, documents, name, &host), name);
   }
-  need(map_runtime::load_feature_links(out.features, documents, &host), "links between features");
+  map_runtime::load_feature_links(out.features, documents, &host);
 
   const auto masks =
       need(formats::gaf::parse(bytes("anims/vismasks.gaf"), formats::gaf::PixelData::decode, 65535), "sight masks");

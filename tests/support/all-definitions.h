@@ -49,7 +49,7 @@ struct AllDefinitions {
     load_units(files);
     need(load_build_lists(files, nullptr, units, {}), "build lists");
     need(load_download_menu(files, nullptr, units, {}), "download menus");
-    need(!sim::map_runtime::load_feature_links(features, feature_documents, nullptr), "links between features");
+    sim::map_runtime::load_feature_links(features, feature_documents, nullptr);
     feature_catalog = *sim::map_runtime::load_feature_catalog(feature_documents).value;
   }
 

@@ -61,8 +61,11 @@ TEST_F(Chooser, ShowsWhatWasFoundAndWaysToFindMore) {
   EXPECT_EQ(install.rect.width, 818);
   EXPECT_NE(texts(ItemRole::text).find("Your Steam library|/games/brunmark|Brunmark.|"), std::string::npos);
   EXPECT_FALSE(box(TargetKind::install, 1).enabled);
-  const std::vector<Target> order{
-      {TargetKind::install, 0}, {TargetKind::browse, 0}, {TargetKind::demo, 0}, {TargetKind::quit, 0}};
+  std::vector<Target> order{{TargetKind::install, 0}, {TargetKind::browse, 0}, {TargetKind::quit, 0}};
+  EXPECT_EQ(layout.focus_order, order);
+  model.offer_demo = true;
+  lay_out();
+  order.insert(order.end() - 1, {TargetKind::demo, 0});
   EXPECT_EQ(layout.focus_order, order);
   const HitBox& quit = box(TargetKind::quit);
   EXPECT_EQ(quit.rect.x + quit.rect.width, 1050) << "at the column's right end";

@@ -20,4 +20,7 @@ struct DemoRelease {
 
 const DemoRelease& demo_1997();
 
+// Without its digest no file can pass for the installer, and nobody is offered to look for one.
+inline bool known(const DemoRelease& release) { return release.installer_sha256 != base::sha256::Digest{}; }
+
 }  // namespace zq

@@ -58,6 +58,13 @@ void warn_of_data(std::string_view file, std::string_view key, std::string_view 
     std::fprintf(stderr, "zaqmire: %s\n", text.c_str());
 }
 
+void warn_of_faulty_text(std::string_view file, std::string_view text, const formats::tdf::ParseError& error) {
+  const char line_end = text.find('\n') == text.npos ? '\r' : '\n';
+  const auto line = 1 + std::ranges::count(text.substr(0, error.offset), line_end);
+  warn_of_data(file, {},
+               formats::tdf::describe(error) + " (line " + std::to_string(line) + "); nothing of the file is used");
+}
+
 void warn_of_swallowed_keys(std::string_view file, const formats::tdf::Block& block) {
   for (u32 i = 0; i < block.property_count; ++i) {
     const std::string_view key = block.properties[i].key;

@@ -10,7 +10,8 @@ struct Model;
 }
 namespace zq::formats::tdf {
 struct Block;
-}
+struct ParseError;
+}  // namespace zq::formats::tdf
 
 namespace zq::data {
 
@@ -27,6 +28,9 @@ struct HeardWarnings {
   std::vector<std::string> lines;
   HeardWarnings* outer;
 };
+
+// A text of which nothing is used, as it can't be parsed.
+void warn_of_faulty_text(std::string_view file, std::string_view text, const formats::tdf::ParseError& error);
 
 // One line for each key or section that isn't read, since what stands before it lacks its semicolon.
 void warn_of_swallowed_keys(std::string_view file, const formats::tdf::Block& block);

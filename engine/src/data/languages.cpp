@@ -117,7 +117,8 @@ bool InterfaceText::add(std::string_view file, std::string& error) {
 }
 
 const std::string* InterfaceText::find(std::string_view text, std::string_view tag) const {
-  const auto translations = texts_.find(text);
+  const auto translations =
+      texts_.find(text.substr(0, text.find_last_not_of(' ') + 1));  // names have no blanks at their ends
   if (translations == texts_.end()) return nullptr;
   const auto found = translations->second.find(tag);
   return found == translations->second.end() ? nullptr : &found->second;

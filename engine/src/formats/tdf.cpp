@@ -115,7 +115,10 @@ class Parser {
     char* name = ++at_;
     while (at_ != end_ && !std::strchr("[]\r\n", *at_)) ++at_;  // texts with {gaps} are names, too
     if (at_ == end_ || *at_ != ']') return fail(Status::unclosed_name, name, parent);
-    *at_++ = '\0';
+    char* name_end = at_++;
+    while (name_end != name && base::is_blank(name_end[-1])) --name_end;
+    *name_end = '\0';
+    while (base::is_blank(*name)) ++name;
     while (at_ != end_ && base::is_blank(*at_)) ++at_;
     if (at_ == end_ || *at_ != '{') return fail(Status::missing_block, at_, parent);
     if (depth > max_depth) return fail(Status::too_deep, at_, parent);
@@ -237,6 +240,7 @@ bool parse_text(Document& document, const char* text, u32 size, bool, ParseError
   char* copy = arena.take_array<char>(length + 1);
   if (length) std::memcpy(copy, text, length);
   copy[length] = '\0';
+  if (!std::memchr(copy, '\n', length)) std::replace(copy, copy + length, '\r', '\n');  // as old machines end lines
   constexpr std::string_view byte_order_mark = "\xEF\xBB\xBF";
   if (std::string_view(copy, length).starts_with(byte_order_mark)) std::memset(copy, ' ', byte_order_mark.size());
   strip_comments(copy);

@@ -1,6 +1,7 @@
 // Displays, windows, keyboard, mouse, message boxes.
 #include <SDL2/SDL_config.h>
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -353,21 +354,21 @@ bool SDL_SyncWindow(SDL_Window*) {
   SDL_PumpEvents();
   return true;
 }
+// The pointer is only kept inside. SDL 2 would take it from the whole desktop, which then couldn't switch windows.
 bool SDL_SetWindowMouseGrab(SDL_Window* window, bool grabbed) {
   extras()[window].grabs_mouse = grabbed;
-  sdl2::SDL_SetWindowMouseGrab(old(window), grabbed ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
-  return true;
+  sdl2::SDL_Rect inside{};
+  sdl2::SDL_GetWindowSize(old(window), &inside.w, &inside.h);
+  return layer::ok(sdl2::SDL_SetWindowMouseRect(old(window), grabbed ? &inside : nullptr));
 }
-bool SDL_GetWindowMouseGrab(SDL_Window* window) {
-  return without_rivals() ? extras()[window].grabs_mouse : sdl2::SDL_GetWindowMouseGrab(old(window)) != 0;
-}
+bool SDL_GetWindowMouseGrab(SDL_Window* window) { return extras()[window].grabs_mouse; }
 bool SDL_SetWindowKeyboardGrab(SDL_Window* window, bool grabbed) {
   sdl2::SDL_SetWindowKeyboardGrab(old(window), grabbed ? sdl2::SDL_TRUE : sdl2::SDL_FALSE);
   return true;
 }
-// SDL 2 asks its video driver for it, which is there only after the start of video.
 SDL_Window* SDL_GetGrabbedWindow() {
-  return sdl2::SDL_WasInit(SDL_INIT_VIDEO) ? ours(sdl2::SDL_GetGrabbedWindow()) : nullptr;
+  const auto grabs = std::ranges::find_if(extras(), [](const auto& window) { return window.second.grabs_mouse; });
+  return grabs == extras().end() ? nullptr : grabs->first;
 }
 
 // ---- Message boxes, file dialogs, clipboard

@@ -14,7 +14,6 @@
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/match/placing/build-tool.h"
@@ -652,30 +651,6 @@ TEST_F(PluggedDeck, FactoriesAreChosenOneKindAfterTheOther) {
   EXPECT_THAT(first, testing::AnyOf(testing::ElementsAre(run.lab), testing::ElementsAre(others)));
   EXPECT_THAT(second, testing::AllOf(testing::SizeIs(1), testing::Ne(first)));
   EXPECT_EQ(chosen(), first);
-}
-
-TEST_F(PluggedDeck, TwoWorksOfOneKindShareWhatIsOrdered) {
-  const u16 second = place_finished_structure(run.runtime, run.type_of("ARMLAB"), run.lab)->index;
-  constexpr u8 factories = 3;
-  touch_dispatch_access::select_item(run.runtime, factories);
-  ASSERT_TRUE(run.selected({run.lab, second}, {}));
-  const u16 trooper = run.type_of("ARMPW"), shown = pointer_state(run.runtime).primary_unit;
-  const auto queues = [&] {
-    return std::pair{queued_build_count(run.match(), run.lab, trooper),
-                     queued_build_count(run.match(), second, trooper)};
-  };
-  const auto order = [&](const char* name, i32 amount) {
-    const auto host = build_panel_host(run.runtime);
-    host.change_queue(host.user_data, name, run.match().world.units[shown], amount);
-  };
-  order("ARMPW", 5);
-  EXPECT_THAT(queues(), testing::AnyOf(std::pair{2, 3}, std::pair{3, 2}));
-  EXPECT_EQ(jointly_queued(run.runtime, shown, trooper), 5);
-  order("ARMPW", -1);
-  EXPECT_EQ(queues(), (std::pair{2, 2}));
-  run.select_alone(run.lab);
-  order("ARMPW", 2);
-  EXPECT_EQ(queues(), (std::pair{4, 2}));
 }
 
 TEST_F(PluggedDeck, TheButtonThatFollowsAUnitEndsItWithSeveralSelected) {

@@ -20,6 +20,7 @@
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
+#include "assets/archive/hpi-layout.h"
 #include "assets/store/asset-store.h"
 #include "checks/headless/headless-match.h"
 #include "data/mods/mod-profile.h"
@@ -102,18 +103,37 @@ TEST_F(ForeignData, TheFixtureGameGivesNothingToWarnOf) {
   EXPECT_TRUE(runtime->match);
 }
 
+TEST_F(ForeignData, ACopyByAnyMakerIsPlayed) {
+  const std::string_view trailer = "Copyright 1996 Another Company, Ltd.";
+  std::fstream archive{game / "content.hpi", std::ios::binary | std::ios::in | std::ios::out};
+  archive.seekp(-std::streamoff{formats::hpi::trailer_size}, std::ios::end);
+  archive << trailer << std::flush;
+  std::size_t units = 0;
+  for (const std::string& path : assets->list_effective_recursive("units", ".fbi")) {
+    change(path, [&](std::string& text) {
+      const auto line = text.find("=Copyright");
+      if (line == text.npos) return;  // as mods have it
+      text.replace(line, text.find(';', line) - line, "=Copyright (C) 1996-98 Another");
+      ++units;
+    });
+  }
+  EXPECT_GT(units, 20u);
+  EXPECT_THAT(start_skirmish(), testing::Not(HasSubstr("zaqmire: ")));
+  EXPECT_TRUE(runtime->match);
+}
+
 TEST_F(ForeignData, OneStartTellsEveryMismatchAndTheMatchIsPlayed) {
   replace("units/armpw.fbi", "FXWALK2", "HOVER9");
   fs::copy_file(game / "units/armpw.fbi", game / "units/runner.fbi");
-  replace("units/corak.fbi", "Thornel", "Another");
+  replace("units/corak.fbi", "=Copyright", "=Made in");
   change("units/armsam.fbi",
          [](std::string& text) { text = "\xEF\xBB\xBF" + text.erase(text.rfind(';'), 1) + "\x1A"; });
   change("objects3d/armtship.3do", [](std::string& model) { model[4] = 1; });  // vertices of its first piece
   replace("maps/mesa.ota", "MeteorWeapon=;", "MeteorWeapon= ;");
   const std::string told = start_skirmish();
   ASSERT_TRUE(runtime->match) << told;
-  for (const char* line : {"movementclass: 'HOVER9'", "runner.FBI: UnitName: 'ARMPW'",
-                           "Copyright: 'Copyright 1997 Another", "it is not drawn"}) {
+  for (const char* line :
+       {"movementclass: 'HOVER9'", "runner.FBI: UnitName: 'ARMPW'", "Copyright: 'Made in 2026", "it is not drawn"}) {
     EXPECT_THAT(told, HasSubstr(line));
   }
   EXPECT_FALSE(match_meteors(*runtime).enabled);
@@ -135,6 +155,47 @@ TEST_F(ForeignData, AUnitThatCannotBeReadIsLeftOutAndTheMatchIsPlayed) {
   const auto& names = match_content(*runtime).type_names;
   EXPECT_THAT(names, testing::Contains("ARMFLASH"));
   for (const char* lost : {"ARMPW", "CORAK", "ARMSAM"}) EXPECT_THAT(names, testing::Not(testing::Contains(lost)));
+}
+
+TEST_F(ForeignData, FaultyAndMissingFeaturesAreLeftOutAndTheMatchIsPlayed) {
+  fs::create_directories(game / "features");
+  std::ofstream{game / "features/aaa.tdf"} << "[Stray] { footprintx=1;";
+  change("maps/mesa.tnt", [](std::string& map) {
+    const std::size_t name = map.rfind("FXTree");
+    ASSERT_NE(name, map.npos);
+    map[name] = 'Q';
+  });
+  const std::string told = start_skirmish();
+  ASSERT_TRUE(runtime->match) << told;
+  for (const char* line : {"features/aaa.tdf: a section has no closing brace", "maps/mesa.tnt: QXTree"}) {
+    EXPECT_THAT(told, HasSubstr(line));
+  }
+  for (int tick = 0; tick < 30; ++tick) step_match_simulation(*runtime);
+}
+
+TEST_F(ForeignData, AnAddOnDisarmsNobody) {
+  const auto arms = [&] {
+    std::map<std::string, std::vector<std::string>> weapons;
+    const MatchContent& content = match_content(*runtime);
+    for (u32 type = 1; type < content.units.count; ++type) {
+      const UnitDef& unit = content.units.records[type];
+      for (const u32 weapon :
+           {unit.weapon[0], unit.weapon[1], unit.weapon[2], unit.explode_as, unit.self_destruct_as}) {
+        weapons[unit.unit_name].emplace_back(content.weapons.name(static_cast<u8>(weapon - 1)));
+      }
+    }
+    return weapons;
+  };
+  start_skirmish();
+  ASSERT_TRUE(runtime->match);
+  const auto own = arms();
+  std::string added;
+  for (int id = 1; id < 120; ++id) added += "[ADDED" + std::to_string(id) + "] { ID=" + std::to_string(id) + "; }\n";
+  fs::create_directories(game / "weapons");
+  std::ofstream{game / "weapons/added.tdf"} << added;
+  EXPECT_THAT(start_skirmish(), testing::Not(HasSubstr("zaqmire: ")));
+  ASSERT_TRUE(runtime->match);
+  EXPECT_EQ(arms(), own);
 }
 
 TEST_F(ForeignData, AMatchWithoutACommanderDoesNotStartAndSaysWhy) {

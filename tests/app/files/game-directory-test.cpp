@@ -50,12 +50,12 @@ TEST_F(GameFolder, IsTheNamedOneOrTheRunEnds) {
   const std::string missing = path_to_utf8(folder / "nowhere"), empty = path_to_utf8(folder.path());
   EXPECT_EQ(refusal({.game_dir = folder / "nowhere"}),
             "game directory does not exist: " + missing + " (name it with --game-dir PATH)");
-  EXPECT_EQ(
-      refusal({.game_dir = folder.path()}),
-      "the folder --game-dir names cannot be played: " + empty +
-          " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 files) and no installer of the Brunmark "
-          "demo (1997).)");
+  EXPECT_EQ(refusal({.game_dir = folder.path()}),
+            "the folder --game-dir names cannot be played: " + empty +
+                " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 files).)");
   write(folder / "broken.hpi", "no archive");
+  EXPECT_TRUE(refusal({.game_dir = folder.path()}).ends_with(" (broken.hpi cannot be opened: invalid HPI marker.)"));
+  fs::copy_file(content / "content.hpi", folder / "brunma1.hpi");
   EXPECT_EQ(inspect_game_install(folder.path(), {}).skipped.size(), 1u);
   EXPECT_EQ(refusal({.unattended = true}),
             "no Brunmark folder is known and nobody can answer the folder dialog in this run; name it with "

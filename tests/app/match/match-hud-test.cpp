@@ -101,41 +101,21 @@ TEST_F(MatchHud, BuildsWhatItsPicturesShow) {
   EXPECT_EQ(hud_page(*runtime).build_page, 2) << "each unit keeps its page";
 }
 
-TEST_F(MatchHud, BuildersThatAreSelectedTogetherBuildTogether) {
-  const auto create = [&](const char* name, i32 dx) {
-    const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
-    return runtime->match
-        ->create({.player = 0, .type = type, .x = unit().x + dx * 65536, .y = unit().y, .z = unit().z, .finished = 1})
-        ->index;
-  };
-  const u16 wright = create("FXAWRIT", 60), second = create("FXAWRIT", 100), trooper = create("ARMPW", 140);
-  ticks(2);
-  const auto select = [&](std::vector<u16> group) {
+TEST_F(MatchHud, AGroupHasOnlyItsOrders) {
+  const u16 type = world().units[commander].type_index;
+  const u16 second =
+      runtime->match
+          ->create({.player = 0, .type = type, .x = unit().x + 60 * 65536, .y = unit().y, .z = unit().z, .finished = 1})
+          ->index;
+  const auto page_of = [&](std::vector<u16> group) {
     clear_local_selection(*runtime);
     for (const u16 member : group) world().units[member].state_flags |= unit_state::selected;
     adopt_selected_units(*runtime);
+    return hud_page(*runtime).build_page;
   };
-  const struct {
-    const char* group;
-    std::vector<u16> members;
-    i32 page;
-  } cases[] = {{"a builder and a fighter", {wright, trooper}, 0},
-               {"two kinds of builders", {commander, wright}, 1},
-               {"two of one kind", {wright, second}, 1}};
-  for (const auto& c : cases) {
-    select(c.members);
-    EXPECT_EQ(hud_page(*runtime).build_page, c.page) << c.group;
-  }
-  press("ARMSOLAR");
-  click(free_place(), SDL_BUTTON_LEFT);
-  for (const u16 builder : {wright, second}) {
-    sim::match_runtime::OrderRecordView first;
-    ASSERT_EQ(queue_records(*runtime->match, builder, false, {&first, 1}), 1u);
-    EXPECT_EQ(first.kind, data::mission_types::mobile_build);
-  }
-  press("ARMORDERS");
-  press("ARMBUILD");
-  EXPECT_EQ(hud_page(*runtime).build_page, 1);
+  EXPECT_EQ(page_of({commander}), 1);
+  EXPECT_EQ(page_of({commander, second}), 0);
+  EXPECT_EQ(page_of({second}), 1);
 }
 
 TEST_F(MatchHud, ArmsCommandsOneAtATime) {

@@ -9,7 +9,6 @@
 #include "app/core/text/interface-language.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
-#include "app/match/menus/last-blow.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/briefing.h"
@@ -105,37 +104,32 @@ TEST_F(Missions, AreWonWhenNoEnemyIsLeft) {
 }
 
 // Each way to win or lose is let happen in a match of its own.
-TEST_F(Missions, TheEndTellsItsReason) {
-  const std::string fallen = "Your commander has fallen", none_left = "You have no units left",
-                    runner_fell = "Your Runner fell", come_through = "The enemy has come through",
-                    enemy_fallen = "The enemy commander has fallen", there = "Marshal has arrived";
+TEST_F(Missions, EachWayToWinOrLoseEndsTheMatch) {
   constexpr u8 own = 0, enemy = 1;
   const struct {
     std::string rule;  // that of the mission, or what a commander's end means in a skirmish
     u8 player;         // whose units fall
     std::string falls;
-    std::string reason;
-  } cases[] = {
-      {"CommanderKilled=1;", own, "ARMCOM", fallen},
-      {"AllUnitsKilled=1;", own, "all", none_left},
-      {"AllUnitsKilledOfType=ARMPW;", own, "ARMPW", runner_fell},
-      {"UnitTypeKilled=ARMPW,2;", own, "ARMPW", runner_fell},
-      {"DeathTimerRunsOut=3;", own, "", "The time is up"},
-      {"AnyUnitPassesX=1800;", own, "", come_through},
-      {"AnyUnitPassesZ=450;", own, "", come_through},
-      {"it ends the game", own, "ARMCOM", fallen},
-      {"the game goes on", own, "all", none_left},
-      {"KillEnemyCommander=1;", enemy, "CORCOM", enemy_fallen},
-      {"DestroyAllUnits=1;", enemy, "all", "The enemy has no units left"},
-      {"KillAllMobileUnits=1;", enemy, "all", "The enemy has nothing left that moves"},
-      {"KillAllOfType=CORMEX;", enemy, "CORMEX", "Ore Drill destroyed"},
-      {"KillUnitType=CORAK,2;", enemy, "CORAK", "Lancer destroyed"},
-      {"BuildUnitType=ARMPW;", enemy, "", "Runner built"},
-      {"MoveUnitToRadius=ARMCOM,480,1380,200;", enemy, "", there},
-      {"VictoryTimerRunsOut=3;", enemy, "", "You held out until the end"},
-      {"KillEnemyCommander=1; VictoryTimerRunsOut=3;", enemy, "CORCOM", "All goals of this mission are reached"},
-      {"it ends the game", enemy, "CORCOM", enemy_fallen},
-      {"the game goes on", enemy, "all", "The enemy has no units left"}};
+  } cases[] = {{"CommanderKilled=1;", own, "ARMCOM"},
+               {"AllUnitsKilled=1;", own, "all"},
+               {"AllUnitsKilledOfType=ARMPW;", own, "ARMPW"},
+               {"UnitTypeKilled=ARMPW,2;", own, "ARMPW"},
+               {"DeathTimerRunsOut=3;", own, ""},
+               {"AnyUnitPassesX=1800;", own, ""},
+               {"AnyUnitPassesZ=450;", own, ""},
+               {"it ends the game", own, "ARMCOM"},
+               {"the game goes on", own, "all"},
+               {"KillEnemyCommander=1;", enemy, "CORCOM"},
+               {"DestroyAllUnits=1;", enemy, "all"},
+               {"KillAllMobileUnits=1;", enemy, "all"},
+               {"KillAllOfType=CORMEX;", enemy, "CORMEX"},
+               {"KillUnitType=CORAK,2;", enemy, "CORAK"},
+               {"BuildUnitType=ARMPW;", enemy, ""},
+               {"MoveUnitToRadius=ARMCOM,480,1380,200;", enemy, ""},
+               {"VictoryTimerRunsOut=3;", enemy, ""},
+               {"KillEnemyCommander=1; VictoryTimerRunsOut=3;", enemy, "CORCOM"},
+               {"it ends the game", enemy, "CORCOM"},
+               {"the game goes on", enemy, "all"}};
   const std::vector<u8> bytes = assets.read("maps/AC01.ota").bytes;
   const std::string map{bytes.begin(), bytes.end()};
   constexpr std::string_view maps[] = {"maps/*"};
@@ -160,19 +154,7 @@ TEST_F(Missions, TheEndTellsItsReason) {
         kill_unit(match, unit.index, sim::match_runtime::DeathKind::left_wreck);
     }
     for (int i = 0; i < 900 && !match.contest->outcome; ++i) step_match_simulation(*runtime);
-    ASSERT_EQ(match.contest->outcome, outcome);
-    runtime->endgame.make().outcome = outcome;
-    keep_finished_match(*runtime);
-    EXPECT_EQ(runtime->endgame.get()->match->reason, c.reason);
-    release_endgame(*runtime);
-    load(*runtime, Screen::main_menu);
-  }
-  for (const i32 outcome : {1, 2}) {
-    start_benchmark_skirmish(*runtime);
-    runtime->endgame.make().outcome = outcome;
-    keep_finished_match(*runtime);
-    EXPECT_EQ(runtime->endgame.get()->match->reason, "") << "a command has ended it";
-    release_endgame(*runtime);
+    EXPECT_EQ(match.contest->outcome, outcome);
     load(*runtime, Screen::main_menu);
   }
 }
@@ -190,103 +172,6 @@ TEST_F(Missions, AReachedGoalIsToldWhileOthersAreLeft) {
   for (int i = 0; i < 60; ++i) step_match_simulation(*runtime);
   EXPECT_EQ(runtime->match->contest->outcome, 0);
   EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Goals reached: 1/2"));
-}
-
-// What fell in one fight stands in one line, which comes last again with each loss.
-TEST_F(Missions, PlayersAreToldWhatTheyHaveLostAndWhere) {
-  using sim::match_runtime::DeathKind;
-  start_benchmark_skirmish(*runtime);
-  const auto add = [&](u8 player, const char* name, i32 place) {
-    const u16 type = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, name);
-    const auto* unit =
-        runtime->match->create({.player = player, .type = type, .x = place << 16, .z = place << 16, .finished = 1});
-    return unit ? unit->index : u16{0};
-  };
-  const auto fall = [&](u8 player, const char* name, DeathKind kind = DeathKind::weapon) {
-    const u16 unit = add(player, name, 900);
-    kill_unit(*runtime->match, unit, kind);
-    step_match_simulation(*runtime);
-    return unit;
-  };
-  fall(0, "ARMPW"), fall(1, "CORAK"), fall(0, "FXAVEHW"), fall(0, "ARMPW", DeathKind::self_destruction);
-  const u16 last = fall(0, "ARMPW");
-  EXPECT_THAT(match_message_lines(*runtime), testing::ElementsAre("Lost: 2 x Runner, 1 x Vehicle Works"));
-
-  const auto leads_to_the_fallen = [&](u16 unit) {
-    EXPECT_EQ(add(0, "ARMPW", 100), unit) << "the next one no longer takes its number";
-    set_camera(*runtime, {0, 0});
-    sim::messages::cycle_reported_units(*runtime->view, message_hooks(*runtime));
-    EXPECT_GT(view_camera(*runtime).y, 100);
-  };
-  leads_to_the_fallen(last);
-
-  const auto lines = [&] { return match_message_lines(*runtime); };
-  const auto say = [&](const char* text) { post_match_message(*runtime, text, sim::messages::notice, 0, no_player); };
-  say("Goals reached: 1/2"), say("Runner: Under Attack");
-  leads_to_the_fallen(fall(0, "ARMPW"));
-  EXPECT_THAT(lines(), testing::ElementsAre("Goals reached: 1/2", "Runner: Under Attack",
-                                            "Lost: 3 x Runner, 1 x Vehicle Works"));
-  for (const char* name : {"ARMFLASH", "ARMSAM", "ARMSOLAR", "ARMMEX", "ARMFAV"}) fall(0, name);
-  ASSERT_EQ(lines().size(), 3u);
-  EXPECT_THAT(lines()[2], testing::MatchesRegex("Lost: 3 x Runner, .* \\+ [1-5]")) << "the line is full";
-
-  for (int i = 0; i < 100; ++i) {
-    say(std::to_string(i).c_str());
-    if (i % 3 == 0) fall(0, "ARMPW");
-  }
-  const auto all = lines();
-  EXPECT_EQ(all.size(), 10u) << "as many as there may be";
-  EXPECT_THAT(all, testing::Contains(testing::StartsWith("Lost")).Times(1));
-  EXPECT_THAT(all.back(), testing::StartsWith("Lost: 37 x Runner"));
-
-  for (int tick = 0; tick < 16 * ticks_a_second; ++tick) step_match_simulation(*runtime);
-  fall(0, "ARMPW");
-  EXPECT_EQ(lines().back(), "Lost: 1 x Runner") << "another fight";
-  set_language_choice(*runtime, "es");
-  fall(0, "FXAVEHW");
-  EXPECT_THAT(lines().back(), testing::StartsWith("P\xE9rdidas: ")) << "in the game's letters";
-}
-
-// The last enemy falls far from what the player looks at.
-TEST_F(Missions, TheViewGoesToTheLastBlowUnlessThePlayerMovesIt) {
-  for (const bool moved : {false, true}) {
-    start_benchmark_skirmish(*runtime);
-    set_camera(*runtime, {0, 0});
-    const auto& match = *runtime->match;
-    FixedVec3 there;
-    for (const Unit& unit : match.state.units) {
-      if (!unit.type_index || unit.player_id != 1) continue;
-      there = {unit.x, unit.y, unit.z};
-      kill_unit(*runtime->match, unit.index, sim::match_runtime::DeathKind::weapon);
-    }
-    for (u64 tick = 0; tick < 90; ++tick) {
-      step_match_simulation(*runtime);
-      show_last_blow(*runtime, tick * 33'333'333);
-      if (moved && view_camera(*runtime).x > 0) set_camera(*runtime, {0, 0});
-    }
-    const MapPoint view = view_camera(*runtime);
-    const MapSize size = visible_map_size(*runtime);
-    const i32 x = there.x >> 16, z = there.z >> 16;
-    const bool seen = x >= view.x && x < view.x + size.width && z >= view.y && z < view.y + size.height;
-    EXPECT_EQ(seen, !moved);
-    EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Victory: The enemy commander has fallen"));
-    load(*runtime, Screen::main_menu);
-  }
-}
-
-// His units go with him, wherever they are.
-TEST_F(Missions, AVictoryOverOneWhoLeftSaysSoAndLeavesTheView) {
-  start_benchmark_skirmish(*runtime);
-  set_camera(*runtime, {0, 0});
-  note_departure(*runtime->match, 1 << 1);
-  destroy_player_units(*runtime->match, 1);
-  for (u64 tick = 0; tick < 90; ++tick) {
-    step_match_simulation(*runtime);
-    show_last_blow(*runtime, tick * 33'333'333);
-  }
-  EXPECT_THAT(match_message_lines(*runtime), testing::Contains("Victory: Your enemy has left the game"));
-  EXPECT_EQ(view_camera(*runtime).x, 0);
-  EXPECT_EQ(view_camera(*runtime).y, 0);
 }
 
 TEST_F(Missions, MayLeaveOutKindsOfUnits) {

@@ -1,6 +1,7 @@
 // What a match keeps and shows while files are broken, menus open and the system calls.
 #include <gmock/gmock.h>
 
+#include <cstring>
 #include <fstream>
 
 #include "../output-window.h"
@@ -73,6 +74,21 @@ TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
     EXPECT_NE(status(), "") << c.file;
     resume_match_pause(*runtime);
   }
+}
+
+TEST_F(MatchHandling, ADamagedPanelIsDrawnNoLargerThanTheScreenNeeds) {
+  const std::vector<u8> bytes = assets.read("guis/exitmenu.gui").bytes;
+  std::string text{bytes.begin(), bytes.end()};
+  for (const char* side : {"width=", "height="}) {
+    const std::size_t value = text.find(side) + std::strlen(side);
+    text.replace(value, text.find(';', value) - value, "32000");
+  }
+  replace_file("guis/exitmenu.gui", text);
+  tap(SDLK_F2);
+  press({"EXIT"});
+  ASSERT_EQ(panels(), "ARMOPT EXITMENU");
+  EXPECT_GT(match_dialog_scale(*runtime), 0.2);
+  EXPECT_EQ(dialog_pixels().size(), 640u * 480 * 4);
 }
 
 TEST_F(MatchHandling, TheMenuLiesOnTheArtOfTheSide) {

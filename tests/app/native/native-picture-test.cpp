@@ -130,16 +130,6 @@ TEST_F(NativeMatch, SettingsChooseMaterialsAndAir) {
   }
 }
 
-TEST_F(NativeMatch, ThePlayerMayLeaveItForTheFlatViewAndComeBack) {
-  auto settings = engine_settings(*runtime);
-  for (const bool in_3d : {true, false, true}) {
-    settings.battlefield_in_3d = in_3d;
-    apply_engine_settings(*runtime, settings);
-    draw();
-    EXPECT_EQ(frame_painter(*runtime) == FramePainter::native_view, in_3d);
-  }
-}
-
 TEST_F(NativeMatch, RefusedDataEndsAnUnattendedRunAndSendsAPlayerBackTo2D) {
   set_variable("KRY_ATMOSPHERE", "On");
   EXPECT_THROW(draw(), UnitVisualFailure);

@@ -82,8 +82,7 @@ TEST_F(Program, SaysWhyItCannotStart) {
        "zaqmire: game directory does not exist: " + missing + " (name it with --game-dir PATH)\n"},
       {{"--game-dir", broken},
        "zaqmire: the folder --game-dir names cannot be played: " + broken +
-           " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 files) and no installer of the Brunmark "
-           "demo (1997).)\n"},
+           " (broken.hpi cannot be opened: invalid HPI marker.)\n"},
       {{"--game-dir", game, "--trace-lookups", missing + "/log"},
        "zaqmire: cannot write the lookup log " + missing + "/log\n"},
       {{"--nonsense"}, "zaqmire: unknown option: --nonsense\n"},

@@ -500,57 +500,24 @@ TEST_F(Menus, ACampaignIsChosen) {
   }
   const auto first = campaign.mission_titles;
   key(SDLK_DOWN);
-  EXPECT_EQ(campaign.selected_campaign, 0u) << "the button has the focus";
+  EXPECT_EQ(campaign.selected_campaign, 1u) << "the button has the focus";
   EXPECT_NE(frontend_view(*runtime).focused_list, "Difficulty") << "and hands it on to the next";
   const auto& list = widget(*runtime, "Campaign")->common;
   click_at(static_cast<f32>(list.xpos + 8), static_cast<f32>(list.ypos + 6));
   key(SDLK_DOWN);
   EXPECT_EQ(campaign.selected_campaign, 1u);
+  EXPECT_EQ(campaign.mission_titles, first);
+  key(SDLK_UP);
+  EXPECT_EQ(campaign.selected_campaign, 0u);
   EXPECT_NE(campaign.mission_titles, first);
   const auto second = campaign.mission_titles;
   click("Arm");
-  EXPECT_EQ(campaign.selected_campaign, 0u);
+  EXPECT_EQ(campaign.selected_campaign, 1u);
   click("Core");
-  EXPECT_EQ(campaign.selected_campaign, 1u) << "as it was left";
+  EXPECT_EQ(campaign.selected_campaign, 0u) << "as it was left";
   EXPECT_EQ(campaign.mission_titles, second);
   click("PrevMenu");
   EXPECT_EQ(screen(), Screen::single_player);
-}
-
-TEST_F(Menus, TheTrainingIsOfferedUntilAMissionIsWon) {
-  const CampaignState& campaign = campaign_state(*runtime);
-  const auto offered = [&](const char* button) {
-    load(*runtime, Screen::single_player);
-    click(button);
-    return campaign.campaign_names[campaign.selected_campaign];
-  };
-  EXPECT_EQ(offered("NewCamp"), "Arm Basics");
-  click("Core");
-  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Core Basics");
-  click("Arm");
-  const auto play = [&](i32 outcome) {
-    click("Start");
-    start_campaign_mission(*runtime);
-    ASSERT_EQ(screen(), Screen::match);
-    runtime->endgame.make().outcome = outcome;
-    keep_finished_match(*runtime);
-  };
-  play(2);
-  EXPECT_EQ(offered("NewCamp"), "Arm Basics") << "lost";
-  play(1);
-  EXPECT_EQ(offered("NewCamp"), "Arm Campaign");
-}
-
-TEST_F(Menus, WhoBeginsACampaignNeedsNoTraining) {
-  const CampaignState& campaign = campaign_state(*runtime);
-  for (const char* button : {"SINGLE", "NewCamp"}) click(button);
-  ASSERT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Basics");
-  choose_mission_row(*runtime, 1, 0);
-  start_campaign_mission(*runtime);
-  leave_match(*runtime);
-  load(*runtime, Screen::single_player);
-  click("NewCamp");
-  EXPECT_EQ(campaign.campaign_names[campaign.selected_campaign], "Arm Campaign");
 }
 
 TEST_F(Menus, AnyMissionIsUnlockedByItsWord) {

@@ -232,6 +232,12 @@ TEST_F(SavedGames, TheWayThroughACampaignIsKept) {
   EXPECT_EQ(text("TIME"), "Not begun") << "the time of the mission before says nothing";
   type("half way");
   const auto saves = save_roots(*runtime).saves;
+  create_directories(saves.parent_path().parent_path());
+  create_directory_symlink("/sys", saves.parent_path());  // where nobody can make a folder
+  press("LOAD");
+  EXPECT_THAT(message(), testing::Not(testing::HasSubstr("No such file")));
+  press("OK");
+  remove(saves.parent_path());
   create_directories(saves.parent_path());
   std::ofstream{saves} << "no folder";
   press("LOAD");

@@ -47,6 +47,14 @@ struct HostilePeer : testing::Test {
     message.sender = host.stream_address();
     return encode_message(message);
   }
+  // As if the host had sent it, from his own address.
+  void forge_datagram(u64 secret, u8 number, const Bytes& record) {
+    const Bytes bytes = encode_datagram_data(host.id, victim.id, secret, numbered(number, frame_of(record)));
+    engine_on_datagram(victim.engine(), host.engine().config.datagram, bytes.data(), bytes.size(), 0);
+  }
+  static u64 secret_toward(Machine& from, Machine& to) {
+    return from.engine().links[to.engine().own_machine].own_secret;
+  }
 };
 
 TEST_F(HostilePeer, ForgeriesChangeNothing) {
@@ -58,27 +66,30 @@ TEST_F(HostilePeer, ForgeriesChangeNothing) {
   inflating[1] = 0;
   inflating[2] = 4;
   const Address own = rogue.stream_address();
-  const Bytes forgeries[] = {
-      as_host(message_of(you_are_dead)),
-      as_host(message_of(delete_player, host.id)),
-      as_host(message_of(delete_player, victim.id)),
-      as_host(message_of(delete_player, host.engine().own_machine)),
-      as_host(message_of(delete_player, victim.engine().own_machine)),
-      as_host(message_of(request_player_reply, victim.id)),
-      as_host(phantom),
-      as_host(machine),
-      encode_stream_data(host.stream_address(), host.id, victim.id, frame_of({8})),
-      encode_stream_data(own, victim.id, host.id, frame_of({5, 'x'})),
-      encode_stream_data(own, 12345, victim.id, frame_of({5, 'x'})),
-      encode_stream_data(own, rogue.id, victim.id, inflating),
-      encode_stream_data(own, rogue.id, victim.id, encode_frame(Bytes(60000, 1), true)),
-      encode_stream_data(own, rogue.id, victim.id, Bytes{0, 3, 0, 9, 0, 5}),
-      encode_stream_data(own, rogue.id, victim.id, {}),
+  const auto forgeries_for = [&](u32 target) -> std::vector<Bytes> {
+    return {
+        as_host(message_of(you_are_dead)),
+        as_host(message_of(delete_player, host.id)),
+        as_host(message_of(delete_player, victim.id)),
+        as_host(message_of(delete_player, host.engine().own_machine)),
+        as_host(message_of(delete_player, victim.engine().own_machine)),
+        as_host(message_of(request_player_reply, victim.id)),
+        as_host(phantom),
+        as_host(machine),
+        encode_stream_data(host.stream_address(), host.id, target, frame_of({8})),
+        encode_stream_data(own, victim.id, target, frame_of({5, 'x'})),
+        encode_stream_data(own, 12345, target, frame_of({5, 'x'})),
+        encode_stream_data(own, rogue.id, target, inflating),
+        encode_stream_data(own, rogue.id, target, encode_frame(Bytes(60000, 1), true)),
+        encode_stream_data(own, rogue.id, target, Bytes{0, 3, 0, 9, 0, 5}),
+        encode_stream_data(own, rogue.id, target, {}),
+    };
   };
   for (Machine* target : {&host, &victim}) {
-    send_datagram(*target, encode_datagram_data(host.id, victim.id, numbered(1, frame_of({65}))));
-    send_datagram(*target, encode_datagram_data(victim.id, host.id, numbered(1, frame_of({65}))));
-    for (const Bytes& forgery : forgeries) {
+    const u64 secret = secret_toward(rogue, *target);
+    send_datagram(*target, encode_datagram_data(host.id, victim.id, secret, numbered(1, frame_of({65}))));
+    send_datagram(*target, encode_datagram_data(victim.id, host.id, secret, numbered(1, frame_of({65}))));
+    for (const Bytes& forgery : forgeries_for(target->id)) {
       send_stream(*target, forgery);
       send_datagram(*target, forgery);
     }
@@ -91,6 +102,24 @@ TEST_F(HostilePeer, ForgeriesChangeNothing) {
     EXPECT_EQ(target->connection->packets.traffic.frames_refused, 4u);
     EXPECT_EQ(engine_other_machines(target->engine()).size(), 2u);
   }
+}
+
+TEST_F(HostilePeer, ADatagramIsKnownByASecretThatNoOtherGuestHears) {
+  for (const u64 secret :
+       {u64{0}, secret_toward(rogue, victim), secret_toward(host, rogue), secret_toward(victim, host)})
+    forge_datagram(secret, 250, {65, 1});
+  machines.settle(host, victim);
+  EXPECT_THAT(victim.heard, IsEmpty());
+  forge_datagram(secret_toward(host, victim), 1, {65, 2});
+  machines.settle(host, victim);
+  EXPECT_THAT(victim.records(), ElementsAre(Bytes{65, 2}));
+}
+
+TEST_F(HostilePeer, DatagramsTellNothingButUnitStatesAndSprays) {
+  for (int kind = 255; kind >= 0; --kind)
+    forge_datagram(secret_toward(host, victim), static_cast<u8>(255 - kind), {static_cast<u8>(kind), 0});
+  machines.settle(host, victim);
+  EXPECT_THAT(victim.records(), ElementsAre(Bytes{89, 0}, Bytes{65, 0}));
 }
 
 TEST_F(HostilePeer, ASecondCallerCannotTakeAMachinesPlace) {
@@ -123,10 +152,23 @@ TEST_F(HostilePeer, GarbageOnAStreamEndsOnlyItsSender) {
 }
 
 TEST_F(HostilePeer, OvertakenDatagramsAreDropped) {
-  for (const u8 number : {5, 4, 5, 6})
-    send_datagram(victim, encode_datagram_data(rogue.id, victim.id, numbered(number, frame_of({65, number}))));
-  ASSERT_TRUE(machines.until([&] { return victim.heard.size() >= 2; }));
+  for (const u8 number : {5, 4, 5, 6}) forge_datagram(secret_toward(host, victim), number, {65, number});
+  machines.settle(host, victim);
   EXPECT_THAT(victim.records(), ElementsAre(Bytes{65, 5}, Bytes{65, 6}));
+}
+
+TEST_F(HostilePeer, AJumpOfTheCountShutsNobodyOut) {
+  const u64 secret = secret_toward(host, victim);
+  for (const u32 number : {5u, 0x7FFF'FFFFu, 6u, 0xF000'0000u, 7u, 8u}) {
+    Bytes bytes(sizeof number);
+    std::memcpy(bytes.data(), &number, sizeof number);
+    const Bytes frame = frame_of({65, static_cast<u8>(number)});
+    bytes.insert(bytes.end(), frame.begin(), frame.end());
+    bytes = encode_datagram_data(host.id, victim.id, secret, bytes);
+    engine_on_datagram(victim.engine(), host.engine().config.datagram, bytes.data(), bytes.size(), 0);
+  }
+  machines.settle(host, victim);
+  EXPECT_EQ(victim.records().size(), 6u);
 }
 
 // A short message may unpack to a thousand records.

@@ -28,6 +28,19 @@ TEST(Session, ListsAGameAsItsHostDescribesIt) {
   EXPECT_LT(lost.net.enumerate(lost.net.context, &none, 1), 0);
 }
 
+// Else no firewall takes it for an answer.
+TEST(Session, ASearchIsAnsweredFromThePortThatWasAsked) {
+  Machines machines;
+  machines.host();
+  const auto caller = netgame::sock::bind_datagrams({{127, 0, 0, 1}, 0});
+  const netgame::dplay::Address asked{{127, 0, 0, 1}, machines.enumeration_port};
+  send_datagram_to(caller, asked, encode_message(netgame::dplay::message_of(netgame::dplay::enum_sessions)));
+  netgame::dplay::Address answered;
+  u8 answer[1000];
+  ASSERT_TRUE(machines.until([&] { return receive_datagram(caller, answered, answer).has_value(); }));
+  EXPECT_EQ(answered, asked);
+}
+
 TEST(Session, OpensThoughOtherGamesHereHoldAllItsPorts) {
   const auto port = static_cast<u16>(free_port());
   std::vector<std::unique_ptr<NetConnection, void (*)(NetConnection*)>> games;
@@ -144,6 +157,45 @@ TEST(Session, WhoCannotBeCalledIsAnsweredWhenHeCalls) {
     ASSERT_TRUE(machines.until([&] { return (count = receive_bytes(caller, heard).value_or(1)) > 0; }));
     EXPECT_EQ(Bytes(heard, heard + count), words) << unreachable.port;
   }
+}
+
+// Each behind a firewall of its own.
+TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
+  Machines machines;
+  Machine& host = machines.host();
+  Machine& open = machines.join();
+  Machine *const shut[] = {&machines.add(), &machines.add()}, &first = *shut[0], &second = *shut[1];
+  for (Machine* guest : shut) {
+    guest->engine().config.stream.port = Machines::bound_address_of_any().port;
+    ASSERT_EQ(machines.try_join(*guest), 0);
+  }
+  for (Machine* guest : shut) guest->say(0, {5, 'h', 'i'});
+  for (Machine* guest : shut) {
+    Machine& other = guest == &first ? second : first;
+    machines.settle(*guest, other);
+    EXPECT_THAT(other.records(), ElementsAre(Bytes{5, 'h', 'i'}));
+    other.heard.clear();
+    const u8 state[] = {65, 1};
+    EXPECT_TRUE(machines.until([&] {
+      net_connection_send_datagram(*guest->connection, guest->id, other.id, state, sizeof state);
+      net_connection_flush(*guest->connection);
+      return !other.heard.empty();
+    }));
+    EXPECT_EQ(other.records()[0], (Bytes{65, 1}));
+  }
+  EXPECT_EQ(host.records().size(), 2u) << "it keeps nothing that was not for it";
+
+  Machine& third = machines.add();
+  third.engine().config.stream.port = Machines::bound_address_of_any().port;
+  ASSERT_EQ(machines.try_join(third), 0);
+  machines.settle(third, first);
+  third.net.leave(third.net.context);
+  EXPECT_TRUE(machines.until([&] { return first.players(Kind::left) == std::vector{third.id}; }));
+  first.heard.clear();
+
+  host.net.leave(host.net.context);
+  EXPECT_TRUE(machines.until([&] { return first.players(Kind::left).size() == 2; }));
+  machines.settle(open, first);
 }
 
 TEST(Session, GoesOnWithoutItsHostAndHearsLastWordsFirst) {

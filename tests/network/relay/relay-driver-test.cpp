@@ -190,7 +190,7 @@ TEST_F(RelayDriver, NobodySpeaksForAnother) {
     EXPECT_EQ(victim.driver().validate(3, c.bytes, true), c.at_victim) << &c - cases;
   }
 
-  rogue.driver().send(others, dplay::encode_datagram_data(owner.id, victim.id, Bytes(2000, 1)), false);
+  rogue.driver().send(others, dplay::encode_datagram_data(owner.id, victim.id, 0, Bytes(2000, 1)), false);
   rogue.say({5, 'a'});
   ASSERT_TRUE(until([&] { return !victim.records.empty(); }));
   EXPECT_EQ(victim.error(), "");

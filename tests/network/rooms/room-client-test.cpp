@@ -75,6 +75,13 @@ TEST_F(RoomClient, CreatesListsAndJoins) {
   EXPECT_TRUE(members.at(0).name == "Äda" && members.at(1).spectator);
 }
 
+TEST_F(RoomClient, ATerminalObeysNoService) {
+  const auto answer = [](const std::string&) { return "HTTP/1.1 200 OK\r\n\r\n[\"\x1b[2J\u009b2J\n\xFFÄ\"]"; };
+  const HttpsServer liar{make_certificate(&root), answer, {}};
+  EXPECT_EQ(room({"list", "--server", liar.origin()}), 0);
+  EXPECT_EQ(output, "[\" [2J 2J\n Ä\"]\n");
+}
+
 TEST_F(RoomClient, EveryRefusalEndsWithItsText) {
   ASSERT_EQ(room({"create", "--no-launch", "--private"}), 0) << output;
   const std::string id = room_id();

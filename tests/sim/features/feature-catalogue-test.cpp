@@ -93,7 +93,7 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   EXPECT_EQ(*find_or_load_feature(table, texts, "tree1", &host).value, 0);
   EXPECT_EQ(*find_or_load_feature(table, texts, "TREE1", &host).value, 0);
   EXPECT_EQ(*find_or_load_feature(table, texts, "Tree2", &host).value, 1);
-  EXPECT_EQ(load_feature_links(table, texts, &host), std::nullopt);
+  load_feature_links(table, texts, &host);
   EXPECT_THAT(art.asked, ElementsAre("archive trees", "1 stand", "1 burn once", "1 bend", "model stump"));
 
   EXPECT_EQ(table[0].metal, 4464) << "the first document holds; only 16 bits count";
@@ -114,8 +114,23 @@ TEST(FeatureCatalogue, DefinitionsBecomeRecords) {
   ASSERT_TRUE(load_feature_def(table, texts, "DRAGONS teeth", &host));
   EXPECT_TRUE(table[3].flags & feature_flag_no_draw_under_gray);
   ASSERT_TRUE(load_feature_def(table, texts, "Lost", &host));
-  EXPECT_EQ(load_feature_links(table, texts, &host)->message, "feature definition is missing: Gone");
+  load_feature_links(table, texts, &host);
+  EXPECT_EQ(table[4].dead_feature, -1) << "nobody defines what it would leave";
   EXPECT_EQ(load_feature_catalog(texts).value->size(), 5u);
+}
+
+TEST(FeatureCatalogue, AMapDoesWithoutTheFeaturesThatNobodyDefines) {
+  formats::tnt::Map map = map_of(5, 1, {{0, 0}, {1, 1}, {2, 2}, {3, feature_word::outside}});
+  for (const char* name : {"Gone", "Rock", "Lost"}) map.features.push_back({.name = name});
+  const FeatureDocuments texts = documents({"[rock] { object=rock; }"});
+  for (int twice = 0; twice < 2; ++twice) {
+    leave_out_unknown_features(map, "maps/a.tnt", texts);
+    ASSERT_EQ(map.features.size(), 1u);
+    std::vector<u16> cells;
+    for (const auto& cell : map.attributes) cells.push_back(cell.feature);
+    constexpr u16 none = feature_word::none;
+    EXPECT_THAT(cells, ElementsAre(none, 0, none, feature_word::outside, none));
+  }
 }
 
 TEST(FeatureCatalogue, FogHidesWallsAndWhatSaysSo) {

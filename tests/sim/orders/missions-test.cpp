@@ -309,6 +309,17 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   }));
 }
 
+TEST(Missions, ManyHitPointsMakeNoReclaimingLonger) {
+  test::MatchSetup setup = test::flat_setup();
+  setup.kinds[test::type_builder].definition.worker_time = 8739;
+  setup.kinds[test::type_tank].definition.max_damage = 32'767;
+  Missions match(std::move(setup));
+  const u16 builder = match.add(0, test::type_builder, 200, 200), tank = match.add(0, test::type_tank, 260, 200);
+  match.tick(10);
+  issue_reclaim(*match, builder, tank, false);
+  EXPECT_TRUE(match.run_until([&] { return match.unit(tank).type_index == 0; }, 300));
+}
+
 TEST(Missions, GuardsKeepNearTheirCharge) {
   Missions match;
   const u16 tank = match.add(0, test::type_tank, 200, 200), builder = match.add(0, test::type_builder, 260, 200);

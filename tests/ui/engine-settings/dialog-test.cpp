@@ -71,7 +71,7 @@ TEST(SettingsDialog, EverySettingOnAPageCanBeReadCopiedAndStored) {
       copied.mod_options = changed.mod_options;
       const EngineSettings before = copied;
       for (const bool forward : {true, false}) {
-        step(changed, setting, forward, 1500);
+        step(changed, setting, forward, {});
         if (!(changed == before)) break;
       }
       EXPECT_FALSE(changed == before) << row.label << " can't be changed";
@@ -128,25 +128,25 @@ TEST(SettingsDialog, SlidersStandAtTheNearestStop) {
   for (const auto& c : cases) {
     EngineSettings settings;
     settings.*c.member = c.value;
-    EXPECT_EQ(stop_of(settings, c.setting, 1500), c.stop) << c.text;
+    EXPECT_EQ(stop_of(settings, c.setting, {}), c.stop) << c.text;
     EXPECT_EQ(value_text(settings, c.setting), c.text);
   }
   EngineSettings settings;
   settings.unit_limit = 74;
-  EXPECT_EQ(stop_of(settings, Setting::unit_limit, 1500), 0);
+  EXPECT_EQ(stop_of(settings, Setting::unit_limit, {}), 0);
   settings.unit_limit = 75;
-  EXPECT_EQ(stop_of(settings, Setting::unit_limit, 1500), 1);
-  EXPECT_EQ(stops_of(settings, Setting::unit_limit, 1500), 30);
+  EXPECT_EQ(stop_of(settings, Setting::unit_limit, {}), 1);
+  EXPECT_EQ(stops_of(settings, Setting::unit_limit, {}), 30);
   settings.screen_size = {1366, 768};
-  EXPECT_EQ(stop_of(settings, Setting::screen_size, 1500), 0);
+  EXPECT_EQ(stop_of(settings, Setting::screen_size, {}), 0);
   EXPECT_EQ(value_text(settings, Setting::screen_size), "1366 x 768");
   settings.game_options.effects_volume = 63;
   EXPECT_EQ(value_text(settings, Setting::effects_volume), "98%");
 
-  set_stop(settings, Setting::mex_snap_radius, 5, 1500);
+  set_stop(settings, Setting::mex_snap_radius, 5, {});
   EXPECT_EQ(settings.mod_options.mex_snap_radius, 0) << "the mod allows none";
   settings.mod_options.mex_snap_limit = 20;
-  EXPECT_EQ(stops_of(settings, Setting::mex_snap_radius, 1500), 10);
+  EXPECT_EQ(stops_of(settings, Setting::mex_snap_radius, {}), 10);
 }
 
 TEST(SettingsDialog, LocksShowWhyAndTakeNoPress) {

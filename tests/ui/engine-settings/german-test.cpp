@@ -54,8 +54,8 @@ TEST(SettingsInGerman, LeaveNothingInEnglish) {
       if (row.control == Control::button) ask(button_text(setting));
       if (row.control != Control::slider) continue;
       EngineSettings settings;
-      for (i32 stop = 0; stop < stops_of(settings, setting, 1500); ++stop) {
-        set_stop(settings, setting, stop, 1500);
+      for (i32 stop = 0; stop < stops_of(settings, setting, {}); ++stop) {
+        set_stop(settings, setting, stop, {});
         ask(value_text(settings, setting));
       }
     }

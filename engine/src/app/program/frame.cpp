@@ -11,7 +11,6 @@
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/renderer/renderer-notices.h"
 #include "app/match/console/match-options.h"
-#include "app/match/menus/last-blow.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/menus/team-menu.h"
 #include "app/match/view/pointer/lost-unit-command.h"
@@ -85,7 +84,6 @@ void idle_tick(Runtime& runtime) {
   follow_alliances(runtime);
   step_match_frame(runtime);
   if (match_runs(runtime)) drop_command_of_lost_unit(runtime);
-  if (match_runs(runtime)) show_last_blow(runtime, frame_clock(runtime).frame_time);
   if (match_runs(runtime)) present_match_outcome(runtime);
 
   tell_renderer_records(runtime);

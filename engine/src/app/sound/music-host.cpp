@@ -119,11 +119,6 @@ void music_begin_match(Runtime& runtime) {
   if (auto* host = music_host(runtime)) host->begin_match(runtime.match ? listening_player(runtime) : u8{0});
 }
 
-bool music_outcome(MusicHostState* state, bool won) {
-  auto* host = begun_music(state);
-  return host && music_session_outcome(host->session, won);
-}
-
 void music_end_game(Runtime& runtime) {
   auto* host = begun_music(runtime.music.get());
   if (host && ends_quietly(runtime)) host->pause_for_end();
@@ -190,6 +185,11 @@ void music_mode(Runtime& runtime, i32 kind) {
 bool music_track_plays(MusicHostState* state) {
   const auto* host = begun_music(state);
   return host && cd_is_playing(host->mixer);
+}
+
+i32 music_track_count(MusicHostState* state) {
+  const auto* host = begun_music(state);
+  return host ? cd_track_count(host->mixer) : static_cast<i32>(audio::track_kind_count) - 1;
 }
 
 bool music_stopped_by_player(MusicHostState* state) {

@@ -24,9 +24,8 @@ audio::MusicHost* music_host(Runtime&);
 
 void music_main_menu(Runtime&);
 void music_begin_match(Runtime&);
-bool music_outcome(MusicHostState*, bool won);  // false when the player keeps no track for it
-void music_end_game(Runtime&);                  // a finished match stays in view
-void announce_victory(Runtime&);                // each frame of a victory: heard once in ten seconds
+void music_end_game(Runtime&);    // a finished match stays in view
+void announce_victory(Runtime&);  // each frame of a victory: heard once in ten seconds
 
 void step_music(Runtime&);  // each frame
 void park_music_while_inactive(MusicHostState*,
@@ -55,6 +54,7 @@ void settings_music_action(Runtime&, audio::MusicAction action);
 void finish_settings_music(MusicHostState*, bool accepted);
 
 bool music_track_plays(MusicHostState*);
+i32 music_track_count(MusicHostState*);         // as many as a disc can have, while nobody has looked
 bool music_stopped_by_player(MusicHostState*);  // and nothing was played since
 bool match_tells_music_of_combat(const Runtime&);
 

@@ -30,11 +30,7 @@ constexpr u64 smallest_stored_chunk = sizeof(u32) + sizeof(formats::sqsh::ChunkH
 
 u64 chunks_of(u64 size) { return (size + chunk_size - 1) / chunk_size; }
 
-bool known_trailer(std::string trailer) {
-  if (trailer == own_trailer) return true;
-  trailer.replace(game_trailer.find('0'), 4, "0000");
-  return trailer == game_trailer;
-}
+bool known_trailer(std::string_view trailer) { return trailer == own_trailer || trailer.starts_with(makers_trailer); }
 
 }  // namespace
 

@@ -39,9 +39,9 @@ static_assert(sizeof(Header) == 20 && sizeof(EntryRecord) == 9 && sizeof(FileRec
 
 // An archive's last bytes say whose it is.
 constexpr std::string_view own_trailer = "Zaqmire independent content archive.";
-constexpr std::string_view game_trailer = "Copyright 0000 Thornel Entertainment";  // in place of 0000 any year
+constexpr std::string_view makers_trailer = "Copyright";  // a year follows, and whoever made the game
 constexpr u64 trailer_size = 36;
-static_assert(own_trailer.size() == trailer_size && game_trailer.size() == trailer_size);
+static_assert(own_trailer.size() == trailer_size);
 
 // The same again undoes it. `position` is that of the first byte in the archive.
 inline void scramble(std::span<u8> bytes, u64 position, u8 archive_key) {

@@ -239,7 +239,6 @@ void MusicHost::finish_settings(bool accepted) {
 }
 
 void fill_settings_music(const MusicHost& host, MusicRows& rows) {
-  rows.tracks = cd_track_count(host.mixer);
   rows.track = std::max(host.session.panel_track, 1);
   rows.kind = cd_track_type(host.mixer, host.session.panel_track);
 }

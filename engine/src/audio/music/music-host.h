@@ -102,9 +102,8 @@ struct MusicRows {
   i32 mode = 1;  // counted from 1
   i32 track = 1;
   i32 kind = 0;
-  i32 tracks = 0;  // that there are
 };
-void fill_settings_music(const MusicHost& host, MusicRows& rows);  // all about tracks
+void fill_settings_music(const MusicHost& host, MusicRows& rows);  // track and kind
 void apply_settings_music(MusicHost& host, const MusicRows& old, const MusicRows& rows);
 enum class MusicAction : u8 { previous = 4, play, stop, next };
 void settings_music_action(MusicHost& host, MusicAction action);

@@ -47,16 +47,6 @@ void music_session_begin_match(MusicSession& session) {
   if (!cd_is_playing(session.mixer)) cd_advance(session.mixer);
 }
 
-bool music_session_outcome(MusicSession& session, bool won) {
-  const CdState& cd = session.mixer.cd;
-  const i32 kind = won ? victory_music : defeat_music;
-  bool kept = false;
-  for (i32 track = 1; track <= cd.track_count; ++track) kept |= cd_track_type(session.mixer, track) == kind;
-  if (!kept || cd.play_mode != PlayMode::by_kind) return false;
-  cd_set_music_kind(session.mixer, kind);
-  return true;
-}
-
 void music_session_end_match(MusicSession& session) {
   session.game.in_match = false;
   session.mood = {};

@@ -34,7 +34,6 @@ bool music_session_start(MusicSession& session);  // false when the device canno
 void music_session_shutdown(MusicSession& session);
 void music_session_main_menu(MusicSession& session);
 void music_session_begin_match(MusicSession& session);
-bool music_session_outcome(MusicSession& session, bool won);  // false when the player keeps no track for it
 void music_session_end_match(MusicSession& session);
 bool music_session_tick(MusicSession& session, u32 tick);
 

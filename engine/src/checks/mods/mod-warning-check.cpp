@@ -348,8 +348,8 @@ struct WarningCheck {
     const std::string refused = "The " + std::string{record.name} + " commander (" + commander + ") can't be used: " +
                                 data::defs::data_path(data::defs::DataDirectory::units, base::lower(commander)) + "." +
                                 data::defs::unit_extension() +
-                                ": Copyright: 'A made-up line' is not the line of the game's maker, and ContentOrigin "
-                                "is not 'independent'; the unit is left out.";
+                                ": Copyright: 'A made-up line' doesn't begin with 'Copyright', and ContentOrigin is "
+                                "not 'independent'; the unit is left out.";
     expect_warning("Warning Check Dropped", folder("dropped"),
                    {refused, side_line("anims/" + std::string{panels} + ".GAF"),
                     "Its games can't start until the mod's files are added to its folder:"},

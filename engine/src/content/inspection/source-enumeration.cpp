@@ -1,6 +1,8 @@
 #include "content/inspection/source-enumeration.h"
 
+#include "base/code-page.h"
 #include "base/text-paths.h"
+#include "base/utf8.h"
 #include "content/content-names.h"
 #include "content/files/safe-paths.h"
 
@@ -31,6 +33,10 @@ struct Enumeration {
   void list(const files::Descriptor& directory, const fs::path& way, u32 depth) {
     for (const std::string& name : names_in(directory, way)) {
       check_cancel(options);
+      if (options.lenient && !zq::base::well_formed_utf8(name)) {
+        leave_out(way / zq::base::path_from_utf8(zq::base::decode_game_text(name, false)), "its name is not in UTF-8");
+        continue;
+      }
       const fs::path path = way / zq::base::path_from_utf8(name);
       if (!safe_relative_path(path_generic(path))) continue;
       const files::EntryKind kind =

@@ -97,10 +97,6 @@ i32 campaign_count_missions(const CampaignFile& file) {
 
 bool campaign_has_next_mission(const CampaignFile& file, i32 index) { return mission_section(file, index) != nullptr; }
 
-bool campaign_is_training(const CampaignFile& file) {
-  return tdf::find_text(tdf::find_child(&file.campaign.root, "HEADER"), "training") == "1";
-}
-
 std::optional<std::string> campaign_mission_file(const CampaignFile& file, i32 index) {
   const std::string_view name = tdf::find_text(mission_section(file, index), "missionfile");
   return name.empty() ? std::nullopt : std::optional<std::string>(name);

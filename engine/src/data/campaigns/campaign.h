@@ -79,7 +79,6 @@ bool campaign_load_file(CampaignFile& file, const CampaignEnv& env, std::string_
 
 i32 campaign_count_missions(const CampaignFile& file);
 bool campaign_has_next_mission(const CampaignFile& file, i32 index);
-bool campaign_is_training(const CampaignFile& file);  // made for who has never played
 std::optional<std::string> campaign_mission_file(const CampaignFile& file, i32 index);
 // In the language that the game's data calls `language`, if it has the title.
 std::optional<std::string> campaign_mission_title(const CampaignFile& file, i32 index, std::string_view language);

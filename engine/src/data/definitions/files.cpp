@@ -78,10 +78,7 @@ bool load_tdf_file(const Files& files, const char* path, tdf::OwnedDocument& doc
     warn_of_swallowed_keys(path, document.root);
     return true;
   }
-  if (!error) {
-    const auto line = 1 + std::ranges::count(file.text().substr(0, own.offset), '\n');
-    warn_of_data(path, {}, tdf::describe(own) + " (line " + std::to_string(line) + "); nothing of the file is used");
-  }
+  if (!error) warn_of_faulty_text(path, file.text(), own);
   return false;
 }
 

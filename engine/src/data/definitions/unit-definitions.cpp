@@ -111,7 +111,7 @@ MetadataResult resolve_runtime_metadata(const UnitDef& record, const defs::MoveC
   RuntimeDefinitionMetadata metadata;
   if (record.movement_class) {
     const MoveClass& limits = classes.classes[record.movement_class - 1].limits;
-    if (record.movement_class <= 256) metadata.movement_class = static_cast<u8>(record.movement_class - 1);
+    metadata.movement_class = record.movement_class - 1;
     metadata.footprint_x = limits.footprint_x;
     metadata.footprint_z = limits.footprint_z;
     metadata.max_water_depth = limits.max_water_depth;

@@ -61,7 +61,7 @@ SpawnProjection project_for_spawn(const UnitDefinition& definition);
 
 // Where units of the type can stand.
 struct RuntimeDefinitionMetadata {
-  std::optional<u8> movement_class;  // place in the table
+  std::optional<u32> movement_class;  // place in the table
   i16 footprint_x = 0, footprint_z = 0;
   i16 max_water_depth = 10000, min_water_depth = -10000;
   u8 max_slope = 255, bad_slope = 127;

@@ -67,11 +67,10 @@ constexpr FlagKey ability_keys[] = {
 constexpr const char* target_category_keys[] = {"wpri_badTargetCategory", "wsec_badTargetCategory",
                                                 "wspe_badTargetCategory", "noChaseCategory"};
 
-// Unit files carry the line of the game's maker; the years and signs in it differ.
-bool has_makers_line(std::string_view text) {
-  std::string letters = base::lower(text);
-  std::erase_if(letters, [](char c) { return c < 'a' || c > 'z'; });
-  return letters.starts_with("copyright") && letters.find("thornelentertainment") != letters.npos;
+// Unit files carry the line of the game's maker, whoever that is.
+bool has_makers_line(const TextKeys& keys) {
+  constexpr std::string_view beginning = "Copyright";
+  return base::same_letters(keys.text("Copyright").substr(0, beginning.size()), beginning);
 }
 
 // The rest of a unit is found by its name, its own file among it.
@@ -355,8 +354,8 @@ bool load_unit_header(const Files& files, const char* path, UnitDef& record, con
   const auto leave_out = [&](const char* key, const char* reason) {
     warn_of_data(path, key, "'" + std::string(keys.text(key)) + "' " + reason + "; the unit is left out");
   };
-  if (!is_independent(keys) && !has_makers_line(keys.text("Copyright"))) {
-    leave_out("Copyright", "is not the line of the game's maker, and ContentOrigin is not 'independent'");
+  if (!is_independent(keys) && !has_makers_line(keys)) {
+    leave_out("Copyright", "doesn't begin with 'Copyright', and ContentOrigin is not 'independent'");
   } else if (!is_named_like_its_file(path, record.unit_name)) {
     leave_out("UnitName", "is not the name of the file, of at most 31 letters and without a dot");
   } else {

@@ -1,6 +1,7 @@
 #include "data/definitions/weapons.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/ascii.h"
 #include "base/measures.h"
@@ -18,6 +19,7 @@ constexpr f64 speed_per_tick = 65536.0 / ticks_a_second;
 constexpr f64 acceleration_per_tick = speed_per_tick / ticks_a_second;
 constexpr f64 degree = 3.14159265358979323846 / 180;
 constexpr std::size_t longest_asset_name = 63;
+constexpr i32 no_weapon = 0;  // the ID that stands for none
 
 constexpr FlagKey flag_keys[] = {
     {"lineofsight", weapon_flag_line_of_sight}, {"ballistic", weapon_flag_ballistic},
@@ -111,8 +113,21 @@ match_rules::WeaponTypeRules read_rules(const tdf::Block* section, const WeaponD
           value(bound.no_map_alert)};
 }
 
-// Of two weapons with one id or one name the first holds, as among features and textures: files come in order of
-// precedence.
+// Units name their weapons, so an ID is only a place here, and who holds one that another asks for moves to a free one.
+// Files come in order of precedence: the game's own weapons come last, so they have the same numbers in all saved games
+// and on all machines, whatever is added.
+bool make_room(WeaponTable& table, WeaponSlot& slot) {
+  for (std::size_t id = table.slots.size() - 1; id > no_weapon; --id) {
+    WeaponSlot& other = table.slots[id];
+    if (other.valid) continue;
+    other = std::exchange(slot, {});
+    other.def.weapon_id = static_cast<u8>(id);
+    return true;
+  }
+  return false;
+}
+
+// Of two weapons with one name the first holds, as among features and textures.
 void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& table, const WeaponLoadOptions& options) {
   for (u32 i = 0; i < root.child_count; ++i) {
     const tdf::Block* section = root.children[i];
@@ -122,12 +137,6 @@ void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& ta
       ++table.skipped;
       continue;
     }
-    WeaponSlot& slot = table.slots[static_cast<std::size_t>(id)];
-    if (slot.valid) {
-      warn_of_data(file, section->name,
-                   "ID " + std::to_string(id) + " already belongs to " + slot.def.name + "; this one is left out");
-      continue;
-    }
     const auto twin = std::ranges::find_if(table.slots, [&](const WeaponSlot& other) {
       return other.valid && base::same_letters(text_of(other.def.name), section->name);
     });
@@ -135,6 +144,13 @@ void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& ta
       warn_of_data(
           file, section->name,
           "a weapon of this name already has ID " + std::to_string(twin->def.weapon_id) + "; this one is left out");
+      continue;
+    }
+    WeaponSlot& slot = table.slots[static_cast<std::size_t>(id)];
+    if (slot.valid && (id == no_weapon || !make_room(table, slot))) {
+      warn_of_data(file, section->name,
+                   "ID " + std::to_string(id) + " already belongs to " + slot.def.name +
+                       (id == no_weapon ? "" : ", and no other is free") + "; this one is left out");
       continue;
     }
     slot.valid = true;

@@ -241,7 +241,7 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
                        " was refused: " + verdict.refusal;
     return false;
   }
-  const bool reliable = Kind{record[0]} != Kind::unit_states && Kind{record[0]} != Kind::sprays;
+  const bool reliable = !travels_without_receipt(Kind{record[0]});
   tell(net.host.observe, Passage{sender.machine, !for_one_machine(record), reliable}, record);
   return true;
 }

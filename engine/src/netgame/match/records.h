@@ -43,6 +43,9 @@ enum class Kind : u8 {
   recorder = 251,
 };
 
+// All others must arrive, and in their order.
+constexpr bool travels_without_receipt(Kind kind) { return kind == Kind::unit_states || kind == Kind::sprays; }
+
 inline constexpr i32 player_state_spacing = 15, unit_state_spacing = 6;  // ticks
 inline constexpr std::size_t longest_record = 1000;                      // fits a datagram
 

@@ -206,8 +206,10 @@ bool sensible(const World& world, const UnitState& state) {
 void send_unit_states(NetMatch& net) {
   ++net.state_round;
   net.last_round_ms = net.now();
+  // Whoever has none speaks, too: a shut firewall lets in only what answers.
   for (u8 i = 0; i < player_count; ++i) {
-    if (net.seats[i].local && net.match->world.players[i].units_owned != 0) send_states_of(net, i);
+    if (i == net.own_machine || (net.seats[i].local && net.match->world.players[i].units_owned != 0))
+      send_states_of(net, i);
   }
 }
 

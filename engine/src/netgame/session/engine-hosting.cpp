@@ -103,6 +103,7 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
       enter_machine(engine, fresh_id(engine), from, address_of(from.ip, request.datagram_port));
   const EnginePlayer& player = enter_on_machine(engine, machine.id, name_of_his_own(engine, request.name));
   send_table(engine, machine);
+  greet(engine, machine.id);
   announce(engine, machine, machine.id);
   announce(engine, player, machine.id);
   reply(engine, from, player.id, admitted);
@@ -145,7 +146,7 @@ void engine_describe(Engine& engine, const SessionDescription& session) {
 void answer_search(Engine& engine, const Address& from) {
   Message answer = message_of(enum_sessions_reply);
   answer.session = listing(engine);
-  send_message(engine, from, answer, true);
+  send_message(engine, from, answer);
 }
 
 PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string& name) {

@@ -1,6 +1,8 @@
 // Engine players: the session engine's table of players, and how its parts speak to the machines in it.
 #include "netgame/session/engine-players.h"
 
+#include <random>
+
 namespace zq::netgame::dplay {
 namespace {
 
@@ -71,6 +73,7 @@ void strike_player(Engine& engine, u32 id) {
       push_event(engine, {.kind = EngineEvent::Kind::player_destroyed, .player = player.id, .machine = player.machine});
     player = {};
   }
+  engine.links.erase(id);
 }
 
 void tell_created(Engine& engine, const EnginePlayer& player) {
@@ -112,18 +115,28 @@ bool engine_congested(const Engine& engine, u32 machine) {
   return queue != engine.queues.end() && queue->second.bytes > congested_event_bytes;
 }
 
-bool send_message(Engine& engine, const Address& to, Message message, bool datagram) {
+void greet(Engine& engine, u32 machine) {
+  std::random_device draw;  // from the engine's own numbers others could work it out
+  Message greeting = message_of(ping);
+  greeting.secret = engine.links[machine].own_secret = u64{draw()} << 32 | draw();
+  send_message(engine, engine_find_player(engine, machine)->stream, greeting);
+}
+
+bool send_message(Engine& engine, const Address& to, Message message) {
+  const auto send = message.command == enum_sessions         ? engine.io.send_datagram
+                    : message.command == enum_sessions_reply ? engine.io.send_answer
+                                                             : engine.io.send_stream;
   message.sender = engine.config.stream;
   if (address_ip_is_zero(message.sender) && engine.io.local_address)
     engine.io.local_address(engine.io.context, to, message.sender.ip);
   const auto bytes = encode_message(message);
-  const auto send = datagram ? engine.io.send_datagram : engine.io.send_stream;
   return send && send(engine.io.context, to, bytes.data(), bytes.size());
 }
 
 void send_to_others(Engine& engine, const Message& message, u32 except_machine) {
   for (const u32 machine : engine_other_machines(engine))
-    if (machine != except_machine) send_message(engine, engine_find_player(engine, machine)->stream, message);
+    if (machine != except_machine && !engine.links[machine].through_host)
+      send_message(engine, engine_find_player(engine, machine)->stream, message);
 }
 
 }  // namespace zq::netgame::dplay

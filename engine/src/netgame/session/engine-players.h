@@ -18,7 +18,10 @@ void tell_created(Engine& engine, const EnginePlayer& player);
 // Dropped when nobody has been taking events for too long; the session is then lost.
 void push_event(Engine& engine, EngineEvent event);
 
-bool send_message(Engine& engine, const Address& to, Message message, bool datagram = false);
+// The first words to a machine. Only an open stream tells when the other end has died.
+void greet(Engine& engine, u32 machine);
+bool send_message(Engine& engine, const Address& to, Message message);
+// But for those behind the host, who tells them himself.
 void send_to_others(Engine& engine, const Message& message, u32 except_machine = 0);
 
 // The host's part, in engine-hosting.cpp.

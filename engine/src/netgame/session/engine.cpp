@@ -13,10 +13,13 @@ constexpr std::size_t max_found_sessions = 64;
 constexpr u32 answers_missed = 3;  // by a game that is gone; a wireless network loses one now and then
 constexpr std::size_t max_early_messages = 512;
 constexpr std::size_t max_early_from_one = 64;
+// Of one machine. More would fill another's queue, which then is dropped in its place.
+constexpr u32 most_passed_on = 2 << 20, passed_on_a_second = 256 << 10;
 
 void quit_session(Engine& engine) {
   if (engine.own_machine) send_to_others(engine, message_of(delete_player, engine.own_machine));
   std::ranges::fill(engine.players, EnginePlayer{});
+  engine.links.clear();
   engine.state = EngineState::idle;
   engine.session = {};
   engine.password.clear();
@@ -46,25 +49,73 @@ AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) 
   return player;
 }
 
-// Only an open stream tells when the other end has died.
-void open_stream_to(Engine& engine, const Address& machine) { send_message(engine, machine, message_of(ping)); }
+void lose_player(Engine& engine, u32 id) {
+  if (engine.state == EngineState::hosting)
+    send_to_others(engine, message_of(delete_player, id), engine_find_player(engine, id)->machine);
+  strike_player(engine, id);
+  if (id != engine.host_machine) return;
+  fail_request(engine, host_has_left);
+  for (const u32 machine : engine_other_machines(engine))
+    if (engine.links[machine].through_host) strike_player(engine, machine);
+}
 
-void deliver(Engine& engine, const EnginePlayer& sender, std::span<const u8> players_and_data, bool datagram) {
+bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span<const u8> data, bool datagram) {
+  const bool through_host = engine.links[receiver.machine].through_host;
+  const EnginePlayer* way = through_host ? engine_find_player(engine, engine.host_machine) : &receiver;
+  const auto send = datagram ? engine.io.send_datagram : engine.io.send_stream;
+  if (!way || !send || receiver.expelled) return false;
+  const auto bytes = datagram ? encode_datagram_data(from, receiver.id, engine.links[way->machine].own_secret, data)
+                              : encode_stream_data(engine.config.stream, from, receiver.id, data);
+  return send(engine.io.context, datagram ? way->datagram : way->stream, bytes.data(), bytes.size());
+}
+
+// By whom a player is heard: who has never greeted this machine speaks through the host.
+const EnginePlayer* way_from(Engine& engine, const EnginePlayer& sender) {
+  return engine.links[sender.machine].its_secret ? &sender : engine_find_player(engine, engine.host_machine);
+}
+
+void pass_on(Engine& engine, const EnginePlayer& sender, const EnginePlayer& receiver, std::span<const u8> data,
+             bool datagram) {
+  u32& passed_on = engine.links[sender.machine].passed_on;
+  if ((passed_on += stream_header_bytes + data.size()) > most_passed_on) return expel_machine(engine, sender.machine);
+  send_data(engine, sender.id, receiver, data, datagram);
+}
+
+void deliver(Engine& engine, const EnginePlayer& sender, u32 to, std::span<const u8> data, bool datagram) {
   if (sender.expelled || is_system_player(sender)) return;
-  const auto data = players_and_data.subspan(datagram_header_bytes);
+  const EnginePlayer* receiver = engine_find_player(engine, to);
+  if (engine.state == EngineState::hosting && receiver && !receiver->local)
+    return pass_on(engine, sender, *receiver, data, datagram);
   push_event(engine, {.player = sender.id,
                       .machine = sender.machine,
-                      .to = base::load<u32>(players_and_data.data() + sizeof(u32)),
+                      .to = to,
                       .datagram = datagram,
                       .bytes = {data.begin(), data.end()}});
 }
 
 // False when the sender is not known yet.
 bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> bytes) {
-  const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes.data() + stream_players_offset));
-  if (sender && !sender->local && sender->stream == from)
-    deliver(engine, *sender, bytes.subspan(stream_players_offset), false);
-  return sender != nullptr;
+  const u8* players = bytes.data() + stream_players_offset;
+  const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(players));
+  if (!sender || sender->local) return sender != nullptr;
+  const EnginePlayer* way = way_from(engine, *sender);
+  if (sender->stream != from && (!way || way->stream != from)) return true;
+  if (sender->stream != from && engine_congested(engine, sender->machine)) {
+    // He can't be held back without the host's own words, so he is given up.
+    const u32 machine = sender->machine;
+    engine.queues.erase(machine);
+    lose_player(engine, machine);
+    return true;
+  }
+  deliver(engine, *sender, base::load<u32>(players + sizeof(u32)), bytes.subspan(stream_header_bytes), false);
+  return true;
+}
+
+// The same.
+bool take_greeting(Engine& engine, const Address& from, u64 secret) {
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (machine) engine.links[machine->id].its_secret = secret;
+  return machine != nullptr;
 }
 
 void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
@@ -75,9 +126,8 @@ void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, 
 }
 
 void take_early(Engine& engine) {
-  std::deque<EarlyMessage> waiting = std::exchange(engine.early, {});
-  for (auto& message : waiting)
-    if (!take_stream_data(engine, message.from, message.bytes)) engine.early.push_back(std::move(message));
+  for (const auto& [from, bytes, arrived_ms] : std::exchange(engine.early, {}))
+    engine_on_stream(engine, from, bytes.data(), bytes.size(), arrived_ms);
 }
 
 void take_table(Engine& engine, const Message& table) {
@@ -92,11 +142,6 @@ void take_table(Engine& engine, const Message& table) {
   take_early(engine);
 }
 
-void lose_player(Engine& engine, u32 id) {
-  strike_player(engine, id);
-  if (id == engine.host_machine) fail_request(engine, host_has_left);
-}
-
 // Whoever leaves and comes back at once may be announced by the host before his own farewell is here.
 void forget_visit_before(Engine& engine, const AnnouncedPlayer& newcomer) {
   if (!(newcomer.flags & system_player_flag)) return;
@@ -109,7 +154,7 @@ void take_announcement(Engine& engine, const AnnouncedPlayer& announced) {
   forget_visit_before(engine, newcomer);
   const EnginePlayer* player = enter_player(engine, newcomer);
   if (!player) return;
-  if (is_system_player(*player)) return open_stream_to(engine, player->stream);
+  if (is_system_player(*player)) return greet(engine, player->id);
   tell_created(engine, *player);
   take_early(engine);
 }
@@ -126,8 +171,7 @@ void take_reply(Engine& engine, const Message& reply) {
   engine.request = {.player = reply.player_id};
   if (engine.state != EngineState::joining) return;
   engine.state = EngineState::joined;
-  for (const u32 machine : engine_other_machines(engine))
-    if (machine != engine.host_machine) open_stream_to(engine, engine_find_player(engine, machine)->stream);
+  for (const u32 machine : engine_other_machines(engine)) greet(engine, machine);
 }
 
 void lose_session(Engine& engine) {
@@ -144,8 +188,8 @@ void take_deletion(Engine& engine, const Address& from, u32 id) {
   const bool by_owner = !player->local && player->stream == from;
   if (!by_owner && !from_host(engine, from)) return;
   if (id == engine.own_machine) return lose_session(engine);
-  if (engine.state == EngineState::hosting && !is_system_player(*player))
-    send_to_others(engine, message_of(delete_player, id), player->machine);
+  // A machine's own stream tells when it has gone, after its last words.
+  if (is_system_player(*player) && !by_owner && way_from(engine, *player) == player) return;
   lose_player(engine, id);
 }
 
@@ -203,6 +247,8 @@ void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std:
     keep_early(engine, from, {bytes, length}, now_ms);
   if (result != decoded) return;
 
+  if (message.command == ping && !take_greeting(engine, from, message.secret))
+    return keep_early(engine, from, {bytes, length}, now_ms);
   if (message.command == delete_player) return take_deletion(engine, from, message.player_id);
   if (from_host(engine, from)) return take_from_host(engine, message);
   // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
@@ -221,9 +267,13 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
     return;
   }
   if (length < datagram_header_bytes) return;
+  const u64 secret = base::load<u64>(bytes + 2 * sizeof(u32));
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(bytes));
-  if (sender && !sender->local && sender->datagram == from && !engine_congested(engine, sender->machine))
-    deliver(engine, *sender, {bytes, length}, true);
+  if (!sender || sender->local || engine_congested(engine, sender->machine)) return;
+  const EnginePlayer* way = way_from(engine, *sender);
+  if (way && way->datagram == from && secret != 0 && secret == engine.links[way->machine].its_secret)
+    deliver(engine, *sender, base::load<u32>(bytes + sizeof(u32)), {bytes + datagram_header_bytes, bytes + length},
+            true);
 }
 
 void engine_on_stream_closed(Engine& engine, const Address& from) {
@@ -232,7 +282,24 @@ void engine_on_stream_closed(Engine& engine, const Address& from) {
   if (const EnginePlayer* machine = engine_machine_at(engine, from)) lose_player(engine, machine->id);
 }
 
+void engine_on_unreachable(Engine& engine, const Address& address, std::span<const u8> unsaid) {
+  const EnginePlayer* machine = engine_machine_at(engine, address);
+  const EnginePlayer* host = engine_find_player(engine, engine.host_machine);
+  if (!machine || !host || host->local || host == machine) return engine_on_stream_closed(engine, address);
+  engine.links[machine->id].through_host = true;
+  Message message;
+  for (std::size_t size = 0; !unsaid.empty(); unsaid = unsaid.subspan(size)) {
+    size = stream_message_size(unsaid.data());
+    if (decode_message(unsaid.data(), size, &message) == no_signature)  // the others are between those two alone
+      engine.io.send_stream(engine.io.context, host->stream, unsaid.data(), size);
+  }
+}
+
 void engine_poll(Engine& engine, u32 now_ms) {
+  if (now_ms - engine.relieved_ms >= 1000) {
+    engine.relieved_ms = now_ms;
+    for (auto& [machine, link] : engine.links) link.passed_on -= std::min(link.passed_on, passed_on_a_second);
+  }
   if (now_ms - engine.request.sent_ms >= engine.config.timeout_ms) fail_request(engine, connection_lost);
   while (!engine.early.empty() && now_ms - engine.early.front().arrived_ms >= engine.config.timeout_ms)
     engine.early.pop_front();
@@ -245,7 +312,7 @@ void engine_begin_search(Engine& engine) {
 }
 
 bool engine_ask_for_sessions(Engine& engine, const u8 (&ip)[4]) {
-  return send_message(engine, address_of(ip, engine.config.enumeration_port), message_of(enum_sessions), true);
+  return send_message(engine, address_of(ip, engine.config.enumeration_port), message_of(enum_sessions));
 }
 
 void engine_join(Engine& engine, const PlayerRequest& request, u32 now_ms) {
@@ -297,12 +364,8 @@ void engine_leave(Engine& engine) {
 bool engine_send(Engine& engine, u32 from, u32 to, std::span<const u8> data, bool datagram) {
   const EnginePlayer* sender = engine_find_player(engine, from);
   const EnginePlayer* receiver = engine_find_player(engine, to);
-  if (!sender || !sender->local || !receiver || receiver->local || receiver->expelled) return false;
-  if (data.size() > max_message_bytes - stream_header_bytes) return false;
-  const auto send = datagram ? engine.io.send_datagram : engine.io.send_stream;
-  const auto bytes =
-      datagram ? encode_datagram_data(from, to, data) : encode_stream_data(engine.config.stream, from, to, data);
-  return send && send(engine.io.context, datagram ? receiver->datagram : receiver->stream, bytes.data(), bytes.size());
+  if (!sender || !sender->local || !receiver || receiver->local) return false;
+  return data.size() <= max_message_bytes - stream_header_bytes && send_data(engine, from, *receiver, data, datagram);
 }
 
 }  // namespace zq::netgame::dplay

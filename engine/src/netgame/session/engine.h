@@ -22,6 +22,8 @@ struct EngineIo {
   void* context = nullptr;
   bool (*send_stream)(void*, const Address& to, const u8*, std::size_t) = nullptr;
   bool (*send_datagram)(void*, const Address& to, const u8*, std::size_t) = nullptr;
+  // To a search. It leaves from the port that was asked, or a firewall takes it for no answer.
+  bool (*send_answer)(void*, const Address& to, const u8*, std::size_t) = nullptr;
   bool (*local_address)(void*, const Address& toward, u8 (&ip)[4]) = nullptr;
   bool (*listen_enumeration)(void*) = nullptr;
 };
@@ -36,6 +38,14 @@ struct EnginePlayer {
   std::string name;
   u32 machine = 0;        // the id of its machine's system player
   bool expelled = false;  // told by this host to go: no longer heard, but known until it has gone
+};
+
+// Between this machine and another one. A datagram is known by a secret that its sender has told its receiver alone,
+// over the stream; 0 until then.
+struct Link {
+  u64 own_secret = 0, its_secret = 0;
+  bool through_host = false;  // what it is told goes there, as neither can call the other
+  u32 passed_on = 0;          // bytes that this host has lately carried from there to others
 };
 
 struct EngineEvent {
@@ -84,6 +94,8 @@ struct Engine {
   EngineConfig config;
   EngineIo io;
   EnginePlayer players[max_engine_players];
+  std::map<u32, Link> links;  // by machine
+  u32 relieved_ms = 0;        // when they were last forgiven what was passed on
   EngineState state = EngineState::idle;
   SessionDescription session;
   std::string password;  // only a host has it
@@ -105,6 +117,8 @@ void engine_init(Engine& engine, const EngineConfig& config, const EngineIo& io)
 void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_stream_closed(Engine& engine, const Address& from);
+// No stream to that machine comes about; `unsaid` are the messages that waited for it.
+void engine_on_unreachable(Engine& engine, const Address& machine, std::span<const u8> unsaid);
 void engine_poll(Engine& engine, u32 now_ms);
 // So much from a machine waits that a transport which can hold its stream back should do so.
 bool engine_congested(const Engine& engine, u32 machine);

@@ -118,6 +118,8 @@ void put_body(MessageWriter& out, const Message& message) {
       return put_session(out, message.session);
     case request_player_id:
       return put_request(out, message.request);
+    case ping:
+      return out.put(message.secret);
     case request_player_reply:
       out.put(message.player_id);
       return out.put(message.result);
@@ -154,6 +156,9 @@ void get_body(MessageReader& in, Message& message) {
       break;
     case request_player_id:
       message.request = get_request(in);
+      break;
+    case ping:
+      message.secret = in.get<u64>();
       break;
     case request_player_reply:
       message.player_id = in.get<u32>();
@@ -238,10 +243,11 @@ std::vector<u8> encode_stream_data(const Address& sender, u32 from, u32 to, std:
   return end_stream_message(out);
 }
 
-std::vector<u8> encode_datagram_data(u32 from, u32 to, std::span<const u8> data) {
+std::vector<u8> encode_datagram_data(u32 from, u32 to, u64 secret, std::span<const u8> data) {
   MessageWriter out;
   out.put(from);
   out.put(to);
+  out.put(secret);
   out.raw(data);
   return std::move(out.bytes);
 }

@@ -12,14 +12,14 @@ namespace zq::netgame::dplay {
 
 // On a stream everything begins with 20 bytes: the length under a marker, and the sender as a socket address. A system
 // message goes on with "play", its command and the version; game data with the two players, from and to. A datagram is
-// either a system message of that form, or the two players and their data.
+// either a system message of that form, or the two players, the sender's secret and the data.
 inline constexpr std::size_t stream_header_bytes = 28;
-inline constexpr std::size_t datagram_header_bytes = 8;
+inline constexpr std::size_t datagram_header_bytes = 16;
 inline constexpr std::size_t stream_players_offset = 20;
 inline constexpr std::size_t max_message_bytes = 69632;
 inline constexpr std::size_t max_name_bytes = 31;
 inline constexpr std::size_t max_engine_players = 32;
-inline constexpr u16 protocol_version = 15;
+inline constexpr u16 protocol_version = 16;
 
 // No id reaches this, so that none reads as "play" or as a length under its marker.
 inline constexpr u32 player_id_limit = 1u << 30;
@@ -97,6 +97,7 @@ struct Message {
   u32 result = 0;                        // 7: a `Refusal`
   AnnouncedPlayer announced;             // 8, 19, 46
   PlayerRequest request;                 // 5
+  u64 secret = 0;                        // 22: by which the sender's datagrams are known
   SessionDescription session;            // 1, 26, 41
   std::vector<AnnouncedPlayer> players;  // 41; the first is the host's system player
 };
@@ -117,6 +118,6 @@ u32 stream_message_size(const u8* bytes);
 Address stream_message_sender(const u8* bytes);
 
 std::vector<u8> encode_stream_data(const Address& sender, u32 from, u32 to, std::span<const u8> data);
-std::vector<u8> encode_datagram_data(u32 from, u32 to, std::span<const u8> data);
+std::vector<u8> encode_datagram_data(u32 from, u32 to, u64 secret, std::span<const u8> data);
 
 }  // namespace zq::netgame::dplay

@@ -2,6 +2,7 @@
 #include "netgame/session/packet-layer.h"
 
 #include "netgame/lobby-records.h"
+#include "netgame/match/records.h"
 #include "netgame/session/engine.h"
 #include "netgame/session/message-bytes.h"
 
@@ -92,9 +93,11 @@ bool asks_for_echo(std::span<const u8> record) {
   return record[0] == lobby_kind::ping && read_record(record, ping) && ping.echo == 0;
 }
 
+// One that seems to come from long ago begins a new count.
 bool is_newest(PacketLayer& layer, u32 sender, u32 number) {
+  constexpr u32 most_overtaken = 256;
   const auto [entry, first] = layer.newest_datagram.try_emplace(sender, number);
-  if (!first && static_cast<i32>(number - entry->second) <= 0) return false;
+  if (!first && entry->second - number < most_overtaken) return false;
   entry->second = number;
   return true;
 }
@@ -108,12 +111,10 @@ void take_frame(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   ++(records ? layer.traffic.frames_received : layer.traffic.frames_refused);
   if (!records || (event.datagram && !is_newest(layer, event.player, number))) return;
   for (auto& record : *records) {
+    if (event.datagram && !travels_without_receipt(Kind{record[0]})) continue;
     if (asks_for_echo(record)) answer_ping(layer, engine, event, record, now_ms);
-    layer.arrivals[event.machine].push_back({.player = event.player,
-                                             .machine = event.machine,
-                                             .to = event.to,
-                                             .datagram = event.datagram,
-                                             .record = std::move(record)});
+    layer.arrivals[event.machine].push_back(
+        {.player = event.player, .machine = event.machine, .to = event.to, .record = std::move(record)});
   }
 }
 

@@ -21,7 +21,6 @@ struct Arrival {
   u32 player = 0;   // of a record: its sender, who is known to play on `machine`
   u32 machine = 0;  // equal for all players of one machine
   u32 to = 0;
-  bool datagram = false;
   u8 verdict = 0;  // joined: not 0 when this host refused the player
   std::string name{};
   std::vector<u8> record{};  // never empty

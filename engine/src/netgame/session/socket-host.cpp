@@ -19,7 +19,7 @@ constexpr int datagrams_a_pump = 512;
 constexpr int accepts_a_pump = 16;
 constexpr std::size_t max_datagram_bytes = 2048;
 constexpr u32 stranger_patience_ms = 30000;
-constexpr u32 call_patience_ms = 5000;
+constexpr u32 call_patience_ms = 3000;  // a lost first packet is sent again after one second
 
 // A machine is known by its IP address and the port at which it listens. Two machines share one stream, or have one
 // each when both dialled at once; each is heard on a single stream, which nobody else can then claim. Where a firewall
@@ -31,8 +31,7 @@ struct Stream {
   bool spoken = false;  // ours go this way
   bool begun = false;   // and some have left
   bool ended = false;
-  u32 used_ms = 0;
-  u32 failed_ms = 0;  // without a socket: since when the peer can't be called
+  u32 used_ms = 0, opened_ms = 0;
   std::vector<u8> received, unsent;
 };
 
@@ -81,7 +80,6 @@ void end_stream(Stream& stream) {
 void await_call(SocketHost& host, Stream& stream) {
   if (is_joining(host, stream.peer)) return end_stream(stream);
   stream.socket = {};
-  stream.failed_ms = now_ms(&host);
 }
 
 void write_unsent(SocketHost& host, Stream& stream) {
@@ -101,6 +99,7 @@ bool send_stream(void* context, const Address& to, const u8* bytes, std::size_t 
     stream = &host.streams.emplace_back();
     stream->socket = connect_stream(host.config.local_ip, to);
     stream->peer = to;
+    stream->opened_ms = now_ms(context);
     if (!stream->socket) await_call(host, *stream);
   }
   if (stream->ended) return false;
@@ -127,6 +126,10 @@ bool send_datagram(void* context, const Address& to, const u8* bytes, std::size_
   const SocketHost& host = host_of(context);
   if (std::ranges::equal(to.ip, dplay::everybody_ip)) return send_to_everybody(host, to.port, {bytes, length});
   return send_datagram_to(host.datagrams, to, {bytes, length});
+}
+
+bool send_answer(void* context, const Address& to, const u8* bytes, std::size_t length) {
+  return send_datagram_to(host_of(context).enumeration, to, {bytes, length});
 }
 
 bool local_address(void* context, const Address& toward, u8 (&ip)[4]) {
@@ -226,7 +229,6 @@ void drop_ended_streams(SocketHost& host, u32 now) {
   constexpr int most_last_reads = 64;
   for (Stream& stream : host.streams) {
     if (now - stream.used_ms > stranger_patience_ms && is_stranger(host, stream)) stream.ended = true;
-    if (!stream.socket && now - stream.failed_ms > call_patience_ms) stream.ended = true;
   }
   std::erase_if(host.streams, [](const Stream& stream) { return stream.ended && stream.peer.port == 0; });
   for (;;) {
@@ -237,6 +239,22 @@ void drop_ended_streams(SocketHost& host, u32 now) {
       for (int i = 0; i < most_last_reads && read_stream(host, *heard, now);) ++i;
     std::erase_if(host.streams, [&](const Stream& stream) { return stream.peer == peer; });
     host.arrived.push_back({Arrived::Kind::stream_closed, peer, {}, now});
+  }
+}
+
+// Neither has this machine got through to the peer, nor has the peer called.
+bool is_vain(const SocketHost& host, const Stream& stream, u32 now) {
+  return !stream.begun && !stream.heard && stream.spoken && now - stream.opened_ms > call_patience_ms &&
+         !is_joining(host, stream.peer);
+}
+
+void give_up_vain_calls(SocketHost& host, u32 now) {
+  for (;;) {
+    const auto vain = std::ranges::find_if(host.streams, [&](const Stream& s) { return is_vain(host, s, now); });
+    if (vain == host.streams.end()) return;
+    const Stream given_up = std::move(*vain);
+    host.streams.erase(vain);
+    engine_on_unreachable(host.engine, given_up.peer, given_up.unsent);
   }
 }
 
@@ -285,6 +303,7 @@ void pump(void* context, u32 budget_ms) {
   if (sockets[2].ready) read_datagrams(host, host.enumeration, now);
   drop_ended_streams(host, now);
   hand_to_engine(host, now);
+  give_up_vain_calls(host, now);
   if (sockets[0].ready) accept_callers(host, now);
   engine_poll(host.engine, now);
 }
@@ -325,7 +344,7 @@ bool open(void* context, const HostConfig& config) {
                .datagram = bound_address(host.datagrams),
                .enumeration_port = config.enumeration_port,
                .seed = config.seed ? config.seed : std::random_device{}()},
-              {context, send_stream, send_datagram, local_address, listen_enumeration});
+              {context, send_stream, send_datagram, send_answer, local_address, listen_enumeration});
   return true;
 }
 

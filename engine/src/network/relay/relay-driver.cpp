@@ -55,16 +55,16 @@ void say_farewell(std::unique_ptr<RelayClient> client) {
   });
 }
 
+template <bool stream>
+bool send(void* context, const dplay::Address& to, const u8* bytes, std::size_t length) {
+  return driver_of(context).send(to, {bytes, length}, stream);
+}
+
 dplay::EngineIo engine_io(Driver& driver) {
   return {.context = &driver,
-          .send_stream =
-              [](void* context, const dplay::Address& to, const u8* bytes, std::size_t length) {
-                return driver_of(context).send(to, {bytes, length}, true);
-              },
-          .send_datagram =
-              [](void* context, const dplay::Address& to, const u8* bytes, std::size_t length) {
-                return driver_of(context).send(to, {bytes, length}, false);
-              },
+          .send_stream = send<true>,
+          .send_datagram = send<false>,
+          .send_answer = send<false>,
           .local_address =
               [](void* context, const dplay::Address&, u8(&ip)[4]) {
                 std::ranges::copy(address_of_participant(driver_of(context).config.participant_id).ip, ip);

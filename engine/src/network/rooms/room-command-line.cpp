@@ -51,8 +51,20 @@ RoomOptions options_of(std::span<const char* const> words) {
   return options;
 }
 
+// A terminal would obey what else a service may send.
+std::string readable(std::string_view text) {
+  std::string plain;
+  while (!text.empty()) {
+    const auto character = zq::base::take_utf8(text);
+    if (!character) text.remove_prefix(1);
+    const bool shows = character && *character >= ' ' && (*character < 0x7F || *character >= 0xA0);
+    zq::base::append_utf8(plain, shows || character == U'\n' ? *character : U' ');
+  }
+  return plain;
+}
+
 void run_command(std::string_view command, RoomOptions options) {
-  if (command == "list") return void(std::cout << list_rooms(options) << '\n');
+  if (command == "list") return void(std::cout << readable(list_rooms(options)) << '\n');
   require(command == "create" || command == "join", "Expected list, create or join");
   options.create = command == "create";
   const JoinedRoom joined = join_room(options);

@@ -8,18 +8,16 @@
 #include "present/lines.h"
 #include "present/rectangles.h"
 #include "present/sprites/sprite-drawing.h"
-#include "sim/rules/scenario/player-setups.h"
 #include "view/world-view.h"
 
 namespace zq::present::world_renderer {
 namespace {
 
-enum InterfaceColour : u32 { unexplored = 0, sensor = 10, jammer = 12, alarm = 12, outline = 14, coverage = 15 };
+enum InterfaceColour : u32 { unexplored = 0, sensor = 10, jammer = 12, outline = 14, coverage = 15 };
 
 constexpr i16 blink_ticks = 7;
 constexpr i32 interceptor_margin = 512;  // map pixels inside its range
 constexpr i32 ring_dashes = 32;
-constexpr i32 alarm_radius = 6;  // around a commander under attack
 
 i32 scaled(i64 value, i64 by, i64 of) { return static_cast<i32>(value * by / of); }
 
@@ -100,8 +98,6 @@ struct Marker {
   void mark(const Unit& unit, i32 x, i32 y) const {
     const bool hidden = unit.short_timer && !radar.blink;  // under attack it blinks
     if (!hidden) draw_sprite(&surface, player_frame(sprites.unit, unit.player_id), x, y);
-    if (hidden && unit.player_id == world.local_player && sim::scenario::is_side_commander(world, unit))
-      draw_range_ring(&surface, x, y, alarm_radius, game_ui_color(view, alarm));
     if (unit.index == view.hover_unit) draw_sprite(&surface, gaf_frame(sprites.highlight, 0), x, y);
     if (unit.state_flags & unit_state::selected) rings(unit, x, y);
   }

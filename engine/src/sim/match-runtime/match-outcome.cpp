@@ -89,19 +89,9 @@ scenario::ConditionHost scenario_condition_host(Match& match) {
   return host;
 }
 
-// A commander's end may take all his units along: it is his that counts then.
-void note_last_blow(Match& match, const zq::Unit& unit, DeathKind kind) {
-  const zq::Player& local = match.world.players[match.world.local_player % player_count];
-  if (unit.player_id >= player_count || unit.player_id == local.player_id || local.allies[unit.player_id]) return;
-  if (match.contest->gave_up >> unit.player_id & 1) return;
-  if (kind == DeathKind::self_destruction && match.contest->last_blow) return;
-  match.contest->last_blow = {{unit.x, unit.y, unit.z}, match.world.game_tick};
-}
-
 }  // namespace
 
 void scenario_unit_destroyed(Match& match, unit_spawn::Slot& slot, DeathKind kind) {
-  note_last_blow(match, slot.legacy, kind);
   if (kind == DeathKind::capture && match.contest->scenario.rules_version == 2) return;
   scenario::dispatch(match.contest->scenario, scenario::Event::unit_destroyed, match.world, slot.legacy,
                      scenario_condition_host(match));
@@ -225,10 +215,6 @@ void advance_local_outcome(Match& match) {
   const bool watch = has_setup && match.contest->outcome_settings.multiplayer &&
                      (stays || scenario::defeated_player_watches(match.world));
   const bool defeat_counts = match.contest->outcome_settings.defeat_applies && !scenario::watches(match.world, player);
-  if (!victory || defeat)
-    match.contest->won_since.reset();
-  else if (!match.contest->won_since)
-    match.contest->won_since = match.world.game_tick;
   const auto answer = scenario::advance_outcome(match.contest->outcome_state, campaign, victory, defeat, defeat_counts,
                                                 respawn_bound(match), watch);
   if (answer == scenario::Outcome::respawn) {
@@ -248,8 +234,7 @@ void note_departure(Match& match, u16 players) {
     const bool rivals = std::ranges::any_of(all_players(world), [&](const zq::Player& other) {
       return scenario::is_left(world, other) && !leaves(other) && !player.allies[other.player_id];
     });
-    (rivals ? match.contest->gave_up : match.contest->won_and_left) |= static_cast<u16>(1u << player.player_id);
-    match.contest->last_blow.reset();  // whatever is won now, no blow has won it
+    if (!rivals) match.contest->won_and_left |= static_cast<u16>(1u << player.player_id);
   }
 }
 

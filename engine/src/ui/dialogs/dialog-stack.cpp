@@ -17,6 +17,7 @@ namespace zq::ui::frontend_dialogs {
 namespace {
 
 constexpr std::size_t most_dialogs = 4, most_text = 127;
+constexpr i16 largest_panel = 2048;
 constexpr i32 usual_strip = 128;
 
 struct Stack {
@@ -105,8 +106,12 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
   if (base::same_letters(dialog.name, "yesorno")) set_up_question(dialog);
-  dialog.x = dialog.root().common.xpos;
-  dialog.y = dialog.root().common.ypos;
+  auto& panel = dialog.root().common;
+  // A damaged file may say anything, and whoever draws the panel makes room for all of it.
+  panel.width = std::min(panel.width, largest_panel);
+  panel.height = std::min(panel.height, largest_panel);
+  dialog.x = panel.xpos;
+  dialog.y = panel.ypos;
   if (Dialog* below = dialog_top()) let_go_of_panel(*below);  // the button comes up over the new one
   return &dialogs.emplace_back(std::move(dialog));
 }

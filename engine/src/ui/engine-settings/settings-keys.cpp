@@ -144,7 +144,6 @@ constexpr Key keys[] = {
      [](const S& s) { return screen_size_text(s.screen_size); }},
     {"zaqmire.hardware-acceleration", read_hardware_acceleration,
      [](const S& s) { return std::string{word_of(s.hardware_acceleration)}; }},
-    flag<&S::battlefield_in_3d>("zaqmire.battlefield-in-3d"),
     flag<&S::vertical_sync>("zaqmire.vertical-sync"),
     choice<&S::menu_scaling>("zaqmire.menu-scaling"),
     flag<&S::native_density>("zaqmire.native-density"),

@@ -32,7 +32,6 @@ struct GameOptions {
   i32 unit_speech_frequency = 2, unit_response_text = 1;
   i32 music_playback = 4;
   i32 music_track = 1, track_category = 0;
-  i32 music_tracks = 99;  // that there are
   i32 game_speed = 10, scroll_speed = 32;
   i32 message_lines = 10, message_duration = 10;
   i32 brightness = 12;
@@ -89,7 +88,7 @@ struct EngineSettings {
   bool game_files_backed_up = false;
   ScreenSize screen_size;  // none: that of the desktop
   HardwareAcceleration hardware_acceleration = HardwareAcceleration::off;
-  bool battlefield_in_3d = true, vertical_sync = false;
+  bool vertical_sync = false;
   MenuScaling menu_scaling = MenuScaling::sharp;
   bool native_density = false;
 

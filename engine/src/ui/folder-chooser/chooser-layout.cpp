@@ -94,9 +94,11 @@ std::vector<Row> search_rows(const Model& model) {
     return made;
   };
   std::vector<Row> rows{row(Glyph::folder, colour::green, "Browse…",
-                            "Look through this computer's folders, drives and SD cards.", TargetKind::browse),
-                        row(Glyph::file, colour::green, "The Brunmark demo (1997)",
-                            "Choose the folder its installer is in, usually Downloads.", TargetKind::demo)};
+                            "Look through this computer's folders, drives and SD cards.", TargetKind::browse)};
+  if (model.offer_demo) {
+    rows.push_back(row(Glyph::file, colour::green, "The Brunmark demo (1997)",
+                       "Choose the folder its installer is in, usually Downloads.", TargetKind::demo));
+  }
   if (model.offer_system_dialog) {
     rows.push_back(row(Glyph::folder, colour::muted, "Use the desktop's folder dialog",
                        "Choose the folder in the system's own window.", TargetKind::system_dialog));
@@ -106,8 +108,11 @@ std::vector<Row> search_rows(const Model& model) {
 
 Column start_list(BlockWriter& writer, const Model& model) {
   Column column;
-  std::string_view subtitle =
-      "Choose the folder that holds brunma1.hpi, or the folder that holds the installer of the Brunmark demo (1997).";
+  std::string_view subtitle = "Choose the folder that holds brunma1.hpi.";
+  if (model.offer_demo) {
+    subtitle =
+        "Choose the folder that holds brunma1.hpi, or the folder that holds the installer of the Brunmark demo (1997).";
+  }
   if (model.installs.size() == 1) subtitle = "Brunmark was found on this computer. Play it, or choose another folder.";
   if (model.installs.size() > 1) {
     subtitle = "Brunmark is on this computer in more than one place. Choose the one to play.";

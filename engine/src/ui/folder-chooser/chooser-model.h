@@ -26,7 +26,7 @@ struct Model {
   std::string version_text;
   std::string notice;
   std::vector<InstallRow> installs;
-  bool offer_system_dialog = false;
+  bool offer_demo = false, offer_system_dialog = false;
 
   std::string folder;
   std::vector<FolderEntry> entries;

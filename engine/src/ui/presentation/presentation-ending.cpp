@@ -261,7 +261,6 @@ Surface render_presentation_end(const ScreenResources& screen, FontStack& fonts,
   const Colour verdict = ending.victory || ending.watched ? Colour{162, 211, 182} : Colour{234, 155, 132};
   draw_faction_mark(picture, painter.place({22, 16, 38, 38}), ending.side, verdict);
   painter.write(title_of(ending), {title_x, 17, 550, 36}, title_size, verdict, Weight::bold);
-  painter.write(ending.reason, {title_x, 52, 550, 16}, 12, {223, 230, 228}, Weight::regular);
   ending.mission_summary ? draw_summary(painter, ending, verdict) : draw_scores(painter, ending.scores);
   draw_gadgets(painter, screen, buttons, lists, scrolls, ending.start);
   if (!scrolls) return picture;

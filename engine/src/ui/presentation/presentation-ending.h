@@ -30,7 +30,6 @@ struct EndingPresentation {
   bool victory = false, campaign_complete = false;
   bool watched = false;          // and so neither won nor lost
   std::string_view verdict;      // when it is neither "Victory" nor "Defeat"
-  std::string_view reason;       // of it; may be empty
   bool mission_summary = false;  // in place of the score
   bool asks_for_press = false;   // below the summary, once a press ends it
   std::string_view start;        // what "Start" says in place of that

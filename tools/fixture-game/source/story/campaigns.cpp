@@ -167,7 +167,6 @@ void add_campaigns(Game& game) {
   for (const Campaign& campaign : campaigns) {
     std::vector<Block> file(1);
     file[0].name = "HEADER", file[0].set("campaignside", campaign.side);
-    if (campaign.drill) file[0].set("training", 1);
     file.insert(file.end(), campaign.missions.begin(), campaign.missions.end());
     game.text("camps/" + campaign.name + ".tdf", text_of(file));
   }

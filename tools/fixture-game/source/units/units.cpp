@@ -48,8 +48,7 @@ Block definition(const Block& unit, int number) {
   if (unit.number("downloadable")) {
     out.set("ContentOrigin", "independent");
   } else {
-    out.set("Copyright",
-            "Copyright 1997 Thornel Entertainment. (The line that the engine asks for: this file is ours.)");
+    out.set("Copyright", "Copyright 2026 the makers of the small game.");
   }
   out.set("soundcategory", unit.name);
   for (const auto& [key, value] : unit.values)

@@ -12,7 +12,6 @@
 #include "app/match/hud/high-resolution/hud-presentation.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/camera/match-camera.h"
@@ -21,6 +20,7 @@
 #include "app/screens/settings/apply-settings.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app::pad_access {
 namespace {
@@ -85,7 +85,7 @@ BuildRingContent build_page_content(Runtime& runtime) {
   for (std::size_t i = 0; i < std::min(gadgets.size(), std::size(unit_wedges)); ++i) {
     if (vacant_build_place(runtime, gadgets[i])) continue;
     const u16 type = host.type_index(host.user_data, hud_gadgets(runtime)[gadgets[i]].common.name.c_str());
-    const i64 queued = type ? jointly_queued(runtime, pointer_state(runtime).primary_unit, type) : 0;
+    const i64 queued = type ? queued_build_count(*runtime.match, pointer_state(runtime).primary_unit, type) : 0;
     content.slots[unit_wedges[i]] = {BuildWedgeKind::unit, static_cast<i16>(gadgets[i]),
                                      static_cast<u16>(std::clamp<i64>(queued, 0, UINT16_MAX)),
                                      !hud_page(runtime).states[gadgets[i]].grayedout};

@@ -5,7 +5,6 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/memory-watch.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/native/native-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
@@ -87,7 +86,6 @@ AccelerationStatus acceleration_status(Runtime& runtime) {
                           output.tier, host->record_facts());
   status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
   status.in_3d = frame_painter(runtime) == FramePainter::native_view;
-  status.has_3d = metal_possible(runtime.native_view.get());
   return status;
 }
 

@@ -13,14 +13,12 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/match/setup/match-content.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/settings/apply-settings.h"
 #include "base/float-precision.h"
 #include "base/measures.h"
 #include "platform/environment.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/match-knowledge.h"
-#include "ui/engine-settings/settings.h"
 #include "view/world-view.h"
 
 namespace zq::app {
@@ -30,9 +28,9 @@ namespace render = kry::render;
 
 bool native_view_wanted(Runtime& runtime) {
   const NativeViewState* view = runtime.native_view.get();
-  if (view && (view->put_away || view->flat_drawings)) return false;
-  return metal_possible(view) && !runtime.options.headless_check && !runtime.director && runtime.sdl.renderer &&
-         runtime.match && selected_map(runtime).terrain;
+  if (view && (view->disabled || view->flat_drawings)) return false;
+  return !runtime.options.headless_check && !runtime.director && runtime.sdl.renderer && runtime.match &&
+         selected_map(runtime).terrain && platform::environment_value("KRY_RENDERER") != "classic";
 }
 
 void create_renderer(MetalState& state, SDL_Renderer* compositor) {
@@ -161,12 +159,7 @@ void prepare(Runtime& runtime) {
 
 }  // namespace
 
-bool metal_possible(const NativeViewState* view) {
-  return !(view && view->disabled) && platform::environment_value("KRY_RENDERER") != "classic";
-}
-
 void prepare_metal_frame(Runtime& runtime) {
-  runtime.native_view.make().put_away = !engine_settings(runtime).battlefield_in_3d;
   if (!native_view_wanted(runtime)) return;
   try {
     if (first_frame_done(runtime)) prepare(runtime);

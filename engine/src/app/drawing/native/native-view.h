@@ -22,8 +22,6 @@ class Runtime;
 struct DirectorState;
 struct NativeViewState;
 
-bool metal_possible(const NativeViewState*);  // in this run, if the player wants it
-
 // --- A frame, in this order ---
 
 // Both end in the classic view when they fail. Only in an unattended run does a `UnitVisualFailure` leave them.

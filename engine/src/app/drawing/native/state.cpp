@@ -25,7 +25,7 @@ MetalState* live_metal_state(const Runtime& runtime) {
 }
 
 bool metal_begun(const DirectorState* director, const NativeViewState* view) {
-  if (!view || view->disabled || view->put_away || view->flat_drawings || director) return false;
+  if (!view || view->disabled || view->flat_drawings || director) return false;
   return view->state && view->state->renderer && view->state->renderer->valid();
 }
 

@@ -82,7 +82,6 @@ struct MetalState {
 struct NativeViewState {
   std::unique_ptr<MetalState> state;
   bool disabled = false;  // after a failure, for the rest of the run
-  bool put_away = false;  // by the player's settings, until he wants it again
   DrawWatcher* watcher = nullptr;
   u32 flat_drawings = 0;        // see `FlatDrawing`
   bool pointer_shared = false;  // with the panel of the combat cameras

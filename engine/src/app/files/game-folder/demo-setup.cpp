@@ -264,7 +264,7 @@ std::string describe_archive_problem(const DemoSetup& setup) {
     case Outcome::not_tried:
       break;
   }
-  return nothing + ".";
+  return std::string{data::languages::interface_text(nothing + ".")};
 }
 
 }  // namespace zq::app

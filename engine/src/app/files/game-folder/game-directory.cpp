@@ -12,9 +12,10 @@ namespace fs = std::filesystem;
 using platform::game_installs::Candidate;
 using Refused = std::optional<RefusedFolder>;
 
-constexpr const char* choose_advice =
-    "Choose the Brunmark folder that holds brunma1.hpi, or the folder that holds the installer of the Brunmark demo "
-    "(1997).";
+std::string choose_advice() {
+  return std::string{"Choose the Brunmark folder that holds brunma1.hpi"} +
+         (known(demo_1997()) ? ", or the folder that holds the installer of the Brunmark demo (1997)." : ".");
+}
 
 GameDirectory resolved(const fs::path& folder, GameInstall install, GameDirectorySource source) {
   GameDirectory directory;
@@ -219,7 +220,7 @@ struct Resolution {
         start = refused_default->folder;
         looked = "\nIt looks for it first in:\n\n" + path_to_utf8(start) + "\n\n" + refused_default->problem + "\n";
       }
-      host.tell(Notice::info, "Zaqmire needs your Brunmark installation.\n" + looked + "\n" + choose_advice +
+      host.tell(Notice::info, "Zaqmire needs your Brunmark installation.\n" + looked + "\n" + choose_advice() +
                                   "\nIt is remembered for later starts; --choose-game-dir changes it.");
     }
     return pick_folder(start);
@@ -246,7 +247,7 @@ struct Resolution {
       std::string problem;
       if (auto directory = take_picked_folder(host, picked, &problem)) return directory;
       host.tell(Notice::warning, "This folder does not hold a Brunmark installation:\n\n" + path_to_utf8(picked) +
-                                     "\n\n" + problem + "\n\n" + choose_advice);
+                                     "\n\n" + problem + "\n\n" + choose_advice());
       start = std::move(picked);
     }
   }

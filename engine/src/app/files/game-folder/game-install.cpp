@@ -46,6 +46,12 @@ void note_skipped(GameInstall& install, const fs::path& archive, const std::stri
   install.skipped.push_back({archive, reason});
 }
 
+// The first one: standard error has told of all.
+std::string refused_archive(const GameInstall& install) {
+  const SkippedArchive& skipped = install.skipped.front();
+  return path_to_utf8(skipped.archive.filename()) + " cannot be opened: " + skipped.reason + ".";
+}
+
 void take_mounted(GameInstall& install, const AssetStore& store, const fs::path& folder) {
   install.archives.assign(store.mount_paths().begin(), store.mount_paths().end());
   install.missing_files.clear();
@@ -101,7 +107,7 @@ GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice
   mount_all(install, folder);
   if (!install.archives.empty() || install.profile) return install;
   install.path_problem = path_length_problem(folder, longest_archive_name);
-  if (!install.path_problem.empty()) return install;
+  if (!install.path_problem.empty() || !known(places.release)) return install;
   install.demo = set_up_demo(folder, places.data_folder, places.release);
   if (install.demo.outcome == DemoSetup::Outcome::ready) mount_demo(install);
   return install;
@@ -118,9 +124,13 @@ std::string describe_install_problem(const GameInstall& install) {
     return "Its mod profile cannot be used:" + list_profile_problems(install.profile_errors, install.profile_warnings);
   }
   if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
-  if (install.archives.empty()) return describe_archive_problem(install.demo);
+  if (install.archives.empty()) {
+    const bool has_installer = !install.demo.installer.empty();
+    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo) : refused_archive(install);
+  }
   if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
-  return "Its archives lack " + joined(install.missing_files) + ".";
+  const std::string lack = "Its archives lack " + joined(install.missing_files) + ".";
+  return install.skipped.empty() ? lack : lack + " " + refused_archive(install);
 }
 
 }  // namespace zq::app

@@ -77,66 +77,14 @@ void tell_player_gone(void* user, u8 player) {
     messages::post_elimination(*runtime.view, world.players[player], message_hooks(runtime));
 }
 
-// As many kinds as fit, and how many more units there are.
-std::string words_of_losses(const World& world, std::map<u16, u32> kinds) {
-  const std::string lost = translate_ui("Lost") + ": ";
-  std::string text = lost + ui::hud::counted_kinds(world, kinds);
-  for (u32 more = 0; text.size() >= messages::line_bytes && kinds.size() > 1;) {
-    const auto fewest = std::ranges::min_element(kinds, {}, [](const auto& kind) { return kind.second; });
-    more += fewest->second;
-    kinds.erase(fewest);
-    text = lost + ui::hud::counted_kinds(world, kinds) + " + " + std::to_string(more);
-  }
-  return text;
-}
-
 void add_line(Runtime& runtime, const std::string& line, u8 kind, u16 unit, u8 player) {
   runtime.messages.make().fallen[runtime.view->message_head] = {};
   messages::post_message(*runtime.view, line.c_str(), kind, unit, player, message_hooks(runtime));
 }
 
-void take_out_line(Runtime& runtime, std::string_view line) {
-  WorldView& view = *runtime.view;
-  auto& fallen = runtime.messages.make().fallen;
-  const auto moved = [](u32 place, u32 by) { return (place + by) % messages::ring_size; };
-  const u32 newest = moved(view.message_head, messages::ring_size - 1);
-  for (u32 place = view.message_head; place != view.message_tail;) {
-    place = moved(place, messages::ring_size - 1);
-    if (view.messages[place].text != line) continue;
-    for (; place != newest; place = moved(place, 1)) {
-      view.messages[place] = view.messages[moved(place, 1)];
-      fallen[place] = fallen[moved(place, 1)];
-    }
-    view.message_head = static_cast<u16>(newest);
-    return;
-  }
-}
-
-// One line counts what falls in a fight. With each loss it comes last again.
-void tell_loss(Runtime& runtime, const Unit& unit) {
-  constexpr i32 fight_pauses = 15 * ticks_a_second;
-  const World& world = runtime.match->world;
-  Losses& losses = runtime.messages.make().losses;
-  if (losses.player == world.viewing_player && world.game_tick - losses.tick <= fight_pauses) {
-    take_out_line(runtime, losses.line);
-  } else {
-    losses.units.clear();
-  }
-  ++losses.units[unit.type_index];
-  losses.player = world.viewing_player;
-  losses.tick = world.game_tick;
-  losses.line = words_of_losses(world, losses.units).substr(0, messages::line_bytes - 1);
-  add_line(runtime, losses.line, messages::report, unit.index, no_player);
-}
-
-// What players give up themselves is no loss.
-void unit_died(void* user, World& world, u16 index, const sim::match_runtime::KillOutcome& outcome, bool) {
-  using sim::match_runtime::DeathKind;
+void unit_died(void* user, World& world, u16 index, const sim::match_runtime::KillOutcome&, bool) {
   Runtime& runtime = of(user);
   const Unit& unit = world.units[index];
-  const bool lost = outcome.kind == DeathKind::weapon || outcome.kind == DeathKind::lost_with_carrier;
-  const bool told = frontend_session(runtime).preferences.unit_chat_text != 0;
-  if (lost && told && unit.owner_ref == world.viewing_player + 1u) tell_loss(runtime, unit);
   auto& fallen = runtime.messages.make().fallen;
   for (std::size_t i = 0; i < fallen.size(); ++i)
     if (runtime.view->messages[i].unit == index && !fallen[i]) fallen[i] = {unit.x >> 16, unit.z >> 16};

@@ -2,32 +2,20 @@
 #pragma once
 
 #include <array>
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
 
 #include "app/match/view/camera/match-camera.h"
-#include "app/match/view/camera/view-glide.h"
 #include "view/messages.h"
 
 namespace zq::app {
 
 class Runtime;
 
-struct Losses {              // of one fight
-  std::map<u16, u32> units;  // by type
-  u8 player = 0;
-  i32 tick = 0;  // of the last one
-  std::string line;
-};
-
 struct MatchMessages {
-  u32 random = 1;                         // chooses among phrases only
-  std::optional<i32> won_since;           // the tick, once the player was told
-  std::optional<ViewGlide> to_last_blow;  // which that message shows
-  Losses losses;
+  u32 random = 1;  // chooses among phrases only
   // By place in the log, where a reported unit has fallen. The next one takes its number.
   std::array<std::optional<MapPoint>, sim::messages::ring_size> fallen;
 };

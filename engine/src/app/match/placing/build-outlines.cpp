@@ -5,8 +5,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdio>
-#include <optional>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frame-painter.h"
@@ -16,15 +14,12 @@
 #include "app/match/placing/click-snap.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/view-settings.h"
-#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/game-text.h"
 #include "base/measures.h"
-#include "data/definitions/unit-definitions.h"
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "data/mods/mod-profile.h"
-#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
@@ -39,19 +34,6 @@ using present::world_renderer::Surface;
 using ui::frontend_renderer::scaled_text_width;
 
 constexpr u8 refused = 4;  // a colour of the interface, as those of `hud_colour`
-
-// Metal a second, for what digs for it.
-std::optional<f32> metal_income(const sim::match_runtime::Match& match, const CommandState& command,
-                                const PendingBuildSite& site) {
-  sim::visibility_state::SpeedUnit drill{.extracts_metal = match.world.unit_defs[command.build_type].extracts_metal,
-                                         .column = static_cast<i16>(site.cell_x),
-                                         .row = static_cast<i16>(site.cell_z),
-                                         .width = static_cast<i16>(site.width),
-                                         .depth = static_cast<i16>(site.depth)};
-  if (drill.extracts_metal <= 0) return {};
-  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.land->plot_metal}, nullptr);
-  return drill.metal_extraction;
-}
 
 u8 site_colour(Runtime& runtime, const PendingBuildSite& site) {
   if (!site.buildable) return refused;
@@ -97,7 +79,7 @@ void write_remark(Runtime& runtime, const Surface& surface, i32 x, i32 frame_top
                          fits ? frame_foot + gap : frame_top - gap - line, words, colour, scale);
 }
 
-// What stands in the way, or what a drill will bring.
+// What stands in the way, or that a drill will bring nothing.
 void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldViewport& view,
                  const PendingBuildSite& site) {
   const auto corner = [&](i32 row) {
@@ -116,71 +98,8 @@ void draw_remark(Runtime& runtime, const Surface& surface, const BattlefieldView
     return write(typed_game_text(runtime, data::languages::interface_text("Takes the order back")),
                  hud_colour::middling);
   }
-  const auto income = metal_income(*runtime.match, command_state(runtime), site);
-  if (!income) return;
-  const bool nothing = earns_nothing(*runtime.match, command_state(runtime), site);
-  std::array<char, 16> number{};
-  std::snprintf(number.data(), number.size(), "+%.1f ", f64{*income});
-  write(nothing ? typed_game_text(runtime, data::languages::interface_text("Yields no metal here"))
-                : number.data() + translate_ui("Metal"),
-        nothing ? hud_colour::middling : hud_colour::good);
-}
-
-struct Door {
-  i32 from = 0, to = 0;      // plots along its side
-  i32 across = 0, down = 0;  // the way out
-  i32 width() const { return to - from; }
-};
-
-// The widest gap in the walls, where it has any.
-std::optional<Door> door_of(std::span<const u8> yard, const PendingBuildSite& site) {
-  const auto walled = [&](i32 x, i32 z) {
-    return (yard[static_cast<std::size_t>(z * site.width + x)] & data::unit_definitions::yard_occupied_open) != 0;
-  };
-  if (yard.size() != static_cast<std::size_t>(site.width * site.depth)) return {};
-  Door widest;
-  bool walls = false;
-  for (const auto& [across, down] : {std::pair{0, 1}, {0, -1}, {1, 0}, {-1, 0}}) {
-    const i32 length = down ? site.width : site.depth;
-    Door door{0, 0, across, down};
-    for (i32 i = 0; i < length; ++i) {
-      const bool wall = down ? walled(i, down > 0 ? site.depth - 1 : 0) : walled(across > 0 ? site.width - 1 : 0, i);
-      walls |= wall;
-      door = {wall ? i + 1 : door.from, i + 1, across, down};
-      if (door.width() > widest.width()) widest = door;
-    }
-  }
-  return walls && widest.width() > 1 ? std::optional{widest} : std::nullopt;
-}
-
-// An arrow before the door of a works, so that nobody wants to build there.
-void draw_way_out(Runtime& runtime, Surface& surface, const BattlefieldViewport& view, const PendingBuildSite& site) {
-  const u16 type = command_state(runtime).build_type;
-  const UnitDef& built = runtime.match->world.unit_defs[type];
-  if (built.bmcode != 0 || !(built.unit_flags & unit_flag_builder)) return;
-  const auto door = door_of(build_yard(*runtime.match, type, static_cast<u8>(pending_build_facing(runtime))), site);
-  if (!door) return;
-  const f32 middle = static_cast<f32>(door->from + door->to) / 2;
-  // Plots from the door: out of it, and along the wall.
-  const auto point = [&](f32 out, f32 along) {
-    const f32 x = door->down ? middle + along : (door->across > 0 ? static_cast<f32>(site.width) + out : -out);
-    const f32 z = door->across ? middle + along : (door->down > 0 ? static_cast<f32>(site.depth) + out : -out);
-    return project_match_point(runtime, view,
-                               {site.cell_x * fixed_plot + static_cast<i32>(x * fixed_plot), site.position.y,
-                                site.cell_z * fixed_plot + static_cast<i32>(z * fixed_plot)});
-  };
-  const RgbColour colour = ui_colour_rgb(runtime, site_colour(runtime, site));
-  const i32 strokes = 2 * build_site_outline_width(view.scale);
-  const auto stroke = [&](ScreenPoint from, ScreenPoint to) {
-    for (i32 i = 0; i < strokes; ++i) {
-      const i32 x = door->down ? i : 0, y = door->down ? 0 : i;
-      draw_match_line(surface, {from.x + x, from.y + y, to.x + x, to.y + y, colour, 0});
-    }
-  };
-  constexpr f32 begins = 1, length = 2.6f, barbs = 0.8f;  // below the words at the frame
-  const ScreenPoint tip = point(length, 0);
-  stroke(point(begins, 0), tip);
-  for (const f32 side : {-barbs, barbs}) stroke(point(length - barbs, side), tip);
+  if (earns_nothing(*runtime.match, command_state(runtime), site))
+    write(typed_game_text(runtime, data::languages::interface_text("Yields no metal here")), hud_colour::middling);
 }
 
 void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const PendingBuildSite& site) {
@@ -202,8 +121,15 @@ void draw_facing(Runtime& runtime, const BattlefieldViewport& view, const Pendin
 }  // namespace
 
 bool earns_nothing(const sim::match_runtime::Match& match, const CommandState& command, const PendingBuildSite& site) {
-  constexpr f32 least_shown = 0.05f;  // to one place behind the point
-  return metal_income(match, command, site).value_or(least_shown) < least_shown;
+  constexpr f32 least = 0.05f;  // metal a second
+  sim::visibility_state::SpeedUnit drill{.extracts_metal = match.world.unit_defs[command.build_type].extracts_metal,
+                                         .column = static_cast<i16>(site.cell_x),
+                                         .row = static_cast<i16>(site.cell_z),
+                                         .width = static_cast<i16>(site.width),
+                                         .depth = static_cast<i16>(site.depth)};
+  if (drill.extracts_metal <= 0) return false;
+  initialize_terrain_speed(drill, {match.world.width_cells, match.world.height_cells, match.land->plot_metal}, nullptr);
+  return drill.metal_extraction < least;
 }
 
 i32 build_site_outline_width(f32 zoom) { return zoom < 1 ? 1 : static_cast<i32>(std::lround(std::min(zoom, 4.0f))); }
@@ -222,7 +148,6 @@ void draw_build_outlines(Runtime& runtime, Surface& surface, const BattlefieldVi
   const auto site = build_site_shown(runtime, runtime.state.pointer_x, runtime.state.pointer_y);
   if (!site) return;
   draw_site(runtime, surface, view, *site);
-  draw_way_out(runtime, surface, view, *site);
   draw_remark(runtime, surface, view, *site);
   draw_facing(runtime, view, *site);
 }

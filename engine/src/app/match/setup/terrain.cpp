@@ -62,10 +62,12 @@ std::vector<sim::spatial_state::Plot> match_plots(std::vector<map_runtime::Colli
 
 void load_match_terrain(Runtime& runtime) {
   MatchContent& content = match_content(runtime);
-  const formats::tnt::Map& map = *selected_map(runtime).terrain;
+  formats::tnt::Map& map = *selected_map(runtime).terrain;
   content.feature_art = {};
   content.features.clear();
   content.feature_documents = need(load_feature_tdf_set(runtime.assets), "cannot load feature definitions");
+  map_runtime::leave_out_unknown_features(map, "maps/" + selected_map(runtime).name + ".tnt",
+                                          content.feature_documents);
   const auto ground =
       need(map_runtime::resolve_feature_terrain(map, content.feature_documents), "cannot resolve map features");
   const auto host = feature_def_host(runtime);
@@ -83,8 +85,7 @@ void load_match_terrain(Runtime& runtime) {
 void link_match_terrain(Runtime& runtime) {
   MatchContent& content = match_content(runtime);
   const auto host = feature_def_host(runtime);
-  need(map_runtime::load_feature_links(content.features, content.feature_documents, &host),
-       "cannot link feature definitions");
+  map_runtime::load_feature_links(content.features, content.feature_documents, &host);
   set_load_progress(runtime, LoadingBar::animation, 20);
   content.feature_catalog =
       need(map_runtime::load_feature_catalog(content.feature_documents), "cannot load feature catalog");

@@ -7,7 +7,6 @@
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -119,17 +118,6 @@ void write_side_names(Runtime& runtime) {
   }
 }
 
-// To who still needs it, if the game has one.
-void offer_training(Runtime& runtime) {
-  if (runtime.state.screen != Screen::new_campaign || is_past_training(runtime)) return;
-  const auto& names = campaign_state(runtime).campaign_names;
-  for (std::size_t row = 0; row < names.size(); ++row) {
-    data::campaign::CampaignFile file;
-    if (campaign_load_file(file, campaign_env(runtime), names[row]) && campaign_is_training(file))
-      return choose_mission_row(runtime, row, 0);
-  }
-}
-
 void choose_side(Runtime& runtime, i32 side) {
   for (const std::string& button : side_buttons(static_cast<std::size_t>(side))) set_button_status(runtime, button, 1);
   CampaignState& state = campaign_state(runtime);
@@ -140,11 +128,7 @@ void choose_side(Runtime& runtime, i32 side) {
   flush_preferences(runtime);
   discover_campaigns(runtime);
   const auto& rows = state.rows_of_sides[side != 0];
-  if (rows) {
-    choose_mission_row(runtime, rows->campaign, rows->mission);
-  } else {
-    offer_training(runtime);
-  }
+  if (rows) choose_mission_row(runtime, rows->campaign, rows->mission);
 }
 
 }  // namespace
@@ -190,7 +174,6 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   write_side_names(runtime);
   campaign_state(runtime).rows_of_sides = {};
   discover_campaigns(runtime);
-  offer_training(runtime);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;
     for (const std::string& button : side_buttons(without)) gray_out(runtime, button);

@@ -120,7 +120,6 @@ bool draw_end_presentation(Runtime& runtime, std::span<const renderer::ButtonPre
   ending.watched = endgame->match->undecided;
   const std::string verdict = verdict_of(*endgame->match);
   ending.verdict = verdict;
-  ending.reason = endgame->match->reason;
   ending.campaign_complete = campaign && ending.victory && !endgame->can_continue;
   const std::string start = campaign ? words_for_start(runtime, *endgame->match) : std::string{};
   ending.start = start;

@@ -16,7 +16,6 @@
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/glamour.h"
-#include "app/screens/campaign/mission-start.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
@@ -329,7 +328,6 @@ void note_mission_result(Runtime& runtime, const EndgameState& endgame) {
   CampaignState& campaign = campaign_state(runtime);
   campaign.unsaved_victory = endgame.can_continue && (won || campaign.unsaved_victory);
   select_mission(campaign, won ? mission_after(campaign, mission).value_or(mission) : mission);
-  if (won) end_training(runtime);
 }
 
 }  // namespace
@@ -355,7 +353,6 @@ void keep_finished_match(Runtime& runtime) {
   music_end_game(runtime);
   tell_extensions(runtime, MatchEvent::finished_kept);
   leave_match(runtime);
-  if (!match.undecided) start_outcome_music(runtime, match.won());
   load(runtime, Screen::campaign_end);
 }
 

@@ -4,7 +4,6 @@
 #include <span>
 
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/campaign/why-ended.h"
 #include "netgame/match/net-match.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
@@ -58,10 +57,6 @@ FinishedMatch finished_match(const sim::match_runtime::Match& over, const Campai
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
   match.undecided = lost_connection(world) || sim::scenario::came_to_watch(world, player);
   match.drawn = match_drawn(over, campaign);
-  const bool lost = !match.won() && !match.undecided && !match.drawn;
-  const bool mission = kind == data::campaign::SessionKind::campaign;
-  if (lost) match.reason = why_lost(over, mission);
-  if (match.won() && !match.undecided) match.reason = why_won(over, mission);
   match.winners = winners_of(over);
   match.leave_reason = player.leave_reason;
   match.mission = campaign_mission_index(&campaign.campaign);

@@ -1,4 +1,4 @@
-// What is left of a match when it is over: who won, and why.
+// What is left of a match when it is over, and who won.
 #pragma once
 
 #include <array>
@@ -27,7 +27,6 @@ struct FinishedMatch {
   u8 side = 0;             // that he played
   bool undecided = false;  // for a player who only watched, or whose connection ended it
   bool drawn = false;      // nobody is left
-  std::string reason;      // why he won or lost; may be empty
   std::string winners;     // their names, unless several sides are left
   u8 leave_reason = 0;     // why the player left it, of a match with other machines
   std::array<u8, 256> interface_colours{};

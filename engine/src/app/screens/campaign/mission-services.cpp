@@ -106,7 +106,8 @@ void load_mission_features(Runtime& runtime, const sim::map_runtime::FeatureDefH
     const auto found =
         sim::map_runtime::find_or_load_feature(content.features, content.feature_documents, placement.name, &host);
     if (found) continue;
-    throw std::runtime_error("cannot load schema feature '" + feature.name + "': " + found.error.message);
+    data::warn_of_data("maps/" + selected_map(runtime).name + ".ota", feature.name,
+                       "there is no such feature; it is left out");
   }
 }
 

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/mods/start-gaps.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
@@ -22,7 +21,6 @@ namespace {
 
 namespace controller = ui::frontend_state::game_entry::controller;
 
-constexpr std::string_view past_training = "PastTraining";
 constexpr i32 start_position = sim::unit_spawn::StartMarker::start_position;
 
 std::string_view text_of(const AssetData& file) {
@@ -116,17 +114,6 @@ void start_campaign_mission(Runtime& runtime) {
     if (runtime.match) teardown_match(runtime);
     show_frontend_message(runtime, text, 320);
   }
-  if (runtime.match && !campaign_is_training(state.campaign)) end_training(runtime);
-}
-
-void end_training(Runtime& runtime) {
-  if (is_past_training(runtime)) return;
-  write_preference_number(runtime, general_preferences, past_training, 1);
-  flush_preferences(runtime);
-}
-
-bool is_past_training(const Runtime& runtime) {
-  return read_preference_number(runtime, general_preferences, past_training).value_or(0) != 0;
 }
 
 void resume_campaign_mission(Runtime& runtime, const std::function<void()>& restore) {

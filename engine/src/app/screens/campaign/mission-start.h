@@ -15,8 +15,6 @@ struct CampaignState;
 struct SelectedMap;
 
 void start_campaign_mission(Runtime&);  // the chosen one; a message says why it can't start
-void end_training(Runtime&);            // the player has won a mission, or begun one of another campaign
-bool is_past_training(const Runtime&);
 // The bound one. For a saved game, `restore` gives the match what was saved. Throws when it can't start.
 void resume_campaign_mission(Runtime&, const std::function<void()>& restore);
 bool load_campaign_map(const CampaignState&, SelectedMap&, AssetStore&,

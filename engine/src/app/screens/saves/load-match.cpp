@@ -172,12 +172,10 @@ u16 saved_feature_type(Runtime& runtime, const char* name, u32& failures) {
   MatchContent& content = match_content(runtime);
   const auto host = feature_def_host(runtime);
   const auto found = sim::map_runtime::find_or_load_feature(content.features, content.feature_documents, name, &host);
-  if (!found) {
+  if (found) {
+    sim::map_runtime::load_feature_links(content.features, content.feature_documents, &host);
+  } else {
     std::fprintf(stderr, "saved feature '%s': %s\n", name, found.error.message.c_str());
-    ++failures;
-  } else if (const auto error =
-                 sim::map_runtime::load_feature_links(content.features, content.feature_documents, &host)) {
-    std::fprintf(stderr, "saved features: %s\n", error->message.c_str());
     ++failures;
   }
   adopt_feature_defs(*runtime.match, content.features);

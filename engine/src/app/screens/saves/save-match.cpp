@@ -147,11 +147,12 @@ void check_loadable(persist::Bank& bank) {
 std::string write_file(persist::Bank& bank, const std::filesystem::path& path, bool of_match) {
   try {
     if (of_match) check_loadable(bank);
-    std::error_code ignored;  // a folder that can't be made shows when the file is written
-    if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), ignored);
+    std::error_code cause;  // a folder that can't be made
+    if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path(), cause);
     errno = 0;
     if (persist::bank_write_file(bank, path, persist::saved_game_description)) return {};
-    return "Could not write " + path_to_utf8(path) + (errno ? ": " + std::generic_category().message(errno) : "");
+    if (!cause) cause = {errno, std::generic_category()};
+    return "Could not write " + path_to_utf8(path) + (cause ? ": " + cause.message() : "");
   } catch (const std::exception& error) {  // an older file of that name stays
     return std::string{"Save: "} + error.what();
   }

@@ -204,7 +204,6 @@ void take_playing_music(Runtime& runtime, GameOptions& options) {
   fill_settings_music(runtime, rows);
   options.music_track = rows.track;
   options.track_category = rows.kind;
-  options.music_tracks = rows.tracks;
 }
 
 const EngineSettings& engine_settings(Runtime& runtime) { return engine_settings_state(runtime).settings; }
@@ -245,7 +244,6 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   status.in_replay = report.in_replay;
   status.asked = report.asked;
   status.in_3d = report.in_3d;
-  status.has_3d = report.has_3d;
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};
 }

@@ -265,7 +265,7 @@ void open_engine_options(Runtime& runtime) {
                        .version = "v" + std::string{program_version},
                        .page = state.last_page.value_or(first_page(runtime)),
                        .acceleration = status,
-                       .unit_limit_ceiling = std::max(most_units, highest_unit_limit),
+                       .ceilings = {std::max(most_units, highest_unit_limit), music_track_count(runtime.music.get())},
                        .mods = state.mods,
                        .hack_states = state.layers.base_states,
                        .system_language = language ? language->system : nullptr,
@@ -353,13 +353,6 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     case DialogAction::change_keys:
       if (const auto change = engine_settings_state(runtime).change_keys) change(runtime);
       return false;
-    case DialogAction::show_pad_help: {
-      EngineSettingsState& state = engine_settings_state(runtime);
-      state.under_help = std::move(*state.dialog);
-      state.dialog.reset();
-      open_help(runtime);
-      return true;
-    }
     case DialogAction::roll_back_mod:
       return roll_back(runtime, *dialog);
     case DialogAction::ok:
@@ -371,13 +364,6 @@ bool take_engine_settings_action(Runtime& runtime, DialogAction action) {
     default:
       return false;
   }
-}
-
-bool engine_settings_back_from_help(Runtime& runtime) {
-  EngineSettingsState& state = engine_settings_state(runtime);
-  if (!state.under_help || state.dialog || help_shown()) return false;
-  state.dialog = std::exchange(state.under_help, {});
-  return true;
 }
 
 bool refresh_engine_settings_dialog(Runtime& runtime) {

@@ -27,8 +27,6 @@ ui::engine_settings::Locks engine_settings_locks(Runtime&);     // as a dialog t
 ui::engine_settings::Dialog* engine_settings_dialog(Runtime&);  // null when none is open
 // True when the dialog has closed.
 bool take_engine_settings_action(Runtime&, ui::engine_settings::DialogAction action);
-// The dialog that went for the help on a pad's buttons is open again.
-bool engine_settings_back_from_help(Runtime&);
 // What the machine offers may change while the dialog is open. True when it looks different now.
 bool refresh_engine_settings_dialog(Runtime&);
 

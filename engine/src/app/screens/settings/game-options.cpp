@@ -19,8 +19,7 @@ void set_bit(u16& flags, u16 bit, bool on) { flags = static_cast<u16>(on ? flags
 }  // namespace
 
 audio::MusicRows music_rows(const GameOptions& options) {
-  return {options.music_enabled, options.music_playback, options.music_track, options.track_category,
-          options.music_tracks};
+  return {options.music_enabled, options.music_playback, options.music_track, options.track_category};
 }
 
 void read_game_options(EngineSettings& settings, const front::Preferences& preferences) {

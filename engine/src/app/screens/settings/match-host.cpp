@@ -29,7 +29,7 @@ namespace zq::app {
 
 struct EngineSettingsMatchState {
   bool hovered = false, pressed = false;  // the button
-  bool dialog_open = false, behind_help = false;
+  bool dialog_open = false;
   bool opened_menu = false;     // which goes with the dialog
   std::optional<i32> held_key;  // closed the dialog or pressed one of its controls: its repeats do nothing
 
@@ -96,7 +96,6 @@ void take_action(Runtime& runtime, DialogAction action, std::optional<i32> key) 
   if (action == DialogAction::ok) play_interface_sound(runtime, "Options");
   if (!take_engine_settings_action(runtime, action)) return;
   state.dialog_open = state.hovered = false;
-  state.behind_help = action == DialogAction::show_pad_help;
   state.held_key = key;
   const bool done = action == DialogAction::ok || action == DialogAction::cancel;
   if (done && std::exchange(state.opened_menu, false)) resume_match_pause(runtime);
@@ -152,11 +151,6 @@ i32 take_input(const ScreenContext& context, void*) {
 void tick(const ScreenContext& context, void*) {
   Runtime& runtime = *context.runtime;
   EngineSettingsMatchState& state = host(runtime);
-  if (state.behind_help && engine_settings_back_from_help(runtime)) {
-    state.behind_help = false;
-    state.dialog_open = state.stale = true;
-    state.held_key.reset();  // the help saw it come up
-  }
   if (!state.dialog_open) return;
   if (!button_shown(runtime)) {
     close_engine_settings_in_match(runtime);

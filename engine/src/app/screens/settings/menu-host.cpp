@@ -170,7 +170,7 @@ void take_action(Runtime& runtime, DialogAction action, i32 key) {
   if (action == DialogAction::ok || action == DialogAction::switch_mod) play_interface_sound(runtime, "Options");
   EngineSettingsMenuState& state = runtime.settings_menu_host.make();
   if (!take_engine_settings_action(runtime, action)) return;
-  state = {.behind_help = action == DialogAction::show_pad_help, .opened_on = state.opened_on, .held_key = key};
+  state = {.opened_on = state.opened_on, .held_key = key};
 }
 
 i32 dialog_event(const ScreenContext& context, void*) {
@@ -201,11 +201,6 @@ i32 dialog_event(const ScreenContext& context, void*) {
 
 void dialog_tick(const ScreenContext& context, void*) {
   EngineSettingsMenuState& state = host(context);
-  if (state.behind_help && engine_settings_back_from_help(*context.runtime)) {
-    state.behind_help = false;
-    state.dialog_open = true;
-    state.held_key = 0;  // the help saw it come up
-  }
   if (!state.dialog_open) return;
   if (context.screen == state.opened_on) {
     refresh_engine_settings_dialog(*context.runtime);

@@ -22,7 +22,7 @@ inline constexpr i32 menu_dialog_x = 80, menu_dialog_y = 78;  // of its corner, 
 
 struct EngineSettingsMenuState {
   bool hovered = false, pressed = false;  // the button
-  bool dialog_open = false, behind_help = false;
+  bool dialog_open = false;
   Screen opened_on = Screen::none;
   i32 held_key = 0;  // closed the dialog or pressed one of its controls: its repeats do nothing
 };

@@ -32,7 +32,6 @@ struct EngineSettingsState {
 
   // The dialog, and what it leaves behind when it closes.
   std::optional<ui::engine_settings::Dialog> dialog;
-  std::optional<ui::engine_settings::Dialog> under_help;  // comes back when the pad's buttons have been read
   std::optional<ui::engine_settings::Page> last_page;
   std::optional<ui::engine_settings::DeveloperList> developer_list;
   f32 zoom_at_open = 1;  // of the match

@@ -68,7 +68,7 @@ void advance_by_mode(Mixer& mixer) {
 }
 
 bool plays_by_kind(const CdState& cd) {
-  return cd.music_kind == victory_music || cd.music_kind == defeat_music || cd.play_mode == PlayMode::by_kind;
+  return cd.music_kind == 2 || cd.music_kind == 3 || cd.play_mode == PlayMode::by_kind;
 }
 
 }  // namespace

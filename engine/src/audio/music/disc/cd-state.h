@@ -12,9 +12,7 @@ constexpr std::size_t track_kind_count = 100;
 // Kinds of tracks and of wanted music.
 constexpr i32 calm_music = 0;
 constexpr i32 battle_music = 1;
-constexpr i32 victory_music = 2;
-constexpr i32 defeat_music = 3;
-constexpr i32 menu_music = 4;  // only wanted: nothing plays by kind
+constexpr i32 menu_music = 4;  // only wanted: nothing plays by kind. Kinds 2 and 3 come only by command
 
 // What comes after a track. From 5 on nothing does.
 enum class PlayMode : u32 { stop, in_order, random, repeat_one, by_kind };

@@ -4,7 +4,6 @@
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/routes.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -37,10 +36,7 @@ void build_movement_maps(Match& match) {
   };
   for (const RuntimeTypeFields& type : match.inputs.type_fields) {
     if (type.movement_class == 0 || !type.metadata || known(type.movement_class)) continue;
-    if (used == match.routes->movement_class_maps.size()) {
-      match.fault.raise("more movement classes than the class table holds");
-      return;
-    }
+    if (used == match.routes->movement_class_maps.size()) match.routes->movement_class_maps.emplace_back();
     MovementClassMap& place = match.routes->movement_class_maps[used++];
     place.owner = &match;
     place.key = type.movement_class;

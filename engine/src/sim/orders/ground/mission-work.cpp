@@ -1,5 +1,6 @@
 // Missions: what builders find to do.
 #include <algorithm>
+#include <limits>
 #include <utility>
 
 #include "sim/match-runtime/combat/death.h"
@@ -161,8 +162,9 @@ bool TickHost::Mission::can_reclaim(const zq::Unit& unit) {
 u32 TickHost::Mission::reclaim_bite(const zq::Unit& unit, u32 ticks) {
   const zq::UnitDef& type = def_of(unit);
   const f64 divisor = type.build_cost_metal > 10 ? f64{type.build_cost_metal * 300} : 3000.0;
-  const u32 work = (slot.legacy.kill_count + 5u) / 5 * ticks * static_cast<u32>(def().worker_time) * type.max_damage;
-  return static_cast<u32>(std::max<i64>(trunc_i64(work / divisor, 1), 1));
+  const f64 practice = (slot.legacy.kill_count + 5u) / 5;
+  const f64 bite = practice * ticks * def().worker_time * type.max_damage / divisor;
+  return static_cast<u32>(std::clamp<f64>(bite, 1, std::numeric_limits<i16>::max()));  // no unit has more health
 }
 
 u32 TickHost::Mission::reclaim_needed(const ground::ReclaimChoice& choice, const zq::Player& owner, u8 kind) {

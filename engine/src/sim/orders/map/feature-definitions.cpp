@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/ascii.h"
+#include "base/look-up.h"
 #include "base/measures.h"
 #include "data/data-warnings.h"
 #include "data/text-keys.h"
@@ -223,26 +224,25 @@ std::optional<LoadError> init_feature_table(FeatureDefTable& table, const format
   return std::nullopt;
 }
 
-std::optional<LoadError> load_feature_links(FeatureDefTable& table, const FeatureDocuments& documents,
-                                            const FeatureDefHost* host) {
+void load_feature_links(FeatureDefTable& table, const FeatureDocuments& documents, const FeatureDefHost* host) {
   constexpr std::pair<const char*, i16 FeatureDef::*> links[] = {{"featuredead", &FeatureDef::dead_feature},
                                                                  {"featurereclamate", &FeatureDef::reclamate_feature},
                                                                  {"featureburnt", &FeatureDef::burnt_feature}};
   for (std::size_t i = 0; i < table.size(); ++i) {  // grows with what features leave behind
     const std::string name{text_of(table[i].name)};
     const tdf::Block* block = find_feature_section(documents, name);
-    if (!block) return missing(name);
     for (const auto& [key, field] : links) {
-      i16 remnant = -1;
-      if (const std::string_view left = tdf::find_text(block, key).substr(0, longest_reference); !left.empty()) {
-        const auto loaded = find_or_load_feature(table, documents, left, host);
-        if (!loaded) return loaded.error;
-        remnant = static_cast<i16>(*loaded.value);
+      table[i].*field = -1;
+      const std::string_view left = tdf::find_text(block, key).substr(0, longest_reference);
+      if (left.empty()) continue;
+      if (const auto loaded = find_or_load_feature(table, documents, left, host)) {
+        table[i].*field = static_cast<i16>(*loaded.value);
+      } else {
+        data::warn_of_data("features", name,
+                           std::string(key) + ": " + loaded.error.message + "; nothing is left of it");
       }
-      table[i].*field = remnant;
     }
   }
-  return std::nullopt;
 }
 
 Loaded<FeatureDocuments> load_feature_documents(FeatureAssetReader& reader) {
@@ -251,15 +251,34 @@ Loaded<FeatureDocuments> load_feature_documents(FeatureAssetReader& reader) {
   FeatureDocuments documents;
   for (const std::string& path : *paths.value) {
     const auto file = reader.read(path);
-    if (!file) return LoadError{1, file.error.message};
+    if (!file) {
+      data::warn_of_data(path, {}, file.error.message);
+      continue;
+    }
     tdf::ParseError error;
     const std::string_view text{reinterpret_cast<const char*>(file.value->data()), file.value->size()};
     tdf::OwnedDocument document;
-    if (!document.parse(text, &error)) return LoadError{2, path + ": " + tdf::describe(error)};
-    data::warn_of_swallowed_keys(path, document.root);
-    documents.add(std::move(document));
+    if (document.parse(text, &error)) {
+      data::warn_of_swallowed_keys(path, document.root);
+      documents.add(std::move(document));
+    } else {
+      data::warn_of_faulty_text(path, text, error);
+    }
   }
   return documents;
+}
+
+void leave_out_unknown_features(formats::tnt::Map& map, std::string_view file, const FeatureDocuments& documents) {
+  std::vector<u16> places;  // that the map's features will have in its list
+  std::size_t known = 0;
+  for (const formats::tnt::FeatureRecord& feature : map.features) {
+    const bool defined = find_feature_section(documents, feature.name);
+    if (!defined) data::warn_of_data(file, feature.name, "there is no such feature; it is left out");
+    places.push_back(defined ? static_cast<u16>(known++) : feature_word::none);
+  }
+  if (known == places.size()) return;
+  std::erase_if(map.features, [&](const auto& feature) { return !find_feature_section(documents, feature.name); });
+  for (formats::tnt::Attribute& cell : map.attributes) cell.feature = base::at_or(places, cell.feature, cell.feature);
 }
 
 Loaded<std::vector<FeatureTerrain>> resolve_feature_terrain(const formats::tnt::Map& map,

@@ -110,9 +110,11 @@ Loaded<u16> find_or_load_feature(FeatureDefTable& table, const FeatureDocuments&
                                  const FeatureDefHost* host);
 std::optional<LoadError> init_feature_table(FeatureDefTable& table, const formats::tnt::Map& map,
                                             const FeatureDocuments& documents, const FeatureDefHost* host);
-std::optional<LoadError> load_feature_links(FeatureDefTable& table, const FeatureDocuments& documents,
-                                            const FeatureDefHost* host);
+void load_feature_links(FeatureDefTable& table, const FeatureDocuments& documents, const FeatureDefHost* host);
+// Tells of files that can't be read, and does without them.
 Loaded<FeatureDocuments> load_feature_documents(FeatureAssetReader& reader);
+// `file` is the map's, to be named to the player.
+void leave_out_unknown_features(formats::tnt::Map& map, std::string_view file, const FeatureDocuments& documents);
 Loaded<std::vector<FeatureTerrain>> resolve_feature_terrain(const formats::tnt::Map& map, FeatureAssetReader& reader);
 Loaded<std::vector<FeatureTerrain>> resolve_feature_terrain(const formats::tnt::Map& map,
                                                             const FeatureDocuments& documents);

@@ -151,11 +151,6 @@ ComputerHost match_computer_host(Match& match) {
   host.host_order_attack = [](void* user, u16 unit, u16 target) {
     return issue_attack_command(match_of(user), unit, target, false);
   };
-  host.host_order_special_attack = [](void* user, u16 unit, u16 target) {
-    Match& match = match_of(user);
-    const Unit& there = view_of(match, target).legacy;
-    return issued(match, issue_attack_special(match, unit, {there.x, there.y, there.z}, false, target));
-  };
   host.host_order_build = [](void* user, u16 unit, u16 type, const FixedVec3& position) {
     return issued(match_of(user), issue_mobile_build(match_of(user), unit, type, position, false, 0));
   };

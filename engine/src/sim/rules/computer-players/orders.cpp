@@ -5,7 +5,6 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/players.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/computer-players/ai.h"
@@ -19,7 +18,6 @@ enum Squad : u32 { factories = 1, builders = 4, buildings = 5, sea_followers = 7
 constexpr u32 land_attack = 2, land_followers = 3, sea_attack = 6;
 
 constexpr u32 most_members = 5000;
-constexpr i32 farthest_stroll = 640;  // of a commander from the base
 
 // --- Setting up ---
 
@@ -138,7 +136,6 @@ class Turn {
       : players_(players), rules_(players.rules.rules()), host_(host), player_(player), world_(*host.world) {}
 
   void sort_units();
-  void defend_commanders();
   void run(ComputerTask& task);
 
  private:
@@ -151,11 +148,6 @@ class Turn {
 
   void gather_stragglers(const ComputerTask& task);
   bool give_build_job(const Unit& builder, const ComputerType& type);
-  FixedVec3 home() const;
-  bool enemies_gather_at(const FixedVec3& site) const;
-  bool safe_for_commander(const FixedVec3& site) const;
-  bool flee(const Unit& commander);
-  bool shot_spares_friends(const Unit& commander, const Unit& enemy, const WeaponDef& gun) const;
   void send_home(const Unit& builder);
   void assist_near_base(const Unit& builder);
   FixedVec3 map_edge();
@@ -327,113 +319,25 @@ void Turn::run_follow(const ComputerTask& task) {
 
 // --- Builders ---
 
-// Where the works stand. The base that is known otherwise goes with the army, up to the enemy's towers.
-FixedVec3 Turn::home() const {
-  FixedVec3 point;
-  return squad_centroid(host_, player_, factories, point) ? point : player_.knowledge.base;
-}
-
-// In such numbers that a commander could not stand against them.
-bool Turn::enemies_gather_at(const FixedVec3& site) const {
-  constexpr i32 danger = 480;
-  constexpr std::ptrdiff_t group = 4;
-  const auto armed_near = [&](const Unit& unit) {
-    return unit.type_index != 0 && (unit.state_flags & unit_state::armed) &&
-           base::game_math::truncated_length(site.x - unit.x, 0, site.z - unit.z) < i64{danger} * whole;
-  };
-  std::ptrdiff_t enemies = 0;
-  for (u8 other = 0; other < player_count; ++other) {
-    if (host_.host_allied(host_.user, player_.player, other)) continue;
-    enemies += std::ranges::count_if(player_units(world_, world_.players[other]), armed_near);
-  }
-  return enemies >= group;
-}
-
-// Close to home, and no place where a group of enemies could meet him.
-bool Turn::safe_for_commander(const FixedVec3& site) const {
-  const FixedVec3 base = home();
-  const i32 reach = ((host_.map_width + host_.map_height) * plot_size - 160) / 3;
-  return !enemies_gather_at(site) &&
-         base::game_math::truncated_length(site.x - base.x, 0, site.z - base.z) < i64{reach} * whole;
-}
-
 bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
   const u16 built = computer_pick_build(players_, host_, player_.player, builder);
   FixedVec3 site;
   if (built == 0 || !computer_place_build(players_, host_, player_, {builder.x, builder.y, builder.z}, built, site)) {
     return false;
   }
-  if (captures(type) && !safe_for_commander(site)) return false;
+  const FixedVec3& base = player_.knowledge.base;
+  const i32 reach = ((host_.map_width + host_.map_height) * plot_size - 160) / 3;
+  const i32 away = base::game_math::truncated_length(site.x - base.x, 0, site.z - base.z);
+  if (captures(type) && away >= i64{reach} * whole) return false;
   return host_.host_order_build(host_.user, builder.index, built, site);
-}
-
-// Far from home and under the guns of enemies a commander leaves his work. One who only stands far away stays: a
-// mission may have put him there.
-bool Turn::flee(const Unit& commander) {
-  const FixedVec3 base = home(), here{commander.x, commander.y, commander.z};
-  const i32 away = base::game_math::truncated_length(here.x - base.x, 0, here.z - base.z);
-  if (away <= farthest_stroll * whole || !enemies_gather_at(here)) return false;
-  return host_.host_order_move(host_.user, commander.index, {base.x, here.y, base.z}, false);
-}
-
-// The great gun's shot stops at nobody on its way, and who falls close by may take the commander with him.
-bool Turn::shot_spares_friends(const Unit& commander, const Unit& enemy, const WeaponDef& gun) const {
-  const auto seen_from = [&](const Unit& unit) {
-    return std::array<i64, 2>{(i64{unit.x} - commander.x) / whole, (i64{unit.z} - commander.z) / whole};
-  };
-  const auto reach_of = [](const WeaponDef& weapon, const UnitDef& struck) {
-    return weapon.area_of_effect / 2 + i64{8} * std::max(struck.footprint_x, struck.footprint_z);
-  };
-  const auto [dx, dz] = seen_from(enemy);
-  const i64 away = dx * dx + dz * dz;  // squared
-  const u32 explosion = definition_of(world_, enemy)->explode_as;
-  if (explosion > 1) {
-    const i64 reach = reach_of(world_.weapon_defs[explosion - 1], *definition_of(world_, commander));
-    if (away <= reach * reach) return false;
-  }
-  const auto in_the_way = [&](const Unit& unit) {
-    const UnitDef* const def = definition_of(world_, unit);
-    if (!def || unit.index == commander.index || !(unit.state_flags & unit_state::in_play)) return false;
-    const auto [x, z] = seen_from(unit);
-    const i64 along = x * dx + z * dz, beside = x * dz - z * dx, reach = reach_of(gun, *def);
-    return along > 0 && along * along <= i64{gun.range} * gun.range * away && beside * beside <= reach * reach * away;
-  };
-  return std::ranges::none_of(all_players(world_), [&](const Player& player) {
-    return player.player_id < player_count && host_.host_allied(host_.user, player_.player, player.player_id) &&
-           std::ranges::any_of(player_units(world_, player), in_the_way);
-  });
-}
-
-// The great gun fires only when told to. As it fells most units at once, the weaker computers seldom use it.
-void Turn::defend_commanders() {
-  constexpr u32 never = 0, pauses[] = {never, 12, 5};  // seconds, by difficulty
-  constexpr u32 great_gun = 2;
-  constexpr i32 steps = 80;  // that a commander takes towards an enemy
-  const u32 pause = pauses[std::clamp(host_.difficulty, 0, 2)];
-  if (pause == never || now() / ticks_a_second % pause != 0) return;
-  for (u32 i = 0; i < size(builders); ++i) {
-    const Unit& unit = member(builders, i);
-    const ComputerType* type = computer_type(players_, unit.type_index);
-    const u16 weapon = unit.weapons[great_gun].weapon_type;
-    if (!type || !(type->ability_flags & unit_ability_special_attack) || weapon == 0) continue;
-    const WeaponDef& gun = world_.weapon_defs[weapon - 1];
-    const Unit* enemy = nearest_enemy(players_, host_, player_, {}, {unit.x, unit.y, unit.z});
-    const Player& owner = world_.players[player_.player];
-    if (!enemy || owner.energy < gun.energy_per_shot || owner.metal < gun.metal_per_shot) continue;
-    const i32 away = base::game_math::truncated_length(enemy->x - unit.x, 0, enemy->z - unit.z);
-    if (away > (gun.range + steps) * whole || !host_.host_unit_visible(host_.user, player_.player, enemy->index) ||
-        !shot_spares_friends(unit, *enemy, gun))
-      continue;
-    host_.host_order_special_attack(host_.user, unit.index, enemy->index);
-  }
 }
 
 // A commander keeps to the far side of the base.
 void Turn::send_home(const Unit& builder) {
-  const FixedVec3 base = home();
+  constexpr i32 farthest = 640;
+  const FixedVec3& base = player_.knowledge.base;
   FixedVec3 way{base.x - builder.x, 0, base.z - builder.z};
-  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest_stroll * whole) way = drawn_way(farthest_stroll);
-  if (!safe_for_commander(sum(base, way))) way = {};
+  if (base::game_math::truncated_length(way.x, 0, way.z) > farthest * whole) way = drawn_way(farthest);
   host_.host_order_move(host_.user, builder.index, {base.x + way.x, builder.y, base.z + way.z}, false);
   host_.host_order_patrol(host_.user, builder.index, {base.x, builder.y, base.z}, true);
 }
@@ -463,7 +367,7 @@ void Turn::run_builders(const ComputerTask& task) {
   for (u32 i = 0; i < size(task.squad); ++i) {
     const Unit& unit = member(task.squad, i);
     const ComputerType* type = computer_type(players_, unit.type_index);
-    if (!type || type->can_build.empty() || (captures(*type) && (flee(unit) || !spared))) continue;
+    if (!type || type->can_build.empty() || (captures(*type) && !spared)) continue;
     u8 queue_flags = 0, order_flags = 0;
     const bool busy = host_.host_primary_order(host_.user, unit.index, queue_flags, order_flags);
     if (!busy || !(queue_flags & simulation_state::queue_flag::builds)) give_build_job(unit, *type);
@@ -559,7 +463,6 @@ void computer_player_tick_orders(ComputerPlayers& players, const ComputerHost& h
   if (--player.sort_countdown <= 0) {
     player.sort_countdown = 30;
     turn.sort_units();
-    turn.defend_commanders();
   }
   for (ComputerTask& task : player.tasks) turn.run(task);
 }

@@ -122,10 +122,10 @@ bool is_snap_radius(Setting setting) {
 bool is_key(Setting setting) { return setting >= Setting::snap_override_key && setting <= Setting::rotate_build_key; }
 
 // The scale as far as it can be used now.
-Scale scale_now(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling) {
+Scale scale_now(const EngineSettings& settings, Setting setting, const Ceilings& ceilings) {
   Scale scale = scale_of(setting);
-  if (setting == Setting::unit_limit) scale.most = std::max<i32>(unit_limit_ceiling, scale.least);
-  if (setting == Setting::music_track) scale.most = std::clamp(settings.game_options.music_tracks, 1, scale.most);
+  if (setting == Setting::unit_limit) scale.most = std::max<i32>(ceilings.unit_limit, scale.least);
+  if (setting == Setting::music_track) scale.most = std::clamp(ceilings.music_tracks, 1, scale.most);
   if (is_snap_radius(setting)) scale.most = std::clamp(snap_limit(settings, setting), 1, scale.most);
   return scale;
 }
@@ -240,19 +240,19 @@ std::span<const Level> choices_of(Setting setting) {
 
 }  // namespace
 
-i32 stops_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling) {
-  const Scale scale = scale_now(settings, setting, unit_limit_ceiling);
+i32 stops_of(const EngineSettings& settings, Setting setting, const Ceilings& ceilings) {
+  const Scale scale = scale_now(settings, setting, ceilings);
   return (scale.most - scale.least) / scale.step + 1;
 }
 
-i32 stop_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling) {
-  const Scale scale = scale_now(settings, setting, unit_limit_ceiling);
+i32 stop_of(const EngineSettings& settings, Setting setting, const Ceilings& ceilings) {
+  const Scale scale = scale_now(settings, setting, ceilings);
   const i32 value = std::clamp(scale_value(settings, setting), scale.least, scale.most);
   return std::min((value - scale.least + scale.step / 2) / scale.step, (scale.most - scale.least) / scale.step);
 }
 
-void set_stop(EngineSettings& settings, Setting setting, i32 stop, u16 unit_limit_ceiling) {
-  const Scale scale = scale_now(settings, setting, unit_limit_ceiling);
+void set_stop(EngineSettings& settings, Setting setting, i32 stop, const Ceilings& ceilings) {
+  const Scale scale = scale_now(settings, setting, ceilings);
   stop = std::clamp(stop, 0, (scale.most - scale.least) / scale.step);
   const i32 value = scale.least + stop * scale.step;
   if (setting == Setting::screen_size) {
@@ -404,20 +404,18 @@ std::string_view button_text(Setting setting) {
       return "NEXT";
     case Setting::keyboard_controls:
       return "CHANGE…";
-    case Setting::pad_help:
-      return "SHOW…";
     default:
       return "MANAGE…";
   }
 }
 
-void step(EngineSettings& settings, Setting setting, bool forward, u16 unit_limit_ceiling) {
+void step(EngineSettings& settings, Setting setting, bool forward, const Ceilings& ceilings) {
   const i32 change = forward ? 1 : -1;
   switch (setting_row(setting).control) {
     case Control::choice:
       return set_choice(settings, setting, choice_index(settings, setting) + change);
     case Control::slider:
-      return set_stop(settings, setting, stop_of(settings, setting, unit_limit_ceiling) + change, unit_limit_ceiling);
+      return set_stop(settings, setting, stop_of(settings, setting, ceilings) + change, ceilings);
     case Control::strip: {
       const i32 level = static_cast<i32>(strip_level(settings, setting)) + change;
       return set_strip_level(settings, setting, static_cast<std::size_t>(std::max(level, 0)));

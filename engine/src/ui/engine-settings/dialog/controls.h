@@ -16,11 +16,17 @@ namespace zq::ui::engine_settings {
 
 inline constexpr u16 standard_unit_limit_ceiling = 1500;
 
+// How far sliders go that depend on the mod and on the player's music.
+struct Ceilings {
+  u16 unit_limit = standard_unit_limit_ceiling;
+  i32 music_tracks = 99;
+};
+
 // --- Sliders: values at stops from 0 on ---
 
-i32 stops_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling);
-i32 stop_of(const EngineSettings& settings, Setting setting, u16 unit_limit_ceiling);  // the nearest
-void set_stop(EngineSettings& settings, Setting setting, i32 stop, u16 unit_limit_ceiling);
+i32 stops_of(const EngineSettings& settings, Setting setting, const Ceilings& ceilings);
+i32 stop_of(const EngineSettings& settings, Setting setting, const Ceilings& ceilings);  // the nearest
+void set_stop(EngineSettings& settings, Setting setting, i32 stop, const Ceilings& ceilings);
 std::string value_text(const EngineSettings& settings, Setting setting);  // in the interface's language
 
 // --- Strips: one of a few labelled levels ---
@@ -59,6 +65,6 @@ void set_switch(EngineSettings& settings, Setting setting, bool on);
 std::string_view button_text(Setting setting);  // English
 
 // One step with the keyboard.
-void step(EngineSettings& settings, Setting setting, bool forward, u16 unit_limit_ceiling);
+void step(EngineSettings& settings, Setting setting, bool forward, const Ceilings& ceilings);
 
 }  // namespace zq::ui::engine_settings

@@ -58,8 +58,8 @@ DialogAction follow(Dialog& dialog, const ScrolledRows& rows, Point at) {
   const Row* row = row_of(rows, dialog.pressed);
   if (!row) return DialogAction::none;
   const EngineSettings before = dialog.draft;
-  const i32 stops = stops_of(before, row->setting, dialog.unit_limit_ceiling);
-  set_stop(dialog.draft, row->setting, stop_at(row->control_rect, at.x, stops), dialog.unit_limit_ceiling);
+  const i32 stops = stops_of(before, row->setting, dialog.ceilings);
+  set_stop(dialog.draft, row->setting, stop_at(row->control_rect, at.x, stops), dialog.ceilings);
   return changed_or_redraw(dialog, before);
 }
 

@@ -167,7 +167,7 @@ DialogAction step_row(Dialog& dialog, const Row& row, bool forward) {
   const Control control = setting_row(row.setting).control;
   if (control == Control::button || control == Control::text) return DialogAction::none;
   const EngineSettings before = dialog.draft;
-  step(dialog.draft, row.setting, forward, dialog.unit_limit_ceiling);
+  step(dialog.draft, row.setting, forward, dialog.ceilings);
   return changed_or_redraw(dialog, before);
 }
 

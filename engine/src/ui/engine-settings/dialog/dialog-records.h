@@ -25,8 +25,7 @@ enum class DialogAction : u8 {
   change_keys,
   switch_mod,  // as OK, and then the program starts anew
   open_folder,
-  roll_back_mod,
-  show_pad_help  // closes, too, until the help has been read
+  roll_back_mod
 };
 
 // Who draws, as the renderer's side reports it.
@@ -38,7 +37,6 @@ struct AccelerationStatus {
   u8 full_samples = 1;  // a pixel, in the full tier
   u8 full_reach = 0;    // the most that it reaches in this window; 0 when it doesn't draw
   bool in_3d = false;   // and no tier counts
-  bool has_3d = false;  // where the player wants it
 
   bool operator==(const AccelerationStatus&) const = default;
 };

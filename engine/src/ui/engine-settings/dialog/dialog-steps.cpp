@@ -140,8 +140,6 @@ DialogAction press_row_button(Dialog& dialog, Setting setting) {
       return DialogAction::next_track;
     case Setting::keyboard_controls:
       return DialogAction::change_keys;
-    case Setting::pad_help:
-      return DialogAction::show_pad_help;
     case Setting::your_files:
       dialog.folder_to_open = dialog.chosen_folder_button;
       return DialogAction::open_folder;

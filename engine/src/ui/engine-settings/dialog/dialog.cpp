@@ -42,7 +42,7 @@ void open_dialog(Dialog& dialog, const DialogOpening& opening) {
   fresh.acceleration = opening.acceleration;
   fresh.version = opening.version;
   fresh.offered = opening.offered;
-  fresh.unit_limit_ceiling = opening.unit_limit_ceiling;
+  fresh.ceilings = opening.ceilings;
   fresh.system_language = opening.system_language;
   fresh.mods = opening.mods;
   fresh.page = is_offered(opening.offered, opening.page) ? opening.page : Page::controls;

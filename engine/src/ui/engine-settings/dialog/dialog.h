@@ -70,7 +70,7 @@ struct Dialog {
 
   // What the machine and the program offer.
   OfferedPages offered;
-  u16 unit_limit_ceiling = standard_unit_limit_ceiling;
+  Ceilings ceilings = {};
   bool steam_input = false;
   u32 steam_deck_rate = 0;  // hertz
   const data::languages::Language* system_language = nullptr;
@@ -103,7 +103,7 @@ struct DialogOpening {
   std::string version;
   Page page = Page::mods;  // another one when it isn't offered
   AccelerationStatus acceleration;
-  u16 unit_limit_ceiling = standard_unit_limit_ceiling;
+  Ceilings ceilings = {};
   ModOffer mods;
   std::span<const data::mod_profile::HackState> hack_states;  // of the mod's profile; none: the game's own
   const data::languages::Language* system_language = nullptr;

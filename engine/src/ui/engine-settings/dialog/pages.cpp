@@ -13,9 +13,9 @@ constexpr Setting mods_rows[] = {mod};
 constexpr Setting controls_rows[] = {wheel_zoom, groups_without_alt, order_mouse_button, keyboard_controls};
 constexpr Setting common_tweaks_rows[] = {your_files, unit_limit, pathfinding_cycles};
 constexpr Setting language_rows[] = {language, modern_fonts, text_size, font_outline, font_shadow, text_background};
-constexpr Setting graphics_rows[] = {
-    max_frame_rate, anti_aliasing,  battlefield_in_3d, screen_size,       hardware_acceleration, vertical_sync,
-    menu_scaling,   native_density, brightness,        smooth_unit_edges, world_shadows,         surface_shading};
+constexpr Setting graphics_rows[] = {max_frame_rate,    anti_aliasing, screen_size,    hardware_acceleration,
+                                     vertical_sync,     menu_scaling,  native_density, brightness,
+                                     smooth_unit_edges, world_shadows, surface_shading};
 constexpr Setting audio_rows[] = {sound_mode,
                                   effects_volume,
                                   unit_speech_enabled,
@@ -37,9 +37,9 @@ constexpr Setting gameplay_rows[] = {game_speed, map_scroll_speed, message_lines
 constexpr Setting touch_rows[] = {touch_drag,    hold_delay,         touch_latches,
                                   touch_haptics, left_handed_layout, control_size};
 constexpr Setting steam_input_controller_rows[] = {
-    steam_input,    pad_help,        pad_scheme,      right_trackpad, pointer_speed, pointer_acceleration,
-    trackpad_glide, right_stick,     stick_magnetism, gyro_pointer,   gyro_speed,    pad_haptics,
-    button_prompts, pad_left_handed, control_size,    hold_delay,     touch_latches};
+    steam_input,     pad_scheme,      right_trackpad, pointer_speed, pointer_acceleration, trackpad_glide,
+    right_stick,     stick_magnetism, gyro_pointer,   gyro_speed,    pad_haptics,          button_prompts,
+    pad_left_handed, control_size,    hold_delay,     touch_latches};
 constexpr Setting developer_rows[] = {developer_mode, frame_stats};
 constexpr Setting game_files_rows[] = {game_files_installed, game_files_backed_up, game_files_place};
 constexpr Setting mod_keys_rows[] = {snap_override_key, autoclick_key, rotate_build_key};

@@ -288,9 +288,6 @@ constexpr PlacedRow rows[] = {
       nullptr,
       2,
       {"Puts the game's commands on other keys.", "Restore all leaves them there."}}},
-    {Setting::pad_help, {"Buttons", button, nullptr, 1, {"What each of them does in a battle."}}},
-    {Setting::battlefield_in_3d,
-     {"Battlefield in 3D", toggle, own<&S::battlefield_in_3d>, 1, {"Off: the flat picture, which is drawn faster."}}},
 };
 static_assert(std::size(rows) == static_cast<std::size_t>(Setting::count));
 static_assert(base::rows_in_order(rows, &PlacedRow::setting));

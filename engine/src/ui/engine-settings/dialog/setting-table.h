@@ -104,8 +104,6 @@ enum class Setting : u8 {
   stop_music,
   next_track,
   keyboard_controls,
-  pad_help,
-  battlefield_in_3d,
   count
 };
 

@@ -65,13 +65,11 @@ void draw_control(const TextBrush& brush, const Dialog& dialog, const Row& row) 
   const SourceRect& rect = row.control_rect;
   if (rect.empty()) return;
   switch (setting_row(row.setting).control) {
-    case Control::slider: {
-      const u16 ceiling = dialog.unit_limit_ceiling;
-      draw_slider(brush, rect, stop_of(dialog.draft, row.setting, ceiling),
-                  stops_of(dialog.draft, row.setting, ceiling), state);
+    case Control::slider:
+      draw_slider(brush, rect, stop_of(dialog.draft, row.setting, dialog.ceilings),
+                  stops_of(dialog.draft, row.setting, dialog.ceilings), state);
       return draw_boxed_text(brush, value_text(dialog.draft, row.setting), row.value_rect, colour::text,
                              {.font = DialogFont::regular, .align = Align::right, .wording = Wording::caption});
-    }
     case Control::strip:
       return draw_strip(brush, dialog, row, state);
     case Control::choice:

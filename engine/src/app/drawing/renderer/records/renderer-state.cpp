@@ -94,7 +94,8 @@ bool RendererState::save(const Values& values) {
   try {
     std::error_code ignored;  // the writer tells what is wrong
     std::filesystem::create_directories(folder_, ignored);
-    platform::preferences::save(folder_ / records_file_name, values);
+    // A driver may freeze the whole machine right after this.
+    platform::preferences::save(folder_ / records_file_name, values, platform::preferences::SyncFolder::yes);
   } catch (const std::exception& error) {
     if (!std::exchange(write_failure_logged_, true)) {
       log_(std::string{"cannot write "} + records_file_name + ": " + error.what() +

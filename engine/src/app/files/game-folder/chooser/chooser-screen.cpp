@@ -74,6 +74,7 @@ ChooserScreen::ChooserScreen(const Options& options, SDL_Window* window, Rendere
     SDL_free(ids);
   }
   model.version_text = std::string{"v"} + program_version;
+  model.offer_demo = known(demo_1997());
   model.offer_system_dialog = needed.dialog_offered;
   model.notice = notice_of(needed);
   for (const auto& candidate : needed.candidates) {

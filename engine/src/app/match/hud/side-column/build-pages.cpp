@@ -5,7 +5,6 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/order-panel-host.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/menus/pause-menu.h"
@@ -25,6 +24,7 @@
 #include "data/languages.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/hud/orders/build-buttons.h"
@@ -49,23 +49,10 @@ PanelUnit shown_unit(const sim::match_runtime::Match* match, const PointerState&
   return {unit, unit ? table.definition(unit->type_index) : nullptr};
 }
 
-bool builds_on_the_map(const UnitDef* type) {
-  return type && (type->unit_flags & unit_flag_builder) && type->bmcode != 0;
-}
-
-// Builders that go out together build together, whatever their kinds, and works of one kind share what is ordered. Any
-// other group has only its orders.
+// A group has only its orders.
 PanelUnit panel_unit(Runtime& runtime) {
-  if (!runtime.match) return {};
-  const PanelUnit shown = shown_unit(runtime.match.get(), pointer_state(runtime));
-  const std::vector<u16> selected = selected_local_ids(runtime);
-  if (!shown || selected.size() < 2) return shown;
-  const World& world = runtime.match->world;
-  const bool together = std::ranges::all_of(selected, [&](u16 unit) {
-    return world.units[unit].type_index == shown.unit->type_index ||
-           (builds_on_the_map(definition_of(world, world.units[unit])) && builds_on_the_map(shown.definition));
-  });
-  return together && (shown.definition->unit_flags & unit_flag_builder) ? shown : PanelUnit{};
+  if (!runtime.match || selected_local_ids(runtime).size() > 1) return {};
+  return shown_unit(runtime.match.get(), pointer_state(runtime));
 }
 
 bool has_quick_key(const ui::gui_layout::Gadget& gadget, char key) {
@@ -379,7 +366,7 @@ void refresh_build_page(Runtime& runtime, bool validate) {
   }
   const ui::hud::QueueCounts counts{&runtime, build_panel_host(runtime).type_index,
                                     [](void* user, const Unit& unit, u16 type) {
-                                      return jointly_queued(*static_cast<Runtime*>(user), unit.index, type);
+                                      return queued_build_count(*static_cast<Runtime*>(user)->match, unit.index, type);
                                     }};
   format_build_counts(records, *shown.unit, counts);
   if (validate) update_build_button_validity(records, counts);

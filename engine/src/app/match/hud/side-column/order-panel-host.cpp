@@ -9,7 +9,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
-#include "app/match/hud/side-column/joint-works.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/setup/match-content.h"
 #include "app/match/setup/seats/side-table.h"
@@ -120,13 +119,13 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
   }
   try {
     if (change.kind == QueueChangeKind::building_build) {
-      change_joint_queues(runtime, unit.index, change.type, amount);
+      queue_factory_build(*runtime.match, unit.index, change.type, amount);
     } else {
       const u8 kind = data::mission_types::index_for_name(change.mission);
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
-    runtime.state.status_text =
-        "Build " + std::string{name} + " x" + std::to_string(jointly_queued(runtime, unit.index, change.type));
+    runtime.state.status_text = "Build " + std::string{name} + " x" +
+                                std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
   } catch (const std::exception& error) {
     tell_unsupported(runtime, std::string{"build queue: "} + error.what());
   }

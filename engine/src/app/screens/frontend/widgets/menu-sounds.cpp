@@ -13,10 +13,6 @@ void start_menu_music(Runtime& runtime) {
   if (!sounds(runtime).menu_loop) play_alternate_sound(runtime, "BGM");
 }
 
-void start_outcome_music(Runtime& runtime, bool won) {
-  if (music_outcome(runtime.music.get(), won)) sounds(runtime).player.stop_loop();
-}
-
 void resume_menu_loop(Runtime& runtime) {
   const Sounds* all = runtime.sounds.get();
   if (!all || !all->menu_loop || all->player.loop_playing() || music_track_plays(runtime.music.get())) return;

@@ -14,8 +14,7 @@ namespace zq::app {
 class Runtime;
 
 void start_menu_music(Runtime&);
-void stop_menu_music(Runtime&);                // a match begins
-void start_outcome_music(Runtime&, bool won);  // in place of the menu's, where the player keeps a track for it
+void stop_menu_music(Runtime&);  // a match begins
 // Each frame, too: once sounds that the player had switched off are on again, or the track that he heard has ended.
 void resume_menu_loop(Runtime&);
 void choose_music(Runtime&, audio::MusicAction action);  // in the settings; it takes the loop's place
