@@ -81,7 +81,6 @@ std::string tank_on_a_building_site(ModdedGame& game) {
   game.start_skirmish();
   const u16 commander = game.commander(0), tank = game.add(0, "ARMFLASH", 100, 0);
   const FixedVec3 site = game.place_of(tank);
-  issue_attack_ground(game.match(), tank, game.point(0, 150, 100), false);  // who is idle makes room in any case
   issue_mobile_build(game.match(), commander, game.type("ARMSOLAR"), site, false, 0);
   game.tick_richly(300);
   return game.place_of(tank) == site ? "stays" : "makes room";

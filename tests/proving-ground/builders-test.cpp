@@ -105,6 +105,20 @@ f64 raises_a_wreck(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMFLASH") != 0; }, 90 * second);
 }
 
+// They stand so near to each other that nobody passes between them.
+f64 raises_a_wreck_among_tanks(Place& place) {
+  Ground ground;
+  const Spot at = leave_a_wreck(ground, place);
+  for (i32 i = 0; i < 25; ++i) {
+    if (i != 12) ground.add(0, "ARMFLASH", {at.x + (i % 5 - 2) * 44, at.z + (i / 5 - 2) * 44});
+  }
+  const u16 mender = ground.add(0, "FXAREVV", to_the_side(place, at, 220, 280));
+  ground.play(2 * second);
+  const FixedVec3 point = Ground::fixed(at);
+  issue_order(*ground, mender, kinds::resurrect, false, 0, &point, 0, 0);
+  return ground.play_until([&] { return ground.all_of(0, "ARMFLASH").size() == 25; }, 120 * second);
+}
+
 f64 captures(Place& place) {
   Ground ground;
   const Spot at = Ground::somewhere(place);
@@ -212,11 +226,12 @@ const Row rows[] = {
     {"A Wright reclaims a wreck", 1, reclaims_a_wreck("FXAWRIT")},
     {"A Swallow reclaims a wreck", 1, reclaims_a_wreck("FXACONA")},
     {"A Mender raises a wreck", 1, raises_a_wreck},
+    {"A Mender raises a wreck among tanks that rest", 1, raises_a_wreck_among_tanks},
     {"A Marshal captures a tank", 1, captures},
     {"A Marshal builds a drill", 1, builds("ARMCOM")},
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
-    {"Who stands idle on a site makes room", 1, builds_where_somebody_stands},
+    {"Who stands on a site makes room", 1, builds_where_somebody_stands},
     {"Who builds a ring round himself gets out", 1, gets_out_of_a_ring(1)},
     {"So does another who is inside", 0.97, gets_out_of_a_ring(2)},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},

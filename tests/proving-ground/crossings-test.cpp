@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/movement-maps.h"
 #include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -172,10 +173,51 @@ f64 groups_go_where_they_are_sent(Place& place) {
   return static_cast<f64>(done) / static_cast<f64>(campaign.tasks.size());
 }
 
+// Those who come first close the place, often between trees, and the way round the wood is long. The share of those who
+// have come near and never went away again.
+f64 who_is_near_stays_near(Place& place) {
+  constexpr f64 close = 150, strayed = 400;
+  Campaign<mesa> campaign(place);
+  Ground& ground = campaign.ground;
+  const Lands& lands = lands_of<mesa>(ground, type("ARMFLASH"));
+  const auto trees_around = [&](Spot spot) {
+    i32 trees = 0;
+    for (i32 i = 0; i < 400; ++i)
+      trees += ground.feature_at({spot.x + (i % 20 - 10) * 16, spot.z + (i / 20 - 10) * 16});
+    return trees;
+  };
+  Spot rally = campaign.anywhere();
+  while (!lands.is_large(lands.at(rally)) || trees_around(rally) < 25) rally = campaign.anywhere();
+  std::vector<u16> tanks;
+  for (i32 i = 0; i < 1000 && tanks.size() < 24; ++i) {
+    const Spot at = to_the_side(place, rally, 250, 450);
+    const bool free = site_clear_for(*ground, type("ARMFLASH"), at.x / 16 - 1, at.z / 16 - 1, 0, 1, 0);
+    if (free && lands.at(at) == lands.at(rally)) tanks.push_back(ground.add(0, "ARMFLASH", at));
+  }
+  std::vector<bool> near_it(tanks.size()), away(tanks.size());
+  const auto play = [&](u32 seconds) {
+    for (u32 i = 0; i < seconds; ++i) {
+      ground.play(second);
+      for (std::size_t t = 0; t < tanks.size(); ++t) {
+        const f64 distance = ground.distance(tanks[t], rally);
+        near_it[t] = near_it[t] || distance < close;
+        away[t] = away[t] || (near_it[t] && distance > strayed);
+      }
+    }
+  };
+  for (const u16 tank : tanks) {
+    issue_ground_move(*ground, tank, Ground::fixed(rally), false);
+    play(2);
+  }
+  play(90);
+  return 1 - static_cast<f64>(std::ranges::count(away, true)) / static_cast<f64>(tanks.size());
+}
+
 const Row rows[] = {
     {"Groups go where they are sent on Mesa", 0.95, groups_go_where_they_are_sent<mesa>},
     {"Groups go where they are sent on Narrows", 0.95, groups_go_where_they_are_sent<narrows>},
     {"Groups go where they are sent on Sickle Bay", 0.95, groups_go_where_they_are_sent<sickle_bay>},
+    {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
 };
 
 }  // namespace

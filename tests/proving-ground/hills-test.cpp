@@ -1,6 +1,9 @@
 // Guns below a building on a steep hill, which they can't hit from everywhere.
 #include <algorithm>
 #include <cmath>
+#include <iterator>
+#include <set>
+#include <vector>
 
 #include "proving-ground/ground.h"
 #include "sim/match-runtime/combat/targeting.h"
@@ -21,6 +24,28 @@ void round_hill(MatchSetup& setup) {
 
 bool hurt(Ground& ground, u16 unit, u32 seconds) {
   return ground.play_until([&] { return !ground.whole(unit); }, seconds * second);
+}
+
+// The share of twelve who fire, though there is not room for all of them everywhere.
+f64 all_of_a_crowd_fire(Place& place) {
+  Ground ground(Land::flat, round_hill);
+  constexpr Spot middle{map_middle, map_middle};
+  const u16 collector = ground.add(1, "CORSOLAR", middle);
+  const Spot from = to_the_side(place, middle, 230, 300);
+  std::vector<u16> tanks;
+  for (i32 i = 0; i < 12; ++i)
+    tanks.push_back(ground.add(0, "ARMFLASH", {from.x + i % 4 * 40 - 60, from.z + i / 4 * 40 - 40}));
+  for (const u16 tank : tanks) issue_attack_command(*ground, tank, collector, false);
+  std::set<u16> fired;
+  const auto reloads = [&](u16 tank) { return ground.unit(tank).weapons[0].reload_left != 0; };
+  ground.play_until(
+      [&] {
+        ground.unit(collector).health = 1000;
+        std::ranges::copy_if(tanks, std::inserter(fired, fired.end()), reloads);
+        return fired.size() == tanks.size();
+      },
+      60 * second);
+  return static_cast<f64>(fired.size()) / static_cast<f64>(tanks.size());
 }
 
 Trial hits_on_a_hill(const char* gun) {
@@ -74,6 +99,7 @@ Trial prefers_whom_it_can_hit(const char* gun) {
 }
 
 const Row rows[] = {
+    {"All of twelve Embers fire at a collector on a steep hill", 0.99, all_of_a_crowd_fire},
     {"An Ember hits a collector on a steep hill", 1, hits_on_a_hill("ARMFLASH")},
     {"A Runner hits a collector on a steep hill", 1, hits_on_a_hill("ARMPW")},
     {"A Light Tower on a hill fires at a store below it", 1, tower_fires_from_a_hill},

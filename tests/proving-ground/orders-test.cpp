@@ -84,25 +84,6 @@ f64 guard_defends(Place& place) {
   return ground.fires_within(guard, 10 * second);
 }
 
-// Not even an enemy who hits the guarded and then drives away lures it off.
-Trial guard_stays_near(const char* guard) {
-  return [=](Place& place) {
-    Ground ground;
-    const Spot at = Ground::somewhere(place);
-    const u16 wright = ground.add(0, "FXAWRIT", at), unit = ground.add(0, guard, to_the_side(place, at, 50, 80));
-    issue_guard(*ground, unit, wright, false);
-    ground.play(3 * second);
-    const u16 enemy = ground.add(1, "FXCTANK", to_the_side(place, at, 180, 300));
-    issue_attack_command(*ground, enemy, wright, false);
-    ground.play(4 * second);
-    issue_ground_move(*ground, enemy, Ground::fixed(Ground::away(at, 480, place.between(0, 359))), false);
-    constexpr f64 nearby = 250;
-    const auto strays = [&] { return ground.distance(unit, ground.spot(wright)) > nearby; };
-    return !ground.play_until([&] { return !ground.alive(unit) || !ground.alive(wright) || strays(); }, 30 * second) ||
-           !strays();
-  };
-}
-
 // Six guards; it may take half as long again as alone.
 f64 guards_keep_out_of_the_way(Place& place) {
   const Spot from = Ground::somewhere(place), to = to_the_side(place, from, 300, 350);
@@ -215,8 +196,6 @@ const Row rows[] = {
     {"A Runner guards a Marshal", 1, guards("ARMPW", "ARMCOM")},
     {"A Wright guards a Marshal", 1, guards("FXAWRIT", "ARMCOM")},
     {"A guard defends a Mason", 1, guard_defends},
-    {"A Marshal stays near whom it guards", 1, guard_stays_near("ARMCOM")},
-    {"A Runner stays near whom it guards", 1, guard_stays_near("ARMPW")},
     {"Guards keep out of the way", 0.95, guards_keep_out_of_the_way},
 
     {"A Radar Tower is switched off and on", 1, switches},

@@ -6,6 +6,7 @@
 
 #include "data/legacy-defs.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -145,6 +146,42 @@ f64 tanks_in_a_gate_let_another_through(Place& place) {
   return ground.play_until([&] { return ground.distance(tank, to) < near; }, 60 * second);
 }
 
+// The share of five who closed the gate, and do so again a minute after another has passed.
+f64 who_made_way_comes_back(Place& place) {
+  Ground ground(Land::gate);
+  std::vector<u16> line;
+  for (i32 i = 0; i < 5; ++i) line.push_back(ground.add(0, "ARMFLASH", {528, 448 + i * 32}));
+  const u16 tank = ground.add(0, "ARMFLASH", {place.between(200, 400), place.between(400, 620)});
+  const Spot to{place.between(700, 900), place.between(400, 620)};
+  ground.play(2 * second);
+  std::vector<Spot> places;
+  for (const u16 one : line) places.push_back(ground.spot(one));
+  issue_ground_move(*ground, tank, Ground::fixed(to), false);
+  if (!ground.play_until([&] { return ground.distance(tank, to) < near; }, 60 * second)) return 0;
+  ground.play(60 * second);
+  f64 back = 0;
+  for (std::size_t i = 0; i < line.size(); ++i) back += ground.distance(line[i], places[i]) < near;
+  return back / 5;
+}
+
+// Two buildings close the only pass. The share of six tanks who know what they wait for, and go on when it is gone.
+f64 waits_until_a_pass_opens(Place& place) {
+  Ground ground(Land::gate);
+  for (const i32 row : {472, 552}) ground.add(1, "CORSOLAR", {552, row});
+  std::vector<u16> tanks;
+  for (i32 i = 0; i < 6; ++i)
+    tanks.push_back(ground.add(0, i % 2 ? "ARMFLASH" : "ARMPW", {200 + i % 3 * 50, place.between(200, 800)}));
+  for (const u16 tank : tanks) {
+    ground.calm(tank);
+    issue_ground_move(*ground, tank, Ground::fixed({1200 + place.between(0, 200), 500}), false);
+  }
+  ground.play(90 * second);
+  std::erase_if(tanks, [&](u16 tank) { return !closed_way_of(*ground, tank); });
+  for (const u16 building : ground.all_of(1, "CORSOLAR")) ground.unit(building).state_flags |= unit_state::dying;
+  ground.play(60 * second);
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 1000; })) / 6;
+}
+
 // They meet in the gate again and again, and turn only where they were told to. The share of turns at those places.
 f64 patrols_the_whole_way(Place& place) {
   Ground ground(Land::gate);
@@ -210,6 +247,8 @@ const Row rows[] = {
     {"A Skimmer leaves a loose crowd", 0.95, leaves_a_loose_crowd(nullptr)},
     {"A Skimmer leaves a loose crowd for a rock", 0.95, leaves_a_loose_crowd("FXRock")},
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
+    {"Who lets another through a gate closes it again", 0.95, who_made_way_comes_back},
+    {"Who waits before a closed pass goes on when it opens", 0.95, waits_until_a_pass_opens},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 

@@ -109,14 +109,31 @@ TEST_F(YardExits, TheMapsEdgeIsAWall) {
   EXPECT_FALSE(has_exit(47));
 }
 
-TEST_F(YardExits, OnlyWhatDrivesNeedsOne) {
+TEST_F(YardExits, TheGateIsWhereTheYardIsOpen) {
+  const YardSite works = works_at(20, 20);
+  const std::vector<u8> walls(works_size * works_size, data::unit_definitions::yard_byte('o'));
+  std::vector<u8> turned(works.yard.size());
+  for (std::size_t i = 0; i < turned.size(); ++i) turned[i] = works.yard[i % works_size * works_size + i / works_size];
+  const struct {
+    std::span<const u8> yard;
+    i16 x, z;
+  } cases[] = {{works.yard, 0, 1}, {turned, 1, 0}, {walls, 0, 0}};
+  for (const auto& c : cases) {
+    const auto gate = gate_side({20, 20, works_size, works_size, c.yard});
+    EXPECT_EQ(gate.x, c.x);
+    EXPECT_EQ(gate.z, c.z);
+  }
+}
+
+TEST_F(YardExits, OneKindThatGetsOutIsEnough) {
   fence({16, 16, 30, 30});
   const struct {
     std::vector<u16> built;
     bool out;
   } cases[] = {{{}, true},
                {{test::type_none, test::type_aircraft, test::type_factory, test::fixture_type_count}, true},
-               {{test::type_aircraft, test::type_tank}, false}};
+               {{test::type_aircraft, test::type_tank}, true},
+               {{test::type_tank, test::type_tank}, false}};
   for (const auto& c : cases) {
     builds(c.built);
     EXPECT_EQ(has_exit(), c.out) << c.built.size();

@@ -105,15 +105,18 @@ std::optional<SavedCompatibility> save_read_compatibility(Bank& bank) {
                             text_or_empty(bank, "Writer Version")};
 }
 
-void save_write_profile(Bank& bank, const SavedProfile& profile, const Match* match) {
+void save_write_profile(Bank& bank, const SavedProfile& profile) {
   bank_open_account(bank, "ModProfile");
   bank_set_text(bank, "Id", profile.id);
   bank_set_text(bank, "Version", profile.version);
   bank_set_int(bank, "Catalogue", profile.catalogue);
   bank_set_text(bank, "Sim Hash", profile.simulation_hash);
   bank_set_text(bank, "Full Hash", profile.full_hash);
-  if (!match) return;
-  const auto& rules = match->rule_memory->rule_state;
+}
+
+void save_write_rule_states(Bank& bank, const Match& match) {
+  const auto& rules = match.rule_memory->rule_state;
+  if (rules.count != 0) bank_open_account(bank, "ModProfile");
   for (const auto& rule : std::span{rules.entries}.first(rules.count)) {
     bank_put_blob(bank, rule.name, rule.bytes ? rule.bytes(rule.user) : std::span<const u8>{});
   }

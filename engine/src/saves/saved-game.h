@@ -58,9 +58,11 @@ struct SavedProfile {
   i32 catalogue = 0;
   std::string simulation_hash, full_hash;
 };
-void save_write_profile(Bank& bank, const SavedProfile& profile, const sim::match_runtime::Match* match);
+void save_write_profile(Bank& bank, const SavedProfile& profile);
 std::optional<SavedProfile> save_read_profile(Bank& bank);
-// What the mod's rules keep. Throws when a rule refuses it.
+// What the rules of the match keep, a mod's or the game's own.
+void save_write_rule_states(Bank& bank, const sim::match_runtime::Match& match);
+// Throws when a rule refuses it.
 void save_read_rule_states(Bank& bank, sim::match_runtime::Match& match);
 
 }  // namespace zq::data::persist

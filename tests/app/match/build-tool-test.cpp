@@ -195,7 +195,7 @@ TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   EXPECT_TRUE(shown(90 + 32).buildable) << "the new order takes the place of the old one";
 }
 
-TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdleOrDriveThrough) {
+TEST_F(BuildTool, BuildsOverOwnUnitsWhereTheRulesAllowIt) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   const u16 building = arm_building();
   ASSERT_NE(building, 0);
@@ -207,20 +207,16 @@ TEST_F(BuildTool, BuildsWhereOwnUnitsStandIdleOrDriveThrough) {
     const MapPoint at = on_canvas(world().units[fighter]);
     return *build_site_shown(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y));
   };
-  const FixedVec3 there{unit().x, unit().y, unit().z};
-  issue_or_cancel_order(*runtime->match, fighter, data::mission_types::patrol, false, 0, &there, 0, 0);
-  EXPECT_TRUE(site().buildable) << "he leaves by himself";
-  stop_orders(*runtime->match, fighter);
-  const Unit& there_now = world().units[fighter];
-  const FixedVec3 target{there_now.x + (60 << 16), there_now.y, there_now.z};
-  issue_attack_ground(*runtime->match, fighter, target, false);
   ticks(90);
+  auto& rules = runtime->match->inputs.rules;
+  const auto of_the_small_game = std::exchange(rules, nullptr);
   EXPECT_FALSE(site().buildable);
-  EXPECT_EQ(told_obstacle(*runtime, site()), "Your units stand here") << "he has something to do";
-  stop_orders(*runtime->match, fighter);
+  EXPECT_EQ(told_obstacle(*runtime, site()), "Your units stand here");
 
+  rules = of_the_small_game;
   const PendingBuildSite wanted = site();
   EXPECT_TRUE(wanted.buildable);
+  EXPECT_TRUE(wanted.kickout);
   click(on_canvas(world().units[fighter]), SDL_BUTTON_LEFT);
   const auto begun = [&] {
     return std::any_of(world().units, world().units + world().unit_count, [&](const Unit& one) {

@@ -16,10 +16,14 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/program/frame-duties.h"
+#include "checks/hud/finished-structure.h"
+#include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-outcome.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "view/world-view.h"
 
@@ -407,6 +411,30 @@ TEST_F(MatchOrders, AFailedTickIsToldInTheMatch) {
   const auto lines = match_message_lines(*runtime);
   ASSERT_FALSE(lines.empty());
   EXPECT_NE(lines.back().find("out of paths"), std::string::npos) << lines.back();
+}
+
+TEST_F(MatchOrders, WhoCannotGetThereNamesWhatIsInTheWay) {
+  const u16 tower = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, "FXATOWR");
+  std::vector<u16> ring;
+  for (i32 i = 0; i < 49; ++i) {  // of two plots each
+    const i32 column = i % 7 - 3, row = i / 7 - 3;
+    if (std::max(std::abs(column), std::abs(row)) < 3) continue;
+    const auto* const placed =
+        spawn_finished_unit(*runtime, tower, unit().x + column * 2 * fixed_plot, unit().z + row * 2 * fixed_plot);
+    ASSERT_TRUE(placed);
+    ring.push_back(placed->index);
+  }
+  const FixedVec3 there{unit().x + 600 * whole, unit().y, unit().z};
+  issue_ground_move(*runtime->match, commander, there, false);
+  ticks(120);
+  present_unit_announcements(*runtime);
+  const auto lines = match_message_lines(*runtime);
+  ASSERT_FALSE(lines.empty());
+  EXPECT_NE(lines.back().find("I can't get there: Light Tower"), std::string::npos) << lines.back();
+
+  for (const u16 one : ring) runtime->match->state.units[one].state_flags |= unit_state::dying;
+  ticks(300);
+  EXPECT_GT(unit().x, there.x - 400 * whole) << "he has set out by himself";
 }
 
 TEST_F(MatchOrders, PlacesThatCannotBeBuiltOnAreToldInTheGamesLetters) {

@@ -169,7 +169,7 @@ std::vector<u32> answers_of(Match& match) {
 std::vector<u8> saved_game_of(const Match& match) {
   data::persist::Bank bank;
   data::persist::save_write_match(match, bank);
-  data::persist::save_write_profile(bank, {}, &match);
+  data::persist::save_write_rule_states(bank, match);
   return bank_write_image(bank, data::persist::saved_game_description, false);
 }
 

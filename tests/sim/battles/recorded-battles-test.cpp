@@ -78,7 +78,7 @@ std::unique_ptr<Field> saved_and_loaded(const Battle& battle, const Field& from)
   data::persist::Bank bank;
   EXPECT_EQ(data::persist::save_write_match(from.match, bank), 0u);
   data::persist::save_write_meteor(bank, from.meteors);
-  data::persist::save_write_profile(bank, {}, &from.match);
+  data::persist::save_write_rule_states(bank, from.match);
   const auto kind = from.match.contest->outcome_settings.campaign ? sim::scenario::GameKind::campaign
                                                                   : sim::scenario::GameKind::skirmish;
   EXPECT_TRUE(save_conditions(from.match.contest->scenario, bank, kind));

@@ -3,6 +3,7 @@
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/legacy-views.h"
 
@@ -112,6 +113,8 @@ TEST(Driving, AMoveIsOverWhereNobodyGetsAnyFurther) {
       {"which it has said", wake::goal_unreachable, wake::out_of_reach, false, false, true, 0, 251, step_done, arrived},
       {"it is shut in", wake::goal_unreachable, 0, false, false, false, 0, 0, step_done, cant},
       {"by its own idea", wake::goal_unreachable, 0, false, true, false, 0, 0, step_done, arrived},
+      {"its way may open", wake::goal_unreachable, match_runtime::way_closed, false, false, true, patience + 1, 900,
+       step_done_when_followed, none},
       {"there is a way now", wake::goal_unreachable, wake::goal_reachable, false, false, true, 0, 0,
        step_done_when_followed, none},
   };

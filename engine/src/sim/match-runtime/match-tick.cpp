@@ -5,6 +5,7 @@
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/dynamics/seam.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
@@ -169,15 +170,32 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
   return owner.prepare_search_job(owner.slots[access(match).place(unit)], begin, map);
 }
 
-// On the shore of its island, say. The player learns it before the unit has gone all the way.
+// On the shore of its island, say, or before a building in the only pass. The player learns it before the unit has gone
+// all the way. What may go is waited for.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
   constexpr i32 far_off = 250;  // a place beside the others of a group may lie 180 from where the player pointed
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
-  constexpr u32 known = simulation_state::wake::goal_reachable | simulation_state::wake::out_of_reach;
-  if (!told_to || (order->pending_events & known) || !match.routes->search_jobs.worker.ends_far_off(far_off)) return;
+  if (!told_to) return;
+  if (order->pending_events & simulation_state::wake::goal_reachable) {
+    order->pending_events &= ~way_closed;
+    return;
+  }
+  const auto before = closed_way_of(match, view.record.index);
+  if (before ? still_closed(match, *before)
+             : (order->pending_events & simulation_state::wake::out_of_reach) ||
+                   !match.routes->search_jobs.worker.ends_far_off(far_off)) {
+    return;
+  }
+  const auto closed = what_closes_way(match, view.record, order->position);
+  if (before && !closed) return;  // it has opened, and others who have waited go first
   order->pending_events |= simulation_state::wake::out_of_reach;
+  if (closed) {
+    order->pending_events |= way_closed;
+    order->anchor_x = static_cast<i16>(closed->x >> 16);
+    order->anchor_z = static_cast<i16>(closed->z >> 16);
+  }
   TickHost(match).play_sound(view, UnitAnnouncementCategory::cant);
 }
 
@@ -191,7 +209,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   }
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
   ground_orders::accept_path(view, route);
-  if (!route.empty()) tell_far_end(*static_cast<Match*>(match), view);
+  tell_far_end(*static_cast<Match*>(match), view);
 }
 
 void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,

@@ -23,8 +23,6 @@ namespace {
 using data::UnitAnnouncementCategory;
 namespace order_flag = simulation_state::order_flag;
 
-constexpr i32 guard_leash = 160;  // world units that a guard goes from whom it guards
-
 }  // namespace
 
 // --- Orders on their way into a queue ---
@@ -148,21 +146,7 @@ bool TickHost::Mission::defend(const zq::Unit& guarded) {
 
   const auto* const masks = match.fields(slot).target_masks;
   if (masks && masks->no_chase.contains(attacker.legacy.type_index)) return false;
-  // Aircraft are back at once.
-  const auto away = [&](const zq::Unit& unit) {
-    return static_cast<i32>(base::game_math::distance(unit.x - guarded.x, unit.z - guarded.z) >> 16);
-  };
-  const bool stays_near =
-      can_fly() || (away(slot.legacy) < guard_leash && away(attacker.legacy) < guard_leash + weapons().range(0));
-  if (stays_near && match_runtime::issue_attack(match, slot.index, attacker.legacy.index, true)) {
-    RuntimeOrder* const attack = runtime_order(match, slot.unit.queue.primary);
-    if (!can_fly() && attack) {
-      attack->leash = attack->work_progress = guard_leash;
-      attack->anchor_x = attack->leash_centre[0] = static_cast<i16>(guarded.x >> 16);
-      attack->anchor_z = attack->leash_centre[1] = static_cast<i16>(guarded.z >> 16);
-    }
-    return true;
-  }
+  if (match_runtime::issue_attack(match, slot.index, attacker.legacy.index, can_fly())) return true;
   if (slot.legacy.fire_order() == standing_order::hold_fire) return false;
   AttackAdapter guns = weapons();
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) {

@@ -41,9 +41,13 @@ std::optional<Readout> build_button_readout(const World& world, std::string_view
   return readout;
 }
 
+std::string feature_name(const FeatureDef& feature, bool full_name, Translate translate) {
+  return translate(full_name ? field(feature.name) : field(feature.description));
+}
+
 std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name, Translate translate) {
   if (!full_name && (feature.flags & feature_flag_no_display_info)) return {};
-  std::string name = translate(full_name ? field(feature.name) : field(feature.description));
+  std::string name = feature_name(feature, full_name, translate);
   if (!(feature.flags & feature_flag_indestructible)) {
     name += " ";
     if (feature.metal != 0) name += " M:" + number(feature.metal);

@@ -21,6 +21,7 @@ Readout unit_type_readout(const UnitDef& definition);
 
 std::optional<Readout> build_button_readout(const World& world, std::string_view button);
 // `full_name`: as the files call it, also of what players aren't told of.
+std::string feature_name(const FeatureDef& feature, bool full_name, Translate translate);
 std::optional<Readout> feature_readout(const FeatureDef& feature, bool full_name, Translate translate);
 std::string counted_kinds(const World& world, const std::map<u16, u32>& kinds);  // "3 x Runner, 1 x Ember", by type
 std::optional<Readout> selection_readout(const World& world, std::span<const u16> units, Translate translate);

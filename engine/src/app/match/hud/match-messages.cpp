@@ -14,8 +14,13 @@
 #include "base/measures.h"
 #include "data/data-layout.h"
 #include "data/languages.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/closed-ways.h"
+#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
+#include "sim/orders/map/plots.h"
+#include "sim/rules/features/feature-plots.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/hud/readouts.h"
 #include "view/world-view.h"
@@ -142,14 +147,31 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   add_line(runtime, line, kind, unit, player);
 }
 
+// What closes the way of a unit that waits for it to open.
+static std::string obstacle_of(Runtime& runtime, u16 unit) {
+  const sim::match_runtime::Match& match = *runtime.match;
+  const auto at = sim::match_runtime::closed_way_of(match, unit);
+  if (!at) return {};
+  const auto* const plot =
+      sim::spatial_state::find_plot(match.land->spatial_world, at->x / fixed_plot, at->z / fixed_plot);
+  if (const u16 building = plot ? plot->ground_occupant.index : u16{0}) {
+    const UnitDef* const type = definition_of(match.world, match.state.units[building]);
+    return type ? std::string{data::languages::unit_display_name(*type)} : std::string{};
+  }
+  const FeatureDef* const feature = sim::feature_runtime::definition_of(match.world, feature_word_under(match, *at));
+  return feature ? ui::hud::feature_name(*feature, false, translate_ui) : std::string{};
+}
+
 void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
   if (!runtime.match || index >= runtime.match->state.units.size()) return;
   const Unit& unit = runtime.match->state.units[index];
   const UnitDef* definition = unit.type_index ? definition_of(runtime.match->world, unit) : nullptr;
   if (!definition) return;  // it has died since
   const std::string name{data::languages::unit_display_name(*definition)};
-  post_match_message(runtime, name + ": " + translate_ui(std::string{report}), messages::report, index,
-                     no_player_sounds);
+  std::string line = name + ": " + translate_ui(std::string{report});
+  const std::string obstacle = report == "I can't get there" ? obstacle_of(runtime, index) : std::string{};
+  if (!obstacle.empty()) line += ": " + obstacle;
+  post_match_message(runtime, line, messages::report, index, no_player_sounds);
 }
 
 std::vector<std::string> match_message_lines(Runtime& runtime) {

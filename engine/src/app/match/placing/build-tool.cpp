@@ -27,7 +27,6 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "sim/orders/ground/making-way.h"
 
 namespace zq::app {
 namespace {
@@ -35,7 +34,6 @@ namespace {
 using sim::match_runtime::site_is_free;
 using sim::match_runtime::SiteObstacle;
 
-constexpr u8 nobody_yields = 255;
 constexpr i32 widest_gap = 10;
 
 Plots type_footprint(Runtime& runtime, u16 type, i32 least) {
@@ -114,24 +112,6 @@ bool turn_tool_wheel(Runtime& runtime, const SDL_MouseWheelEvent& wheel) {
   return true;
 }
 
-// The builders leave it before they begin, and send off who stands there idle. Who drives through is gone by then.
-bool all_make_room(Runtime& runtime, const PendingBuildSite& site) {
-  const auto& map = runtime.match->land->spatial_world;
-  std::vector<u16> builders = selected_local_ids(runtime);
-  std::erase_if(builders,
-                [&](u16 unit) { return !builds_pending(runtime.match->world, command_state(runtime), unit); });
-  for (i32 z = std::max(site.cell_z, 0); z < std::min<i32>(site.cell_z + site.depth, map.height); ++z) {
-    for (i32 x = std::max(site.cell_x, 0); x < std::min<i32>(site.cell_x + site.width, map.width); ++x) {
-      const u16 unit =
-          map.plots[static_cast<std::size_t>(z) * map.width + static_cast<std::size_t>(x)].ground_occupant.index;
-      const bool leaves =
-          unit == 0 || std::ranges::count(builders, unit) != 0 || makes_room_for(*runtime.match, unit, builders);
-      if (!leaves) return false;
-    }
-  }
-  return true;
-}
-
 bool only_own_units_block(Runtime& runtime, const PendingBuildSite& site) {
   sim::match_runtime::Match& match = *runtime.match;
   const u8 own = match.world.local_player, facing = static_cast<u8>(pending_build_facing(runtime));
@@ -171,12 +151,8 @@ std::optional<PendingBuildSite> pending_build_site(Runtime& runtime, const Fixed
   site.width = width;
   site.depth = depth;
   const u8 way = static_cast<u8>(facing);
-  const auto ask = [&](u8 yielding_player) {
-    return building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
-                         {way, yielding_player, &site.kickout, &site.obstacle});
-  };
-  u16 answer = ask(nobody_yields);
-  if (answer < site_is_free && all_make_room(runtime, site)) answer = ask(match.world.local_player);
+  const u16 answer = building_site(match, type, site.cell_x, site.cell_z, 0, match.world.local_player,
+                                   {.facing = way, .own_unit_stands = &site.kickout, .obstacle = &site.obstacle});
   site.buildable = answer >= site_is_free;
   const i32 height = site.buildable ? answer & sim::match_runtime::site_height_mask
                                     : footprint_height(match, type, site.cell_x, site.cell_z, way);

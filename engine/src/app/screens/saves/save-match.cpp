@@ -112,12 +112,12 @@ Summary match_summary(Runtime& runtime, const std::string& description, i32 game
 
 void write_profile(Runtime& runtime, persist::Bank& bank) {
   persist::save_write_compatibility(bank, {1, 1, "3.1c", "Halvek's Brunmark", "1.0.0"});
-  const auto* profile = mod_profile(runtime);
-  if (!profile) return;
-  const persist::SavedProfile saved{profile->id, profile->version, 1,
-                                    data::mod_profile::digest_text(profile->simulation_digest),
-                                    data::mod_profile::digest_text(profile->full_digest)};
-  persist::save_write_profile(bank, saved, runtime.match.get());
+  if (const auto* profile = mod_profile(runtime)) {
+    persist::save_write_profile(
+        bank, {profile->id, profile->version, 1, data::mod_profile::digest_text(profile->simulation_digest),
+               data::mod_profile::digest_text(profile->full_digest)});
+  }
+  if (runtime.match) persist::save_write_rule_states(bank, *runtime.match);
 }
 
 bool refuse(Runtime& runtime, const std::string& why) {

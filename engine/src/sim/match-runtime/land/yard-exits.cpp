@@ -1,6 +1,7 @@
 #include "sim/match-runtime/land/yard-exits.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <span>
 #include <utility>
 #include <vector>
@@ -109,18 +110,30 @@ class WayOut {
   bool land_in_the_way_ = false;
 };
 
-bool has_exit(const Match& match, u16 type, const YardSite& site, std::span<const Plots> buildings) {
-  if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth)) return true;
+// Those that a works builds and that move.
+std::vector<u16> built_kinds(const Match& match, u16 type) {
   const UnitDef& works = match.world.unit_defs[type];
-  const std::span built{works.build_list, static_cast<std::size_t>(works.build_list ? works.build_list_count : 0)};
-  return std::ranges::all_of(built, [&](u16 unit) {
-    if (unit == 0 || unit >= match.inputs.types.size() || match.inputs.types[unit].bmcode == 0) return true;
-    const auto* const limits = match.inputs.type_fields[unit].metadata;
-    if (!limits || match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
-    const simulation_state::UnitType& kind = match.inputs.types[unit];
-    return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth())
-        .exists();
-  });
+  std::vector<u16> kinds;
+  for (i32 i = 0; works.build_list && i < works.build_list_count; ++i) {
+    const u16 unit = works.build_list[i];
+    if (unit != 0 && unit < match.inputs.types.size() && match.inputs.types[unit].bmcode != 0) kinds.push_back(unit);
+  }
+  return kinds;
+}
+
+bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings) {
+  const auto* const limits = match.inputs.type_fields[unit].metadata;
+  if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth) || !limits) return true;
+  if (match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
+  const simulation_state::UnitType& kind = match.inputs.types[unit];
+  return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth())
+      .exists();
+}
+
+// One of its kinds is enough.
+bool has_exit(const Match& match, u16 type, const YardSite& site, std::span<const Plots> buildings) {
+  const std::vector<u16> kinds = built_kinds(match, type);
+  return kinds.empty() || std::ranges::any_of(kinds, [&](u16 unit) { return gets_out(match, unit, site, buildings); });
 }
 
 // What the player has built there, and what his builders are told to build.
@@ -138,6 +151,18 @@ std::vector<Plots> buildings_near(Match& match, u8 player, const Plots& place) {
 
 }  // namespace
 
+spatial_state::PlotPair gate_side(const YardSite& site) {
+  i32 east = 0, south = 0;  // where the open plots lie, seen from the middle
+  for (i32 i = 0; i < static_cast<i32>(site.yard.size()); ++i) {
+    if (site.yard[static_cast<std::size_t>(i)] & data::unit_definitions::yard_occupied_open) continue;
+    east += 2 * (i % site.width) + 1 - site.width;
+    south += 2 * (i / site.width) + 1 - site.depth;
+  }
+  const auto side = [](i32 sum) { return static_cast<i16>((sum > 0) - (sum < 0)); };
+  return std::abs(east) > std::abs(south) ? spatial_state::PlotPair{side(east), 0}
+                                          : spatial_state::PlotPair{0, side(south)};
+}
+
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return has_exit(match, type, site, {}); }
 
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
@@ -148,11 +173,14 @@ bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site
     if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
     const Plots own = plots_of(works);
     const YardSite yard{own.column, own.row, own.width, own.depth, unit_yard(match, match.slots[works.index])};
-    std::vector<Plots> others = buildings_near(match, player, own);
-    std::erase(others, own);
-    if (!has_exit(match, works.type_index, yard, others)) continue;  // it is shut anyway
-    others.push_back(place);
-    if (!has_exit(match, works.type_index, yard, others)) return true;
+    std::vector<Plots> before = buildings_near(match, player, own);
+    std::erase(before, own);
+    std::vector<Plots> after = before;
+    after.push_back(place);
+    const auto shut_in = [&](u16 unit) {
+      return gets_out(match, unit, yard, before) && !gets_out(match, unit, yard, after);
+    };
+    if (std::ranges::any_of(built_kinds(match, works.type_index), shut_in)) return true;
   }
   return false;
 }

@@ -4,6 +4,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "sim/orders/map/spatial-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -14,11 +15,16 @@ struct YardSite {
   std::span<const u8> yard;                       // a byte for each of them
 };
 
-// Also true for who builds nothing that drives. Trees and other units don't count: they may go.
+// For one of its kinds at least. Also true for who builds nothing that moves. Trees and other units don't count: they
+// may go.
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site);
 
-// Whether a building there would stand in the only way out of one of the player's works, or be a works without one
-// between his buildings.
+// Whether a building there would stand in the only way out for a kind that one of the player's works builds, or be a
+// works without one between his buildings.
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site);
+
+// The side of a yard on which its gate is: 1 for east or south, -1 for west or north. Zeros where it is closed all
+// around.
+spatial_state::PlotPair gate_side(const YardSite& site);
 
 }  // namespace zq::sim::match_runtime

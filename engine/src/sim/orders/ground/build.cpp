@@ -213,7 +213,6 @@ u32 TickHost::GroundMissions::help_with(UnitView& frame) {
 
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   if (UnitView* const frame = begun_on_site()) return help_with(*frame);
-  construction().send_off_idle_units();
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
   if (kickout.kickout) clear_build_site(width, depth, runtime.position);
   if (runtime.work_progress == 0) {

@@ -21,7 +21,6 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/ground/making-way.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
@@ -64,13 +63,6 @@ bool TickHost::ConstructionAdapter::site_clear() {
   const u8 mode = in_factory ? static_cast<u8>(slot.legacy.state_flags & unit_state::layer_mask) : u8{1};
   return site_clear_for(host.match, static_cast<u16>(order.work_type), first_plot(order.position.x, footprint_x()),
                         first_plot(order.position.z, footprint_z()), 0, mode, facing());
-}
-
-void TickHost::ConstructionAdapter::send_off_idle_units() {
-  const i16 width = footprint_x(), depth = footprint_z();
-  const auto x = static_cast<i16>(first_plot(order.position.x, width)),
-             z = static_cast<i16>(first_plot(order.position.z, depth));
-  leave_site(host.match, slot.legacy.player_id, {x, z, width, depth});
 }
 
 void TickHost::ConstructionAdapter::snap_build_height() {

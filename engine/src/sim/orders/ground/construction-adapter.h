@@ -20,7 +20,6 @@ class TickHost::ConstructionAdapter {
   i16 footprint_z();
   u8 facing();
   bool site_clear();
-  void send_off_idle_units();  // of the builder's player, from the site
   void snap_build_height();
   UnitView* spawn_nanoframe();
   void clear_wrecks(const UnitView& frame);  // under a building that is begun

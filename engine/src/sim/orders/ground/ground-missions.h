@@ -111,7 +111,6 @@ class TickHost::GroundMissions : public Mission {
   std::optional<FixedVec3> parking_place(const FixedVec3& centre, i32 size);
   FixedVec3 guard_place(const UnitView& guarded);
   void choose_guard_place(const UnitView& guarded);
-  bool leave_site_of(const UnitView& guarded);  // false when it stands elsewhere
   void aim_at(UnitView& target, u8 weapon, bool first_stage);
   std::optional<FixedVec3> place_in_view(const UnitView& target, i32 range, u8 weapon);
   u32 approach(const UnitView& target, i32 range, u8 weapon);

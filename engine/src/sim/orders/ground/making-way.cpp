@@ -9,6 +9,7 @@
 
 #include "base/game-math.h"
 #include "base/measures.h"
+#include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
@@ -16,10 +17,12 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/map/plots.h"
+#include "sim/orders/missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/combat/combat-state.h"
 
@@ -47,6 +50,32 @@ void step_aside(Match& match, u16 unit, const FixedVec3& point) {
 
 bool steps_aside(const RuntimeOrder& order) {
   return (order.order_flags & order_flag::transient) && (order.queue_flags & queue_flag::issued);
+}
+
+// Where it stands, or stood before it made way for somebody.
+FixedVec3 own_place(Match& match, const zq::Unit& unit) {
+  FixedVec3 place{unit.x, unit.y, unit.z};
+  walk_queue(match.unit_views[unit.index].queue.primary, [&](Order& order) {
+    const RuntimeOrder* const owned = runtime_order(match, &order);
+    if (owned && steps_aside(*owned) && (owned->queue_flags & queue_flag::moves)) place = owned->position;
+    return true;
+  });
+  return place;
+}
+
+// Once the other is past.
+void come_back(Match& match, u16 unit, const FixedVec3& place) {
+  constexpr i32 pause = 30 * ticks_a_second;
+  TickHost host(match);
+  const auto add = [&](u8 kind, const FixedVec3* point, i32 ticks) {
+    RuntimeOrder& order = tick_detail::make_order(host, match.slots[unit], kind, nullptr, point, ticks, 0, 0);
+    order.order_flags |= order_flag::transient;
+    order.queue_flags |= queue_flag::issued;
+    link_last(order);
+  };
+  const bool flies = match_unit_def(match, match.state.units[unit]).unit_flags & unit_flag_can_fly;
+  add(data::mission_types::wait, nullptr, pause);
+  add(flies ? data::mission_types::vtol_move : data::mission_types::move_ground, &place, 0);
 }
 
 // How long a unit that stands asks others, in ticks. A few steps more are not worth much.
@@ -153,7 +182,9 @@ bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the
   });
   if (!aside || !gets_away) return false;
   lane.kept_free.push_back(area_of(other, aside->first, aside->second));
+  const FixedVec3 before = own_place(match, other);
   step_aside(match, other.index, place_after(other, aside->first, aside->second));
+  come_back(match, other.index, before);
   return true;
 }
 
@@ -188,39 +219,6 @@ bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
 
 }  // namespace
 
-bool makes_room_for(Match& match, u16 unit, std::span<const u16> builders) {
-  if (idle(match, match.state.units[unit])) return true;
-  const auto& runtime = match.movement->ground_runtimes.at(unit);
-  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit].queue.primary);
-  if (!runtime || !doing) return false;
-  constexpr u32 second = 30;
-  const bool drives = match.world.game_tick - runtime->motion.last_move_tick < second;
-  const bool guards = doing->kind == data::mission_types::follow_ground && doing->target &&
-                      std::ranges::find(builders, doing->target->legacy.index) != builders.end();
-  return drives || guards || (doing->queue_flags & queue_flag::moves);
-}
-
-void leave_site(Match& match, u8 player, const ground_orders::OccupancyRectangle& site) {
-  const spatial_state::World& map = match.land->spatial_world;
-  const auto overlaps = [&](const zq::Unit& unit, i32 dx, i32 dz) {
-    const i32 x = unit.footprint_x + dx - site.x, z = unit.footprint_z + dz - site.z;
-    return x < site.width && z < site.depth && x + unit.footprint_width > 0 && z + unit.footprint_depth > 0;
-  };
-  for (i32 z = std::max<i32>(site.z, 0); z < std::min<i32>(site.z + site.depth, static_cast<i32>(map.height)); ++z) {
-    for (i32 x = std::max<i32>(site.x, 0); x < std::min<i32>(site.x + site.width, static_cast<i32>(map.width)); ++x) {
-      const u16 index = map.plots[static_cast<u32>(z) * map.width + static_cast<u32>(x)].ground_occupant.index;
-      const zq::Unit& unit = match.state.units[index];
-      if (index == 0 || unit.player_id != player || !idle(match, unit)) continue;
-      const i32 widest = site.width + site.depth + unit.footprint_width;
-      for_each_step(match, unit, widest, [&](i32 dx, i32 dz) {
-        if (overlaps(unit, dx, dz)) return false;
-        step_aside(match, index, place_after(unit, dx, dz));
-        return true;
-      });
-    }
-  }
-}
-
 void park_if_idle(Match& match, u16 unit) {
   if (idle(match, match.state.units[unit])) issue_order(match, unit, data::mission_types::park, true, 0, nullptr, 0, 0);
 }
@@ -245,8 +243,11 @@ bool make_way(Match& match, u16 index) {
     return false;
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;
-  const bool moves = order->queue_flags & queue_flag::moves, works = order->class_flags & class_flag::builder;
-  const bool leaves_works = order->kind == data::mission_types::park;  // the next one waits for that
+  namespace kinds = data::mission_types;
+  const bool moves = order->queue_flags & queue_flag::moves;
+  const bool works =
+      (order->class_flags & class_flag::builder) || order->kind == kinds::resurrect || order->kind == kinds::capture;
+  const bool leaves_works = order->kind == kinds::park;  // the next one waits for that
   if ((!moves && !works && !leaves_works) || ground_orders::goal_contains_unit(goal, unit)) return false;
   TickHost host(match);
   if (moves && host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;

@@ -9,8 +9,10 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
+#include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
+#include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -161,13 +163,25 @@ bool TickHost::GroundMissions::crowded() {
   return false;
 }
 
+// Nobody stands there, and nobody of its own side is on his way there.
 bool TickHost::GroundMissions::has_room(const FixedVec3& at) {
   const zq::Unit& unit = slot.legacy;
   const auto corner = [](i32 middle, i16 plots) { return static_cast<i16>(plot_of(middle) - plots / 2); };
   const spatial_state::PlotPair origin{corner(at.x, unit.footprint_width), corner(at.z, unit.footprint_depth)};
-  return spatial_state::can_occupy(project_spatial(host.match, slot), slot.index, origin, unit_state::on_ground,
-                                   host.match.land->spatial_world)
-      .allowed;
+  if (!spatial_state::can_occupy(project_spatial(host.match, slot), slot.index, origin, unit_state::on_ground,
+                                 host.match.land->spatial_world)
+           .allowed) {
+    return false;
+  }
+  const auto takes_it = [&](const zq::Unit& other) {
+    const auto& ground = host.match.movement->ground_runtimes.at(other.index);
+    const ground_orders::Goal* const goal = ground && other.index != unit.index ? ground->navigation.goal : nullptr;
+    constexpr i32 one_place = 16;  // a wider goal leaves him a choice
+    return goal && goal->kind == ground_orders::goal_disc && goal->radius <= one_place &&
+           std::abs(goal->centre_x - origin.x) < unit.footprint_width &&
+           std::abs(goal->centre_z - origin.z) < unit.footprint_depth;
+  };
+  return std::ranges::none_of(player_units(host.match.world, host.match.world.players[unit.player_id]), takes_it);
 }
 
 // The nearest free place on wider and wider lines around `centre`, with lanes between all who stand there.
@@ -311,23 +325,26 @@ bool TickHost::GroundMissions::assist(UnitView& guarded) {
   return take_up(*create_order(work->kind, target, &work->position));
 }
 
-// Where a guarding builder keeps, by its standing move order and the rules of the match. Nobody stays that near to a
-// works: before its gate he would shut in what it builds.
+// Where a guarding builder keeps, by its standing move order and the rules of the match. Nobody stays before the gate
+// of a works, where he would shut in what it builds.
 void TickHost::GroundMissions::choose_guard_place(const UnitView& guarded) {
   enum Place : u8 { stay, base, scatter };
   const auto& rule = host.match.rules_view()->orders_con_patrol_guard_options;
   const u32 standing = slot.legacy.move_order();
   if (!rule.guard_hook || standing > roam || rule.guard[standing] == base) return;
-  const bool works = !guarded.legacy.has_movement && (def_of(guarded.legacy).unit_flags & unit_flag_builder);
-  if (works && rule.guard[standing] == stay) return;
   const auto spacing = static_cast<u32>(runtime.parameter);
   const auto aside = static_cast<i32>(rule.guard[standing] == stay ? spacing * 7 / 20 : spacing);
-  const auto set_whole = [&](i32& offset, i32 own, i32 other) {
-    const i32 whole = (own >> 16) < (other >> 16) ? -aside : aside;
-    offset = static_cast<i32>(static_cast<u32>(whole) << 16 | (static_cast<u32>(offset) & 0xFFFF));
+  const auto set_whole = [&](i32& offset, bool back) {
+    offset = static_cast<i32>(static_cast<u32>(back ? -aside : aside) << 16 | (static_cast<u32>(offset) & 0xFFFF));
   };
-  set_whole(runtime.position.x, slot.legacy.x, guarded.legacy.x);
-  set_whole(runtime.position.z, slot.legacy.z, guarded.legacy.z);
+  const zq::Unit& works = guarded.legacy;
+  spatial_state::PlotPair gate;
+  if (rule.guard[standing] == stay && !works.has_movement && (def_of(works).unit_flags & unit_flag_builder)) {
+    gate = gate_side({works.footprint_x, works.footprint_z, works.footprint_width, works.footprint_depth,
+                      unit_yard(host.match, host.match.slots[works.index])});
+  }
+  set_whole(runtime.position.x, gate.x != 0 ? gate.x > 0 : slot.legacy.x >> 16 < works.x >> 16);
+  set_whole(runtime.position.z, gate.z != 0 ? gate.z > 0 : slot.legacy.z >> 16 < works.z >> 16);
 }
 
 // Guards keep their places around a unit that moves, a little ahead of time, so that nobody stands in its way.
@@ -337,21 +354,6 @@ FixedVec3 TickHost::GroundMissions::guard_place(const UnitView& guarded) {
   constexpr i32 ahead = 60;  // ticks
   return {guarded.legacy.x + runtime.position.x + ahead * way.x, guarded.legacy.y + runtime.position.y,
           guarded.legacy.z + runtime.position.z + ahead * way.z};
-}
-
-// A builder that guards another keeps off the place where that one wants to build.
-bool TickHost::GroundMissions::leave_site_of(const UnitView& guarded) {
-  const RuntimeOrder* const work = runtime_order(host.match, guarded.queue.primary);
-  if (!work || work->kind != kinds::mobile_build || work->work_type == 0) return false;
-  const zq::UnitDef& building = host.match.world.unit_defs[static_cast<u16>(work->work_type)];
-  constexpr i32 half_a_plot = 8;  // world units
-  const i32 near = half_a_plot * (slot.legacy.footprint_width + std::max(building.footprint_x, building.footprint_z));
-  const auto on_site = [&](const FixedVec3& at) {
-    return std::abs((at.x - work->position.x) >> 16) < near && std::abs((at.z - work->position.z) >> 16) < near;
-  };
-  if (!on_site({slot.legacy.x, slot.legacy.y, slot.legacy.z}) && !on_site(guard_place(guarded))) return false;
-  ring_goal(work->position, 2 * near + runtime.parameter, near * 3 / 2);
-  return true;
 }
 
 u32 TickHost::GroundMissions::follow() {
@@ -374,7 +376,7 @@ u32 TickHost::GroundMissions::follow() {
     return step_rest;
   }
   choose_guard_place(*guarded);
-  if (!leave_site_of(*guarded)) circle_goal(guard_place(*guarded), runtime.parameter / 2);
+  circle_goal(guard_place(*guarded), runtime.parameter / 2);
   sleep(30, wake::work_stopped | wake::replan);
   return step_keep;
 }

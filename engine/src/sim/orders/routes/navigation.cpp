@@ -5,6 +5,7 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-orders.h"
 
@@ -329,6 +330,7 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
     const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & wake_bit::goal_reachable);
     const bool there = (wake & wake_bit::goal_reached) || host.place_taken(view, state.position);
     const bool told = !(state.order_flags & simulation_state::order_flag::transient);
+    if (!there && (order.pending_events & match_runtime::way_closed)) return simulation_state::step_done_when_followed;
     if (!there && !never) {
       if (tick - std::max(view.motion.last_move_tick, order.issue_tick) <= patience) {
         return simulation_state::step_done_when_followed;
@@ -337,11 +339,12 @@ u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& stat
       return simulation_state::step_done;
     }
     // On the shore of another island, say, unless that has been said when it set out.
-    const bool far_off = level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal &&
-                         !(order.pending_events & wake_bit::out_of_reach);
+    const bool said = order.pending_events & wake_bit::out_of_reach;
+    const bool far_off = !said && level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal;
     const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-    host.play_sound(view, there || !told || (has_moved && !far_off) ? UnitAnnouncementCategory::arrived
-                                                                    : UnitAnnouncementCategory::cant);
+    const bool arrived = there || !told || (has_moved && !far_off);
+    if (arrived || !said)
+      host.play_sound(view, arrived ? UnitAnnouncementCategory::arrived : UnitAnnouncementCategory::cant);
     return simulation_state::step_done;
   }
   if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;

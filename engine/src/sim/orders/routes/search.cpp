@@ -28,7 +28,7 @@ constexpr i32 slice_steps = 100;
 constexpr i32 early_turn_cost = 75, straight_run = 5;
 constexpr u32 bad_ground_penalty = 30;
 constexpr i32 first_spread = 4, later_spread = 2;
-constexpr std::size_t longest_route = 64;
+constexpr std::size_t longest_route = 64, longest_trail = 48;
 constexpr u32 cells_of_bit = 8, cells_of_word = 256;
 
 constexpr u32 no_cell = 0xFFFFFFFF;
@@ -372,8 +372,7 @@ class WallWalk {
 
   // Only what lies near matters, and only to who looks past units.
   void note(std::vector<u32>& trail, const Walker& w) const {
-    constexpr std::size_t longest = 48;
-    if (past_units_ && trail.size() < longest) trail.push_back(pack(w.x, w.z));
+    if (past_units_ && trail.size() < longest_trail) trail.push_back(pack(w.x, w.z));
   }
 
   // Leaves `here` where the straight way goes on. False when the walk is over.
@@ -512,10 +511,33 @@ u32 SearchWorker::advance_slice() {
   return unfinished;
 }
 
+namespace {
+
+// Those who rest around a place close it, and the only way left may lead round a whole wood. Who would be there in a
+// few steps if they made way stays near.
+bool goes_far_round(SearchWorker& worker) {
+  constexpr i32 few_steps = 40, far = 3;
+  const i32 straight = std::abs(worker.target_x - worker.start_x) + std::abs(worker.target_z - worker.start_z);
+  if (worker.record.goal->kind != goal_disc || straight > few_steps) return false;
+  i32 way = 0;
+  for (std::size_t i = 1; i < worker.route.size(); ++i) {
+    const Waypoint &from = worker.route[i - 1], &to = worker.route[i];
+    way += (std::abs(to.x - from.x) + std::abs(to.z - from.z)) / plot_size;
+  }
+  if (way < 2 * few_steps) return false;
+  worker.clear_dirty();
+  mark_goal_cells(worker, *worker.record.goal);
+  const bool gets_there = rest_past_units(worker) == 0 && worker.way_past_units.size() < longest_trail;
+  return gets_there && way > far * static_cast<i32>(worker.way_past_units.size());
+}
+
+}  // namespace
+
 void SearchWorker::publish_route() {
   trace_route(
       grid.width, grid.height, pack(start_x, start_z), found_cell, record.map->footprint_width,
       record.map->footprint_depth, [&](u32 cell) { return grid.cells[cell].direction; }, route);
+  if (goes_far_round(*this)) route.clear();
 }
 
 void SearchWorker::fail_empty() { route.clear(); }

@@ -1,0 +1,124 @@
+#include "sim/match-runtime/land/closed-ways.h"
+
+#include <utility>
+#include <vector>
+
+#include "base/measures.h"
+#include "data/definitions/unit-definitions.h"
+#include "data/legacy-defs.h"
+#include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
+#include "sim/orders/map/plots.h"
+
+namespace zq::sim::match_runtime {
+
+namespace {
+
+enum class Ground : u8 { free, taken, wall };
+
+// Units that move are no obstacle: they make way.
+bool stands_there(const Match& match, const spatial_state::Plot& plot) {
+  const u16 occupant = plot.ground_occupant.index;
+  return plot.blocking || (occupant != 0 && (match.state.units[occupant].state_flags & unit_state::structure));
+}
+
+// Floods the map from around the place, past as few things as can be, until it comes to the unit. Most places that
+// nobody reaches lie on small islands and hills.
+class WayBack {
+ public:
+  WayBack(const Match& match, const zq::Unit& unit)
+      : match_(match),
+        map_(match.land->spatial_world),
+        unit_(unit),
+        limits_(*match.inputs.type_fields[unit.type_index].metadata),
+        seen_(map_.plots.size()) {}
+
+  // The middle of the last thing on the way, which is the first for the unit.
+  std::optional<FixedVec3> last_thing(const FixedVec3& place) {
+    constexpr i32 around = 12;  // plots
+    const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
+    for (i32 z = row - around; z <= row + around; ++z) {
+      for (i32 x = column - around; x <= column + around; ++x) visit(x, z, none);
+    }
+    while (!reached_.empty() || !behind_.empty()) {
+      if (reached_.empty()) std::swap(reached_, behind_);
+      const auto [x, z, thing] = reached_.back();
+      reached_.pop_back();
+      if (x == unit_.footprint_x && z == unit_.footprint_z) {
+        return thing == none ? std::nullopt : std::optional{middle_of(thing)};
+      }
+      for (const auto& [dx, dz] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) visit(x + dx, z + dz, thing);
+    }
+    return {};
+  }
+
+ private:
+  static constexpr u32 none = 0xFFFFFFFF;
+  struct Cell {
+    i32 x, z;
+    u32 thing;  // a plot of the last on the way there
+  };
+
+  u32 plot(i32 x, i32 z) const { return static_cast<u32>(z) * map_.width + static_cast<u32>(x); }
+  FixedVec3 middle_of(u32 plot) const {
+    return {middle_of_plots(static_cast<i32>(plot % map_.width), 1), 0,
+            middle_of_plots(static_cast<i32>(plot / map_.width), 1)};
+  }
+
+  Ground ground(const spatial_state::Plot& plot) const {
+    const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
+    if (stays || !land_allows(plot, limits_, map_.sea_level)) return Ground::wall;
+    return stands_there(match_, plot) ? Ground::taken : Ground::free;
+  }
+
+  void visit(i32 x, i32 z, u32 thing) {
+    if (x < 0 || z < 0 || x + unit_.footprint_width > static_cast<i32>(map_.width) ||
+        z + unit_.footprint_depth > static_cast<i32>(map_.height) || seen_[plot(x, z)]) {
+      return;
+    }
+    seen_[plot(x, z)] = true;
+    u32 taken = none;
+    for (i32 row = z; row < z + unit_.footprint_depth; ++row) {
+      for (i32 column = x; column < x + unit_.footprint_width; ++column) {
+        const Ground here = ground(map_.plots[plot(column, row)]);
+        if (here == Ground::wall) return;
+        if (here == Ground::taken) taken = plot(column, row);
+      }
+    }
+    if (taken == none) {
+      reached_.push_back({x, z, thing});
+    } else {
+      behind_.push_back({x, z, taken});
+    }
+  }
+
+  const Match& match_;
+  const spatial_state::World& map_;
+  const zq::Unit& unit_;
+  const data::unit_definitions::RuntimeDefinitionMetadata& limits_;
+  std::vector<bool> seen_;
+  std::vector<Cell> reached_, behind_;
+};
+
+}  // namespace
+
+std::optional<FixedVec3> what_closes_way(Match& match, const zq::Unit& unit, const FixedVec3& place) {
+  return WayBack(match, unit).last_thing(place);
+}
+
+bool still_closed(const Match& match, const FixedVec3& at) {
+  const spatial_state::Plot* const plot =
+      spatial_state::find_plot(match.land->spatial_world, plot_of(at.x), plot_of(at.z));
+  return plot && stands_there(match, *plot);
+}
+
+std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit) {
+  const RuntimeOrder* const order = runtime_order(match, match.unit_views[unit].queue.primary);
+  if (!order || !(order->pending_events & way_closed)) return {};
+  return FixedVec3{order->anchor_x * 65536, 0, order->anchor_z * 65536};
+}
+
+}  // namespace zq::sim::match_runtime
