@@ -76,7 +76,8 @@ TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
   }
 }
 
-TEST_F(MatchHandling, ADamagedPanelIsDrawnNoLargerThanTheScreenNeeds) {
+// Whoever draws a panel makes room for all of it, which took gigabytes.
+TEST_F(MatchHandling, APanelLargerThanAnyScreenIsRefused) {
   const std::vector<u8> bytes = assets.read("guis/exitmenu.gui").bytes;
   std::string text{bytes.begin(), bytes.end()};
   for (const char* side : {"width=", "height="}) {
@@ -85,10 +86,10 @@ TEST_F(MatchHandling, ADamagedPanelIsDrawnNoLargerThanTheScreenNeeds) {
   }
   replace_file("guis/exitmenu.gui", text);
   tap(SDLK_F2);
+  runtime->state.status_text.clear();
   press({"EXIT"});
-  ASSERT_EQ(panels(), "ARMOPT EXITMENU");
-  EXPECT_GT(match_dialog_scale(*runtime), 0.2);
-  EXPECT_EQ(dialog_pixels().size(), 640u * 480 * 4);
+  EXPECT_EQ(panels(), "ARMOPT");
+  EXPECT_NE(status(), "");
 }
 
 TEST_F(MatchHandling, TheMenuLiesOnTheArtOfTheSide) {

@@ -1,6 +1,7 @@
 #include "ui/dialogs/dialog-stack.h"
 
 #include <algorithm>
+#include <stdexcept>
 #include <utility>
 
 #include "base/ascii.h"
@@ -106,10 +107,9 @@ Dialog* dialog_push(const app::ScreenContext& context, DialogKind kind, const ch
   dialog.background = take_background(dialog.resources, dialog.palette);
   dialog.stages.resize(dialog.resources.layout.size());
   if (base::same_letters(dialog.name, "yesorno")) set_up_question(dialog);
-  auto& panel = dialog.root().common;
-  // A damaged file may say anything, and whoever draws the panel makes room for all of it.
-  panel.width = std::min(panel.width, largest_panel);
-  panel.height = std::min(panel.height, largest_panel);
+  const auto& panel = dialog.root().common;
+  if (panel.width > largest_panel || panel.height > largest_panel)
+    throw std::runtime_error(std::string{layout} + ": the panel is larger than any screen");
   dialog.x = panel.xpos;
   dialog.y = panel.ypos;
   if (Dialog* below = dialog_top()) let_go_of_panel(*below);  // the button comes up over the new one
