@@ -62,6 +62,7 @@ struct Unexplored : Game {
 
   void look_at(MapPoint corner) {
     set_camera(*runtime, corner);
+    runtime->state.status_text.clear();  // its line has a black ground
     render_match_surface(*runtime);
     if constexpr (in_3d)
       picture = Game::picture();
