@@ -971,7 +971,7 @@ TEST_F(Menus, WhoStillPlaysWhenASkirmishEndsReadsItsResult) {
   runtime->match->contest->outcome = 1;
   const auto press_on = [&](i32 ticks) {
     for (i32 i = 0; i < ticks; ++i) {
-      if (i % 15 == 0) key(SDLK_SPACE);
+      if (i % 15 == 0 && screen() != Screen::main_menu) key(SDLK_SPACE);
       ++*endgame.pinned_clock, idle_tick(*runtime);
     }
   };
