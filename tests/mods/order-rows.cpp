@@ -74,7 +74,7 @@ std::string mender_on_a_wreck(ModdedGame& game) {
   game.select(mender);
   arm_command(game.runtime(), sim::gameplay_input::OrderCommand::reclaim);
   game.click(place);
-  return std::string{kinds::order_kind(game.order_of(mender)).status};
+  return std::string{kinds::order_kind(game.order_of(mender)).words.status};
 }
 
 std::string tank_on_a_building_site(ModdedGame& game) {
