@@ -105,7 +105,6 @@ u32 TickHost::GroundMissions::wait() {
   return step_keep;
 }
 
-// Its hooks tell what becomes of a unit that can do nothing for a while.
 u32 TickHost::GroundMissions::paralyze() {
   unit_health::ParalysisHooks hooks;
   hooks.user_data = this;
@@ -128,7 +127,7 @@ u32 TickHost::GroundMissions::standby() {
   if (order.phase > 1 || !slot.legacy.has_movement) return step_give_up;
   auto view = host.view(slot, host.ground(slot.unit));
   if (order.phase == 1) {
-    UnitView* const target = slot.legacy.fire_order() == fire_at_will ? host.find_target(view) : nullptr;
+    UnitView* const target = host.find_target(view);
     if (target && host.issue_attack(view, *target)) return step_done;
     sleep(host.random(30) + 30, wake::target_cloaked);
     return step_keep;
@@ -190,8 +189,8 @@ bool TickHost::GroundMissions::leg_is_over() {
   constexpr u32 patience = 300;  // ticks
   if (!(wake & (wake::goal_reached | wake::goal_unreachable))) return false;
   if ((wake & wake::goal_reached) || !(order.pending_events & wake::goal_reachable) || !drives()) return true;
-  ground_orders::GroundRuntime& ground = host.ground(slot.unit);
-  return now() - ground.motion.last_move_tick > patience || host.place_taken(host.view(slot, ground), runtime.position);
+  return now() - host.ground(slot.unit).motion.last_move_tick > patience ||
+         host.place_taken(slot.legacy, runtime.position);
 }
 
 u32 TickHost::GroundMissions::patrol() {

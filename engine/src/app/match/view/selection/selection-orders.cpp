@@ -45,9 +45,9 @@ bool attacks(const Match& match, OrderCommand command, u16 target) {
 
 bool moves(u8 kind) { return kind == kinds::move_ground || kind == kinds::vtol_move || kind == kinds::queued_move; }
 
-// What the player reads once the order is given.
-std::string name_of(u8 kind, bool at_unit) {
-  if (!at_unit && (kind == kinds::air_strike || kind == kinds::air_to_ground)) kind = kinds::suppress;
+// What the player reads once the order is given. Aircraft attack units and the ground by the same orders.
+std::string name_of(u8 kind, UnitRef target) {
+  if (!target && (kind == kinds::air_strike || kind == kinds::air_to_ground)) kind = kinds::suppress;
   const kinds::OrderKind& order = kinds::order_kind(kind);
   return *order.words.given ? order.words.given : std::string{order.name};
 }
@@ -80,7 +80,7 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
     if (queued && queued_already(runtime, unit, kind, aim, cancel_queued_order)) continue;
     const bool given = give_order(match, unit, kind, aim, queued);
     if (traced && moves(kind)) trace_move(world, orders[i], given, queued);
-    if (given && (text.empty() || !moves(kind))) text = name_of(kind, bool{aim.target});
+    if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
   }
   if (text.empty() && attacks(match, command, target))
     say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
