@@ -7,6 +7,7 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::test {
 namespace {
