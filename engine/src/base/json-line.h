@@ -1,27 +1,34 @@
-// One line of JSON for a report on cameras, written member by member.
+// One line of JSON for a report, written member by member.
 #pragma once
 
+#include <array>
+#include <cmath>
+#include <concepts>
 #include <iomanip>
+#include <optional>
+#include <ranges>
 #include <sstream>
 #include <string>
+#include <string_view>
 #include <tuple>
 #include <utility>
 
-#include "render/scene/math.h"
+namespace zq::base {
 
-namespace kry::render {
+// In quotes, and all that must not stand there escaped. The text is UTF-8.
+std::string json_string(std::string_view text);
 
-// Numbers have nine digits; one that is not finite, and a value that is missing, are null.
+// A number that is not finite, and a value that is missing, are null.
 class JsonLine {
  public:
-  JsonLine() {
+  explicit JsonLine(int digits = 9) {  // of a number with a fraction
     out_.imbue(std::locale::classic());
-    out_ << std::boolalpha << std::setprecision(9);
+    out_ << std::boolalpha << std::setprecision(digits);
   }
 
   template <class Value>
   JsonLine& add(std::string_view key, const Value& value) {
-    out_ << (out_.tellp() > 0 ? ",\"" : "\"") << key << "\":";
+    out_ << (out_.tellp() > 0 ? "," : "") << json_string(key) << ':';
     write(value);
     return *this;
   }
@@ -30,22 +37,18 @@ class JsonLine {
  private:
   void write(const JsonLine& object) { out_ << object.text(); }
   void write(const char* text) { write(std::string_view{text}); }
-  // Names of the game's data are of no known encoding: a byte beyond ASCII counts as Latin-1.
-  void write(std::string_view text) {
-    constexpr std::string_view digits = "0123456789abcdef";
-    out_ << '"';
-    for (const unsigned char letter : text) {
-      if (letter < ' ' || letter > '~')
-        out_ << "\\u00" << digits[letter / 16] << digits[letter % 16];
-      else
-        out_ << (letter == '"' || letter == '\\' ? "\\" : "") << letter;
-    }
-    out_ << '"';
-  }
-  void write(Vec2 v) { write(std::array{v.x, v.y}); }
-  void write(Vec3 v) { write(std::array{v.x, v.y, v.z}); }
+  void write(std::string_view text) { out_ << json_string(text); }
   void write(std::integral auto number) { out_ << number; }
   void write(std::floating_point auto number) { std::isfinite(number) ? out_ << number : out_ << "null"; }
+
+  template <class Point>
+  requires requires(Point p) { p.x + p.y; }
+  void write(const Point& p) {
+    if constexpr (requires { p.z; })
+      write(std::array{p.x, p.y, p.z});
+    else
+      write(std::array{p.x, p.y});
+  }
 
   template <class Value>
   void write(const std::optional<Value>& value) {
@@ -54,7 +57,7 @@ class JsonLine {
   }
 
   template <std::ranges::range Values>
-  requires(!std::is_array_v<Values>) void write(const Values& values) {
+  requires(!std::convertible_to<const Values&, std::string_view>) void write(const Values& values) {
     const char* before = "";
     out_ << '[';
     for (const auto& value : values) out_ << std::exchange(before, ","), write(value);
@@ -72,4 +75,4 @@ class JsonLine {
   std::ostringstream out_;
 };
 
-}  // namespace kry::render
+}  // namespace zq::base
