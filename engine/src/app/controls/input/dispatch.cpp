@@ -12,7 +12,7 @@
 #include "app/controls/touch/finger-dispatch.h"
 #include "app/controls/touch/lifecycle.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/metal/combat/panel-control.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/pacing/frame-pacing.h"

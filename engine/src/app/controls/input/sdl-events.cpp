@@ -11,7 +11,7 @@
 #include "app/controls/input/match-pointer.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/console/chat-line.h"
