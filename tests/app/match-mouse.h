@@ -7,7 +7,6 @@
 #include <memory>
 
 #include "app/controls/input/dispatch.h"
-#include "app/controls/touch/made-input.h"
 #include "app/core/options/options.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/camera/match-camera.h"
@@ -61,8 +60,9 @@ struct MatchMouse : testing::Test, QuietProgram {
     send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_UP, to, button, 1);
   }
-  void key(SDL_Keycode code, SDL_Keymod modifiers = SDL_KMOD_NONE, bool repeat = false) {
-    SDL_Event event = made_key_event(code, modifiers, true);
+  void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE, bool repeat = false) {
+    SDL_Event event = check_key_event(*runtime, code, true, modifiers);
+    event.key.scancode = place;
     event.key.repeat = repeat;
     bool running = true;
     dispatch_event(*runtime, event, running);

@@ -38,7 +38,7 @@ std::vector<std::filesystem::path> pictures_in(const std::filesystem::path& fold
 
 TEST_F(MatchMouse, AKeyTakesAPictureEachTime) {
   rebuild_surface(*runtime);
-  for (int i = 0; i < 2; ++i) key(SDLK_F9, SDL_KMOD_LCTRL);
+  for (int i = 0; i < 2; ++i) key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
   EXPECT_EQ(runtime->state.status_text, "Saved screenshot");
   const auto pictures = pictures_in(folder.path());
   ASSERT_EQ(pictures.size(), 2u);
@@ -66,7 +66,7 @@ TEST_F(MatchMouse, APicturesFolderIsToldInFull) {
 
 TEST_F(MatchMouse, EachFilmHasItsFolderAndEndsWhenItCannotBeSaved) {
   world().game_options |= game_option::passphrase_given;
-  const auto toggle = [this] { key(SDLK_F10, SDL_KMOD_LCTRL); };
+  const auto toggle = [this] { key(SDLK_F10, SDL_SCANCODE_F10, SDL_KMOD_LCTRL); };
   const auto play = [this](int count) {
     for (int i = 0; i < count; ++i) {
       ticks(1);
@@ -127,7 +127,7 @@ TEST_F(MatchMouse, AModNamesItsScreenshots) {
   use_profile(profile);
   rebuild_surface(*runtime);
   frontend_session(*runtime).skirmish.map_name = "Elsewhere";  // where missions and matches between machines are not
-  key(SDLK_F9, SDL_KMOD_LCTRL);
+  key(SDLK_F9, SDL_SCANCODE_F9, SDL_KMOD_LCTRL);
   EXPECT_EQ(pictures_in(folder.path()).size(), 1u);
   release_check_key(*runtime, SDLK_PRINTSCREEN);
   const auto pictures = pictures_in(folder.path());

@@ -41,9 +41,9 @@ using namespace zq::ui::console;
 struct MatchConsoleTest : MatchMouse {
   void type(const char* text) { type_check_text(*runtime, text); }
   void say(const char* text) {
-    key(SDLK_RETURN);
+    key(SDLK_RETURN, SDL_SCANCODE_RETURN);
     type(text);
-    key(SDLK_RETURN);
+    key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   }
   void unlock() { say("+Gap Mule Vixen Daybook Tumbly Pergid"); }
   u32 living(const char* type) {
@@ -65,26 +65,26 @@ struct MatchConsoleTest : MatchMouse {
 };
 
 TEST_F(MatchConsoleTest, WhatIsTypedIsSaid) {
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   EXPECT_TRUE(chat_open(*runtime));
   type("hell\xC3\xB6");
-  key(SDLK_BACKSPACE);
+  key(SDLK_BACKSPACE, SDL_SCANCODE_BACKSPACE);
   type("o");
-  key(SDLK_T);
+  key(SDLK_T, SDL_SCANCODE_T);
   EXPECT_EQ(match_camera(*runtime).tracked_unit, 0) << "keys write now";
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   EXPECT_FALSE(chat_open(*runtime));
   EXPECT_NE(last_message().find("> hello"), std::string::npos) << last_message();
 
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   type("never mind");
-  key(SDLK_ESCAPE);
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_FALSE(chat_open(*runtime));
   EXPECT_NE(last_message().find("> hello"), std::string::npos);
 }
 
 TEST_F(MatchConsoleTest, WhatAnInputMethodPutsTogetherShowsBeforeItIsTyped) {
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   SDL_Event event{};
   event.type = SDL_EVENT_TEXT_EDITING;
   event.edit.text = "ka";
@@ -203,7 +203,7 @@ TEST_F(MatchConsoleTest, AQuickKeyOfTheColumnWritesNothing) {
   });
   ASSERT_NE(button, gadgets.end());
   std::get<ui::gui_layout::ButtonFields>(button->fields).quickkey = 'M';
-  key(SDLK_M);
+  key(SDLK_M, SDL_SCANCODE_M);
   runtime->chat.make().open = true;  // as if the key had opened it
   type("m");
   EXPECT_EQ(runtime->chat.make().text, "");
@@ -242,7 +242,7 @@ TEST_F(MatchConsoleTest, OrdersThatAUnitCannotBeginAreNotGiven) {
   say("+ARMSOLAR");
   for (const char* order :
        {"+assign BuildingBuild", "+assign MobileBuild", "+assign VTOL_MobileBuild", "+assign Move_Ground"}) {
-    key(SDLK_A, SDL_KMOD_LCTRL);
+    key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
     say(order);
     EXPECT_NO_THROW(ticks(20)) << order;
   }
@@ -266,18 +266,18 @@ TEST_F(MatchConsoleTest, TheMatchCanBeWonByAWord) {
 
 TEST_F(MatchConsoleTest, DebugKeysComeBeforeTheOthers) {
   const u16 speed = world().game_speed;
-  key(SDLK_F11);
+  key(SDLK_F11, SDL_SCANCODE_F11);
   EXPECT_EQ(view().match_flags, 0);
   unlock();
-  key(SDLK_F11);
+  key(SDLK_F11, SDL_SCANCODE_F11);
   EXPECT_EQ(runtime->state.status_text, "Debug keys on");
   world().players[0].metal = 0;
-  key(SDLK_EQUALS);
+  key(SDLK_EQUALS, SDL_SCANCODE_EQUALS);
   EXPECT_EQ(world().players[0].metal, world().players[0].metal_storage);
   EXPECT_EQ(world().game_speed, speed);
 
   view().hover_unit = commander;
-  key(SDLK_RIGHTBRACKET);
+  key(SDLK_RIGHTBRACKET, SDL_SCANCODE_RIGHTBRACKET);
   ticks(60);
   EXPECT_EQ(unit().type_index, 0);
 }
@@ -286,7 +286,7 @@ TEST_F(MatchConsoleTest, ABackslashRepeatsTheLastLine) {
   unlock();
   say("+sfx");
   EXPECT_TRUE(runtime->match->scenery->effects->particles_off);
-  key(SDLK_BACKSLASH);
+  key(SDLK_BACKSLASH, SDL_SCANCODE_BACKSLASH);
   EXPECT_FALSE(runtime->match->scenery->effects->particles_off);
 }
 
@@ -296,26 +296,26 @@ TEST_F(MatchConsoleTest, EachDebugGridLooksDifferent) {
   console_execute(*match_console(*runtime), "armsolar", developer_group);  // in the way
   ticks(5);
   unlock();
-  key(SDLK_F11);
+  key(SDLK_F11, SDL_SCANCODE_F11);
   const auto picture = [this] {
     render_match_surface(*runtime);
     return match_pictures(*runtime).battlefield.pixels;
   };
   std::vector<std::vector<u8>> seen{picture()};
   for (int mode = 1; mode <= 4; ++mode) {
-    key(SDLK_M);
+    key(SDLK_M, SDL_SCANCODE_M);
     EXPECT_TRUE(std::ranges::find(seen, picture()) == seen.end()) << mode;
     seen.push_back(picture());
     EXPECT_TRUE(picture() == seen.back()) << "it doesn't flicker within a tick: " << mode;
   }
-  key(SDLK_M);
+  key(SDLK_M, SDL_SCANCODE_M);
   EXPECT_TRUE(picture() == seen.front());
 }
 
 TEST_F(MatchConsoleTest, TheGridOfContentsShowsWhereAYardIsSolid) {
   unlock();
-  key(SDLK_F11);
-  for (int mode = 1; mode <= 2; ++mode) key(SDLK_M);
+  key(SDLK_F11, SDL_SCANCODE_F11);
+  for (int mode = 1; mode <= 2; ++mode) key(SDLK_M, SDL_SCANCODE_M);
   render_match_surface(*runtime);
   const std::vector<u8> plain = match_pictures(*runtime).battlefield.pixels;
   for (auto& plot : runtime->match->land->spatial_world.plots) plot.plot_flags |= sim::spatial_state::yard_solid_mark;

@@ -85,11 +85,11 @@ TEST_F(BattlePanels, RowsOfMessagesDoNotTouch) {
 }
 
 TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
-  key(SDLK_F1);
+  key(SDLK_F1, SDL_SCANCODE_F1);
   EXPECT_FALSE(unit_info_open(*runtime)) << "the pointer is over nothing";
   const std::vector<u8> before = battlefield();
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
-  key(SDLK_F1);
+  key(SDLK_F1, SDL_SCANCODE_F1);
   ASSERT_TRUE(unit_info_open(*runtime));
   const ui::hud::HudRect place = runtime->unit_info.get()->place;
   const Rect32 on_battlefield{place.x - 128, place.y - 32, place.x - 129 + place.w, place.y - 33 + place.h};
@@ -106,11 +106,11 @@ TEST_F(BattlePanels, UnitInformationStaysUntilItIsDone) {
 
 TEST_F(BattlePanels, DamageBarsAreTheirPlayersChoice) {
   const std::vector<u8> without = battlefield();
-  key(SDLK_GRAVE);
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
   const MapPoint at = on_canvas(unit());
   const Rect32 around{at.x - 128 - 20, at.y - 32, at.x - 128 + 20, at.y - 32 + 20};
   EXPECT_GT(changed(without, battlefield(), around), 40);
-  key(SDLK_GRAVE);
+  key(SDLK_GRAVE, SDL_SCANCODE_GRAVE);
   EXPECT_TRUE(battlefield() == without);
 }
 
@@ -161,7 +161,7 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
   EXPECT_FALSE(megamap_on(*runtime)) << "the wheel is used to zoom";
   free_the_wheel();
   const std::vector<u8> ground = battlefield();
-  key(SDLK_TAB);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
   const auto& map = *runtime->megamap.get();
   const auto& picture = match_pictures(*runtime).battlefield;
   EXPECT_GT(changed(ground, battlefield(), {0, 0, static_cast<i32>(picture.width) - 1, 100}), 10'000);
@@ -184,7 +184,7 @@ TEST_F(ModdedPanels, TheMegamapShowsSelectsAndOrders) {
   click(on_map(300), SDL_BUTTON_RIGHT);
   ticks(90);
   EXPECT_GT(unit().x, before) << "it walks there";
-  key(SDLK_TAB);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
   EXPECT_FALSE(megamap_shown(*runtime));
 }
 
@@ -278,7 +278,7 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   EXPECT_EQ(panel.y, 90);
   EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander}) << "no band was drawn";
   const std::vector<u8> with = battlefield();
-  key(SDLK_F4);
+  key(SDLK_F4, SDL_SCANCODE_F4);
   EXPECT_TRUE(panel.hidden);
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
 }
@@ -294,9 +294,9 @@ TEST_F(ModdedPanels, UnitInformationTakesClicksBeforeWhatLiesBelow) {
     click({panel.place.x + done->common.xpos + 4, panel.place.y + done->common.ypos + 4}, SDL_BUTTON_LEFT);
   };
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
-  key(SDLK_F1);
+  key(SDLK_F1, SDL_SCANCODE_F1);
   ASSERT_TRUE(unit_info_open(*runtime));
-  key(SDLK_TAB);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
   ASSERT_TRUE(megamap_shown(*runtime));
   press_done();
   EXPECT_FALSE(unit_info_open(*runtime));
@@ -335,7 +335,7 @@ TEST_F(ModdedPanels, TheWhiteboardsTextIsWhatThePlayerTypes) {
   }
   type("\\", SDL_SCANCODE_BACKSLASH, false);
   type("\\", SDL_SCANCODE_BACKSLASH, true);
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   ASSERT_EQ(state.board.markers.size(), 1U);
   EXPECT_EQ(state.board.markers[0].text, "A \\\\");
 }
@@ -347,9 +347,9 @@ TEST_F(ModdedPanels, AMenuLetsGoOfWhatTheMouseHolds) {
   const auto interrupted = [&](MapPoint at) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT, 1);
-    key(SDLK_F2);
+    key(SDLK_F2, SDL_SCANCODE_F2);
     send(SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT, 1);
-    key(SDLK_F2);
+    key(SDLK_F2, SDL_SCANCODE_F2);
   };
   {
     const PressedKey whiteboard{SDL_SCANCODE_BACKSLASH};
@@ -375,7 +375,7 @@ TEST_F(ModdedPanels, ABandEndsWithItsButtonWhateverOpensMeanwhile) {
   const auto press = [&](u32 type) { send(type, ground, SDL_BUTTON_LEFT, 1); };
   press(SDL_EVENT_MOUSE_BUTTON_DOWN);
   ASSERT_TRUE(band.active);
-  key(SDLK_TAB);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
   press(SDL_EVENT_MOUSE_BUTTON_UP);
   constexpr MapPoint column{60, 200};
   send(SDL_EVENT_MOUSE_MOTION, column, 0, 0);
@@ -383,7 +383,7 @@ TEST_F(ModdedPanels, ABandEndsWithItsButtonWhateverOpensMeanwhile) {
   ASSERT_TRUE(hud_page(*runtime).pressed);
   press(SDL_EVENT_MOUSE_BUTTON_UP);
   EXPECT_FALSE(hud_page(*runtime).pressed);
-  key(SDLK_TAB);
+  key(SDLK_TAB, SDL_SCANCODE_TAB);
   EXPECT_FALSE(band.active);
 
   press(SDL_EVENT_MOUSE_BUTTON_DOWN);

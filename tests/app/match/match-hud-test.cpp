@@ -165,12 +165,12 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
 }
 
 TEST_F(MatchHud, KeysDoWhatButtonsDo) {
-  key(SDLK_3);
+  key(SDLK_3, SDL_SCANCODE_3);
   EXPECT_EQ(hud_page(*runtime).build_page, 2);
-  key(SDLK_PERIOD);
-  key(SDLK_PERIOD);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
+  key(SDLK_PERIOD, SDL_SCANCODE_PERIOD);
   EXPECT_EQ(hud_page(*runtime).build_page, 0) << "the orders come after the last page";
-  key(SDLK_A);
+  key(SDLK_A, SDL_SCANCODE_A);
   EXPECT_EQ(armed_command(*runtime), OrderCommand::attack);
 }
 
@@ -203,7 +203,7 @@ TEST_F(MatchHud, ACommandEndsWithItsUnitWhereTheModSaysSo) {
 
 TEST_F(MatchHud, AUnitIsPinnedWithoutItsDetailsOpening) {
   send(SDL_EVENT_MOUSE_MOTION, on_canvas(unit()), 0, 0);
-  key(SDLK_F1, SDL_KMOD_LSHIFT);
+  key(SDLK_F1, SDL_SCANCODE_F1, SDL_KMOD_LSHIFT);
   EXPECT_FALSE(unit_info_open(*runtime));
   EXPECT_EQ(view().pinned_unit, commander);
 }

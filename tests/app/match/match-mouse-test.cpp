@@ -117,27 +117,27 @@ TEST_F(MatchMouse, ARockMustHaveBeenSeenToBeReclaimed) {
 }
 
 TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {
-  key(SDLK_C, SDL_KMOD_CTRL);
+  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
   EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
-  key(SDLK_3, SDL_KMOD_CTRL);
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_CTRL);
   EXPECT_EQ(runtime->state.status_text, "Squad 3 assigned");
   clear_local_selection(*runtime);
-  key(SDLK_4, SDL_KMOD_ALT);
+  key(SDLK_4, SDL_SCANCODE_4, SDL_KMOD_ALT);
   EXPECT_EQ(runtime->state.status_text, "Squad 4 empty");
 
   set_camera(*runtime, {0, 0});
-  key(SDLK_3, SDL_KMOD_ALT);
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
   EXPECT_EQ(runtime->state.status_text, "Squad 3 (1)");
   EXPECT_EQ(view_camera(*runtime), (MapPoint{0, 0}));
-  key(SDLK_3, SDL_KMOD_ALT);
+  key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
   EXPECT_NE(view_camera(*runtime), (MapPoint{0, 0})) << "the second press centres the view";
 
   const u16 speed = world().game_speed;
-  key(SDLK_PLUS);
+  key(SDLK_PLUS, SDL_SCANCODE_EQUALS);
   EXPECT_EQ(world().game_speed, speed + 1);
 
-  key(SDLK_F2);
+  key(SDLK_F2, SDL_SCANCODE_F2);
   EXPECT_FALSE(match_clock_steps(*runtime));
-  key(SDLK_F2);
+  key(SDLK_F2, SDL_SCANCODE_F2);
   EXPECT_TRUE(match_clock_steps(*runtime));
 }

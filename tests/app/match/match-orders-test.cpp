@@ -1,5 +1,6 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
+#include "app/controls/touch/made-input.h"
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/match/battle-panels/status-line.h"
@@ -289,14 +290,14 @@ TEST_F(MatchOrders, AreTracedWhenAskedFor) {
 }
 
 TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {
-  key(SDLK_PAUSE);
+  key(SDLK_PAUSE, SDL_SCANCODE_PAUSE);
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
   EXPECT_EQ(first_order(), data::mission_types::move_ground);
   drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
   const MapPoint view = view_camera(*runtime);
 
-  key(SDLK_F2);
+  key(SDLK_F2, SDL_SCANCODE_F2);
   stop_orders(*runtime->match, commander);
   drag({300, 200}, {250, 180}, SDL_BUTTON_RIGHT);
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
@@ -410,7 +411,7 @@ TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {
 }
 
 TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {
-  key(SDLK_C, SDL_KMOD_CTRL);
+  key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_CTRL);
   idle_tick(*runtime);
   EXPECT_TRUE(match_camera(*runtime).tracking);
   HudPage& page = hud_page(*runtime);
@@ -418,10 +419,10 @@ TEST_F(MatchOrders, ABuildingInTheHandEndsTheFollowingAndEscapePutsItAway) {
     activate_match_hud(*runtime, i, true);
   ASSERT_TRUE(placing_building(*runtime));
   EXPECT_FALSE(match_camera(*runtime).tracking);
-  key(SDLK_ESCAPE);
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_FALSE(placing_building(*runtime));
   EXPECT_TRUE(match_clock_steps(*runtime)) << "the menu stays closed";
-  key(SDLK_ESCAPE);
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_FALSE(match_clock_steps(*runtime));
 }
 

@@ -53,11 +53,11 @@ struct MissionPlay : MatchMouse {
     const MapSize size = visible_map_size(*runtime);
     drag({on_canvas(leader()).x + 16, corner.y + 2}, {corner.x + size.width - 3, corner.y + size.height - 3},
          SDL_BUTTON_LEFT);
-    key(SDLK_1, SDL_KMOD_LCTRL);
+    key(SDLK_1, SDL_SCANCODE_1, SDL_KMOD_LCTRL);
   }
   // Attacks what is seen there, and goes there otherwise.
   void send_group(const Unit& enemy) {
-    key(SDLK_1, SDL_KMOD_LALT);
+    key(SDLK_1, SDL_SCANCODE_1, SDL_KMOD_LALT);
     center_camera_on_unit(*runtime, enemy.index);
     click(on_canvas(enemy), SDL_BUTTON_LEFT);
   }
@@ -73,7 +73,7 @@ TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   campaign_state(*runtime).selected_mission = 3;  // a drill, where the armies stand ready
   exercise_click(*runtime, "Start");
   ASSERT_EQ(runtime->state.screen, Screen::briefing);
-  key(SDLK_RETURN);
+  key(SDLK_RETURN, SDL_SCANCODE_RETURN);
   ASSERT_EQ(runtime->state.screen, Screen::match);
 
   form_group();
@@ -96,7 +96,7 @@ TEST_F(MissionPlay, IsFoughtToItsEndWithTheMouse) {
   for (i32 i = 0; i < 600 && endgame.step != EndgameStep::panel; ++i) {
     ++*endgame.pinned_clock;
     idle_tick(*runtime);
-    if (i % 50 == 49) key(SDLK_X);  // Space would press the button in the frame
+    if (i % 50 == 49) key(SDLK_X, SDL_SCANCODE_X);  // Space would press the button in the frame
   }
   ASSERT_EQ(endgame.step, EndgameStep::panel);
   exercise_click(*runtime, "Start");

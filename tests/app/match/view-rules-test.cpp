@@ -107,12 +107,12 @@ TEST_F(MatchMouse, AKeySaysTheMacroWhereTheModHasIt) {
   use_profile(profile);
   view_settings(*runtime).chat_macro = "first\rsecond";
   const std::size_t before = match_message_lines(*runtime).size();
-  key(SDLK_F11);
+  key(SDLK_F11, SDL_SCANCODE_F11);
   EXPECT_EQ(match_message_lines(*runtime).size(), before);
   profile.ui.options_dialog.on = true;
   use_profile(profile);
   view_settings(*runtime).chat_macro = "first\rsecond";
-  key(SDLK_F11);
+  key(SDLK_F11, SDL_SCANCODE_F11);
   const auto lines = match_message_lines(*runtime);
   ASSERT_EQ(lines.size(), before + 2);
   EXPECT_NE(lines.back().find("second"), std::string::npos);

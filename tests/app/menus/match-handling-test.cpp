@@ -121,7 +121,7 @@ TEST_F(MatchHandling, AQuestionThatNamesAFontShowsItsWords) {
 
 TEST_F(MatchHandling, TheMenuLeavesTheOptionsOfTheMatchAlone) {
   const auto before = view().display_flags;
-  key(SDLK_F4);
+  key(SDLK_F4, SDL_SCANCODE_F4);
   const auto pinned = view().display_flags;
   ASSERT_NE(pinned, before);
   tap(SDLK_F2);
@@ -200,7 +200,7 @@ TEST(ModProfiles, AreCheckedBeforeUse) {
 TEST_F(MatchHandling, TheChatLineTakesWhatFitsOfALongText) {
   const test::Clipboard clipboard{("\xC3\xB8" + std::string(400, 'x')).c_str()};
   open_chat_line(*runtime);
-  key(SDLK_V, SDL_KMOD_LCTRL);
+  key(SDLK_V, SDL_SCANCODE_V, SDL_KMOD_LCTRL);
   EXPECT_EQ(runtime->chat.get()->text, "\xC3\xB8" + std::string(254, 'x')) << "the game writes each letter as a byte";
   close_chat_line(*runtime);
 }

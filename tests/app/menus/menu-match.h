@@ -20,7 +20,7 @@ struct MenuMatch : MatchMouse {
   void press(std::initializer_list<const char*> gadgets) {
     for (const char* gadget : gadgets) press_panel_gadget(*runtime, gadget);
   }
-  void tap(SDL_Keycode code, bool repeat = false) { key(code, SDL_KMOD_NONE, repeat); }
+  void tap(SDL_Keycode code, bool repeat = false) { key(code, SDL_SCANCODE_UNKNOWN, SDL_KMOD_NONE, repeat); }
   // The names of all dialogs, from the lowest on.
   static std::string panels() {
     std::string names;

@@ -44,11 +44,11 @@ TEST_F(SuspendedInput, ABandThatWasBegunIsDropped) {
 
 TEST_F(SuspendedInput, OnlyTheMenuAndTheViewTakeKeys) {
   clear_local_selection(*runtime);
-  key(SDLK_A, SDL_KMOD_LCTRL);
+  key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
   EXPECT_TRUE(selected_local_ids(*runtime).empty());
   tap(SDLK_RETURN);
   EXPECT_FALSE(chat_open(*runtime));
-  key(SDLK_HOME);
+  key(SDLK_HOME, SDL_SCANCODE_HOME);
   EXPECT_EQ(status(), "Center");
 
   tap(SDLK_F2);

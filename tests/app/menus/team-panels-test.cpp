@@ -150,7 +150,7 @@ TEST_F(TeamPanels, NothingIsGivenOnEscapeOrToWhoHasLeft) {
 TEST_F(TeamPanels, SelectedUnitsChangeHandsButNoCommander) {
   other().controller = controller::computer;
   spawn_combat_armies(*runtime, 1);
-  key(SDLK_A, SDL_KMOD_LCTRL);
+  key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
   ASSERT_EQ(selected_local_ids(*runtime).size(), 2u);
   const auto owned = other().units_owned;
   open_team_share_panel(*runtime);
@@ -166,7 +166,7 @@ TEST_F(TeamPanels, UnitsThatNobodyHasRoomForAreNotPromised) {
   spawn_combat_armies(*runtime, 1);
   for (const bool full : {true, false}) {
     world().units_per_player = static_cast<u16>(other().units_owned + !full);
-    key(SDLK_A, SDL_KMOD_LCTRL);
+    key(SDLK_A, SDL_SCANCODE_A, SDL_KMOD_LCTRL);
     open_team_share_panel(*runtime);
     press({"SHARUNIT", "OK"});
     const auto lines = match_message_lines(*runtime);

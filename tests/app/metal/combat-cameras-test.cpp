@@ -32,7 +32,7 @@ struct CombatMatch : MetalMatch {
   bool looks_at(const render::Camera& camera, render::Vec3 foot) {
     return std::hypot(camera.target.x - foot.x, camera.target.z - foot.z) < 16;
   }
-  void press_chord() { key(SDLK_C, SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT); }
+  void press_chord() { key(SDLK_C, SDL_SCANCODE_C, SDL_KMOD_LCTRL | SDL_KMOD_LSHIFT); }
   const ui::gui_layout::ButtonFields& closeup_button() {
     const auto& menu = *ui::frontend_dialogs::dialog_top();
     return std::get<ui::gui_layout::ButtonFields>(

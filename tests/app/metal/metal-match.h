@@ -82,7 +82,7 @@ struct MetalMatch : MatchMouse {
   }
 
   void press(SDL_Keycode code, int times = 1, SDL_Keymod more = SDL_KMOD_NONE) {
-    for (int i = 0; i < times; ++i) key(code, SDL_KMOD_LALT | more);
+    for (int i = 0; i < times; ++i) key(code, SDL_SCANCODE_UNKNOWN, SDL_KMOD_LALT | more);
   }
   void wheel(MapPoint at, f32 turn) {
     SDL_Event event = check_wheel_event(*runtime, static_cast<f32>(at.x), static_cast<f32>(at.y), turn);

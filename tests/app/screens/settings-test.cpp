@@ -307,7 +307,7 @@ TEST(ModSummaries, BadgesAreMadeSmall) {
 using SettingsInMatch = MatchMouse;
 
 TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
-  key(SDLK_COMMA, SDL_KMOD_LCTRL);
+  key(SDLK_COMMA, SDL_SCANCODE_COMMA, SDL_KMOD_LCTRL);
   EXPECT_TRUE(match_menu_shown(*runtime));
   auto* dialog = engine_settings_dialog(*runtime);
   ASSERT_NE(dialog, nullptr);
@@ -321,7 +321,7 @@ TEST_F(SettingsInMatch, ChangeTheRunningMatch) {
   EXPECT_EQ(world().speed_setting, 15);
   EXPECT_EQ(view().interface_mode, 1);
   EXPECT_EQ(view().display_flags & ui::frontend_state::initialization::visual::shading, 0);
-  key(SDLK_ESCAPE);
+  key(SDLK_ESCAPE, SDL_SCANCODE_ESCAPE);
   EXPECT_EQ(engine_settings_dialog(*runtime), nullptr);
   EXPECT_TRUE(match_menu_shown(*runtime)) << "the key closes one thing at a time";
   EXPECT_EQ(world().speed_setting, 10);
@@ -335,7 +335,7 @@ TEST_F(SettingsInMatch, ThoseOfAModLeadBackToWhereTheyWereOpened) {
   ASSERT_TRUE(ui_rules(*runtime).options_dialog.on);
   for (const bool from_menu : {false, true}) {
     if (from_menu) show_match_pause_menu(*runtime);
-    key(SDLK_F2, SDL_KMOD_LCTRL);
+    key(SDLK_F2, SDL_SCANCODE_F2, SDL_KMOD_LCTRL);
     ASSERT_NE(engine_settings_dialog(*runtime), nullptr);
     press_check_key(*runtime, SDLK_ESCAPE);
     release_check_key(*runtime, SDLK_ESCAPE);
