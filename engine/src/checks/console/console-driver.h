@@ -7,6 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/match-console.h"
+#include "checks/reports.h"
 #include "present/surface.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/match.h"

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "app/controls/input/dispatch.h"
+#include "app/controls/touch/made-input.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
