@@ -2,7 +2,6 @@
 #pragma once
 
 #include <functional>
-#include <sstream>
 #include <string>
 
 #include "app/core/runtime/runtime.h"
