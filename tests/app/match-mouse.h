@@ -14,6 +14,7 @@
 #include "app/program/frame.h"
 #include "app/screens/settings/profile-layers.h"
 #include "checks/headless/headless-match.h"
+#include "checks/synthetic-clicks.h"
 #include "data/mods/mod-profile.h"
 #include "quiet-program.h"
 #include "sim/match-runtime/match.h"
@@ -47,26 +48,7 @@ struct MatchMouse : testing::Test, QuietProgram {
     const MapPoint at = on_canvas(FixedVec3{unit.x, unit.y, unit.z});
     return {at.x + dx, at.y + dz};
   }
-  static SDL_Event mouse_event(u32 type, MapPoint at, u8 button, u8 clicks) {
-    SDL_Event event{};
-    event.type = type;
-    if (type == SDL_EVENT_MOUSE_MOTION) {
-      event.motion.x = static_cast<f32>(at.x);
-      event.motion.y = static_cast<f32>(at.y);
-    } else {
-      event.button.x = static_cast<f32>(at.x);
-      event.button.y = static_cast<f32>(at.y);
-      event.button.button = button;
-      event.button.clicks = clicks;
-      event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-    }
-    return event;
-  }
-  void send(u32 type, MapPoint at, u8 button, u8 clicks) {
-    SDL_Event event = mouse_event(type, at, button, clicks);
-    bool running = true;
-    dispatch_event(*runtime, event, running);
-  }
+  void send(u32 type, MapPoint at, u8 button, u8 clicks) { send_check_pointer(*runtime, type, at, button, clicks); }
   void click(MapPoint at, u8 button, u8 clicks = 1) {
     send(SDL_EVENT_MOUSE_MOTION, at, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_DOWN, at, button, clicks);
@@ -78,13 +60,10 @@ struct MatchMouse : testing::Test, QuietProgram {
     send(SDL_EVENT_MOUSE_MOTION, to, 0, 0);
     send(SDL_EVENT_MOUSE_BUTTON_UP, to, button, 1);
   }
-  void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = code;
+  void key(SDL_Keycode code, SDL_Scancode place, SDL_Keymod modifiers = SDL_KMOD_NONE, bool repeat = false) {
+    SDL_Event event = check_key_event(*runtime, code, true, modifiers);
     event.key.scancode = place;
-    event.key.mod = modifiers;
-    event.key.down = true;
+    event.key.repeat = repeat;
     bool running = true;
     dispatch_event(*runtime, event, running);
   }

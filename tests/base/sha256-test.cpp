@@ -2,23 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <string>
 #include <vector>
 
 namespace zq::base::sha256 {
-namespace {
-
-std::string hex(const Digest& digest) {
-  std::string text;
-  for (u8 byte : digest) {
-    text += "0123456789abcdef"[byte >> 4];
-    text += "0123456789abcdef"[byte & 15];
-  }
-  return text;
-}
-
-}  // namespace
-
 TEST(Sha256, KnownDigests) {
   // Of so many letters "a", as `sha256sum` prints them.
   const struct {
@@ -36,13 +22,13 @@ TEST(Sha256, KnownDigests) {
   };
   for (const auto& c : cases) {
     const std::vector<u8> message(c.length, 'a');
-    EXPECT_EQ(hex(digest_of(message)), c.digest) << c.length;
+    EXPECT_EQ(digest_text(digest_of(message)), c.digest) << c.length;
 
     Hasher hasher;
     for (std::size_t at = 0, step = 1; at < c.length; at += step, step = step % 97 + 1) {
       update(hasher, std::span{message}.subspan(at, std::min(step, c.length - at)));
     }
-    EXPECT_EQ(hex(finish(hasher)), c.digest) << c.length << " in pieces";
+    EXPECT_EQ(digest_text(finish(hasher)), c.digest) << c.length << " in pieces";
   }
 }
 

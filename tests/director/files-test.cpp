@@ -1,7 +1,7 @@
 // What a render writes, and the bundles that it reads.
 #include <gmock/gmock.h>
 
-#include "content/digests.h"
+#include "base/sha256.h"
 #include "director/film/bundle.h"
 #include "director/film/output.h"
 #include "support/command.h"
@@ -13,7 +13,7 @@ namespace {
 
 namespace zip = formats::zip;
 using base::sha256::digest_of;
-using kry::content::digest_text;
+using base::sha256::digest_text;
 using test::bytes_of;
 using testing::HasSubstr;
 

@@ -1,7 +1,7 @@
 // The folder `fixture-visuals`, opened with the engine's loaders: it has a sound look for all that the game holds.
 #include <gtest/gtest.h>
 
-#include "content/digests.h"
+#include "base/sha256.h"
 #include "game.h"
 #include "render/packs/terrain-material.h"
 #include "render/packs/units/visual-pack.h"
@@ -64,7 +64,7 @@ TEST_F(FixturePacks, EveryUnitResolvesToSoundMeshes) {
     SCOPED_TRACE(definition);
     const auto file = game.bytes("objects3d/" + stem(definition) + ".3do");
     const auto model = formats::objects3d::load_3do(file).value;
-    const std::string signature = kry::content::digest_text(base::sha256::digest_of(file));
+    const std::string signature = base::sha256::digest_text(base::sha256::digest_of(file));
     const auto visual =
         units->resolve(render::unit_model_identity(stem(definition), signature, *model), material, error);
     ASSERT_TRUE(visual) << error;

@@ -8,7 +8,7 @@
 #include "app/files/game-folder/mods/mod-choice.h"
 #include "assets/store/asset-store.h"
 #include "base/ascii.h"
-#include "content/digests.h"
+#include "base/sha256.h"
 #include "formats/tdf.h"
 #include "present/text/game-text.h"
 #include "render/packs/material-pack.h"
@@ -90,7 +90,8 @@ struct Catalog::Impl {
     unit.model = std::make_shared<formats::objects3d::Model>(std::move(*model.value));
 
     unit.visual = visuals.resolve(
-        render::unit_model_identity(unit.key, content::digest_text(zq::base::sha256::digest_of(file)), *unit.model),
+        render::unit_model_identity(unit.key, zq::base::sha256::digest_text(zq::base::sha256::digest_of(file)),
+                                    *unit.model),
         [this](std::string_view key, std::string& error) { return materials.material(key, error); }, unit.error);
     if (!unit.visual && unit.error.empty()) unit.error = "no replacement visual";
     if (!unit.visual) unit.plain = plain_visual(*unit.model);

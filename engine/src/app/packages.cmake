@@ -12,5 +12,5 @@ if(TARGET sdl3_on_sdl2)
 endif()
 
 # The one source here that speaks to the device itself.
-set_source_files_properties(src/app/drawing/native/frame-target.cpp PROPERTIES
+set_source_files_properties(src/app/drawing/metal/frame-target.cpp PROPERTIES
   INCLUDE_DIRECTORIES ${CMAKE_SOURCE_DIR}/libs/direct3d11/include)

@@ -1,92 +1,53 @@
 #include "audio/routing-report.h"
 
 #include <cstdio>
+#include <ranges>
 #include <stdexcept>
-#include <string_view>
 
 #include "audio/routing-probe.h"
+#include "base/json-line.h"
 #include "platform/storage/files.h"
 
 namespace zq::audio {
 namespace {
 
-// Members come in the order in which they are added.
-class JsonObject {
- public:
-  JsonObject& add(std::string_view key, std::string_view value) { return add_raw(key, quoted(value)); }
-  JsonObject& add(std::string_view key, const char* value) { return add(key, std::string_view{value}); }
-  JsonObject& add(std::string_view key, bool value) { return add_raw(key, value ? "true" : "false"); }
-  JsonObject& add(std::string_view key, u64 value) { return add_raw(key, std::to_string(value)); }
-  JsonObject& add(std::string_view key, f32 value) {
-    char text[32];
-    std::snprintf(text, sizeof text, "%g", static_cast<f64>(value));
-    return add_raw(key, text);
-  }
-  template <class List, class Write>
-  JsonObject& add_list(std::string_view key, const List& list, Write write) {
-    std::string text = "[";
-    for (const auto& element : list) text += (text.size() > 1 ? "," : "") + write(element);
-    return add_raw(key, text + "]");
-  }
-  std::string text() const { return "{" + members_ + "}"; }
+using base::JsonLine;
+using std::views::transform;
 
- private:
-  static std::string quoted(std::string_view text) {
-    constexpr char digits[] = "0123456789abcdef";
-    std::string result = "\"";
-    for (const char c : text) {
-      if (const auto byte = static_cast<u8>(c); byte < 32) {
-        result += "\\u00";
-        result += digits[byte >> 4];
-        result += digits[byte & 15];
-        continue;
-      }
-      if (c == '"' || c == '\\') result += '\\';
-      result += c;
-    }
-    return result + "\"";
-  }
-  JsonObject& add_raw(std::string_view key, std::string_view value) {
-    if (!members_.empty()) members_ += ',';
-    members_.append(quoted(key)).append(":").append(value);
-    return *this;
-  }
+constexpr int digits = 6;
 
-  std::string members_;
-};
-
-std::string start_text(const routing_probe::Start& start) {
-  return JsonObject{}
-      .add("route", start.route)
+JsonLine start_line(const routing_probe::Start& start) {
+  JsonLine line{digits};
+  line.add("route", start.route)
       .add("resource", start.resource)
       .add("decoded_frames", start.decoded_frames)
       .add("left_gain", start.left_gain)
-      .add("right_gain", start.right_gain)
-      .text();
+      .add("right_gain", start.right_gain);
+  return line;
 }
 
-std::string announcement_text(const routing_probe::Announcement& announcement) {
-  return JsonObject{}
-      .add("category", u64{announcement.category})
-      .add("tick", u64{announcement.tick})
-      .add("resource", announcement.resource)
-      .text();
+JsonLine announcement_line(const routing_probe::Announcement& announcement) {
+  JsonLine line{digits};
+  line.add("category", u32{announcement.category})
+      .add("tick", announcement.tick)
+      .add("resource", announcement.resource);
+  return line;
 }
 
-std::string stage_text(const routing_probe::Stage& stage) {
-  return JsonObject{}
-      .add("label", stage.label)
+JsonLine stage_line(const routing_probe::Stage& stage) {
+  JsonLine line{digits};
+  line.add("label", stage.label)
       .add("start_index", stage.start_index)
       .add("callbacks", stage.callbacks)
       .add("successful_submissions", stage.successful_submissions)
       .add("frames", stage.frames)
-      .add("nonzero_frames", stage.nonzero_frames)
-      .text();
+      .add("nonzero_frames", stage.nonzero_frames);
+  return line;
 }
 
-std::string phase_text(const routing_probe::Phase& phase) {
-  return JsonObject{}
-      .add("label", phase.label)
+JsonLine phase_line(const routing_probe::Phase& phase) {
+  JsonLine line{digits};
+  line.add("label", phase.label)
       .add("stream_only_window", phase.stream_only_window)
       .add("callbacks", phase.callbacks)
       .add("successful_submissions", phase.successful_submissions)
@@ -94,10 +55,10 @@ std::string phase_text(const routing_probe::Phase& phase) {
       .add("nonzero_frames", phase.nonzero_frames)
       .add("left_energy", phase.left_energy)
       .add("right_energy", phase.right_energy)
-      .add_list("starts", phase.starts, start_text)
-      .add_list("announcements", phase.announcements, announcement_text)
-      .add_list("stages", phase.stages, stage_text)
-      .text();
+      .add("starts", transform(phase.starts, start_line))
+      .add("announcements", transform(phase.announcements, announcement_line))
+      .add("stages", transform(phase.stages, stage_line));
+  return line;
 }
 
 const char* state_of(const RoutingReport& report) {
@@ -108,8 +69,8 @@ const char* state_of(const RoutingReport& report) {
 }  // namespace
 
 std::string routing_report_text(const RoutingReport& report) {
-  return JsonObject{}
-             .add("schema", "quiet-native-audio-routing-v2")
+  JsonLine line{digits};
+  return line.add("schema", "quiet-native-audio-routing-v2")
              .add("driver", "dummy")
              .add("state", state_of(report))
              .add("failure", report.failure)
@@ -123,7 +84,7 @@ std::string routing_report_text(const RoutingReport& report) {
              .add("battle_sound_resource", report.battle_sound_resource)
              .add("listening_accepted", false)  // only a person can say
              .add("physical_audio_accepted", false)
-             .add_list("phases", routing_probe::phases(), phase_text)
+             .add("phases", transform(routing_probe::phases(), phase_line))
              .text() +
          "\n";
 }

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <bit>
 
+#include "base/hex-text.h"
+
 namespace zq::base::sha256 {
 namespace {
 
@@ -129,5 +131,7 @@ Digest digest_of(std::span<const u8> bytes) {
   update(hasher, bytes);
   return finish(hasher);
 }
+
+std::string digest_text(const Digest& digest) { return hex_text(digest); }
 
 }  // namespace zq::base::sha256

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <span>
+#include <string>
 
 #include "base/numbers.h"
 
@@ -21,5 +22,6 @@ struct Hasher {
 void update(Hasher& hasher, std::span<const u8> bytes);
 Digest finish(Hasher hasher);
 Digest digest_of(std::span<const u8> bytes);
+std::string digest_text(const Digest& digest);  // 64 hexadecimal digits in small letters
 
 }  // namespace zq::base::sha256

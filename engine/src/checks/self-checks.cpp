@@ -5,7 +5,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "checks/console/console-checks.h"
 #include "checks/ending-a-check.h"
 #include "checks/engine-settings/settings-check.h"

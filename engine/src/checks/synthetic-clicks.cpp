@@ -106,10 +106,39 @@ void send_check_pointer(Runtime& runtime, u32 type, MapPoint at, u8 button, u8 c
   dispatch_check_event(runtime, event, "a pointer event");
 }
 
-void click_check_point(Runtime& runtime, MapPoint at) {
+void click_check_point(Runtime& runtime, MapPoint at, u8 button) {
   send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, SDL_BUTTON_LEFT);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, button);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, button);
+}
+
+void drag_check_pointer(Runtime& runtime, MapPoint from, MapPoint to) {
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, from);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, to, SDL_BUTTON_LEFT);
+  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT);
+}
+
+SDL_Event check_wheel_event(const Runtime& runtime, f32 x, f32 y, f32 notches, bool flipped) {
+  if (runtime.sdl.renderer && !frame_to_window(runtime.sdl.renderer, x, y, &x, &y))
+    throw std::runtime_error(std::string{"cannot map a wheel event into the window: "} + SDL_GetError());
+  SDL_Event event{};
+  event.type = SDL_EVENT_MOUSE_WHEEL;
+  event.wheel.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
+  event.wheel.y = notches;
+  event.wheel.direction = flipped ? SDL_MOUSEWHEEL_FLIPPED : SDL_MOUSEWHEEL_NORMAL;
+  event.wheel.mouse_x = x;
+  event.wheel.mouse_y = y;
+  return event;
+}
+
+bool goes_on_after(Runtime& runtime, u32 type) {
+  SDL_Event event{};
+  event.type = type;
+  event.window.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
+  bool running = true;
+  dispatch_event(runtime, event, running);
+  return running && !runtime.state.quit_requested;
 }
 
 SDL_Event check_key_event(const Runtime& runtime, u32 key, bool down, u16 modifiers) {
@@ -125,6 +154,10 @@ SDL_Event check_key_event(const Runtime& runtime, u32 key, bool down, u16 modifi
 
 void press_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, true); }
 void release_check_key(Runtime& runtime, u32 key) { send_check_key(runtime, key, false); }
+void tap_check_key(Runtime& runtime, u32 key) {
+  press_check_key(runtime, key);
+  release_check_key(runtime, key);
+}
 
 void type_check_text(Runtime& runtime, const char* text) {
   SDL_Event event{};

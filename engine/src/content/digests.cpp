@@ -21,13 +21,6 @@ std::string digest_in_chunks(u64 size, const Read& read) {
 
 }  // namespace
 
-std::string digest_text(const zq::base::sha256::Digest& digest) {
-  constexpr std::string_view digits = "0123456789abcdef";
-  std::string text;
-  for (const u8 byte : digest) text += {digits[byte >> 4], digits[byte & 15]};
-  return text;
-}
-
 std::string digest(zq::ArchiveSource& source, const Options& options, std::string_view label) {
   return digest_in_chunks(source.size(), [&](u64 offset, std::span<u8> chunk) {
     if (source.read_at(offset, chunk) != chunk.size())

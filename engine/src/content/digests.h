@@ -5,7 +5,7 @@
 
 namespace kry::content {
 
-std::string digest_text(const zq::base::sha256::Digest& digest);
+using zq::base::sha256::digest_text;
 
 // Reports its progress under `label`, and can be cancelled.
 std::string digest(zq::ArchiveSource& source, const Options& options, std::string_view label);

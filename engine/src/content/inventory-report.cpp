@@ -1,29 +1,14 @@
 #include "content/inventory-report.h"
 
-#include <cstdio>
-
+#include "base/json-line.h"
 #include "content/content-names.h"
 
 namespace kry::content {
 namespace {
 
 using std::to_string;
+using zq::base::json_string;
 using Members = std::initializer_list<std::pair<std::string_view, std::string>>;
-
-std::string json_string(std::string_view text) {
-  std::string quoted = "\"";
-  for (const char c : text) {
-    if (static_cast<u8>(c) < 0x20) {
-      char escape[8];
-      std::snprintf(escape, sizeof escape, "\\u%04x", static_cast<unsigned>(c));
-      quoted += escape;
-      continue;
-    }
-    if (c == '"' || c == '\\') quoted += '\\';
-    quoted += c;
-  }
-  return quoted + '"';
-}
 
 std::string json_bool(bool value) { return value ? "true" : "false"; }
 

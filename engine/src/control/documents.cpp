@@ -88,33 +88,22 @@ void write_text(std::string_view text, std::string& out) {
 }
 
 void write_value(const Node& node, std::string& out) {
-  const bool keyed = node.kind == NodeKind::mapping;
-  switch (node.kind) {
-    case NodeKind::null:
-      out += "null";
-      break;
-    case NodeKind::boolean:
-      out += node.boolean ? "true" : "false";
-      break;
-    case NodeKind::number:
-      out += zqscript::decimal_text(node.number);
-      break;
-    case NodeKind::string:
-      write_text(node.text, out);
-      break;
-    case NodeKind::mapping:
-    case NodeKind::sequence:
-      out += keyed ? '{' : '[';
-      for (const Node& child : node.items) {
-        if (&child != &node.items.front()) out += ',';
-        if (keyed) {
-          write_text(child.key, out);
-          out += ':';
-        }
-        write_value(child, out);
+  if (node.kind == NodeKind::string) {
+    write_text(node.text, out);
+  } else if (!is_container(node)) {
+    zqscript::detail::append_scalar(node, false, out);
+  } else {
+    const bool keyed = node.kind == NodeKind::mapping;
+    out += keyed ? '{' : '[';
+    for (const Node& child : node.items) {
+      if (&child != &node.items.front()) out += ',';
+      if (keyed) {
+        write_text(child.key, out);
+        out += ':';
       }
-      out += keyed ? '}' : ']';
-      break;
+      write_value(child, out);
+    }
+    out += keyed ? '}' : ']';
   }
   if (out.size() > max_json_bytes) throw std::length_error("JSON response exceeds its byte bound");
 }

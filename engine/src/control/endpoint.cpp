@@ -1,5 +1,6 @@
 #include "control/endpoint.h"
 
+#include "base/hex-text.h"
 #include "base/text-paths.h"
 #include "base/utf8.h"
 #include "control/discovery.h"
@@ -17,9 +18,7 @@ constexpr const char* unsafe_path = "Control path must be absolute without dot c
 std::optional<std::string> new_instance_id() {
   u8 bytes[16];
   if (!random_bytes(bytes)) return std::nullopt;
-  std::string text;
-  for (const u8 byte : bytes) text += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
-  return text;
+  return base::hex_text(bytes);
 }
 
 std::optional<PrivateFolder> default_folder(const fs::path& directory, std::string& error) {

@@ -20,6 +20,14 @@ struct SpanRow<0> {
   i32 left = 0, right = 0;
 };
 
+// What the values gain with each pixel of a row that is not empty.
+template <std::size_t Values>
+std::array<i32, Values> steps(const SpanRow<Values>& span) {
+  std::array<i32, Values> step;
+  for (std::size_t i = 0; i < Values; ++i) step[i] = (span.at_right[i] - span.at_left[i]) / (span.right - span.left);
+  return step;
+}
+
 template <std::size_t Values>
 struct ScanCorner {
   i32 x = 0, y = 0;

@@ -27,13 +27,6 @@ void cut_span(SpanRow<Values>& span, const std::array<i32, Values>& step, i32 wi
   span.right = std::min(span.right, width - 1);
 }
 
-template <std::size_t Values>
-std::array<i32, Values> steps(const SpanRow<Values>& span) {
-  std::array<i32, Values> step;
-  for (std::size_t i = 0; i < Values; ++i) step[i] = (span.at_right[i] - span.at_left[i]) / (span.right - span.left);
-  return step;
-}
-
 void fill_depth_span(const Sprite& sprite, i32 y, SpanRow<1> span, u8 colour) {
   if (span.right <= span.left) return;
   const auto step = steps(span);

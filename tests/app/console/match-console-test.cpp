@@ -39,13 +39,7 @@ using namespace zq::app;
 using namespace zq::ui::console;
 
 struct MatchConsoleTest : MatchMouse {
-  void type(const char* text) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_TEXT_INPUT;
-    event.text.text = text;
-    bool running = true;
-    dispatch_event(*runtime, event, running);
-  }
+  void type(const char* text) { type_check_text(*runtime, text); }
   void say(const char* text) {
     key(SDLK_RETURN, SDL_SCANCODE_RETURN);
     type(text);

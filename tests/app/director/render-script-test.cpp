@@ -3,7 +3,7 @@
 #include <sstream>
 
 #include "../front-end/checked-program.h"
-#include "content/digests.h"
+#include "base/sha256.h"
 
 namespace zq::test {
 namespace {
@@ -100,7 +100,7 @@ TEST_F(RenderScript, RendersAreAlikeWithAnyThreadsAndFromAnyChunk) {
   EXPECT_EQ(text_of(folder / "ambush/ambush.manifest"), text_of(folder / "again/ambush.manifest"));
   EXPECT_THAT(
       text_of(folder / "ambush/ambush-001.frames"),
-      HasSubstr("\n200 100 " + kry::content::digest_text(base::sha256::digest_of(still("ambush", 200))) + "\n"));
+      HasSubstr("\n200 100 " + base::sha256::digest_text(base::sha256::digest_of(still("ambush", 200))) + "\n"));
 
   ASSERT_EQ(render("ambush.zqscript --chunks 2 --output part"), 0) << log;
   const auto sound = read_file(folder / "ambush/ambush-002.wav");

@@ -192,7 +192,7 @@ TEST(SceneDrawing, AModMayKeepMovingPiecesWithinTheNanoframe) {
   EXPECT_FALSE(picture_with(true, true) == painted_over);
 }
 
-// The native view makes fire of them. Shells stay pictures there, or nobody would see them.
+// The metal view makes fire of them. Shells stay pictures there, or nobody would see them.
 TEST(SceneDrawing, FlamesAreToldFromShells) {
   using sim::effect_particles::DrawRole;
   ViewOfCommander view{1};

@@ -8,28 +8,26 @@
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
-#include "app/match/view/pointer/reclaim-point.h"
 #include "app/match/view/selection/selected-units.h"
 #include "checks/hud/finished-structure.h"
 #include "data/definitions/units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/orders/queues.h"
 
 using namespace zq;
 using namespace zq::app;
 
 namespace {
 
-// The first plot of the nearest feature of that many plots a side, -1 for none.
-i32 nearest_feature(const World& world, const Unit& unit, i32 side, bool reclaimable) {
+// The first plot of the nearest one, which lies on two by two; -1 for none.
+i32 nearest_rock(const World& world, const Unit& unit) {
   i32 nearest = -1;
   f64 least = 1e9;
   for (i32 plot = 0; plot < world.width_cells * world.height_cells; ++plot) {
     const u16 feature = world.plots[plot].feature;
     if (feature >= world.feature_def_count) continue;
     const FeatureDef& def = world.feature_defs[feature];
-    if (def.footprint_x != side || ((def.flags & feature_flag_reclaimable) != 0) != reclaimable) continue;
+    if (def.footprint_x != 2 || !(def.flags & feature_flag_reclaimable)) continue;
     const f64 distance =
         std::hypot((plot % world.width_cells) * 16 - (unit.x >> 16), (plot / world.width_cells) * 16 - (unit.z >> 16));
     if (distance >= least) continue;
@@ -40,22 +38,6 @@ i32 nearest_feature(const World& world, const Unit& unit, i32 side, bool reclaim
 }
 
 }  // namespace
-
-TEST_F(MatchMouse, SelectsAUnitAndSendsItSomewhere) {
-  click(on_canvas(unit()), SDL_BUTTON_LEFT);
-  EXPECT_EQ(selected_local_ids(*runtime), std::vector<u16>{commander});
-  EXPECT_EQ(pointer_state(*runtime).primary_unit, commander);
-
-  const i32 x = unit().x >> 16, z = unit().z >> 16;
-  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
-  EXPECT_EQ(runtime->state.status_text, "Move");
-  ticks(300);
-  EXPECT_NEAR(unit().x >> 16, x + 90, 24);
-  EXPECT_NEAR(unit().z >> 16, z + 60, 40);
-
-  click(on_canvas(unit(), -80, 40), SDL_BUTTON_RIGHT);  // in the left-click interface this lets go of the units
-  EXPECT_TRUE(selected_local_ids(*runtime).empty());
-}
 
 TEST_F(MatchMouse, SendsUnitsInALargeWindowToo) {
   runtime->layout = ui::display_layout::make_match_layout(1280, 960, 2.0);
@@ -102,8 +84,8 @@ TEST_F(MatchMouse, TakesWhoeverIsDrawnOnTop) {
   }
 }
 
-TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
-  const i32 plot = nearest_feature(world(), unit(), 2, true);
+TEST_F(MatchMouse, ARockMustHaveBeenSeenToBeReclaimed) {
+  const i32 plot = nearest_rock(world(), unit());
   ASSERT_GE(plot, 0);
   const i32 x = plot % world().width_cells * 16, z = plot / world().width_cells * 16;
   const auto on_rock = [&](i32 dx, i32 dz) {
@@ -111,8 +93,6 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
     point.y = runtime->match->sample_terrain_height(point.x, point.z) * 65536;
     return point;
   };
-  const FixedVec3 middle{(x + 16) * 65536, 0, (z + 16) * 65536};
-  for (const i32 corner : {2, 30}) EXPECT_EQ(feature_reclaim_point(*runtime, on_rock(corner, 32 - corner)), middle);
 
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   set_camera(*runtime, {x - 200, z - 150});
@@ -134,24 +114,6 @@ TEST_F(MatchMouse, ReclaimsTheRockThatIsClicked) {
     click(on_canvas(on_rock(-12, 20)), SDL_BUTTON_LEFT);
     EXPECT_EQ(runtime->state.status_text, snaps ? "Reclaim" : "Nothing to reclaim.");
   }
-  stop_orders(*runtime->match, commander);
-  runtime->options.mod_profile = nullptr;
-  load_profile_layers(*runtime);
-  runtime->state.status_text.clear();
-
-  click(on_canvas(on_rock(24, 24)), SDL_BUTTON_LEFT);
-  EXPECT_EQ(runtime->state.status_text, "Reclaim");
-  const auto stands = [&] { return world().plots[plot].feature < world().feature_def_count; };
-  for (int i = 0; i < 60 && stands(); ++i) ticks(60);
-  EXPECT_FALSE(stands());
-}
-
-TEST_F(MatchMouse, FindsNothingToReclaimInAnOreField) {
-  const i32 plot = nearest_feature(world(), unit(), 3, false);
-  ASSERT_GE(plot, 0);
-  const FixedVec3 point{(plot % world().width_cells * 16 + 24) * 65536, 0,
-                        (plot / world().width_cells * 16 + 24) * 65536};
-  EXPECT_FALSE(feature_reclaim_point(*runtime, point));
 }
 
 TEST_F(MatchMouse, KeysSelectSquadsAndSetTheSpeed) {

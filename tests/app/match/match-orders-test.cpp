@@ -1,5 +1,6 @@
 // Orders with the mouse: armed commands, the radar, and what the keys add to a click.
 #include "../match-mouse.h"
+#include "app/controls/touch/made-input.h"
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/match/battle-panels/status-line.h"
@@ -127,7 +128,8 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   const auto order_to = [&](MapPoint place) {
     for (const auto type : {SDL_EVENT_MOUSE_MOTION, SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-      SDL_Event event = mouse_event(type, place, SDL_BUTTON_LEFT, 1);
+      SDL_Event event =
+          made_mouse_event(type, 0, {static_cast<f32>(place.x), static_cast<f32>(place.y)}, SDL_BUTTON_LEFT, 1);
       SDL_PushEvent(&event);
     }
   };

@@ -10,7 +10,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/selection/selected-units.h"
-#include "app/native/native-match.h"
+#include "app/native/metal-match.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"
@@ -28,8 +28,8 @@ struct Count {
 template <typename Game>
 struct Unexplored : Game {
   using Game::commander, Game::runtime, Game::unit, Game::world;
-  static constexpr bool in_3d = std::is_same_v<Game, NativeMatch>;  // where it lies in dark haze
-  present::world_renderer::Surface picture;                         // as last shown
+  static constexpr bool metal = std::is_same_v<Game, MetalMatch>;  // where it lies in dark haze
+  present::world_renderer::Surface picture;                        // as last shown
 
   Unexplored() {
     world().sight_rules |= sight_flag::mapping | sight_flag::line_of_sight;
@@ -64,20 +64,20 @@ struct Unexplored : Game {
     set_camera(*runtime, corner);
     runtime->state.status_text.clear();  // its line has a black ground
     render_match_surface(*runtime);
-    if constexpr (in_3d)
+    if constexpr (metal)
       picture = Game::picture();
     else
       picture = match_pictures(*runtime).battlefield;
   }
   bool black(MapPoint at) {
-    const MapPoint corner = in_3d ? MapPoint{} : battlefield_corner(runtime->layout);
-    const i32 around = in_3d ? 1 : 0;  // there the haze drifts in between the trees
+    const MapPoint corner = metal ? MapPoint{} : battlefield_corner(runtime->layout);
+    const i32 around = metal ? 1 : 0;  // there the haze drifts in between the trees
     for (i32 y = at.y - around; y <= at.y + around; ++y)
       for (i32 x = at.x - around; x <= at.x + around; ++x) {
         const auto pixel = static_cast<std::size_t>(y - corner.y) * picture.width + static_cast<u32>(x - corner.x);
         const u8* rgb = &picture.pixels[pixel * 3];
         const i32 light = rgb[0] + rgb[1] + rgb[2];
-        if (rgb[1] > rgb[2] || light >= (in_3d ? 140 : 24)) return false;
+        if (rgb[1] > rgb[2] || light >= (metal ? 140 : 24)) return false;
       }
     return true;
   }
@@ -94,7 +94,7 @@ struct Unexplored : Game {
 
   // Around the commander, where his sight ends, every few pixels.
   Count look_over(std::initializer_list<MapPoint> ways = {{-300, 0}, {300, 0}, {0, -300}, {0, 300}}) {
-    constexpr i32 step = in_3d ? 15 : 9;
+    constexpr i32 step = metal ? 15 : 9;
     Count count;
     const MapPoint corner = battlefield_corner(runtime->layout), middle = view_camera(*runtime);
     const MapSize size = battlefield_size(runtime->layout);
@@ -113,7 +113,7 @@ struct Unexplored : Game {
 };
 
 using UnexploredLand = Unexplored<MatchMouse>;
-using UnexploredLandIn3D = Unexplored<NativeMatch>;
+using UnexploredLandIn3D = Unexplored<MetalMatch>;
 
 }  // namespace
 

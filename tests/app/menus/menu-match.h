@@ -2,7 +2,6 @@
 #pragma once
 
 #include "../match-mouse.h"
-#include "app/controls/input/dispatch.h"
 #include "app/match/menus/match-menus.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "ui/dialogs/dialog-input.h"
@@ -21,15 +20,7 @@ struct MenuMatch : MatchMouse {
   void press(std::initializer_list<const char*> gadgets) {
     for (const char* gadget : gadgets) press_panel_gadget(*runtime, gadget);
   }
-  void tap(SDL_Keycode code, bool repeat = false) {
-    SDL_Event event{};
-    event.type = SDL_EVENT_KEY_DOWN;
-    event.key.key = code;
-    event.key.down = true;
-    event.key.repeat = repeat;
-    bool running = true;
-    dispatch_event(*runtime, event, running);
-  }
+  void tap(SDL_Keycode code, bool repeat = false) { key(code, SDL_SCANCODE_UNKNOWN, SDL_KMOD_NONE, repeat); }
   // The names of all dialogs, from the lowest on.
   static std::string panels() {
     std::string names;

@@ -1,7 +1,7 @@
 // The table of self-checks and run modes: the real program runs each row, in a home folder of its own.
 // Those that need a second machine or a client are in tests/shared and tests/control; the routes of the game-files
 // screen are in tests/app/game-files. What has to look into the files that a check leaves is beside its subject: in
-// tests/app/native, tests/app/director and tests/app/motion.
+// tests/app/metal, tests/app/director and tests/app/motion.
 #include "row.h"
 
 namespace zq::test {

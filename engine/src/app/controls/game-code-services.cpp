@@ -9,7 +9,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/run-state.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/metal/combat/panel-control.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "platform/memory/memory-report.h"
 #include "sim/match-runtime/match.h"

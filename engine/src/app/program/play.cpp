@@ -7,7 +7,7 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/panel-control.h"
+#include "app/drawing/metal/combat/panel-control.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"

@@ -8,6 +8,7 @@
 #include "audio/output/output-choice.h"
 #include "audio/output/sound-output.h"
 #include "base/game-loop.h"
+#include "base/hex-text.h"
 #include "platform/processes/threads.h"
 
 namespace zq::audio {
@@ -16,7 +17,6 @@ namespace {
 namespace fs = std::filesystem;
 
 constexpr char replacement_file[] = "replacement-kinds.txt";
-constexpr char hex_digits[] = "0123456789abcdef";
 
 MusicDisc scan(const fs::path& root, MusicFiles files) {
   const fs::path folder = music_disc_directory(root);
@@ -53,15 +53,6 @@ struct OutputHold {
   bool held;
 };
 
-std::string hex_text(const u8* bytes, u32 length) {
-  std::string text;
-  for (u32 i = 0; i < length; ++i) {
-    text += hex_digits[bytes[i] >> 4];
-    text += hex_digits[bytes[i] & 15];
-  }
-  return text;
-}
-
 }  // namespace
 
 MusicHost::MusicHost(const Sources& sources, const MusicChoices& choices, MusicPreferences preferences)
@@ -87,7 +78,7 @@ MusicHost::MusicHost(const Sources& sources, const MusicChoices& choices, MusicP
   };
   session.settings.write = [](void* user, const char* name, const u8* bytes, u32 length) {
     const auto& host = *static_cast<MusicHost*>(user);
-    host.preferences_.write(name, hex_text(bytes, length));
+    host.preferences_.write(name, base::hex_text({bytes, length}));
     if (!host.settings_open_) host.preferences_.flush();
   };
   game.music_volume = choices.volume;

@@ -2,7 +2,6 @@
 #include <SDL3/SDL.h>
 
 #include <cctype>
-#include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
@@ -13,6 +12,7 @@
 #include "checks/aspects/aspect-window.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
@@ -20,9 +20,7 @@ namespace {
 
 namespace fs = std::filesystem;
 
-void require(bool holds, const std::string& complaint) {
-  if (!holds) throw std::runtime_error("native UI aspect capture: " + complaint);
-}
+constexpr Requirement require{"native UI aspect capture: "};
 
 fs::path make_state_folder(const fs::path& folder, std::string_view state) {
   static u32 captures = 0;  // of this run

@@ -3,7 +3,6 @@
 
 #include <cstdio>
 #include <fstream>
-#include <stdexcept>
 
 #include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
@@ -16,6 +15,7 @@
 #include "checks/aspects/aspect-window.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/front-end/screen-driver.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 namespace {
@@ -23,9 +23,7 @@ namespace {
 constexpr i32 sides = 2, most_pages = 64;
 constexpr std::size_t missions_of_a_side = 25;
 
-void require_sweep(bool holds, const char* complaint) {
-  if (!holds) throw std::runtime_error(std::string{"briefing sweep "} + complaint);
-}
+constexpr Requirement require_sweep{"briefing sweep "};
 
 struct Sweep {
   Runtime& runtime;

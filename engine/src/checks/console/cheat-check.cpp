@@ -86,7 +86,7 @@ struct CheatCheck : ConsoleDriver {
     enter("+radar");
     require(!option(full_radar) && fresh_radar().dot_count == before,
             "+radar did not take the units out of contact off the minimap again");
-    return words("+radar showed ", all, " units for ", before);
+    return joined("+radar showed ", all, " units for ", before);
   }
 
   std::string check_view() const {
@@ -102,7 +102,7 @@ struct CheatCheck : ConsoleDriver {
     require(heard(other) && !heard(own), "+view did not let the viewed player's units speak");
     enter("+view ", +own);
     require(world.viewing_player == own && heard(own), "+view did not move the view back");
-    return words("+view moved the view to player ", +other, ", which hid ", hidden, " units, and back");
+    return joined("+view moved the view to player ", +other, ", which hid ", hidden, " units, and back");
   }
 
   std::string check_sight_rules() const {
@@ -134,7 +134,7 @@ struct CheatCheck : ConsoleDriver {
     if (entry_sight & mapping) enter("+mapping");
     if (entry_sight & line_of_sight) enter("+los");
     require(sight() == entry_sight && hidden_units() == hidden, "the sight rules did not come back after +nowisee");
-    return words("+nowisee showed ", hidden, " hidden units");
+    return joined("+nowisee showed ", hidden, " hidden units");
   }
 
   std::string check_damage() const {

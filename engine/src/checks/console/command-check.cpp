@@ -7,6 +7,7 @@
 #include "checks/console/console-driver.h"
 #include "checks/console/console-stats-check.h"
 #include "checks/match-dialogs/match-dialog-check.h"
+#include "checks/reports.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/rules/features/feature-plots.h"
@@ -17,9 +18,7 @@ namespace {
 
 using namespace ui::console;
 
-void need(bool there, const char* message) {
-  if (!there) throw std::runtime_error(message);
-}
+constexpr Requirement need{""};
 
 void check_clock_and_resources(const ConsoleDriver& check) {
   World& world = check.world;

@@ -74,7 +74,7 @@ void ConsoleDriver::set_passphrase(bool given) const {
 
 std::string ConsoleDriver::echo_of(std::string_view line) const {
   const Player& player = world.players[world.local_player];
-  return words("<", std::string_view{player.name, strnlen(player.name, sizeof player.name)}, "> ", line);
+  return joined("<", std::string_view{player.name, strnlen(player.name, sizeof player.name)}, "> ", line);
 }
 
 std::string ConsoleDriver::last_message() const {

@@ -2,11 +2,11 @@
 #pragma once
 
 #include <functional>
-#include <sstream>
 #include <string>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/console/match-console.h"
+#include "checks/reports.h"
 #include "present/surface.h"
 #include "present/world/viewport.h"
 #include "sim/match-runtime/match.h"
@@ -35,21 +35,15 @@ class ConsoleDriver {
 
   template <class... Parts>
   void require(bool fulfilled, const Parts&... message) const {
-    if (!fulfilled) throw std::runtime_error(words(topic_, ": ", message...));
+    if (!fulfilled) throw std::runtime_error(joined(topic_, ": ", message...));
   }
   template <class... Parts>
   void tell(const Parts&... message) const {
-    std::puts(words(topic_, ": ", message...).c_str());
+    std::puts(joined(topic_, ": ", message...).c_str());
   }
   template <class... Parts>
   void enter(const Parts&... line) const {
-    enter_line(words(line...));
-  }
-  template <class... Parts>
-  static std::string words(const Parts&... parts) {
-    std::ostringstream text;
-    (text << ... << parts);
-    return text.str();
+    enter_line(joined(line...));
   }
 
   void press(u32 key, u16 modifiers = 0) const;

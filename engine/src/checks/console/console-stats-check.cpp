@@ -3,11 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <optional>
-#include <stdexcept>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
 #include "app/drawing/scene/match-scene.h"
@@ -15,6 +14,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/view/match-pictures.h"
 #include "base/measures.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend-renderer/colours/blended-rectangles.h"
 #include "view/messages.h"
@@ -30,9 +30,7 @@ using present::world_renderer::Surface;
 constexpr u64 cut_off_ns = 40'000'000;
 constexpr u8 outline = 0, alarming = 12, cut_mark = 15, raised = 17, line = 22, plain = 23;
 
-void require(bool holds, const std::string& text) {
-  if (!holds) throw std::runtime_error("console check: " + text);
-}
+constexpr Requirement require{"console check: "};
 
 bool inside(const Rect& inner, const Rect& outer) {
   return inner.x >= outer.x && inner.y >= outer.y && inner.x + inner.width <= outer.x + outer.width &&

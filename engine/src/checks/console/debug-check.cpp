@@ -23,7 +23,7 @@ using Picture = ConsoleDriver::Picture;
 
 std::string describe(const PictureChange& change) {
   const Rect32& box = change.box;
-  return ConsoleDriver::words(change.count, " pixels in (", box.left, ", ", box.top, ")-(", box.right, ", ", box.bottom,
+  return joined(change.count, " pixels in (", box.left, ", ", box.top, ")-(", box.right, ", ", box.bottom,
                               ")");
 }
 

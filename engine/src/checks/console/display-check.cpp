@@ -70,7 +70,7 @@ struct DisplayCheck : ConsoleDriver {
     const Sprite* image = solar->index < states.size() && states[solar->index] && has_image(*states[solar->index])
                               ? &states[solar->index]->state.image.sprite
                               : nullptr;
-    std::puts(words("console display fixture: stage=", stage, " solar_type=", solar->type_index,
+    std::puts(joined("console display fixture: stage=", stage, " solar_type=", solar->type_index,
                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
                     " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
                     requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
@@ -255,7 +255,7 @@ struct DisplayCheck : ConsoleDriver {
     const i32 top =
         battlefield_corner(runtime.layout).y + battlefield_size(runtime.layout).height - (2 + font->height) * scale;
     const auto corners = [](const Rect32& box) {
-      return words(box.left, ",", box.top, "-", box.right, ",", box.bottom);
+      return joined(box.left, ",", box.top, "-", box.right, ",", box.bottom);
     };
     const std::string expected = corners({left + ink.left * scale, top + ink.top * scale,
                                           left + (ink.right + 1) * scale - 1, top + (ink.bottom + 1) * scale - 1});

@@ -141,7 +141,7 @@ struct PosterCheck : ConsoleDriver {
             "Ctrl+F9, MakePoster and the film did not write SHOT0001.pcx, BIGSHOT0001.bmp and FRAM0001.pcx into a "
             "folder ",
             deep.size(), " characters long");
-    return words(
+    return joined(
         "; and into a folder ", deep.size(),
         " characters long, too long for Game.output_directory, SHOT0001.pcx, BIGSHOT0001.bmp and FRAM0001.pcx");
   }

@@ -158,7 +158,7 @@ std::string check_console_sing_command(Runtime& runtime) {
   check.require(!said.empty() && said != songs[0] && said != songs[1],
                 "unit speech did not play the unit's own sound with the novelty voice off");
   gates = usual;
-  return check.words("played ", sung, " at tick ", tick, " and then ", said);
+  return joined("played ", sung, " at tick ", tick, " and then ", said);
 }
 
 void check_console_sound_commands(Runtime& runtime) {

@@ -136,7 +136,7 @@ std::pair<FramePoint, FramePoint> ControlsRun::box_around(std::initializer_list<
           "a box's corners around the units are not clear battlefield");
   const Rect box{floored(low).x, floored(low).y, floored(high - low).x, floored(high - low).y};
   // 3D looks at the map aslant, where rows are closer together.
-  const f32 room = frame_painter(runtime) == FramePainter::native_view ? 40 : 54;
+  const f32 room = frame_painter(runtime) == FramePainter::metal_view ? 40 : 54;
   for (const u16 other : {commander, troopers[0], troopers[1], troopers[2], lab}) {
     require(std::ranges::count(units, other) ||
                 !touch_hud::contains(touch_hud::grown(box, trunc_i32(room * density)), floored(unit_point(other))),

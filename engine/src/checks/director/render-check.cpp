@@ -11,8 +11,9 @@
 #include "app/outside/director/mode.h"
 #include "app/outside/director/replays.h"
 #include "audio/offline/mix.h"
+#include "base/sha256.h"
 #include "checks/director/director-checks.h"
-#include "content/digests.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 namespace {
@@ -29,9 +30,7 @@ struct Pass {
   FilmedFrames filmed;
 };
 
-void expect_render(bool holds, const std::string& otherwise) {
-  if (!holds) throw std::runtime_error("director render check: " + otherwise);
-}
+constexpr Requirement expect_render{"director render check: "};
 
 Bytes read_check_file(const fs::path& path) {
   std::ifstream file{path, std::ios::binary};
@@ -150,7 +149,7 @@ fs::path check_folder(fs::path snapshot) {
 }  // namespace
 
 void check_director_render(Runtime& runtime) {
-  using kry::content::digest_text;
+  using base::sha256::digest_text;
   runtime.options.mute = true;
   const fs::path folder = check_folder(runtime.options.snapshot);
   std::error_code ignored;

@@ -16,8 +16,9 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/sound/sounds.h"
+#include "base/sha256.h"
 #include "checks/director/director-checks.h"
-#include "content/digests.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
@@ -40,9 +41,7 @@ void record_heard_sound(void* heard, const DirectorSound& sound) {
   static_cast<std::vector<HeardSound>*>(heard)->push_back({sound.resource, sound});
 }
 
-void expect(bool holds, const std::string& otherwise) {
-  if (!holds) throw std::runtime_error("director view check: " + otherwise);
-}
+constexpr Requirement expect{"director view check: "};
 
 // The camera pans by a quarter of a map pixel to the right in each frame, and half as fast down.
 EngineView pan_view(MapPoint centre, u32 frame) {
@@ -191,7 +190,7 @@ void check_director_view(Runtime& runtime) {
     write_evidence(runtime, "headless", frontend_view(runtime).frame);
   }
   expect(world == undrawn, "the director's drawn pass reached another world than its undrawn one");
-  std::printf("director view: %016" PRIx64 " %s\n", world, kry::content::digest_text(finish(pictures)).c_str());
+  std::printf("director view: %016" PRIx64 " %s\n", world, base::sha256::digest_text(finish(pictures)).c_str());
   std::printf("director view: %" PRIu64 " point sounds; %" PRIu64
               " unit announcements asked for by %d players, %" PRIu64 " queued, %" PRIu64 " played\n",
               counts.point_sounds, counts.announcements_asked, std::popcount(counts.players),

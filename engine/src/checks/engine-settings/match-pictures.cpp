@@ -2,7 +2,7 @@
 #include <cmath>
 
 #include "app/core/options/options.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/output-layers.h"

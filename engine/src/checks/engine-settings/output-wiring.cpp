@@ -2,7 +2,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/accelerated/render-tier.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"

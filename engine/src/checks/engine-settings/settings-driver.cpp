@@ -147,14 +147,7 @@ void SettingsDriver::tap(const KeyStroke& stroke) {
 }
 
 void SettingsDriver::turn_wheel(MapPoint at, f32 notches, bool flipped) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_MOUSE_WHEEL;
-  event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
-  event.wheel.y = notches;
-  event.wheel.direction = flipped ? SDL_MOUSEWHEEL_FLIPPED : SDL_MOUSEWHEEL_NORMAL;
-  require(frame_to_window(runtime.sdl.renderer, static_cast<f32>(at.x), static_cast<f32>(at.y), &event.wheel.mouse_x,
-                          &event.wheel.mouse_y),
-          "could not prepare a wheel event");
+  SDL_Event event = check_wheel_event(runtime, static_cast<f32>(at.x), static_cast<f32>(at.y), notches, flipped);
   dispatch_event(runtime, event, running);
   require(running, "the wheel ended the run");
 }

@@ -3,6 +3,7 @@
 #include <fstream>
 
 #include "app/controls/input/dispatch.h"
+#include "app/controls/touch/made-input.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/options/options.h"
 #include "app/core/services/platform-hooks.h"
@@ -76,24 +77,8 @@ void switch_hacks_on(SettingsDriver& driver) {
 
 // As the mouse that a finger is turned into. Without a window the place is one of the frame.
 void tap_with_finger(SettingsDriver& driver, MapPoint at) {
-  SDL_Event motion{};
-  motion.type = SDL_EVENT_MOUSE_MOTION;
-  motion.motion.which = SDL_TOUCH_MOUSEID;
-  motion.motion.x = static_cast<f32>(at.x);
-  motion.motion.y = static_cast<f32>(at.y);
-  dispatch_event(driver.runtime, motion, driver.running);
-  for (const u32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-    SDL_Event event{};
-    event.type = type;
-    event.button.which = SDL_TOUCH_MOUSEID;
-    event.button.button = SDL_BUTTON_LEFT;
-    event.button.clicks = 1;
-    event.button.down = type == SDL_EVENT_MOUSE_BUTTON_DOWN;
-    event.button.x = static_cast<f32>(at.x);
-    event.button.y = static_cast<f32>(at.y);
-    dispatch_event(driver.runtime, event, driver.running);
-    driver.require(driver.running, "a finger in the dialog ended the run");
-  }
+  touch_dispatch_access::send_click(driver.runtime, {static_cast<f32>(at.x), static_cast<f32>(at.y)}, 1);
+  driver.require(!driver.runtime.state.quit, "a finger in the dialog ended the run");
 }
 
 // --- Mods ---

@@ -11,6 +11,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/front-end/keyboard-check.h"
+#include "checks/reports.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/screens/screen-registry.h"
@@ -23,9 +24,7 @@ using dialogs::DialogKind;
 
 constexpr std::size_t help_gadgets = 4 + 17 * 2;  // the panel's own, and a key and a text for each line
 
-void require(bool fulfilled, const char* text) {
-  if (!fulfilled) throw std::runtime_error(text);
-}
+constexpr Requirement require{""};
 
 }  // namespace
 

@@ -3,11 +3,11 @@
 
 #include <filesystem>
 #include <optional>
-#include <sstream>
 #include <string>
 #include <vector>
 
 #include "checks/frames/presented-frames.h"
+#include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "formats/gui-layout.h"
 #include "present/world/viewport.h"
@@ -19,14 +19,6 @@ namespace zq::app {
 class Runtime;
 
 using present::world_renderer::Surface;
-
-// Texts and numbers, one after the other.
-template <class... Parts>
-std::string joined(const Parts&... parts) {
-  std::ostringstream text;
-  (text << ... << parts);
-  return text.str();
-}
 
 // Beside `base`: "reports/menus.ppm" and "hover" give "reports/menus-hover.ppm".
 std::filesystem::path step_snapshot(const std::filesystem::path& base, std::string_view name);

@@ -76,7 +76,7 @@ void judge_stopped_copy(const ImportPaths& paths) {
   const auto state = read_import_state(paths.state_file);
   require(state && state->phase == ImportPhase::copying, "no copy waits to be continued after KEEP WHAT WAS COPIED");
   require(staged_bytes(paths.staging_folder) != 0, "nothing was kept of the copy");
-  require(!is_taken(paths.destination), "the game folder exists after a copy that was stopped");
+  require(!is_there(paths.destination), "the game folder exists after a copy that was stopped");
 }
 
 void judge_folders(const ImportPaths& paths) {
@@ -90,7 +90,7 @@ void judge_folders(const ImportPaths& paths) {
       return require(is_folder(paths.destination), "the game folder was not made");
     case GameFilesRoute::copy_yourself:
       require(holds_file(paths.destination, "brunma1.hpi"), "the game folder lacks brunma1.hpi after USE IT");
-      return require(!is_taken(run.documents_folder / hand_copy_folder),
+      return require(!is_there(run.documents_folder / hand_copy_folder),
                      "the folder copied under another name is still there after USE IT");
     case GameFilesRoute::manage:
       return;
@@ -133,7 +133,7 @@ bool run_game_files_manage_check(const Options& options, SDL_Window* window, SDL
     require(list_source({}, find_without_case(paths.destination, "music").path, 0).entries.empty(),
             "the music folder is still there after the next start");
     require(holds_mod(paths.destination), "the game folder holds no mod after the next start");
-    require(!is_taken(paths.state_file), "a change still waits after the next start");
+    require(!is_there(paths.state_file), "a change still waits after the next start");
   }
   const GameFilesResult result =
       run_game_files_screen({.window = window,

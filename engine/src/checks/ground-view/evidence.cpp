@@ -54,7 +54,7 @@ void Evidence::note_shatter_events(Runtime& runtime, int pass) {
 }
 
 std::string hex_digest(const base::sha256::Hasher& hasher) {
-  return data::mod_profile::digest_text(base::sha256::finish(hasher));
+  return base::sha256::digest_text(base::sha256::finish(hasher));
 }
 
 }  // namespace zq::app::ground_view

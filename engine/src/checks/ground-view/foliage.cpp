@@ -8,9 +8,9 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
-#include "app/drawing/native/state.h"
-#include "app/drawing/native/statistics.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/state.h"
+#include "app/drawing/metal/statistics.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-models.h"
@@ -116,7 +116,7 @@ std::string begin_mission(Runtime& runtime) {
   const std::string mission = start_headless_campaign_mission(runtime);
   lay_out_match(runtime, runtime.options.resolution_width, runtime.options.resolution_height);
   lift_fog(runtime);
-  require(frame_painter(runtime) == FramePainter::native_view && !metal_ground_view(runtime),
+  require(frame_painter(runtime) == FramePainter::metal_view && !metal_ground_view(runtime),
           "the campaign did not enter the native map view");
   require(press_with_alt(runtime, SDLK_HOME), "cannot reset the campaign map camera");
   return mission;

@@ -3,9 +3,9 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/receipts.h"
-#include "app/drawing/native/native-view.h"
-#include "app/drawing/native/state.h"
+#include "app/drawing/metal/combat/receipts.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/state.h"
 #include "app/drawing/scene/match-models.h"
 #include "base/enum-rows.h"
 #include "checks/frames/presented-frames.h"

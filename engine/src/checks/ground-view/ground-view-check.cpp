@@ -6,7 +6,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/receipts.h"
+#include "app/drawing/metal/combat/receipts.h"
 #include "checks/ground-view/passes.h"
 #include "platform/environment.h"
 

@@ -5,8 +5,8 @@
 
 #include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/main-camera.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/main-camera.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"

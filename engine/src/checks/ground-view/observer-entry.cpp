@@ -4,7 +4,7 @@
 #include <cstdio>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/scene/match-scene.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/ground-view/staging.h"

@@ -2,10 +2,10 @@
 #include <cstdio>
 #include <thread>
 
-#include "app/drawing/native/combat/combat-cameras.h"
-#include "app/drawing/native/combat/panel-control.h"
-#include "app/drawing/native/state.h"
-#include "app/drawing/native/statistics.h"
+#include "app/drawing/metal/combat/combat-cameras.h"
+#include "app/drawing/metal/combat/panel-control.h"
+#include "app/drawing/metal/state.h"
+#include "app/drawing/metal/statistics.h"
 #include "base/text-paths.h"
 #include "checks/ground-view/evidence.h"
 #include "platform/environment.h"

@@ -1,8 +1,8 @@
 #include "checks/ground-view/passes.h"
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
-#include "app/drawing/native/statistics.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/statistics.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/match-clock.h"
 #include "checks/match-units.h"

@@ -2,11 +2,9 @@
 
 #include <SDL3/SDL.h>
 
-#include <stdexcept>
-
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/scene/match-scene.h"
@@ -25,10 +23,6 @@
 
 namespace zq::app::ground_view {
 
-void require(bool holds, const std::string& complaint) {
-  if (!holds) throw std::runtime_error("ground view check: " + complaint);
-}
-
 BattleState battle_state(Runtime& runtime) {
   const MapPoint position = std::exchange(match_camera(runtime).position, {});
   const BattleState state{match_world_digest(runtime), runtime.match->random.word, runtime.match->random_lcg};
@@ -46,7 +40,7 @@ void begin_battle(Runtime& runtime) {
     require(type_named(runtime, name), "the owned Trooper and Raider assets are required");
   spawn_combat_armies(runtime, army_size);
   lift_fog(runtime);
-  require(frame_painter(runtime) == FramePainter::native_view, "native 3D presentation is unavailable");
+  require(frame_painter(runtime) == FramePainter::metal_view, "native 3D presentation is unavailable");
   require(!metal_ground_view(runtime), "a fresh match inherited an observer camera");
 }
 
@@ -65,7 +59,7 @@ void draw_frame(Runtime& runtime, f32 fraction, FramePicture* picture) {
   runtime.state.tick_alpha = fraction;
   picture ? capture_metal_frame(runtime, *picture) : render(runtime);
   runtime.state.tick_alpha = 1;
-  require(frame_painter(runtime) == FramePainter::native_view, "native presentation fell back during the proof");
+  require(frame_painter(runtime) == FramePainter::metal_view, "native presentation fell back during the proof");
 }
 
 bool shows_something(const FramePicture& picture) {
@@ -90,14 +84,7 @@ bool press_with_alt(Runtime& runtime, u32 key, bool shift) {
 }
 
 SDL_Event wheel_at(const Runtime& runtime, kry::render::Vec2 canvas, f32 notches, bool flipped) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_MOUSE_WHEEL;
-  event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
-  event.wheel.y = notches;
-  event.wheel.direction = flipped ? SDL_MOUSEWHEEL_FLIPPED : SDL_MOUSEWHEEL_NORMAL;
-  require(frame_to_window(runtime.sdl.renderer, canvas.x, canvas.y, &event.wheel.mouse_x, &event.wheel.mouse_y),
-          "cannot map a wheel location into the native window");
-  return event;
+  return check_wheel_event(runtime, canvas.x, canvas.y, notches, flipped);
 }
 
 }  // namespace zq::app::ground_view

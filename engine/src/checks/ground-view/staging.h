@@ -5,6 +5,7 @@
 
 #include "app/match/view/camera/match-camera.h"
 #include "checks/frames/frame-comparison.h"
+#include "checks/reports.h"
 #include "render/scene/math.h"
 #include "sim/match-runtime/legacy-records.h"
 
@@ -16,7 +17,7 @@ class Runtime;
 
 namespace zq::app::ground_view {
 
-void require(bool holds, const std::string& complaint);
+inline constexpr Requirement require{"ground view check: "};
 
 // All that decides how a match goes on.
 struct BattleState {
@@ -35,7 +36,7 @@ void draw_frame(Runtime&, f32 fraction, FramePicture* picture = nullptr);
 bool shows_something(const FramePicture& picture);
 
 MapPoint project(const Runtime&, const FixedVec3& point);    // on the canvas
-bool press_with_alt(Runtime&, u32 key, bool shift = false);  // whether the native view took it
+bool press_with_alt(Runtime&, u32 key, bool shift = false);  // whether the metal view took it
 SDL_Event wheel_at(const Runtime&, kry::render::Vec2 canvas, f32 notches, bool flipped = false);
 
 // The steps that have a file of their own.

@@ -5,7 +5,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/painting/sprite-files.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/frame-painter.h"
@@ -115,9 +115,7 @@ MapPoint HudCheck::place_of_unit(u16 number) const {
 
 void HudCheck::click(MapPoint at, u8 button, bool shift) const {
   const HeldShift held{shift};
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, at, button);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, at, button);
+  click_check_point(runtime, at, button);
 }
 
 // In 3D the middle of a unit may be a gap, such as a factory's yard.
@@ -138,7 +136,7 @@ static MapPoint pixel_of_mesh(const HudCheck& check, u16 number) {
 
 MapPoint HudCheck::place_to_click(u16 number) const {
   render_match_surface(runtime);
-  return frame_painter(runtime) == FramePainter::native_view ? pixel_of_mesh(*this, number) : place_of_unit(number);
+  return frame_painter(runtime) == FramePainter::metal_view ? pixel_of_mesh(*this, number) : place_of_unit(number);
 }
 
 MapPoint HudCheck::bring_into_view(u16 number) const {

@@ -68,8 +68,7 @@ struct PageMemoryCheck : HudCheck {
   }
   void key(u32 code, const std::string& label) const {
     const SoundCounter turned{runtime, "nextbuildmenu"};
-    press_check_key(runtime, code);
-    release_check_key(runtime, code);
+    tap_check_key(runtime, code);
     require(turned.count == 1, label + ":", "the key did not play nextbuildmenu once");
   }
 

@@ -142,25 +142,8 @@ void DialogDriver::hold(u32 key) {
   require(running, "a held key ended the run");
 }
 
-void DialogDriver::type(const char* text) {
-  SDL_Event event{};
-  event.type = SDL_EVENT_TEXT_INPUT;
-  event.text.text = text;
-  dispatch_event(runtime, event, running);
-  require(running, "typing ended the run");
-}
-
 void DialogDriver::activate(std::initializer_list<const char*> gadgets) {
   for (const char* gadget : gadgets) press_panel_gadget(runtime, gadget);
-}
-
-bool DialogDriver::close_window() {
-  SDL_Event event{};
-  event.type = SDL_EVENT_WINDOW_CLOSE_REQUESTED;
-  event.window.windowID = runtime.sdl.window ? SDL_GetWindowID(runtime.sdl.window) : 0;
-  bool goes_on = true;
-  dispatch_event(runtime, event, goes_on);
-  return goes_on && !runtime.state.quit_requested;
 }
 
 // --- Eyes ---
@@ -252,14 +235,6 @@ void DialogDriver::require_hovered(MapPoint at, const char* gadget, const std::s
   const ui::frontend_dialogs::Dialog& dialog = *ui::frontend_dialogs::dialog_top();
   const i32 hovered = dialog.live ? dialog.live->panel.hovered : -1;
   require(gadget ? hovered == dialog_find(dialog, gadget) : hovered <= 0, failure);
-}
-
-bool DialogDriver::send_quit() {
-  SDL_Event event{};
-  event.type = SDL_EVENT_QUIT;
-  bool goes_on = true;
-  dispatch_event(runtime, event, goes_on);
-  return goes_on && !runtime.state.quit_requested;
 }
 
 u64 changed_within(const Surface& before, const Surface& after, const Area& area) {

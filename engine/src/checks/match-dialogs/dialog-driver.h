@@ -53,10 +53,8 @@ class DialogDriver : public ScreenDriver {
   // --- Hands ---
   void tap(u32 key);   // down and up
   void hold(u32 key);  // one repetition of a key that stays down
-  void type(const char* text);
   void activate(std::initializer_list<const char*> gadgets);  // each on the panel that the one before leads to
-  bool close_window();                                        // false when that ends the run
-  bool send_quit();                                           // as the system does; the same
+  bool close_window() { return goes_on_after(runtime, SDL_EVENT_WINDOW_CLOSE_REQUESTED); }
 
   // --- Eyes ---
   bool shows_pause_menu() const;

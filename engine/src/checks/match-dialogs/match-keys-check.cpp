@@ -58,7 +58,7 @@ void check_held_keys(DialogDriver& driver) {
   for (i32 i = 0; i < 2; ++i) driver.hold(SDLK_RETURN);
   driver.require(chat_open(runtime) && text.empty(), "a held Enter's repeats sent or closed the chat line");
   driver.key_up({.key = SDLK_RETURN});
-  driver.type("abcd");
+  type_check_text(runtime, "abcd");
   driver.require(text == "abcd", "the chat line did not take typed text");
   driver.key_down({.key = SDLK_BACKSPACE});
   for (i32 i = 0; i < 2; ++i) driver.hold(SDLK_BACKSPACE);
@@ -133,7 +133,7 @@ void check_close_confirmation(Runtime& runtime) {
 void check_final_quit(Runtime& runtime) {
   DialogDriver driver{runtime, "match close check"};
   driver.start_skirmish();
-  driver.require(driver.send_quit() && driver.asks(surrender_to_system), "the system's quit did not ask");
+  driver.require(goes_on_after(runtime, SDL_EVENT_QUIT) && driver.asks(surrender_to_system), "the system's quit did not ask");
   activate_pause_gadget(runtime, "CHOICE1");
   driver.require(std::exchange(runtime.state.quit_requested, false) && !runtime.match,
                  "CHOICE1 did not leave the match and end the run");

@@ -110,11 +110,8 @@ void check_share_panel(DialogDriver& driver, SharedMatchPose& pose) {
   driver.require(driver.run_clock_second(), "SHARE.GUI held the match");
   const Area list = driver.gadget_area("PLYRLIST"), bar = driver.gadget_area("METAL");
   click_check_point(runtime, {list.x + list.width / 4, list.y + bar.height / 2});
-  const MapPoint knob{bar.x + bar.height * 5 / 4, bar.y + bar.height / 2}, end{bar.x + bar.width, knob.y};
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, knob);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, knob, SDL_BUTTON_LEFT);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, end);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, end, SDL_BUTTON_LEFT);
+  const i32 middle = bar.y + bar.height / 2;
+  drag_check_pointer(runtime, {bar.x + bar.height * 5 / 4, middle}, {bar.x + bar.width, middle});
   driver.require(panel_text("METAL#") == "300", "METAL# reads " + panel_text("METAL#"));
   driver.activate({"SHARUNIT", "MAPINFO"});
   driver.keep_picture("native-team-share");

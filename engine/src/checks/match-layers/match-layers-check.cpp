@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/drawing/scene/match-scene.h"

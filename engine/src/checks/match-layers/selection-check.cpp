@@ -6,7 +6,7 @@
 #include <iostream>
 #include <stdexcept>
 
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"

@@ -42,7 +42,7 @@ struct PlacementCheck : ViewCheck {
 
   // As far as it lies on the battlefield.
   void require_outline(const PendingBuildSite& site, const std::string& where) const {
-    if (frame_painter(runtime) == FramePainter::native_view) return;  // there it is no rectangle of the flat picture
+    if (frame_painter(runtime) == FramePainter::metal_view) return;  // there it is no rectangle of the flat picture
     constexpr u8 refused = 4;
     const RgbColour colour =
         ui_colour_rgb(runtime, !site.buildable                                               ? refused

@@ -1,7 +1,7 @@
 // Checks of fighting: orders to shoot, the turret that follows them, and the commander that comes back.
 #include <SDL3/SDL.h>
 
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/match/menus/outcome.h"
 #include "checks/headless/headless-match.h"

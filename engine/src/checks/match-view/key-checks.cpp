@@ -68,16 +68,7 @@ struct TrackingCheck : ViewCheck {
   }
 
   void turn_wheel(f32 steps) const {
-    SDL_Event event{};
-    event.type = SDL_EVENT_MOUSE_WHEEL;
-    event.wheel.y = steps;
-    event.wheel.mouse_x = static_cast<f32>(middle().x);
-    event.wheel.mouse_y = static_cast<f32>(middle().y);
-    if (runtime.sdl.renderer) {
-      event.wheel.windowID = SDL_GetWindowID(runtime.sdl.window);
-      frame_to_window(runtime.sdl.renderer, event.wheel.mouse_x, event.wheel.mouse_y, &event.wheel.mouse_x,
-                      &event.wheel.mouse_y);
-    }
+    SDL_Event event = check_wheel_event(runtime, static_cast<f32>(middle().x), static_cast<f32>(middle().y), steps);
     bool running = true;
     dispatch_event(runtime, event, running);
   }

@@ -27,10 +27,7 @@ struct OrdersCheck : ViewCheck {
     const MapPoint a = look_at(position(walker)), b = place_of_unit(partner);
     const MapPoint first{std::min(a.x, b.x) - room, std::min(a.y, b.y) - room};
     const MapPoint last{std::max(a.x, b.x) + room, std::max(a.y, b.y) + room};
-    send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, first);
-    send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, first, SDL_BUTTON_LEFT);
-    send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, last, SDL_BUTTON_LEFT);
-    send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, last, SDL_BUTTON_LEFT);
+    drag_check_pointer(runtime, first, last);
     require(selected_local_ids(runtime) == std::vector{walker, partner}, "a band did not select just the units in it");
   }
 

@@ -164,11 +164,6 @@ void ViewCheck::click_ground(const FixedVec3& point, u8 button, bool shift) cons
   click(look_at(point), button, shift);
 }
 
-void ViewCheck::tap(u32 key) const {
-  press_check_key(runtime, key);
-  release_check_key(runtime, key);
-}
-
 std::size_t ViewCheck::order_button(std::string_view name) const {
   if (!shown_gadget_ending(name)) show_match_page_by_key(runtime, 0);
   const auto button = shown_gadget_ending(name);

@@ -13,6 +13,7 @@
 #include "checks/hud/hud-check.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {
@@ -52,7 +53,7 @@ class ViewCheck : public HudCheck {
   MapPoint look_at(const FixedVec3& point) const;  // brings it into view
   void point_at(MapPoint at) const;                // and lets the cursor follow, as a frame does
   void click_ground(const FixedVec3& point, u8 button = SDL_BUTTON_LEFT, bool shift = false) const;
-  void tap(u32 key) const;
+  void tap(u32 key) const { tap_check_key(runtime, key); }
   std::size_t order_button(std::string_view name) const;  // such as "MOVE"; turns to the page of orders
   void press_order_button(std::string_view name) const;
   void arm(std::string_view button, OrderCommand command) const;

@@ -14,7 +14,6 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "assets/zip/zip.h"
 #include "checks/front-end/screen-driver.h"
-#include "checks/synthetic-clicks.h"
 
 namespace zq::app {
 namespace {
@@ -106,11 +105,6 @@ void InstallDriver::answer(Answer answer) {
   const i32 height = place_prompt(prompt->prompt, fonts).height;
   click_check_point(runtime, {(frame_width - ui::engine_settings::notice_width) / 2 + rect.x + rect.width / 2,
                               (frame_height - height) / 2 + rect.y + rect.height / 2});
-}
-
-void InstallDriver::press(u32 key) {
-  press_check_key(runtime, key);
-  release_check_key(runtime, key);
 }
 
 void InstallDriver::take_snapshot(std::string_view name) {

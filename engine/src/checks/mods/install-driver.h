@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "checks/synthetic-clicks.h"
 #include "app/screens/mods/running-installs.h"
 
 namespace zq::app {
@@ -30,7 +31,7 @@ struct InstallDriver {
   void offer(const std::filesystem::path& package, std::string_view title, std::string_view words,
              const std::string& otherwise);
   void answer(mod_install::Answer answer);  // with the pointer
-  void press(u32 key);
+  void press(u32 key) { tap_check_key(runtime, key); }
   void wait_for_deletions();
   void take_snapshot(std::string_view name);  // beside the one that the run is asked for, if it is
 

@@ -5,7 +5,6 @@
 #include <cstdio>
 #include <fstream>
 #include <optional>
-#include <stdexcept>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -17,6 +16,7 @@
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
+#include "checks/reports.h"
 #include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
@@ -35,9 +35,7 @@ constexpr std::array<const char*, 3> ids{"", "switch-check-alpha", "switch-check
 // The folder that the run before switched to. Each run has a `Runtime` of its own.
 std::optional<std::string> chosen_before;
 
-void require_switch(bool holds, const char* otherwise) {
-  if (!holds) throw std::runtime_error(std::string{"mod switch check: "} + otherwise);
-}
+constexpr Requirement require_switch{"mod switch check: "};
 
 void write_test_mod(const fs::path& folder, const std::string& id, const char* name, const char* version,
                     const char* which) {

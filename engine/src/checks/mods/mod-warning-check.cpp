@@ -36,6 +36,7 @@
 #include "base/ascii.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/mods/notice-clicks.h"
+#include "checks/reports.h"
 #include "checks/settings-clicks.h"
 #include "checks/synthetic-clicks.h"
 #include "data/data-layout.h"
@@ -56,9 +57,7 @@ constexpr const char* panels = "WARNCHECKINT";
 constexpr const char* font = "WARNCHECKFNT";
 constexpr int played_ticks = 300;
 
-void require_warning(bool holds, const std::string& otherwise) {
-  if (!holds) throw std::runtime_error("mod warning check: " + otherwise);
-}
+constexpr Requirement require_warning{"mod warning check: "};
 
 void write_mod_file(const fs::path& file, const std::string& text) {
   fs::create_directories(file.parent_path());

@@ -6,7 +6,6 @@
 #include <cstdio>
 #include <fstream>
 #include <iterator>
-#include <stdexcept>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
@@ -29,6 +28,7 @@
 #include "app/screens/settings/settings-state.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/mods/notice-clicks.h"
+#include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "data/mods/mod-profile.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
@@ -44,9 +44,7 @@ using ui::engine_settings::DialogAction;
 using ui::engine_settings::PlayerFolder;
 using ui::frontend::SavePathUse;
 
-void require(bool holds, const std::string& otherwise) {
-  if (!holds) throw std::runtime_error("user folder check: " + otherwise);
-}
+constexpr Requirement require{"user folder check: "};
 
 void write(const fs::path& file, const char* text) {
   fs::create_directories(file.parent_path());

@@ -1,6 +1,6 @@
 // The actors of a motion pass: placed once, and observed to the bit on both sides of every frame.
 #include "app/core/text/text-paths.h"
-#include "app/drawing/native/state.h"
+#include "app/drawing/metal/state.h"
 #include "checks/motion/motion-pass.h"
 #include "formats/cob.h"
 #include "present/model/model-renderer.h"

@@ -6,7 +6,6 @@
 #include <stdexcept>
 
 #include "base/sha256.h"
-#include "content/digests.h"
 
 namespace zq::app::motion_document {
 
@@ -16,7 +15,7 @@ Node matrix(const kry::render::Mat4& matrix) {
   return words(std::bit_cast<std::array<u32, 16>>(matrix));
 }
 
-std::string digest(std::span<const u8> bytes) { return kry::content::digest_text(base::sha256::digest_of(bytes)); }
+std::string digest(std::span<const u8> bytes) { return base::sha256::digest_text(base::sha256::digest_of(bytes)); }
 
 std::string digest(const Node& node) {
   const std::string line = local_control::compact_json(node);

@@ -1,6 +1,6 @@
 // The frames of a motion pass: each tick is drawn once, some are kept, and none may touch the match.
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
@@ -53,7 +53,7 @@ void draw_tick(const MotionPass& pass, u64 state_hash, const std::vector<u32>& f
   else
     app::render(runtime);
   pass.recorder.raise_drawing_failure();
-  require(frame_painter(runtime) == FramePainter::native_view, "native renderer fell back");
+  require(frame_painter(runtime) == FramePainter::metal_view, "native renderer fell back");
   if (const auto now = future_state_words(pass.match); now != future_words) report_change(pass, future_words, now);
   require(continuous_motion_state_digest(runtime) == state_hash, "rendering changed canonical simulation");
 }

@@ -2,7 +2,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/state.h"
+#include "app/drawing/metal/state.h"
 #include "app/drawing/output/render.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"
@@ -40,11 +40,11 @@ class Attachment {
  public:
   Attachment(Runtime& runtime, ContinuousMotionRecorder& recorder, bool rendered)
       : runtime_(runtime), listener_(recorder) {
-    if (rendered) watch_native_drawing(runtime, &recorder);
+    if (rendered) watch_metal_drawing(runtime, &recorder);
   }
   ~Attachment() {
     if (runtime_.match && earlier_hooks_) runtime_.match->listeners->event_hooks = *earlier_hooks_;
-    watch_native_drawing(runtime_, nullptr);
+    watch_metal_drawing(runtime_, nullptr);
   }
 
   void hook_match() {

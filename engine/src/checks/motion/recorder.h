@@ -3,7 +3,7 @@
 
 #include <fstream>
 
-#include "app/drawing/native/draw-watcher.h"
+#include "app/drawing/metal/draw-watcher.h"
 #include "checks/motion/clearance/gzip-evidence.h"
 #include "checks/motion/clearance/measurement.h"
 #include "checks/motion/exact-words.h"

@@ -1,6 +1,6 @@
 // The camera of a motion pass stands where the fixture says, whether or not the pass is drawn.
-#include "app/drawing/native/main-camera.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/main-camera.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "checks/motion/motion-pass.h"
 
@@ -107,7 +107,7 @@ void apply_view(MotionPass& pass) {
   }
 
   prepare_metal_frame(pass.runtime);
-  require(frame_painter(pass.runtime) == FramePainter::native_view, "native Metal route unavailable");
+  require(frame_painter(pass.runtime) == FramePainter::metal_view, "native Metal route unavailable");
   const bool ground = text(view, "kind") == "ground";
   require(set_metal_ground_view(pass.runtime, ground), "native camera transition refused");
   if (pass.curve)

@@ -1,13 +1,13 @@
 // What the control channel promises around the end of a match, asked of its real dispatch.
 #include <cinttypes>
 #include <cstdio>
-#include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/outcome.h"
 #include "app/outside/control/control-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "checks/navigation/victory-check.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 
@@ -16,9 +16,7 @@ namespace {
 
 using namespace local_control;
 
-void require_session(bool condition, const char* complaint) {
-  if (!condition) throw std::runtime_error(complaint);
-}
+constexpr Requirement require_session{""};
 
 // A game that runs without the channel gets its state for as long as this lives.
 class BorrowedChannel {

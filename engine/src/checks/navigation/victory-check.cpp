@@ -26,9 +26,7 @@ namespace {
 
 constexpr u32 most_ticks_to_victory = 600;
 
-void require(bool condition, const char* complaint) {
-  if (!condition) throw std::runtime_error(complaint);
-}
+constexpr Requirement require{""};
 
 u32 sweep_opponents(sim::match_runtime::Match& match) {
   u32 swept = 0;

@@ -3,7 +3,6 @@
 #include <chrono>
 #include <cstdio>
 #include <random>
-#include <stdexcept>
 #include <thread>
 
 #include "app/core/options/options.h"
@@ -16,6 +15,7 @@
 #include "app/screens/campaign/mission-services.h"
 #include "base/measures.h"
 #include "checks/network/console-network-checks.h"
+#include "checks/reports.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
 #include "sim/match-runtime/match.h"
@@ -36,9 +36,7 @@ using sim::match_runtime::Match;
 constexpr u32 frame_ms = 33, census_ticks = 300, pause_frames = 2000 / frame_ms;
 constexpr u32 longest_wait_frames = 600;  // less than the time after which a player counts as silent
 
-void require(bool fulfilled, const std::string& failure) {
-  if (!fulfilled) throw std::runtime_error("net loopback check: " + failure);
-}
+constexpr Requirement require{"net loopback check: "};
 
 struct Machine {
   Runtime& runtime;

@@ -57,10 +57,7 @@ std::string_view multiplayer_screen_name() {
 void click_multiplayer_control(Runtime& runtime, std::string_view name, bool right_button) {
   const Control& control = usable(name);
   const MapPoint at = on_screen(control.x + control.width / 2, control.y + control.height / 2);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, at);
-  for (const u32 type : {SDL_EVENT_MOUSE_BUTTON_DOWN, SDL_EVENT_MOUSE_BUTTON_UP}) {
-    send_check_pointer(runtime, type, at, right_button ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
-  }
+  click_check_point(runtime, at, right_button ? SDL_BUTTON_RIGHT : SDL_BUTTON_LEFT);
 }
 
 void fill_multiplayer_field(Runtime& runtime, std::string_view name, const std::string& text) {
@@ -94,14 +91,7 @@ void drag_multiplayer_knob(Runtime& runtime, std::string_view name, i32 percent)
   const i32 past_end = percent == 100 ? 4 : percent == 0 ? -4 : 0;
   const i32 way = (bar.range - 1) * percent / 100 - bar.knob_pos + past_end;
   const MapPoint to = bar.horizontal() ? MapPoint{from.x + way, from.y} : MapPoint{from.x, from.y + way};
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_DOWN, from, SDL_BUTTON_LEFT);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_MOTION, to, SDL_BUTTON_LEFT);
-  send_check_pointer(runtime, SDL_EVENT_MOUSE_BUTTON_UP, to, SDL_BUTTON_LEFT);
-}
-
-void tap_check_key(Runtime& runtime, u32 key) {
-  press_check_key(runtime, key);
-  release_check_key(runtime, key);
+  drag_check_pointer(runtime, from, to);
 }
 
 }  // namespace zq::app

@@ -19,6 +19,4 @@ void fill_multiplayer_field(Runtime&, std::string_view name, const std::string& 
 void click_multiplayer_row(Runtime&, std::string_view list, std::string_view text);  // turns the wheel until it shows
 void drag_multiplayer_knob(Runtime&, std::string_view name, i32 percent);
 
-void tap_check_key(Runtime&, u32 key);
-
 }  // namespace zq::app

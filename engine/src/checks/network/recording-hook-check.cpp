@@ -7,13 +7,12 @@
 #include "app/outside/network/recordings/replay-hooks.h"
 #include "app/outside/network/starting/netgame-options.h"
 #include "base/text-paths.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 namespace {
 
-void require_hook(bool holds, const std::string& failure) {
-  if (!holds) throw std::runtime_error("recording hook check: " + failure);
-}
+constexpr Requirement require_hook{"recording hook check: "};
 
 bool untouched(const NetworkPlay& play, const ReplayHooks& hooks) {
   return !play.replay && !hooks.step && !hooks.status && !hooks.close;

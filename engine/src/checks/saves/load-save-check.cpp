@@ -129,7 +129,7 @@ Area check_paused_backdrop(DialogDriver& driver, const Paused& paused, const std
 
 void type_name(DialogDriver& driver, const char* name) {
   for (i32 i = 0; i < 32; ++i) driver.tap(SDLK_BACKSPACE);
-  driver.type(name);
+  type_check_text(driver.runtime, name);
 }
 
 void check_without_saving(DialogDriver& driver) {

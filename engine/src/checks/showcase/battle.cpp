@@ -4,21 +4,21 @@
 #include "app/controls/game-code-services.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
-#include "app/drawing/native/statistics.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/statistics.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/outside/stage/stage-direction.h"
+#include "base/json-line.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/headless/headless-match.h"
 #include "checks/showcase/showcase.h"
 #include "platform/environment.h"
-#include "render/panel/json-line.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {
 
-using kry::render::JsonLine;
+using base::JsonLine;
 
 void set_scene(Runtime& runtime, BenchmarkCombatCohort& cohort) {
   constexpr u64 usual_army = 24;

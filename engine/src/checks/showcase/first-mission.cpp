@@ -1,6 +1,6 @@
 // The showcase of the campaign: its first mission, in which all units attack and the camera follows one of them.
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/statistics.h"
+#include "app/drawing/metal/statistics.h"
 #include "app/match/view/camera/match-camera.h"
 #include "checks/campaign/headless-campaign.h"
 #include "checks/campaign/mission-orders.h"

@@ -40,8 +40,6 @@ namespace preferences = ui::frontend_state::initialization;
 constexpr std::size_t missions_of_a_side = 25;
 constexpr char sound_test_cue[] = "NotOKToBuild";
 
-void require(bool fulfilled, const std::string& text) { require_route(fulfilled, text); }
-
 fs::path report_path() {
   const auto wanted = platform::environment_value("KRY_AUDIO_ROUTING_REPORT");
   require(wanted && !wanted->empty(), "missing report destination");

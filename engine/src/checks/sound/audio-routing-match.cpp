@@ -1,7 +1,6 @@
 #include "checks/sound/audio-routing-match.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
@@ -44,10 +43,6 @@ i32 view_height(const WorldView& view) { return (view.view_rect[3] - view.view_r
 
 }  // namespace
 
-void require_route(bool fulfilled, const std::string& text) {
-  if (!fulfilled) throw std::runtime_error("audio routing check: " + text);
-}
-
 void silence_routes(Runtime& runtime) {
   sounds(runtime).player.stop_all();
   sounds(runtime).menu_loop = false;
@@ -71,13 +66,13 @@ MatchRoutes::MatchRoutes(Runtime& runtime) : runtime_(runtime) {
   const auto speaker = std::ranges::find_if(runtime.match->state.units, [&](const Unit& unit) {
     return unit.type_index && unit.player_id == world.local_player;
   });
-  require_route(speaker != runtime.match->state.units.end(), "skirmish has no local speaker");
+  require(speaker != runtime.match->state.units.end(), "skirmish has no local speaker");
   speaker_ = speaker->index;
   look_away();
 
   auto& offline = match_services(runtime).offline;
   for (int left = 8; left > 0; --left) offline.pump_announcements();
-  require_route(offline.pump_announcements().empty(), "setup announcements did not drain");
+  require(offline.pump_announcements().empty(), "setup announcements did not drain");
 }
 
 // What is in view does not tell that it is under attack.
@@ -87,8 +82,8 @@ void MatchRoutes::look_away() {
   const i32 x = unit.x >> 16, z = unit.z >> 16;
   set_camera(runtime_, {x < map.width / 2 ? map.width : 0, z < map.height / 2 ? map.height : 0});
   render_match_surface(runtime_);
-  require_route(!unit_listed(*runtime_.view, on_screen_lists(runtime_), speaker_),
-                "under-attack speaker remains in the view");
+  require(!unit_listed(*runtime_.view, on_screen_lists(runtime_), speaker_),
+          "under-attack speaker remains in the view");
 }
 
 void MatchRoutes::enqueue(Category category) {
@@ -108,24 +103,24 @@ void MatchRoutes::check_responses() {
     present_unit_announcements(runtime_);
     probe::wait_for_mix(mix_wait);
     const probe::Phase heard = probe::current();
-    require_route(heard.announcements.size() == 1 && heard.announcements[0].category == response.category &&
-                      !heard.announcements[0].resource.empty() && heard.starts.size() == 1 &&
-                      heard.starts[0].resource == heard.announcements[0].resource,
-                  "response priority did not reach a decoded playback start");
+    require(heard.announcements.size() == 1 && heard.announcements[0].category == response.category &&
+                !heard.announcements[0].resource.empty() && heard.starts.size() == 1 &&
+                heard.starts[0].resource == heard.announcements[0].resource,
+            "response priority did not reach a decoded playback start");
     world.game_tick += between_responses;
     if (&response != std::end(responses) - 1) probe::end_phase();
   }
 
   const std::size_t before = probe::current().announcements.size();
   present_unit_announcements(runtime_);
-  require_route(probe::current().announcements.size() == before, "duplicate response stayed queued");
+  require(probe::current().announcements.size() == before, "duplicate response stayed queued");
   offline.gates.speech_level = 1;
   enqueue(Category::arrived);
   present_unit_announcements(runtime_);
   const probe::Phase heard = probe::current();
-  require_route(heard.announcements.size() == before + 1 && heard.announcements.back().resource.empty() &&
-                    heard.starts.size() == 1,
-                "response volume gate started a suppressed priority");
+  require(heard.announcements.size() == before + 1 && heard.announcements.back().resource.empty() &&
+              heard.starts.size() == 1,
+          "response volume gate started a suppressed priority");
   offline.gates.speech_level = 10;
   probe::end_phase();
 }
@@ -133,14 +128,14 @@ void MatchRoutes::check_responses() {
 std::string MatchRoutes::battle_sound() {
   const MatchContent& content = match_content(runtime_);
   const u16 type = world_of(runtime_).units[speaker_].type_index;
-  require_route(type < content.definitions.size(), "battle speaker has no loaded unit definition");
+  require(type < content.definitions.size(), "battle speaker has no loaded unit definition");
   for (const auto& name : content.definitions[type].weapons) {
     const auto* weapon = content.weapons.find(name);
     if (!weapon || weapon->assets[sim::combat_state::hit_sound].empty()) continue;
     hit_sound_ = weapon->assets[sim::combat_state::hit_sound];
     return audio::game_audio::sound_resource(hit_sound_);
   }
-  require_route(false, "battle speaker has no loaded weapon hit sound");
+  require(false, "battle speaker has no loaded weapon hit sound");
   return {};
 }
 
@@ -159,10 +154,10 @@ probe::Phase MatchRoutes::play_effect(const Effect& effect) {
   if (effect.twice) play_from(-effect.offset);
   probe::wait_for_mix(mix_wait);
   const probe::Phase heard = probe::current();
-  require_route(heard.starts.size() == (effect.twice ? 2u : 1u), "battle effect did not reach the runtime player");
+  require(heard.starts.size() == (effect.twice ? 2u : 1u), "battle effect did not reach the runtime player");
   const std::string resource = audio::game_audio::sound_resource(hit_sound_);
-  require_route(std::ranges::all_of(heard.starts, [&](const auto& start) { return is_effect(start, resource); }),
-                "battle effect did not decode the loaded weapon hit sound");
+  require(std::ranges::all_of(heard.starts, [&](const auto& start) { return is_effect(start, resource); }),
+          "battle effect did not decode the loaded weapon hit sound");
   probe::end_phase();
   return heard;
 }
@@ -174,20 +169,20 @@ void MatchRoutes::check_placed_effects() {
   session.placed_sounds = true;
 
   const i32 range = (view_width(*runtime_.view) + view_height(*runtime_.view)) / 2;
-  require_route(range >= 1, "point sound has no distance range");
+  require(range >= 1, "point sound has no distance range");
   const probe::Phase left = play_effect({"battle-left", 8 * range}), right = play_effect({"battle-right", -8 * range}),
                      far = play_effect({"battle-far", 64 * range}),
                      both = play_effect({"battle-overlap", 8 * range, true});
-  require_route(left.left_energy > left.right_energy && left.starts[0].left_gain > left.starts[0].right_gain &&
-                    right.right_energy > right.left_energy && right.starts[0].right_gain > right.starts[0].left_gain &&
-                    far.starts[0].left_gain < left.starts[0].left_gain && both.left_energy > 0 && both.right_energy > 0,
-                "placed mix did not pan, attenuate and overlap through the real callback");
+  require(left.left_energy > left.right_energy && left.starts[0].left_gain > left.starts[0].right_gain &&
+              right.right_energy > right.left_energy && right.starts[0].right_gain > right.starts[0].left_gain &&
+              far.starts[0].left_gain < left.starts[0].left_gain && both.left_energy > 0 && both.right_energy > 0,
+          "placed mix did not pan, attenuate and overlap through the real callback");
 }
 
 void MatchRoutes::check_music() {
   silence_routes(runtime_);
   audio::MusicHost* host = music_host(runtime_);
-  require_route(host && runtime_.match, "music runtime is not bound");
+  require(host && runtime_.match, "music runtime is not bound");
   const u8 player = world_of(runtime_).local_player;
   check_music_categories(*host, {.local_player = player,
                                  .step = [&] { step_music(runtime_); },

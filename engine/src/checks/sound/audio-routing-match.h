@@ -4,6 +4,7 @@
 #include <string>
 
 #include "audio/routing-probe.h"
+#include "checks/reports.h"
 #include "data/unit-announcements.h"
 
 namespace zq {
@@ -16,7 +17,7 @@ class Runtime;
 
 inline constexpr u32 mix_wait = 60'000;  // milliseconds
 
-void require_route(bool fulfilled, const std::string& text);  // throws the text as the check's own
+inline constexpr Requirement require{"audio routing check: "};
 void silence_routes(Runtime&);
 bool is_effect(const audio::routing_probe::Start& start, const std::string& resource);
 

@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <cstdio>
-#include <stdexcept>
 #include <string>
 
 #include "app/core/options/options.h"
@@ -16,6 +15,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/sound/sounds.h"
+#include "checks/reports.h"
 #include "checks/synthetic-clicks.h"
 #include "ui/gadgets/layout-input.h"
 
@@ -24,9 +24,7 @@ namespace {
 
 constexpr char narration_on[] = "Narration", narration_off[] = "No Narration";
 
-void require_narration(bool fulfilled, const std::string& text) {
-  if (!fulfilled) throw std::runtime_error("briefing narration check: " + text);
-}
+constexpr Requirement require_narration{"briefing narration check: "};
 
 void tell(const std::string& text) { std::printf("briefing narration check: %s\n", text.c_str()); }
 

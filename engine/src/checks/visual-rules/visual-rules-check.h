@@ -49,9 +49,7 @@ struct RuleCheck {
 
   template <class... Parts>
   [[noreturn]] static void fail(const Parts&... parts) {
-    std::ostringstream text;
-    ((text << "visual rules: ") << ... << parts);
-    fail_render_tiers(text.str());
+    fail_render_tiers(joined("visual rules: ", parts...));
   }
   template <class... Parts>
   static void tell(const Parts&... parts) {

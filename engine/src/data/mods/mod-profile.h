@@ -5,11 +5,14 @@
 #include <string>
 #include <vector>
 
+#include "base/sha256.h"
 #include "data/limits.h"
 #include "data/match-rules.h"
 
 namespace zq::data::mod_profile {
 
+using base::sha256::Digest;
+using base::sha256::digest_text;
 using match_rules::Rule;
 
 struct Author {
@@ -239,8 +242,6 @@ struct RegistrySeed {
   bool is_number = false;
 };
 
-using Digest = std::array<u8, 32>;
-
 struct ModProfile {
   std::string id, name, version, description;
   Author author;
@@ -259,7 +260,5 @@ struct ModProfile {
   Digest simulation_digest{};  // equal for profiles by which a match goes the same way
   Digest full_digest{};
 };
-
-std::string digest_text(const Digest& digest);  // 64 lower-case hexadecimal digits
 
 }  // namespace zq::data::mod_profile

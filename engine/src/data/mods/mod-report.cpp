@@ -1,5 +1,4 @@
 // A resolved profile in words, with its digests.
-#include "base/sha256.h"
 #include "data/mods/mod-resolver.h"
 #include "data/mods/mod-sections.h"
 
@@ -44,15 +43,6 @@ std::string format_diagnostic(const Diagnostic& diagnostic) {
   if (!text.empty()) text += ": ";
   if (!diagnostic.key.empty()) text += diagnostic.key + ": ";
   return text + diagnostic.message;
-}
-
-std::string digest_text(const Digest& digest) {
-  std::string text;
-  for (const u8 byte : digest) {
-    text += "0123456789abcdef"[byte >> 4];
-    text += "0123456789abcdef"[byte & 15];
-  }
-  return text;
 }
 
 std::string describe_resolution(const Resolution& resolution) {

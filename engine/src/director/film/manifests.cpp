@@ -2,11 +2,11 @@
 
 #include <sstream>
 
-#include "content/digests.h"
+#include "base/sha256.h"
 
 namespace zq::app {
 
-using kry::content::digest_text;
+using base::sha256::digest_text;
 
 std::string manifest_line(u64 frame, u32 tick, const base::sha256::Digest& pixels) {
   return std::to_string(frame) + " " + std::to_string(tick) + " " + digest_text(pixels) + "\n";

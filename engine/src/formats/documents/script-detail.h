@@ -37,5 +37,6 @@ bool read_yaml(std::string_view text, std::size_t start, Node& document, ReadErr
 
 bool yaml_plain_safe(std::string_view text);
 void append_quoted(std::string_view text, std::string& out);
+void append_scalar(const Node& node, bool yaml, std::string& out);  // nothing for a mapping or a sequence
 
 }  // namespace zq::formats::zqscript::detail

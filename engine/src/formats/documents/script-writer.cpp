@@ -39,26 +39,6 @@ void append_key(std::string_view text, bool yaml, std::string& out) {
   }
 }
 
-void append_scalar(const Node& node, bool yaml, std::string& out) {
-  switch (node.kind) {
-    case NodeKind::null:
-      out += "null";
-      break;
-    case NodeKind::boolean:
-      out += node.boolean ? "true" : "false";
-      break;
-    case NodeKind::number:
-      out += decimal_text(node.number);
-      break;
-    case NodeKind::string:
-      append_key(node.text, yaml, out);
-      break;
-    case NodeKind::mapping:
-    case NodeKind::sequence:
-      break;
-  }
-}
-
 bool is_collection(const Node& node) { return node.kind == NodeKind::mapping || node.kind == NodeKind::sequence; }
 
 bool holds_only_scalars(const Node& node) { return std::none_of(node.items.begin(), node.items.end(), is_collection); }
@@ -73,7 +53,7 @@ std::string flow_text(const Node& node, bool yaml) {
       append_key(item.key, yaml, out);
       out += ": ";
     }
-    append_scalar(item, yaml, out);
+    detail::append_scalar(item, yaml, out);
   }
   return out += !mapping ? "]" : yaml ? " }" : "}";
 }
@@ -82,7 +62,7 @@ std::string flow_text(const Node& node, bool yaml) {
 std::string one_line(const Node& node, bool yaml, std::size_t used) {
   std::string text;
   if (!is_collection(node)) {
-    append_scalar(node, yaml, text);
+    detail::append_scalar(node, yaml, text);
   } else if (node.items.empty()) {
     text = flow_text(node, yaml);
   } else if (holds_only_scalars(node)) {
@@ -173,6 +153,26 @@ void append_quoted(std::string_view text, std::string& out) {
     }
   }
   out += '"';
+}
+
+void append_scalar(const Node& node, bool yaml, std::string& out) {
+  switch (node.kind) {
+    case NodeKind::null:
+      out += "null";
+      break;
+    case NodeKind::boolean:
+      out += node.boolean ? "true" : "false";
+      break;
+    case NodeKind::number:
+      out += decimal_text(node.number);
+      break;
+    case NodeKind::string:
+      append_key(node.text, yaml, out);
+      break;
+    case NodeKind::mapping:
+    case NodeKind::sequence:
+      break;
+  }
 }
 
 }  // namespace detail

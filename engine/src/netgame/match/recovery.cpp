@@ -50,10 +50,7 @@ std::string recovery_digest(const Recovery& recovery, const NetMatch& net, u32 t
     update_with(hasher, id);
     update(hasher, recovery.chains[seat]);
   }
-  std::string text;
-  for (const u8 byte : finish(hasher))
-    for (const int digit : {byte >> 4, byte & 15}) text += "0123456789abcdef"[digit];
-  return text;
+  return base::sha256::digest_text(finish(hasher));
 }
 
 bool too_far_ahead_to_recover(const NetMatch& net) {

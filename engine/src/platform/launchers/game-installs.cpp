@@ -9,6 +9,7 @@
 #include "base/ascii.h"
 #include "platform/launchers/launcher-files.h"
 #include "platform/storage/files.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::platform::game_installs {
 namespace {
@@ -32,11 +33,6 @@ struct FolderListing {
   bool holds_archive = false;
   std::vector<fs::path> subfolders;  // sorted; links are left out
 };
-
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
 
 // Hands the first entries of a folder to `take`. False when the folder cannot be opened.
 template <class Take>

@@ -49,7 +49,7 @@ struct PlainRows {
   void start_row(i32, i32) {}
 };
 
-// Each way to draw has a rule for raw pixels and a decoder for coded ones.
+// Each way to draw has a rule for raw pixels, one by one or all, and a decoder for coded ones.
 struct Keyed {
   void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
     const i32 width = at.from.right - at.from.left + 1;
@@ -68,9 +68,6 @@ struct Keyed {
 struct Blended : PlainRows {
   const u8* table;
   u8 operator()(u8 s, u8 t, i32) const { return table[s * 256 + t]; }
-  void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
-    each_keyed_pixel(surface, sprite, at, *this);
-  }
   void coded(const Surface& surface, std::span<const u8> rows, const Placement& at) const {
     decode_rle_rows_blended(surface.pixels, surface.pitch, at.to, rows, at.from, table);
   }
@@ -79,9 +76,6 @@ struct Blended : PlainRows {
 struct Lit : PlainRows {
   const u8* row;
   u8 operator()(u8 s, u8, i32) const { return row[s]; }
-  void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
-    each_keyed_pixel(surface, sprite, at, *this);
-  }
   void coded(const Surface& surface, std::span<const u8> rows, const Placement& at) const {
     decode_rle_rows_remapped(surface.pixels, surface.pitch, at.to, rows, at.from, row);
   }
@@ -92,9 +86,6 @@ struct Shadow : PlainRows {
   u8 operator()(u8 s, u8 t, i32) const {
     const u32 row = static_cast<u32>(s - first_shadow_colour);
     return row < 32 ? table[row * 256 + t] : t;
-  }
-  void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
-    each_keyed_pixel(surface, sprite, at, *this);
   }
   void coded(const Surface& surface, std::span<const u8> rows, const Placement& at) const {
     decode_rle_rows_shaded(surface.pixels, surface.pitch, at.to, rows, at.from, table);
@@ -118,9 +109,6 @@ struct RawOnly {
 struct Gray : PlainRows, RawOnly {
   const u8* table;
   u8 operator()(u8, u8 t, i32) const { return table[t]; }
-  void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
-    each_keyed_pixel(surface, sprite, at, *this);
-  }
 };
 
 struct Dithered : RawOnly {
@@ -128,9 +116,6 @@ struct Dithered : RawOnly {
   i32 first = 0;
   void start_row(i32 x, i32 y) { first = x + y + phase; }
   u8 operator()(u8, u8 t, i32 x) const { return (first + x) & 1 ? t : 0; }
-  void raw(const Surface& surface, const Sprite& sprite, const Placement& at) const {
-    each_keyed_pixel(surface, sprite, at, *this);
-  }
 };
 
 template <class Mode>
@@ -139,8 +124,10 @@ void draw_leaf(const Surface& surface, const Sprite& sprite, i32 x, i32 y, const
   if (!at.visible) return;
   if (sprite.compressed)
     mode.coded(surface, coded_rows(sprite, at.from.bottom + 1), at);
-  else
+  else if constexpr (requires { mode.raw(surface, sprite, at); })
     mode.raw(surface, sprite, at);
+  else
+    each_keyed_pixel(surface, sprite, at, mode);
 }
 
 template <class Draw>

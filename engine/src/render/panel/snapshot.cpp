@@ -2,8 +2,8 @@
 #include <fstream>
 #include <stdexcept>
 
+#include "base/json-line.h"
 #include "formats/pictures/png.h"
-#include "render/panel/json-line.h"
 #include "render/panel/panel-window.h"
 #include "render/panel/panel.h"
 #include "render/scene/ray-hits.h"
@@ -15,6 +15,7 @@ namespace {
 namespace forms = zq::platform::forms;
 namespace png = zq::formats::png;
 using std::filesystem::path;
+using zq::base::JsonLine;
 
 constexpr const char* picture_name = "close-up.png";
 

@@ -6,64 +6,50 @@ namespace zq {
 
 namespace {
 
-void put(i32 (&out)[3], const FixedVec3& v) { out[0] = v.x, out[1] = v.y, out[2] = v.z; }
-FixedVec3 vector(const i32 (&v)[3]) { return {v[0], v[1], v[2]}; }
+void carry(i32 (&to)[3], const FixedVec3& from) { to[0] = from.x, to[1] = from.y, to[2] = from.z; }
+void carry(FixedVec3& to, const i32 (&from)[3]) { to = {from[0], from[1], from[2]}; }
+
+// All but the units, either way between a projectile and its image.
+template <class To, class From>
+void carry_fields(To& to, const From& from) {
+  to.weapon = from.weapon;
+  carry(to.position, from.position);
+  carry(to.origin, from.origin);
+  carry(to.velocity, from.velocity);
+  carry(to.target, from.target);
+  to.speed = from.speed;
+  to.distance = from.distance;
+  to.launch_tick = from.launch_tick;
+  to.expiry_tick = from.expiry_tick;
+  to.heading = from.heading;
+  to.pitch = from.pitch;
+  to.state = from.state;
+  to.created_tick = from.created_tick;
+  to.intercept = from.intercept;
+  to.feature_plot[0] = from.feature_plot[0];
+  to.feature_plot[1] = from.feature_plot[1];
+  to.ground_height = from.ground_height;
+  to.burst_left = from.burst_left;
+  to.piece = from.piece;
+  to.owner = from.owner;
+  to.number = from.number;
+}
 
 }  // namespace
 
 ProjectileImage encode_projectile(const Projectile& p) {
   ProjectileImage image{};
-  image.weapon = p.weapon;
-  put(image.position, p.position);
-  put(image.origin, p.origin);
-  put(image.velocity, p.velocity);
-  put(image.target, p.target);
-  image.speed = p.speed;
-  image.distance = p.distance;
-  image.launch_tick = p.launch_tick;
-  image.expiry_tick = p.expiry_tick;
-  image.heading = p.heading;
-  image.pitch = p.pitch;
-  image.state = p.state;
-  image.created_tick = p.created_tick;
+  carry_fields(image, p);
   image.target_unit = static_cast<i32>(p.target_unit.number());
   image.source_unit = static_cast<i32>(p.source_unit.number());
-  image.intercept = p.intercept;
-  image.feature_plot[0] = p.feature_plot[0];
-  image.feature_plot[1] = p.feature_plot[1];
-  image.ground_height = p.ground_height;
-  image.burst_left = p.burst_left;
-  image.piece = p.piece;
-  image.owner = p.owner;
-  image.number = p.number;
   return image;
 }
 
 Projectile decode_projectile(const ProjectileImage& image) {
   Projectile p;
-  p.weapon = image.weapon;
-  p.position = vector(image.position);
-  p.origin = vector(image.origin);
-  p.velocity = vector(image.velocity);
-  p.target = vector(image.target);
-  p.speed = image.speed;
-  p.distance = image.distance;
-  p.launch_tick = image.launch_tick;
-  p.expiry_tick = image.expiry_tick;
-  p.heading = image.heading;
-  p.pitch = image.pitch;
-  p.state = image.state;
-  p.created_tick = image.created_tick;
+  carry_fields(p, image);
   p.target_unit = UnitRef::from_number(static_cast<u32>(image.target_unit));
   p.source_unit = UnitRef::from_number(static_cast<u32>(image.source_unit));
-  p.intercept = image.intercept;
-  p.feature_plot[0] = image.feature_plot[0];
-  p.feature_plot[1] = image.feature_plot[1];
-  p.ground_height = image.ground_height;
-  p.burst_left = image.burst_left;
-  p.piece = image.piece;
-  p.owner = image.owner;
-  p.number = image.number;
   return p;
 }
 

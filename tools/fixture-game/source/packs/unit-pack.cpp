@@ -11,12 +11,7 @@ namespace {
 constexpr const char* level_distances = "0 600 1400";
 constexpr const char* at_rest = "1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1";
 
-std::string signature_of(const Bytes& file) {
-  std::string text;
-  for (const std::uint8_t byte : zq::base::sha256::digest_of(file))
-    for (const int digit : {byte >> 4, byte & 15}) text += "0123456789abcdef"[digit];
-  return text;
-}
+std::string signature_of(const Bytes& file) { return zq::base::sha256::digest_text(zq::base::sha256::digest_of(file)); }
 
 // A walker's root has no shape but shatters, and what shatters needs a surface to paint its fragments with.
 // This one lies deep inside the first piece that has a shape.

@@ -39,6 +39,7 @@
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/multiplayer/screen-input.h"
+#include "base/scoped-value.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::pad_access {
@@ -85,7 +86,7 @@ constexpr KeyAction menu_keys[] = {{Action::menu_up, SDLK_UP},
                                    {Action::menu_settings, SDLK_COMMA, SDL_KMOD_LCTRL}};
 
 void send_key(Runtime& runtime, SDL_Keycode key, SDL_Keymod modifiers = SDL_KMOD_NONE) {
-  const ScopedValue held{touch_state(runtime).virtual_modifiers, u16{modifiers}};
+  const base::ScopedValue held{touch_state(runtime).virtual_modifiers, u16{modifiers}};
   for (const bool down : {true, false}) {
     SDL_Event event = made_key_event(key, modifiers, down);
     event.key.which = pad_input_id;

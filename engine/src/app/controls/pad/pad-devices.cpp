@@ -19,6 +19,7 @@
 #include "app/match/placing/build-tool.h"
 #include "app/screens/settings/apply-settings.h"
 #include "base/enum-rows.h"
+#include "base/scoped-value.h"
 #include "base/measures.h"
 
 namespace zq::app {
@@ -93,7 +94,7 @@ bool take_grip_key(Runtime& runtime, const SDL_KeyboardEvent& key, bool& running
   }
   pad_state(runtime).grip_keys_seen = true;
   if (key.repeat) return true;
-  const ScopedValue flag{pad_state(runtime).running, &running};
+  const base::ScopedValue flag{pad_state(runtime).running, &running};
   const bool down = key.type == SDL_EVENT_KEY_DOWN;
   if (down) note_input(runtime, *pad);
   take_button(runtime, grip->second, down);
@@ -235,7 +236,7 @@ bool take_pad_event(Runtime& runtime, const SDL_Event& event, bool& running) {
   if (clicked && event.button.which != SDL_TOUCH_MOUSEID) note_keys(runtime);
   if (event.type < SDL_EVENT_JOYSTICK_AXIS_MOTION || event.type >= SDL_EVENT_FINGER_DOWN) return false;
   if (event.type < SDL_EVENT_GAMEPAD_AXIS_MOTION) return true;  // a pad tells it all once more as a joystick
-  const ScopedValue flag{pad_state(runtime).running, &running};
+  const base::ScopedValue flag{pad_state(runtime).running, &running};
   if (event.type == SDL_EVENT_GAMEPAD_ADDED) open_pad(runtime, event.gdevice.which);
   if (OpenPad* pad = find_pad(pad_state(runtime), event.gdevice.which)) take_event_of(runtime, *pad, event);
   return true;

@@ -25,6 +25,7 @@
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
 #include "app/screens/settings/apply-settings.h"
+#include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
 
 namespace zq::app::pad_access {
@@ -46,7 +47,7 @@ void send_mouse(Runtime& runtime, u32 type, u8 button, u8 clicks) {
   SDL_Event event = made_mouse_event(type, pad_input_id, state.pointer.value_or(game_pointer(runtime)), button, clicks);
   u16& modifiers = touch_state(runtime).virtual_modifiers;
   const bool forced = type != SDL_EVENT_MOUSE_MOTION && pad_force_held(runtime);
-  const ScopedValue control{modifiers, static_cast<u16>(forced ? modifiers | SDL_KMOD_LCTRL : modifiers)};
+  const base::ScopedValue control{modifiers, static_cast<u16>(forced ? modifiers | SDL_KMOD_LCTRL : modifiers)};
   dispatch_made_event(runtime, event, state.running);
 }
 

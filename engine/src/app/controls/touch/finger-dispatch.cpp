@@ -26,6 +26,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
+#include "base/scoped-value.h"
 #include "base/measures.h"
 
 namespace zq::app {
@@ -151,7 +152,7 @@ bool take_finger(Runtime& runtime, const SDL_Event& event, FingerPhase phase, bo
   if (!of_touch_screen(runtime, event.tfinger.touchID)) return false;
   note_first_finger(runtime);
   const FingerSample sample = sample_of(runtime, event);
-  const ScopedValue flag{touch_state(runtime).running_flag, &running};
+  const base::ScopedValue flag{touch_state(runtime).running_flag, &running};
   const auto slot = slot_of(runtime, sample.id);
   if (phase == FingerPhase::down && slot) take_back(runtime, *slot);  // its lift was lost
   if (phase == FingerPhase::down) land(runtime, sample);

@@ -10,6 +10,7 @@
 #include "app/match/hud/match-hud.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
+#include "base/scoped-value.h"
 #include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
@@ -62,7 +63,7 @@ SDL_Event made_key_event(u32 key, u16 modifiers, bool down) {
 }
 
 void press_match_key(Runtime& runtime, u32 key, u16 modifiers) {
-  const ScopedValue held{touch_state(runtime).virtual_modifiers, modifiers};
+  const base::ScopedValue held{touch_state(runtime).virtual_modifiers, modifiers};
   handle_match_hotkey(runtime, made_key_event(key, modifiers, true).key);
 }
 

@@ -7,20 +7,6 @@ union SDL_Event;
 
 namespace zq::app {
 
-// Gives a variable another value for a while.
-template <class T>
-class ScopedValue {
- public:
-  ScopedValue(T& variable, T value) : variable_(variable), before_(std::exchange(variable, value)) {}
-  ScopedValue(const ScopedValue&) = delete;
-  ScopedValue& operator=(const ScopedValue&) = delete;
-  ~ScopedValue() { variable_ = before_; }
-
- private:
-  T& variable_;
-  T before_;
-};
-
 // Sends it down the road of all events. `running` is the flag of the event that caused it, if one did.
 void dispatch_made_event(Runtime&, SDL_Event& event, bool* running);
 

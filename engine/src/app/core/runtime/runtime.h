@@ -71,7 +71,7 @@ struct MatchSourceHosts;
 struct MegamapState;
 struct ModInstallState;
 struct MusicHostState;
-struct NativeViewState;
+struct MetalViewState;
 struct OptionsScreens;
 struct OutputLayers;
 struct PadState;
@@ -206,7 +206,7 @@ class Runtime {
   // Output.
   Record<DrawJobs> draw_jobs;
   Record<AcceleratedOutput> accelerated;
-  Record<NativeViewState> native_view;
+  Record<MetalViewState> metal_view;
   Record<VideoCaptureState> video_capture;
   Record<PresentationScreens> presentations;
   Record<LoadingScreen> loading;

@@ -85,7 +85,7 @@ AccelerationStatus acceleration_status(Runtime& runtime) {
       report_acceleration(host->tier_inputs, output.on() ? output.ladder : render_tier_rung(runtime.render_run.get()),
                           output.tier, host->record_facts());
   status.vsync_unavailable |= platform::render_probe::vertical_sync_resets_device(host->facts.renderer);
-  status.in_3d = frame_painter(runtime) == FramePainter::native_view;
+  status.metal_view = frame_painter(runtime) == FramePainter::metal_view;
   return status;
 }
 

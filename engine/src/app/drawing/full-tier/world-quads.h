@@ -38,7 +38,7 @@ void paint_world_text(Runtime&, const present::TextWorldRun& run);  // the soft 
 void cover_canvas_paint(present::world_renderer::Surface& canvas, std::array<u8, 3> key, const FullWorldQuad& quad,
                         Rgb tint);
 u32 append_world_quads(card::CardFrame& frame, std::span<const FullWorldQuad> quads, const card::Rect& viewport);
-void present_world_overlay_quads(Runtime&);  // over the native view's scene, in whatever tier
+void present_world_overlay_quads(Runtime&);  // over the metal view's scene, in whatever tier
 // What the card makes of them, on a picture whose battlefield begins at (x, y). Answers how many met each pixel.
 std::vector<u8> replay_world_quads(std::span<const FullWorldQuad> quads, bool has_minimum_blend,
                                    present::world_renderer::Surface& picture, i32 x, i32 y);

@@ -6,7 +6,7 @@
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/output-layers.h"
 #include "app/drawing/output/window/display-gamma.h"
@@ -138,7 +138,7 @@ void compose_match_frame(Runtime& runtime, Surface& out) {
 
 present::world_renderer::Surface match_frame_to_keep(Runtime& runtime) {
   present::world_renderer::Surface frame;
-  if (frame_painter(runtime) == FramePainter::native_view) capture_metal_frame(runtime, frame);
+  if (frame_painter(runtime) == FramePainter::metal_view) capture_metal_frame(runtime, frame);
   if (!frame.pixels.empty()) return frame;
   ensure_screen_world(runtime);
   compose_match_frame(runtime, frame);

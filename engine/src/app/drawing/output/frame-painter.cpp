@@ -3,13 +3,13 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
-#include "app/drawing/native/native-view.h"
-#include "app/drawing/native/state.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/metal/state.h"
 
 namespace zq::app {
 
 FramePainter frame_painter(const Runtime& runtime) {
-  return metal_active(runtime) ? FramePainter::native_view : flat_painter(runtime);
+  return metal_active(runtime) ? FramePainter::metal_view : flat_painter(runtime);
 }
 
 FramePainter flat_painter(const Runtime& runtime) {
@@ -18,7 +18,7 @@ FramePainter flat_painter(const Runtime& runtime) {
 }
 
 bool metal_active(const Runtime& runtime) {
-  return metal_begun(runtime.director.get(), runtime.native_view.get()) && !metal_state(runtime)->first_frame.valid();
+  return metal_begun(runtime.director.get(), runtime.metal_view.get()) && !metal_state(runtime)->first_frame.valid();
 }
 
 bool accelerated_presentation(const Runtime& runtime) {

@@ -11,13 +11,13 @@ enum class FramePainter : u8 {
   processor,
   processor_and_card,  // the card scales what the processor has drawn
   card,
-  native_view,  // the card, in 3D
+  metal_view,  // the card, in 3D
 };
 FramePainter frame_painter(const Runtime&);
 FramePainter flat_painter(const Runtime&);  // of menus, the interface, and a battlefield that isn't shown in 3D
 
 // What these two are made of. Everybody else asks them.
-bool metal_active(const Runtime&);              // the native view is live
+bool metal_active(const Runtime&);              // the metal view is live
 bool accelerated_presentation(const Runtime&);  // the card scales or draws
 bool full_presentation(const Runtime&);         // it draws the battlefield, too
 

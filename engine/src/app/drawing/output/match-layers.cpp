@@ -8,7 +8,7 @@
 #include "app/drawing/accelerated/accelerated-match.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-drawing.h"
 #include "app/drawing/output/frame-end.h"
 #include "app/drawing/output/frame-painter.h"

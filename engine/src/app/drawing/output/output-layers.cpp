@@ -4,7 +4,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 

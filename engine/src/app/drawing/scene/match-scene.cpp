@@ -12,7 +12,7 @@
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
 #include "app/drawing/full-tier/world-quads.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/pacing/frame-stats-panel.h"
@@ -74,7 +74,7 @@ SceneView scene_view(Runtime& runtime, FramePainter painter, MapPoint camera, co
   constexpr i32 least_margin = 256;  // and more where large pixels show what reaches in from outside
   const MapSize visible = visible_map_size(runtime);
   SceneView view;
-  view.native = painter == FramePainter::native_view ? &runtime : nullptr;
+  view.metal = painter == FramePainter::metal_view ? &runtime : nullptr;
   view.on_scene = scene_viewport(camera, scaling);
   view.visible_width = visible.width;
   view.visible_height = visible.height;
@@ -199,9 +199,9 @@ void list_world(Runtime& runtime, MatchModels& models, Surface& world, SceneView
                models.palette, ground);
   view.highlight = view.highlight_tracked ? bridge_index(models.bridge, 255, 184, 26) : u8{0};
   clear_world_draws(models.draws);
-  if (!view.native) draw_match_debug_grid(runtime, models, view);
+  if (!view.metal) draw_match_debug_grid(runtime, models, view);
   fill_draw_list(runtime, models, view);
-  if (!view.native) plan_model_draws(models, draw_pool(runtime));
+  if (!view.metal) plan_model_draws(models, draw_pool(runtime));
 }
 
 // The graphics card draws the list, and shows through wherever the picture keeps the key colour.
@@ -288,7 +288,7 @@ void render_match_surface(Runtime& runtime) {
   mark_profile(runtime, sim::profile::Category::misc);
   prepare_metal_frame(runtime);
   const FramePainter painter = frame_painter(runtime);
-  const bool native = painter == FramePainter::native_view;
+  const bool metal = painter == FramePainter::metal_view;
   const f32 zoom = match_camera(runtime).zoom;
   AcceleratedOutput& output = accelerated_output(runtime);
   const WorldScaling scaling = output.world_scaling = world_scaling(runtime);
@@ -297,16 +297,16 @@ void render_match_surface(Runtime& runtime) {
   frame_clock(runtime).units_drawn = frame_clock(runtime).units_between_ticks = 0;
 
   MatchModels& models = match_models(runtime);
-  begin_presentation(runtime, models, native || zoom > 1);
+  begin_presentation(runtime, models, metal || zoom > 1);
   place_tracking_camera(runtime);
   const MapPoint camera = shaken_camera(runtime);
   present_shots(models);
-  output.scene_phase = settle_view_offset(runtime, view_camera(runtime), native || scaling.glides());
+  output.scene_phase = settle_view_offset(runtime, view_camera(runtime), metal || scaling.glides());
   refresh_metal_map_camera(runtime);  // which may follow a unit
   bind_match_view(runtime);
   track_match_drag(runtime);
 
-  const bool by_card = native || (painter == FramePainter::card && !scaling.rescaled);
+  const bool by_card = metal || (painter == FramePainter::card && !scaling.rescaled);
   note_full_canvas(runtime, by_card, camera.x, camera.y, scaling.draw_scale);
   if (!by_card) refresh_terrain_picture(runtime, camera, scaling);
   Surface& world = scaling.rescaled ? pictures.scene : pictures.battlefield;
@@ -317,9 +317,9 @@ void render_match_surface(Runtime& runtime) {
   step_textures(models);
   by_card ? leave_world_to_card(runtime, models, world, view) : draw_world(runtime, models, world, view, scaling);
   capture_metal_scene(runtime);
-  if (native && frame_painter(runtime) != painter) return render_match_surface(runtime);  // it has failed
+  if (metal && frame_painter(runtime) != painter) return render_match_surface(runtime);  // it has failed
   mark_profile(runtime, sim::profile::Category::render_stuff);
-  if (!native) apply_match_fog(runtime, world, view.on_scene);
+  if (!metal) apply_match_fog(runtime, world, view.on_scene);
   if (!by_card) clear_beyond_map(runtime, world, view.on_scene);
   if (scaling.rescaled) resample_scene(runtime, scaling);
   if (director_hides_interface(runtime.director.get())) {
@@ -332,7 +332,7 @@ void render_match_surface(Runtime& runtime) {
     over_card.emplace(world.pixels.data(), std::bit_cast<Rgb>(full_overlay_key(runtime)),
                       [&runtime](const present::TextWorldRun& run) { paint_world_text(runtime, run); });
   }
-  draw_interface(runtime, models, battlefield_viewport(runtime, camera, native ? FinePoint{} : output.scene_phase));
+  draw_interface(runtime, models, battlefield_viewport(runtime, camera, metal ? FinePoint{} : output.scene_phase));
   pictures.layered = true;
 }
 

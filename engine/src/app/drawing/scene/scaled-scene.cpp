@@ -8,7 +8,7 @@
 #include "app/core/services/draw-jobs.h"
 #include "app/drawing/accelerated/accelerated-tier.h"
 #include "app/drawing/full-tier/full-tier.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/megamap/megamap.h"
@@ -41,7 +41,7 @@ WorldScaling world_scaling(Runtime& runtime) {
   const f32 zoom = match_camera(runtime).zoom;
   const MapSize size = battlefield_size(runtime.layout);
   const FramePainter painter = frame_painter(runtime);
-  if (painter == FramePainter::native_view) return world_scaling(zoom, size.width, size.height, std::nullopt);
+  if (painter == FramePainter::metal_view) return world_scaling(zoom, size.width, size.height, std::nullopt);
   const std::optional<f32> fixed = match_pictures(runtime).scene_scale;
   if (fixed || painter != FramePainter::processor_and_card || runtime.state.screen != Screen::match ||
       megamap_shown(runtime)) {

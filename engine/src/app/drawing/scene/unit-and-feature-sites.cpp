@@ -7,7 +7,7 @@
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/drawing/scene/motion/unit-poses.h"
@@ -166,8 +166,8 @@ bool presented_between_ticks(const MatchModels& models, const Unit& unit) {
 
 PlotRange feature_range(const SceneView& view, const World& world) {
   const i32 left = view.on_scene.map_x, top = view.on_scene.map_y;
-  if (view.native) {
-    const auto reach = metal_reach(*view.native, view.margin);
+  if (view.metal) {
+    const auto reach = metal_reach(*view.metal, view.margin);
     if (!reach) return {0, 0, world.width_cells, world.height_cells};
     const i32 column = (left + view.visible_width / 2) / plot_size, row = (top + view.visible_height / 2) / plot_size;
     const i32 plots = static_cast<i32>(*reach) / plot_size + 1;
@@ -202,7 +202,7 @@ void plan_all(SceneSites& sites) {
 }  // namespace
 
 bool SceneView::near(const FixedVec3& position) const {
-  if (native) return metal_shows(*native, position, margin);
+  if (metal) return metal_shows(*metal, position, margin);
   const i32 x = (position.x >> 16) - on_scene.map_x;
   const i32 y = (position.z >> 16) - on_scene.map_y - (position.y >> 17);
   return x >= -margin && x < visible_width + margin && y >= -margin && y < visible_height + margin;
@@ -214,7 +214,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
   visible_features(runtime, feature_range(view, world), sites.features);
   const auto& rule = ui_rules(runtime).map_features_ignore_los;
   std::erase_if(sites.features, [&](const FeatureDraw* feature) {
-    return (view.native && !view.near(feature->position)) || hidden_by_fog(rule, match, *feature);
+    return (view.metal && !view.near(feature->position)) || hidden_by_fog(rule, match, *feature);
   });
   sites.feature_sites.clear();
   for (const FeatureDraw* feature : sites.features)
@@ -234,7 +234,7 @@ void collect_sites(Runtime& runtime, MatchModels& models, const SceneView& view,
     sites.unit_sites.push_back({position.z, unit.state_flags});
   }
   pose_units(models, sites.units, draw_pool(runtime));
-  if (view.native) return plan_all(sites);
+  if (view.metal) return plan_all(sites);
   present::world_renderer::plan_battlefield_draws(sites.feature_sites, sites.unit_sites, models.renderer.camera_y,
                                                   sites.plan);
 }
@@ -253,7 +253,7 @@ void draw_unit(Runtime& runtime, MatchModels& models, const SceneView& view, u16
   if (!draw.ref.instance) return;
   if (WatchedUnit& watched = models.presentation.watched; watched.unit == unit)
     watched.drawn_at = FixedVec3{draw.ref.unit->x, draw.ref.unit->y, draw.ref.unit->z};
-  if (view.native) {  // there what is carried stands by itself
+  if (view.metal) {  // there what is carried stands by itself
     if (!(draw.ref.unit->state_flags & unit_state::carried_inside)) models.draws.add(std::move(draw));
     return;
   }

@@ -21,7 +21,7 @@ struct SceneView {
   bool highlight_tracked = false;  // the unit that the camera follows, by another colour of its frame
   u16 tracked_unit = 0;
   u8 highlight = 0;
-  const Runtime* native = nullptr;  // when its native view draws the list, which has a camera of its own
+  const Runtime* metal = nullptr;  // when its metal view draws the list, which has a camera of its own
 
   bool near(const FixedVec3& position) const;
 };

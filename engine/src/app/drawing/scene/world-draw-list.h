@@ -37,7 +37,7 @@ using RgbColour = std::array<u8, 3>;
 using formats::objects3d::FixedVector3;
 using sim::model_runtime::RotationWords;
 
-// Places are pixels of the picture. The native view goes by the points of the world beside them.
+// Places are pixels of the picture. The metal view goes by the points of the world beside them.
 struct SquareDraw {
   i32 x0 = 0, y0 = 0, x1 = 0, y1 = 0;  // the last ones are outside
   RgbColour colour{};

@@ -10,11 +10,13 @@
 #include "app/files/game-folder/path-length.h"
 #include "assets/store/asset-store.h"
 #include "data/languages.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using platform::is_folder;
 
 constexpr u64 longest_archive_name = 13;  // with its separator
 
@@ -26,11 +28,6 @@ std::vector<std::string> required_files(const data::mod_profile::ModProfile* pro
   using data::defs::DataDirectory;
   return {in(DataDirectory::guis, "mainmenu.gui"), "palettes/palette.pal", in(DataDirectory::gamedata, "sidedata.tdf"),
           in(DataDirectory::gamedata, "sound.tdf")};
-}
-
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
 }
 
 std::string joined(const std::vector<std::string>& texts) {

@@ -29,7 +29,7 @@ void Discarder::add(std::span<const fs::path> folders) {
 
 void Discarder::remove(const fs::path& entry) {
   std::error_code error;
-  if (fs::remove(entry, error) || !present(entry)) return;
+  if (fs::remove(entry, error) || !is_there(entry)) return;
   undeletable_.push_back(entry);
   log_line("cannot delete " + path_to_utf8(entry) + ": " + error.message());
 }

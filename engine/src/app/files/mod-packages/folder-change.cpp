@@ -37,7 +37,7 @@ struct ChangeRun {
 
   bool nothing_in_the_way() {
     for (const std::string_view prefix : {old_prefix, replaced_prefix, restore_prefix}) {
-      if (const fs::path folder = moves.role(prefix); present(folder)) {
+      if (const fs::path folder = moves.role(prefix); is_there(folder)) {
         return refuse(Refusal::not_put_in_place, "an earlier change's folder is in the way: " + path_to_utf8(folder));
       }
     }

@@ -43,11 +43,11 @@ std::error_code FolderMoves::move(const fs::path& from, const fs::path& to) {
 }
 
 bool FolderMoves::discard(const fs::path& folder) {
-  if (!present(folder)) return true;
+  if (!is_there(folder)) return true;
   for (u32 number = 1;; ++number) {
     fs::path free = role(discard_prefix);
     free += "-" + std::to_string(number);
-    if (present(free)) continue;
+    if (is_there(free)) continue;
     if (const std::error_code error = move(folder, free)) {
       note("cannot move " + path_to_utf8(folder) + " aside to be deleted", error);
       return false;
@@ -61,7 +61,7 @@ fs::path FolderMoves::keep_visible(const fs::path& folder) {
   for (int number = 1; number <= most_visible_names; ++number) {
     fs::path visible = installed();
     visible += number == 1 ? "-left-over" : "-left-over-" + std::to_string(number);
-    if (present(visible)) continue;
+    if (is_there(visible)) continue;
     if (const std::error_code error = move(folder, visible)) {
       note("cannot rename " + path_to_utf8(folder) + " to " + path_to_utf8(visible), error);
       return folder;

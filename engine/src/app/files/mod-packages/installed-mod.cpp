@@ -65,7 +65,7 @@ Incoming mod_version(const data::mod_profile::ModProfile& profile) {
 }
 
 InstalledMod read_installed_mod(const fs::path& folder) {
-  if (!present(folder)) return {};
+  if (!is_there(folder)) return {};
   InstalledMod installed{InstalledMod::State::unreadable};
   if (!is_real_folder(folder)) return installed;
   std::string ignored;

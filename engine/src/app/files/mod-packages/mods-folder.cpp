@@ -30,11 +30,6 @@ ModsFolderHold hold_mods_folder(const fs::path& folder, std::error_code& error) 
   return taken;
 }
 
-bool present(const fs::path& path) {
-  std::error_code error;
-  return fs::exists(fs::symlink_status(path, error));
-}
-
 bool is_real_folder(const fs::path& path) {
   std::error_code error;
   return fs::is_directory(fs::symlink_status(path, error));

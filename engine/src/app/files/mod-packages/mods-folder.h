@@ -8,6 +8,7 @@
 #include <string_view>
 
 #include "platform/storage/file-lock.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::app::mod_install {
 
@@ -17,7 +18,7 @@ using ModsFolderHold = std::shared_ptr<const platform::FileLock>;
 ModsFolderHold hold_mods_folder(const std::filesystem::path& folder, std::error_code& error);
 
 // None of them follows links.
-bool present(const std::filesystem::path& path);
+using platform::is_there;
 bool is_real_folder(const std::filesystem::path& path);
 
 // The version of a mod that was there before, which lies in the mod's own folder.

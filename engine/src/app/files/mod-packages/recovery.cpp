@@ -27,7 +27,7 @@ struct Settling {
     moves.notes.push_back("moved " + path_to_utf8(from) + " to " + path_to_utf8(to));
     return true;
   }
-  bool installed() const { return present(moves.installed()); }
+  bool installed() const { return is_there(moves.installed()); }
   bool keeps_a_version() const { return kept_folder(moves.installed()).has_value(); }
   void keep(const fs::path& folder) {
     if (keeps_a_version() || !move(folder, moves.backup())) moves.keep_visible(folder);

@@ -88,7 +88,7 @@ bool Unpacking::make_folder(Problem& problem) {
 bool Unpacking::open_file(Problem& problem) {
   const PackagedFile& packed = package_.files[files_done_];
   const fs::path path = staging() / path_from_utf8(packed.name);
-  if (present(path)) return refuse(problem, Refusal::case_clash, packed.name, {});
+  if (is_there(path)) return refuse(problem, Refusal::case_clash, packed.name, {});
   file_.open(path, std::ios::binary);
   if (!file_) {
     const std::error_code cause = last_error();

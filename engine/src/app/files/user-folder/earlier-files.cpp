@@ -6,11 +6,13 @@
 #include "app/core/text/text-paths.h"
 #include "app/files/user-folder/user-paths.h"
 #include "base/ascii.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using platform::is_file, platform::is_folder, platform::is_there;
 using platform::preferences::Map;
 
 constexpr const char* mods_folder = "mods";
@@ -42,19 +44,6 @@ std::vector<fs::path> sorted_entries(const fs::path& folder, bool (*wanted)(cons
   }
   std::sort(found.begin(), found.end());
   return found;
-}
-
-bool is_file(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-bool is_there(const fs::path& path) {
-  std::error_code error;
-  return fs::exists(fs::symlink_status(path, error));
 }
 
 // The names in the target folder, in one form for all ways to write them.

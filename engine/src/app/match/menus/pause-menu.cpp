@@ -5,8 +5,8 @@
 
 #include "app/controls/pad/pad-devices.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/combat/panel-control.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/combat/panel-control.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/match/battle-panels/kill-board.h"
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -72,7 +72,7 @@ void ingame_enter_options(Runtime& runtime, Dialog& menu) {
     set_dialog_text(menu, "SCORES", "Scores");
   }
   // It gets its caption from `sync_match_closeup_control`.
-  if (metal_begun(runtime.director.get(), runtime.native_view.get()))
+  if (metal_begun(runtime.director.get(), runtime.metal_view.get()))
     add_button(menu, "CLOSEUP", "Show or hide the live close-up. Ctrl/Command+Shift+C.");
   stack_column(menu);
   if (runtime.match) set_into_column(runtime, menu);

@@ -36,7 +36,7 @@ bool ingame_menu_column_shown(const Runtime&);
 
 void show_match_pause_menu(
     Runtime&);  // anew, when it's there already; without its panel the match is held all the same
-// The menu's button for the live close-up, which it has over the native view. True when that has changed.
+// The menu's button for the live close-up, which it has over the metal view. True when that has changed.
 bool sync_match_closeup_control(Runtime&, bool visible, bool available);
 void resume_match_pause(Runtime&);
 void activate_pause_gadget(Runtime&, std::string_view gadget);  // of the highest panel

@@ -50,7 +50,7 @@ void draw_site(Runtime& runtime, Surface& surface, const BattlefieldViewport& vi
   const auto first = corner(site.cell_x, site.cell_z);
   const auto last = corner(site.cell_x + site.width, site.cell_z + site.depth);
   const RgbColour colour = ui_colour_rgb(runtime, site_colour(runtime, site));
-  if (frame_painter(runtime) == FramePainter::native_view) {  // which may look from any side
+  if (frame_painter(runtime) == FramePainter::metal_view) {  // which may look from any side
     const std::array corners{first, corner(site.cell_x + site.width, site.cell_z), last,
                              corner(site.cell_x, site.cell_z + site.depth), first};
     for (std::size_t k = 0; k + 1 < corners.size(); ++k)

@@ -8,7 +8,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/window/text-input.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/overlays/overlay-canvas.h"
 #include "app/match/hud/hud-paint.h"
@@ -209,7 +209,7 @@ void draw_whiteboard(Runtime& runtime, const present::world_renderer::Battlefiel
   const MapPoint camera = view_camera(runtime);
   const MapSize visible = visible_map_size(runtime);
   const auto shows = [&](WhiteboardPoint point) {
-    if (frame_painter(runtime) == FramePainter::native_view)
+    if (frame_painter(runtime) == FramePainter::metal_view)
       return metal_shows(runtime, {point.x * 65536, 0, point.y * 65536}, margin);
     return point.x >= camera.x - margin && point.x < camera.x + visible.width + margin &&
            point.y >= camera.y - margin && point.y < camera.y + visible.height + margin;

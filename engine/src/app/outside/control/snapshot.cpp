@@ -4,7 +4,7 @@
 #include "app/core/clocks/match-time.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/match/console/match-console.h"
 #include "app/match/menus/outcome.h"
 #include "app/match/view/game-speed.h"

@@ -10,8 +10,8 @@
 #include "app/outside/director/runs.h"
 #include "app/outside/director/script-files.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "base/sha256.h"
 #include "base/text-paths.h"
-#include "content/digests.h"
 #include "director/film/bundle.h"
 
 namespace zq::app {
@@ -139,7 +139,7 @@ void sum_up(const DirectorRender& render, const FilmedFrames& filmed, f64 second
                 filmed.frames, filmed.sounds, filmed.counts.point_sounds, filmed.counts.announcements_played, seconds,
                 filmed.status.tick, filmed.world_digest, filmed.status.finished ? "finished" : "not finished",
                 filmed.status.errors, filmed.last_error.empty() ? "" : "; last error: ", filmed.last_error.c_str());
-  if (render.whole()) director_line("sound %s", kry::content::digest_text(filmed.pcm_digest).c_str());
+  if (render.whole()) director_line("sound %s", base::sha256::digest_text(filmed.pcm_digest).c_str());
 }
 
 int render_script(Runtime& runtime) {

@@ -5,11 +5,11 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/state.h"
+#include "app/drawing/metal/state.h"
 #include "app/match/setup/match-content.h"
 #include "app/outside/stage/stage-direction.h"
+#include "base/json-line.h"
 #include "platform/environment.h"
-#include "render/panel/json-line.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/effects/particles.h"
@@ -38,7 +38,7 @@ bool write_receipt(Runtime& runtime, const DestructionObserver& observer, const 
   const auto of_its_model = [&](const auto& piece) {
     return piece.in_use && piece.model == content.loaded_types[observer.type].model.get();
   };
-  kry::render::JsonLine receipt;
+  base::JsonLine receipt;
   receipt.add("type", content.type_names[observer.type].c_str())
       .add("unit", dead.unit)
       .add("player", u32{dead.player})

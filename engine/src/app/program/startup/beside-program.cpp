@@ -7,18 +7,15 @@
 #include "app/core/options/options.h"
 #include "app/core/options/value-parsers.h"
 #include "app/core/text/text-paths.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using platform::is_file;
 
 constexpr std::uintmax_t longest_folder_file = 16384, longest_motion_file = 64;
-
-bool is_file(const fs::path& path) {
-  std::error_code error;
-  return fs::is_regular_file(path, error);
-}
 
 bool asks_for_a_folder(const Options& options) { return options.game_dir.empty() && !options.choose_game_dir; }
 

@@ -42,9 +42,7 @@ bool offers(const Runtime& runtime, const char* panel) {
   return runtime.assets.file_size(data::defs::gui_path(panel)) != 0;
 }
 void gray_out(Runtime& runtime, std::string_view name) {
-  auto* gadget = widget(runtime, name);
-  auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
-  if (button) button->grayedout = true;
+  if (auto* button = button_widget(runtime, name)) button->grayedout = true;
 }
 
 FrontendHost single_player_host(Runtime& runtime) {
@@ -53,9 +51,7 @@ FrontendHost single_player_host(Runtime& runtime) {
   host.translate = data::languages::installed_translation;
   host.cursor = [](void* user, i32 number) { select_game_cursor(of(user), number); };
   host.set_hotkey = [](void* user, const char* gadget, char key) {
-    auto* found = widget(of(user), gadget);
-    auto* button = found ? std::get_if<ui::gui_layout::ButtonFields>(&found->fields) : nullptr;
-    if (button) button->quickkey = static_cast<u8>(key);
+    if (auto* button = button_widget(of(user), gadget)) button->quickkey = static_cast<u8>(key);
   };
   host.control_value = [](void* user, const char* gadget, i32 value) {
     if (auto* found = widget(of(user), gadget)) found->common.active = value != 0;
@@ -112,8 +108,7 @@ bool stands_for_side(const std::string& button, std::size_t side) {
 
 void write_side_names(Runtime& runtime) {
   for (const std::size_t side : {0, 1}) {
-    auto* gadget = widget(runtime, data::defs::DataLayout{}.side_names[side]);
-    auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+    auto* button = button_widget(runtime, data::defs::DataLayout{}.side_names[side]);
     if (button) button->text = ui::frontend_renderer::mod_side_name(side, button->text);
   }
 }

@@ -33,9 +33,7 @@ void show(Runtime& runtime, const char* name) {
 }
 
 void grey(Runtime& runtime, const char* name) {
-  auto* gadget = widget(runtime, name);
-  auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
-  if (button) button->grayedout = true;
+  if (auto* button = button_widget(runtime, name)) button->grayedout = true;
 }
 
 void focus(Runtime& runtime, const char* name) {
@@ -53,8 +51,7 @@ std::string marked(const std::string& title, u8 result) {
 // The button leads back to where the player came from.
 void name_main_menu(Runtime& runtime) {
   const std::string label = return_label(runtime);
-  auto* gadget = widget(runtime, "MainMenu");
-  auto* button = gadget ? std::get_if<ui::gui_layout::ButtonFields>(&gadget->fields) : nullptr;
+  auto* button = button_widget(runtime, "MainMenu");
   if (button && !label.empty()) button->text = label.size() <= longest_return_label ? label : "OK";
 }
 

@@ -243,7 +243,7 @@ AccelerationReport acceleration_report(Runtime& runtime, ui::engine_settings::Ac
   status.full_samples = std::max<u8>(status.full_reach, 1);
   status.in_replay = report.in_replay;
   status.asked = report.asked;
-  status.in_3d = report.in_3d;
+  status.metal_view = report.metal_view;
   const EngineSettingsState* state = runtime.settings.get();
   return {report.setting_locked, report.vsync_unavailable || (state && state->vertical_sync_failed)};
 }

@@ -41,8 +41,8 @@ Settings settings_without_effect(Runtime& runtime, const ui::engine_settings::Ac
   add(settings, !fonts, {font_outline, font_shadow, text_background, text_size});
   add(settings, screens && screens->menu, {ui::engine_settings::Setting::menu_scaling});
   add(settings, windows_are_dense(), {native_density});
-  add(settings, drawing.in_3d, {hardware_acceleration});
-  add(settings, drawing.full_reach != 0 || drawing.in_3d, {smooth_unit_edges});
+  add(settings, drawing.metal_view, {hardware_acceleration});
+  add(settings, drawing.full_reach != 0 || drawing.metal_view, {smooth_unit_edges});
   add(settings, !engine_settings_state(runtime).change_keys, {keyboard_controls});
   add(settings, !platform_hooks().haptic, {touch_haptics});
   if (runtime.pad) {

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "audio/music/files/music-source.h"
+#include "base/little-endian.h"
 
 namespace zq::audio {
 namespace {
@@ -13,20 +14,13 @@ constexpr u16 pcm_tag = 1, float_tag = 3, extensible_tag = 0xfffe;
 constexpr u32 least_format_bytes = 16, least_extensible_bytes = 40, most_format_bytes = 104;
 constexpr u32 most_chunks = 4'096;  // before the sound; a file of zeros is an endless row of empty ones
 
-template <class T>
-T value_at(const u8* bytes) {
-  T value;
-  std::memcpy(&value, bytes, sizeof value);
-  return value;
-}
-
 f32 from_8(const u8* bytes) { return static_cast<f32>(*bytes - 128) * 0x1p-7f; }
-f32 from_16(const u8* bytes) { return static_cast<f32>(value_at<i16>(bytes)) * 0x1p-15f; }
+f32 from_16(const u8* bytes) { return static_cast<f32>(base::load<i16>(bytes)) * 0x1p-15f; }
 f32 from_24(const u8* bytes) {
   const u32 top = u32{bytes[0]} << 8 | u32{bytes[1]} << 16 | u32{bytes[2]} << 24;
   return static_cast<f32>(static_cast<i32>(top)) * 0x1p-31f;
 }
-f32 from_32(const u8* bytes) { return static_cast<f32>(value_at<i32>(bytes)) * 0x1p-31f; }
+f32 from_32(const u8* bytes) { return static_cast<f32>(base::load<i32>(bytes)) * 0x1p-31f; }
 
 struct WaveSource final : MusicSource {
   MusicFile file;
@@ -61,7 +55,7 @@ u32 WaveSource::read(f32* output, u32 frames) {
       convert(from_24);
       break;
     default:
-      floats ? convert(value_at<f32>) : convert(from_32);
+      floats ? convert(base::load<f32>) : convert(from_32);
   }
   return got / frame;
 }
@@ -72,17 +66,17 @@ const char* WaveSource::read_format(u32 size) {
   std::array<u8, most_format_bytes> chunk{};
   const u32 padded = size + size % 2;
   if (std::fread(chunk.data(), 1, padded, file.get()) != padded) return "truncated format chunk";
-  u16 tag = value_at<u16>(&chunk[0]);
+  u16 tag = base::load<u16>(&chunk[0]);
   if (tag == extensible_tag) {
     if (size < least_extensible_bytes) return "extensible format chunk too short";
-    tag = value_at<u16>(&chunk[24]);
+    tag = base::load<u16>(&chunk[24]);
   }
-  const u16 bits = value_at<u16>(&chunk[14]);
+  const u16 bits = base::load<u16>(&chunk[14]);
   const bool whole = tag == pcm_tag && (bits == 8 || bits == 16 || bits == 24 || bits == 32);
   floats = tag == float_tag && bits == 32;
   if (!whole && !floats) return "unsupported WAVE sample format";
-  channels = value_at<u16>(&chunk[2]);
-  rate = value_at<u32>(&chunk[4]);
+  channels = base::load<u16>(&chunk[2]);
+  rate = base::load<u32>(&chunk[4]);
   sample_size = bits / 8u;
   return in_range() ? nullptr : "WAVE channels or rate out of range";
 }
@@ -96,7 +90,7 @@ const char* WaveSource::find_data() {
   std::array<u8, 8> chunk{};
   for (u32 seen = 0; seen < most_chunks && std::fread(chunk.data(), 1, chunk.size(), file.get()) == chunk.size();
        ++seen) {
-    const u32 size = value_at<u32>(&chunk[4]);
+    const u32 size = base::load<u32>(&chunk[4]);
     if (std::memcmp(&chunk[0], "data", 4) == 0) {
       left = size;
       return sample_size > 0 ? nullptr : "data chunk before the format chunk";

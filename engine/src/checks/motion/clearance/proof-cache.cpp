@@ -1,6 +1,6 @@
 #include "checks/motion/clearance/proof-cache.h"
 
-#include "content/digests.h"
+#include "base/sha256.h"
 
 namespace zq::app::motion_clearance {
 namespace {
@@ -76,7 +76,7 @@ std::optional<std::string> ProofBuilder::finish(const PairResult& result) {
     bytes = value_bytes(last_) + empty_bytes_ + node_bytes;
     records = {last_};
   }
-  return kry::content::digest_text(base::sha256::finish(hasher_));
+  return base::sha256::digest_text(base::sha256::finish(hasher_));
 }
 
 Node reused_record(Node record, const TickClearance& tick, const std::string& digest, u64 narrow_calls) {

@@ -3,7 +3,6 @@
 #include <cfenv>
 
 #include "base/sha256.h"
-#include "content/digests.h"
 
 namespace zq::app::motion_clearance {
 namespace {
@@ -35,7 +34,7 @@ class Record {
     return all;
   }
 
-  std::string digest() const { return kry::content::digest_text(base::sha256::finish(hasher_)); }
+  std::string digest() const { return base::sha256::digest_text(base::sha256::finish(hasher_)); }
 
  private:
   static constexpr std::uint64_t version = 1;

@@ -41,13 +41,6 @@ bool inside(const Points& points, const Sprite& texture) {
   });
 }
 
-template <std::size_t Values>
-std::array<i32, Values> steps(const SpanRow<Values>& span) {
-  std::array<i32, Values> step;
-  for (std::size_t i = 0; i < Values; ++i) step[i] = (span.at_right[i] - span.at_left[i]) / (span.right - span.left);
-  return step;
-}
-
 // Cuts the span to [first, end) and moves its values to where it now begins. False when nothing is left.
 template <std::size_t Values>
 bool cut(SpanRow<Values>& span, const std::array<i32, Values>& step, i32 first, i32 end) {

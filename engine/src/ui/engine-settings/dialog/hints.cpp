@@ -22,7 +22,7 @@ bool in_modern_fonts(const Dialog& dialog) {
 
 // While the graphics card draws, what it reaches counts; else the level that was chosen.
 std::string_view anti_aliasing_hint(const Dialog& dialog, std::size_t line) {
-  if (dialog.acceleration.in_3d)
+  if (dialog.acceleration.metal_view)
     return line ? "at its finest from 4x on." : "The graphics card smooths edges of the 3D view,";
   const u8 reach = dialog.acceleration.full_reach;
   const auto level = static_cast<u8>(dialog.draft.anti_aliasing);
@@ -56,7 +56,7 @@ std::string_view plain_hint(const Dialog& dialog, Setting setting, std::size_t l
       if (dialog.offered.touch && !line) return "At the edges of the screen.";
       break;
     case Setting::surface_shading:
-      if (dialog.acceleration.in_3d) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
+      if (dialog.acceleration.metal_view) return line ? "" : "Sunlight on all surfaces; Off: plain colours.";
       break;
     case Setting::text_size:
       if (line)

@@ -102,7 +102,7 @@ std::optional<i32> reclaimable_height(Runtime& runtime, FramePoint at) {
 }
 
 std::optional<FramePoint> foot_of_picture(Runtime& runtime, FramePoint at) {
-  if (frame_painter(runtime) == FramePainter::native_view) return {};
+  if (frame_painter(runtime) == FramePainter::metal_view) return {};
   const MapPoint corner = view_camera(runtime), point = game_screen_point(runtime, at.x, at.y);
   const i32 right = corner.x - 128, down = corner.y - 32;
   const FeatureDraw* shown =
@@ -171,8 +171,8 @@ bool finds_friend_shown(Runtime& runtime, FramePoint at) {
   const u16 unit = find_unit(runtime, at);
   if (unit == 0 || !friendly(*runtime.match, unit)) return false;
   const UnitDef* type = definition_of(world, world.units[unit]);
-  const bool in_3d = frame_painter(runtime) == FramePainter::native_view;
-  if (in_3d || megamap_shown(runtime) || !type || type->bmcode == 0) return true;
+  const bool metal = frame_painter(runtime) == FramePainter::metal_view;
+  if (metal || megamap_shown(runtime) || !type || type->bmcode == 0) return true;
   return unit_drawn_at(runtime, runtime.view->pointer[0], runtime.view->pointer[1], 0) != 0;
 }
 

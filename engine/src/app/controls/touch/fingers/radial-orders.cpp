@@ -20,6 +20,7 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
+#include "base/scoped-value.h"
 #include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
@@ -39,7 +40,7 @@ void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
   if (order_wants_unit(order) && pointer_state(runtime).cursor_unit == 0) return play_haptic(runtime, Haptic::armed);
   {
     u16& modifiers = touch_state(runtime).virtual_modifiers;
-    const ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
+    const base::ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
     refresh_pointer_modifiers(runtime);
     handle_match_left_click(runtime, at.x, at.y, 1);
   }
@@ -49,7 +50,7 @@ void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
 // As a double click would, whatever is latched.
 void select_type(Runtime& runtime, FramePoint at) {
   {
-    const ScopedValue unlatched{touch_state(runtime).hud.latches, Latches{}};
+    const base::ScopedValue unlatched{touch_state(runtime).hud.latches, Latches{}};
     refresh_pointer_modifiers(runtime);
     select_match_unit(runtime, at.x, at.y, 2);
   }

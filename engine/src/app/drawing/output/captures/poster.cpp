@@ -7,7 +7,7 @@
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/captures/captures.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/match-scene.h"

@@ -8,7 +8,7 @@
 #include "app/core/services/platform-hooks.h"
 #include "app/core/window/sdl-start.h"
 #include "app/core/window/window-icon.h"
-#include "app/drawing/native/quality-menu.h"
+#include "app/drawing/metal/quality-menu.h"
 #include "app/drawing/output/captures/video-capture.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "app/files/game-folder/game-folder-search.h"

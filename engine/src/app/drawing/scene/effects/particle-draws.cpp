@@ -42,7 +42,7 @@ i32 reach_of(const Points& points) {
 }
 
 void draw_fragment(const ParticleContext& context, const particles::ParticleDraw& draw, const FixedVec3& position) {
-  if (context.view.native && !context.view.near(position)) return;
+  if (context.view.metal && !context.view.near(position)) return;
   const particles::ShatterFragment& piece = *draw.piece;
   const auto* prepared = prepared_unit_model(context.runtime, context.models, piece.model);
   if (!prepared || piece.piece < 0 || static_cast<std::size_t>(piece.piece) >= prepared->objects.size()) return;
@@ -130,7 +130,7 @@ void draw_match_explosions(Runtime& runtime, MatchModels& models, const SceneVie
   const i32 left = view.on_scene.map_x, top = view.on_scene.map_y;
   particles::ExplosionView seen{left, top, 128, 32, view.visible_width + 127, view.visible_height + 31};
   constexpr i32 far_out = std::numeric_limits<i32>::max();
-  if (view.native) seen = {0, 0, -far_out, -far_out, far_out, far_out};  // its camera may look anywhere
+  if (view.metal) seen = {0, 0, -far_out, -far_out, far_out, far_out};  // its camera may look anywhere
   ParticleContext context{runtime, models, view, true};
   particles::draw_explosions(*models.match->scenery->effects, seen, &context, draw_particle);
   if (models.shatter) particles::draw_explosions(models.shatter->world, seen, &context, draw_particle);

@@ -54,7 +54,7 @@ void add_line(MatchModels& models, const present::world_renderer::ScreenPoint& f
   models.draws.add(WorldDrawKind::line, LineDraw{from.x, from.y, to.x, to.y, colour, 0});
 }
 
-// One that the native view shows too.
+// One that the metal view shows too.
 void add_ray(MatchModels& models, const SceneView& view, const FixedVec3& from, const FixedVec3& to,
              const RgbColour& colour) {
   const auto a = project_match_point(view.on_scene, from), b = project_match_point(view.on_scene, to);
@@ -65,7 +65,7 @@ void draw_laser(Runtime& runtime, MatchModels& models, const SceneView& view, co
                 const ShotPose& pose) {
   auto from = project_match_point(view.on_scene, pose.position), to = project_match_point(view.on_scene, pose.origin);
   const RgbColour colour = ui_colour_rgb(runtime, weapon.color);
-  if (view.native) return add_ray(models, view, pose.origin, pose.position, colour);
+  if (view.metal) return add_ray(models, view, pose.origin, pose.position, colour);
   if (weapon.color2) {
     // A second line beside it makes the beam two pixels wide.
     const RgbColour beside = ui_colour_rgb(runtime, weapon.color2);
@@ -112,7 +112,7 @@ void draw_lightning(Runtime& runtime, MatchModels& models, const SceneView& view
 
 // --- Sprites ---
 
-// By its role the native view makes fire of it.
+// By its role the metal view makes fire of it.
 void add_sprite(Runtime& runtime, MatchModels& models, const SceneView& view, const formats::gaf::Sequence& sequence,
                 u32 frame, const Projectile& shot, const ShotPose& pose, DrawRole role) {
   const auto* picture = effect_frame(runtime, models.draws, sequence, frame);

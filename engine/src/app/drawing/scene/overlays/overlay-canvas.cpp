@@ -6,7 +6,7 @@
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/world-pixels.h"
@@ -36,8 +36,8 @@ present::world_renderer::ScreenPoint project_match_point(const present::world_re
 present::world_renderer::ScreenPoint project_match_point(const Runtime& runtime,
                                                          const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point) {
-  return frame_painter(runtime) == FramePainter::native_view ? metal_project_point(runtime, view, point)
-                                                             : project_match_point(view, point);
+  return frame_painter(runtime) == FramePainter::metal_view ? metal_project_point(runtime, view, point)
+                                                            : project_match_point(view, point);
 }
 
 RgbColour palette_rgb(Runtime& runtime, u8 index) {

@@ -11,7 +11,7 @@ struct SpritePlacement;
 // Height lifts a point by half of it.
 present::world_renderer::ScreenPoint project_match_point(const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point);
-// On the battlefield as the player sees it: by the native view's camera while that is live.
+// On the battlefield as the player sees it: by the metal view's camera while that is live.
 present::world_renderer::ScreenPoint project_match_point(const Runtime&,
                                                          const present::world_renderer::BattlefieldViewport& view,
                                                          const FixedVec3& point);

@@ -17,13 +17,13 @@ namespace fs = std::filesystem;
 fs::path free_old_folder(const ImportPaths& paths) {
   for (u32 number = 1;; ++number) {
     const fs::path folder = paths.destination_parent / old_folder_name(number);
-    if (!is_taken(folder)) return folder;
+    if (!is_there(folder)) return folder;
   }
 }
 
 bool swap_folders(const ImportPaths& paths, const fs::path& copy, CommitResult& result) {
   std::error_code error;
-  if (is_taken(paths.destination)) {
+  if (is_there(paths.destination)) {
     const fs::path old = free_old_folder(paths);
     error = platform::rename_exclusively(paths.destination, old);
     if (error) return failed(&result.message, error.message());

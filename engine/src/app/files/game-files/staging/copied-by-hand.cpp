@@ -22,7 +22,7 @@ bool holds_game(const fs::path& folder) {
 bool single_name(const std::string& name) { return !name.empty() && name.find('/') == std::string::npos; }
 
 bool adopt_folder(const ImportPaths& paths, const std::string& name, std::string* error) {
-  if (!single_name(name) || is_taken(paths.destination)) return failed(error, "the folder cannot be put in place");
+  if (!single_name(name) || is_there(paths.destination)) return failed(error, "the folder cannot be put in place");
   const auto problem = platform::rename_exclusively(paths.destination_parent / path_from_utf8(name), paths.destination);
   return !problem || failed(error, problem.message());
 }

@@ -1,28 +1,15 @@
 #include "app/files/game-files/staging/import-paths.h"
 
 #include <chrono>
-#include <optional>
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/game-parts.h"
 #include "app/files/game-folder/demo-setup.h"
-#include "base/ascii.h"
+#include "app/files/user-folder/user-paths.h"
 
 namespace zq::app::game_files {
-namespace {
 
 namespace fs = std::filesystem;
-
-std::optional<fs::path> entry_without_case(const fs::path& folder, std::string_view name) {
-  std::error_code error;
-  for (fs::directory_iterator entry{folder, error}, end; !error && entry != end; entry.increment(error)) {
-    if (base::same_letters(path_to_utf8(entry->path().filename()), name)) return entry->path();
-  }
-  return {};
-}
-
-}  // namespace
-
 ImportPaths import_paths(const fs::path& destination, const fs::path& data_folder) {
   const fs::path folder = without_last_separator(destination), import = data_folder / "import";
   return {folder, folder.parent_path(), data_folder, import, import / "Brunmark", import / "state"};
@@ -44,16 +31,6 @@ i64 seconds_since_1970(fs::file_time_type time) {
 
 fs::file_time_type file_time_from_seconds(i64 seconds) {
   return std::chrono::file_clock::from_sys(std::chrono::sys_seconds{std::chrono::seconds{seconds}});
-}
-
-bool is_folder(const fs::path& path) {
-  std::error_code error;
-  return fs::is_directory(path, error);
-}
-
-bool is_taken(const fs::path& path) {
-  std::error_code error;
-  return fs::exists(fs::symlink_status(path, error));
 }
 
 fs::path without_last_separator(fs::path path) {
@@ -83,7 +60,7 @@ FoundName find_without_case(const fs::path& base, std::string_view name) {
   FoundName result{base};
   for (const std::string_view component : components_of(name)) {
     fs::path next = result.path / path_from_utf8(component);
-    if (result.found && !is_taken(next)) {
+    if (result.found && !is_there(next)) {
       const auto other = entry_without_case(result.path, component);
       result.found = other.has_value();
       if (other) next = *other;

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "platform/storage/what-is-there.h"
 
 namespace zq::app::game_files {
 
@@ -30,9 +31,7 @@ bool is_partial(std::string_view name);
 i64 seconds_since_1970(std::filesystem::file_time_type time);  // rounded down
 std::filesystem::file_time_type file_time_from_seconds(i64 seconds);
 
-// What can't be looked at isn't there.
-bool is_folder(const std::filesystem::path& path);  // or a link to one
-bool is_taken(const std::filesystem::path& path);   // by anything, even by a link that leads nowhere
+using platform::is_folder, platform::is_there;
 std::filesystem::path without_last_separator(std::filesystem::path path);
 
 // The way from `base` to `target` leaves `base`, or holds something that is neither a folder nor a file.

@@ -142,7 +142,7 @@ bool failed(std::string* error, std::string reason) {
 
 std::optional<ImportState> read_import_state(const fs::path& path, std::string* error) {
   if (error) error->clear();
-  if (!is_taken(path)) return {};
+  if (!is_there(path)) return {};
   StateReader reader;
   std::ifstream file{path, std::ios::binary};
   for (std::string line; reader.error.empty() && std::getline(file, line);) reader.take_line(line);

@@ -15,6 +15,7 @@
 #include "app/files/game-folder/chooser/native-dialogs.h"
 #include "app/files/game-folder/chooser/start-language.h"
 #include "app/files/game-folder/game-folder-search.h"
+#include "platform/storage/what-is-there.h"
 #include "ui/folder-chooser/chooser-layout.h"
 #include "ui/game-files/texts.h"
 
@@ -22,6 +23,7 @@ namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using platform::is_folder;
 using ui::folder_chooser::Target;
 using ui::folder_chooser::TargetKind;
 using ui::game_files::tr;

@@ -8,12 +8,14 @@
 #include "app/files/game-folder/chooser/chooser-state.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "base/ascii.h"
+#include "platform/storage/what-is-there.h"
 #include "ui/game-files/texts.h"
 
 namespace zq::app {
 namespace {
 
 namespace fs = std::filesystem;
+using platform::is_folder;
 using ui::folder_chooser::TargetKind;
 using ui::game_files::tr;
 

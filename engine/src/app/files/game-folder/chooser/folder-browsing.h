@@ -8,9 +8,6 @@ namespace zq::app {
 
 struct GameDirectory;
 
-inline bool is_folder(const std::filesystem::path& path) {
-  std::error_code error;
-  return std::filesystem::is_directory(path, error);
-}
 std::string verdict_of(const GameDirectory& directory);  // what can be played there
+
 }  // namespace zq::app

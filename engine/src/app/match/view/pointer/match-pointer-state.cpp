@@ -7,7 +7,7 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/offline-services.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/motion/unit-picking.h"
@@ -47,7 +47,7 @@ using sim::gameplay_input::OrderCursor;
 Runtime& owner(void* user) { return *static_cast<Runtime*>(user); }
 
 // Who points beside the map means its edge.
-std::optional<FixedVec3> ground_in_3d(Runtime& runtime, f32 x, f32 y) {
+std::optional<FixedVec3> ground_in_metal_view(Runtime& runtime, f32 x, f32 y) {
   if (const auto hit = metal_world_point(runtime, x, y)) return hit;
   const auto beside = battlefield_contains(runtime, x, y) ? metal_floor_point(runtime, x, y) : std::nullopt;
   const MapSize map = shown_map_size(runtime);
@@ -66,7 +66,7 @@ auto flat_map_pixel(Runtime& runtime, f32 x, f32 y) {
 
 std::optional<FixedVec3> ground_at(Runtime& runtime, f32 x, f32 y) {
   if (!runtime.match) return {};
-  if (frame_painter(runtime) == FramePainter::native_view) return ground_in_3d(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::metal_view) return ground_in_metal_view(runtime, x, y);
   const auto pixel = flat_map_pixel(runtime, x, y);
   if (!pixel) return {};
   const MapSize shown = shown_map_size(runtime);
@@ -84,7 +84,7 @@ bool project_unit(void* user, const Unit& unit, i32& x, i32& y) {
 
 u16 unit_at(Runtime& runtime, f32 x, f32 y) {
   if (megamap_shown(runtime)) return runtime.megamap.get()->hovered;  // the battlefield is hidden
-  if (frame_painter(runtime) == FramePainter::native_view) return metal_pick_unit(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::metal_view) return metal_pick_unit(runtime, x, y);
   World& world = runtime.match->world;
   const u16 standing =
       sim::selection::unit_under_pointer(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
@@ -177,7 +177,7 @@ bool shows_unexplored(Runtime& runtime, f32 x, f32 y) {
     const auto place = match_world_point(runtime, x, y);
     return place && !point_mapped(*runtime.match, *place);
   }
-  if (frame_painter(runtime) == FramePainter::native_view) return metal_shows_unexplored(runtime, x, y);
+  if (frame_painter(runtime) == FramePainter::metal_view) return metal_shows_unexplored(runtime, x, y);
   const auto pixel = flat_map_pixel(runtime, x, y);
   return pixel && map_shown_black(runtime, static_cast<i32>(pixel->x), static_cast<i32>(pixel->y));
 }
@@ -232,7 +232,7 @@ sim::selection::VisibleLists on_screen_lists(Runtime& runtime) {
     lists.pick_count = radar->dot_count;
     lists.minimap_rect = {place.x, place.y, place.x + place.w - 1, place.y + place.h - 1};
   }
-  if (frame_painter(runtime) == FramePainter::native_view) {
+  if (frame_painter(runtime) == FramePainter::metal_view) {
     pointer.listed_at = {};
     metal_collect_visible_units(runtime);
     return lists;
@@ -269,7 +269,7 @@ sim::selection::Hooks selection_hooks(Runtime& runtime) {
     stop_match_tracking(owner(user));
     center_camera_on(owner(user), position);
   };
-  if (frame_painter(runtime) == FramePainter::native_view) hooks.project_unit = project_unit;
+  if (frame_painter(runtime) == FramePainter::metal_view) hooks.project_unit = project_unit;
   hooks.stop_tracking = [](void* user) { stop_match_tracking(owner(user)); };
   return hooks;
 }
@@ -307,7 +307,7 @@ OrderCursor pick_match_cursor(Runtime& runtime) {
 }
 
 i32 picture_lift(Runtime& runtime, i32 height) {
-  return frame_painter(runtime) == FramePainter::native_view ? 0 : height >> 17;
+  return frame_painter(runtime) == FramePainter::metal_view ? 0 : height >> 17;
 }
 
 }  // namespace zq::app

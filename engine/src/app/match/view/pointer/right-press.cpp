@@ -10,7 +10,7 @@
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/menus/outcome.h"
@@ -34,7 +34,7 @@ namespace input = sim::gameplay_input;
 
 constexpr f32 pull_distance = 4;  // window pixels until a press becomes a pull
 
-void pull_native_map(Runtime& runtime, RightDrag& drag) {
+void pull_metal_map(Runtime& runtime, RightDrag& drag) {
   kry::render::Vec3 anchor{static_cast<f32>(drag.map.x), static_cast<f32>(drag.ground.y) / 65536,
                            static_cast<f32>(drag.map.y)};
   if (!pan_metal_match_camera(runtime, anchor, runtime.state.pointer_x, runtime.state.pointer_y))
@@ -43,7 +43,7 @@ void pull_native_map(Runtime& runtime, RightDrag& drag) {
 }
 
 void pull_map(Runtime& runtime, RightDrag& drag) {
-  if (frame_painter(runtime) == FramePainter::native_view) return pull_native_map(runtime, drag);
+  if (frame_painter(runtime) == FramePainter::metal_view) return pull_metal_map(runtime, drag);
   const f64 zoom = std::max(match_camera(runtime).zoom, 0.01f);
   const MapPoint corner = battlefield_corner(runtime.layout);
   const FinePoint wanted{drag.map.x - (runtime.state.pointer_x - corner.x) / zoom,
@@ -86,7 +86,7 @@ bool begin_match_right_drag(Runtime& runtime, f32 x, f32 y) {
   const MapPoint corner = battlefield_corner(runtime.layout), view = view_camera(runtime);
   const FinePoint offset = view_offset(runtime);
   drag.map = {(x - corner.x) / zoom + view.x + offset.x, (y - corner.y) / zoom + view.y + offset.y};
-  if (frame_painter(runtime) == FramePainter::native_view) drag.map = {ground->x / 65536.0, ground->z / 65536.0};
+  if (frame_painter(runtime) == FramePainter::metal_view) drag.map = {ground->x / 65536.0, ground->z / 65536.0};
   pointer.right = drag;
   reset_edge_scroll(runtime);
   return true;

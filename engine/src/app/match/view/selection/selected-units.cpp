@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "app/core/runtime/runtime.h"
-#include "app/drawing/native/native-view.h"
+#include "app/drawing/metal/metal-view.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/scene/motion/mirrored-units.h"
 #include "app/match/hud/side-column/build-pages.h"
@@ -42,7 +42,7 @@ std::string name_of(const World& world, const Unit& unit) {
 
 // Where the unit shows on the canvas.
 MapPoint canvas_point(Runtime& runtime, f64 x, f64 y, f64 z) {
-  if (frame_painter(runtime) == FramePainter::native_view) {
+  if (frame_painter(runtime) == FramePainter::metal_view) {
     const FixedVec3 point{trunc_i32(x * 65536), trunc_i32(y * 65536), trunc_i32(z * 65536)};
     const auto at = metal_project_point(runtime, live_viewport(runtime, view_camera(runtime)), point);
     return {at.x, at.y};
@@ -78,8 +78,8 @@ MapPoint unit_canvas_point(Runtime& runtime, u16 id) {
 MapPoint unit_click_point(Runtime& runtime, u16 id) {
   const Unit& unit = runtime.match->world.units[id];
   const UnitDef* definition = definition_of(runtime.match->world, unit);
-  const bool in_3d = frame_painter(runtime) == FramePainter::native_view;
-  return canvas_point_above(runtime, unit, in_3d && definition ? definition->model_height / 2 : 0);
+  const bool metal = frame_painter(runtime) == FramePainter::metal_view;
+  return canvas_point_above(runtime, unit, metal && definition ? definition->model_height / 2 : 0);
 }
 
 std::vector<u16> selected_local_ids(Runtime& runtime) {
@@ -156,7 +156,7 @@ void box_select_units(Runtime& runtime, MapPoint first, MapPoint last, bool addi
   }
   if (!additive) pointer_state(runtime).primary_unit = 0;
   std::optional<sim::selection::ScreenRect> on_canvas;
-  if (frame_painter(runtime) == FramePainter::native_view)
+  if (frame_painter(runtime) == FramePainter::metal_view)
     on_canvas = {std::min(first.x, last.x), std::min(first.y, last.y), std::max(first.x, last.x),
                  std::max(first.y, last.y)};
   const bool found = sim::selection::select_units_in_box(*runtime.view, on_screen_lists(runtime), additive,

@@ -6,17 +6,15 @@
 #include "app/core/runtime/runtime.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "ui/frontend-renderer/picture-drawing.h"
 
 namespace zq::app {
 namespace {
 
+using ui::frontend_renderer::put_pixel;
+
 // The right and lower edges of a map can't be played on.
 constexpr u32 dead_columns = 32, dead_rows = 128;
-
-void put_pixel(present::world_renderer::Surface& frame, i32 x, i32 y, const u8* colour) {
-  if (x < 0 || y < 0 || x >= static_cast<i32>(frame.width) || y >= static_cast<i32>(frame.height)) return;
-  std::copy_n(colour, 3, &frame.pixels[(static_cast<std::size_t>(y) * frame.width + static_cast<u32>(x)) * 3]);
-}
 
 }  // namespace
 

@@ -57,13 +57,18 @@ Gadget* widget(Runtime& runtime, std::string_view name) {
   return found == layout.end() ? nullptr : &*found;
 }
 
+ButtonFields* button_widget(Runtime& runtime, std::string_view name) {
+  Gadget* gadget = widget(runtime, name);
+  return gadget ? std::get_if<ButtonFields>(&gadget->fields) : nullptr;
+}
+
 void set_widget_text(Runtime& runtime, std::string_view name, const std::string& text) {
   if (Gadget* gadget = widget(runtime, name)) set_caption(*gadget, text);
 }
 
 void set_button_status(Runtime& runtime, std::string_view name, i16 status) {
   Gadget* gadget = widget(runtime, name);
-  auto* button = gadget ? std::get_if<ButtonFields>(&gadget->fields) : nullptr;
+  ButtonFields* button = button_widget(runtime, name);
   if (!button) return;
   if (status && gadget->common.assoc) {
     for (Gadget& other : frontend_view(runtime).resources.layout) {

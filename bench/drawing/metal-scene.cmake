@@ -1,0 +1,1 @@
+target_link_libraries(bench-metal-scene PRIVATE zq-test-support)

@@ -1,1 +1,0 @@
-target_link_libraries(bench-native-scene PRIVATE zq-test-support)

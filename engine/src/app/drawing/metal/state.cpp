@@ -1,0 +1,80 @@
+#include "app/drawing/metal/state.h"
+
+#include <cstdio>
+
+#include "app/core/runtime/runtime.h"
+#include "app/drawing/metal/metal-view.h"
+#include "app/drawing/output/frame-painter.h"
+#include "platform/environment.h"
+
+namespace zq::app {
+
+MetalState::~MetalState() {
+  first_frame_wanted = false;
+  if (first_frame.valid()) first_frame.wait();
+  release_target(target, renderer.get());
+}
+
+MetalState* metal_state(const Runtime& runtime) {
+  const MetalViewState* view = runtime.metal_view.get();
+  return view ? view->state.get() : nullptr;
+}
+
+MetalState* live_metal_state(const Runtime& runtime) {
+  return frame_painter(runtime) == FramePainter::metal_view ? metal_state(runtime) : nullptr;
+}
+
+bool metal_begun(const DirectorState* director, const MetalViewState* view) {
+  if (!view || view->disabled || view->flat_drawings || director) return false;
+  return view->state && view->state->renderer && view->state->renderer->valid();
+}
+
+void release_metal_state(Runtime& runtime) {
+  MetalState* state = metal_state(runtime);
+  if (!state) return;
+  restore_map_view(runtime, state->view);
+  runtime.metal_view.get()->state.reset();
+}
+
+void watch_metal_drawing(Runtime& runtime, DrawWatcher* watcher) {
+  runtime.metal_view.make().watcher = watcher;
+  if (MetalState* state = metal_state(runtime)) {
+    state->motion_recorder = nullptr;
+    state->scene.draw_observer = nullptr;
+  }
+}
+
+void fall_back_to_classic(Runtime& runtime, const char* step, const std::exception& error) {
+  std::fprintf(stderr, "%s: %s; using classic presentation\n", step, error.what());
+  runtime.metal_view.make().disabled = true;
+  release_metal_state(runtime);
+}
+
+FlatDrawing::FlatDrawing(Runtime& runtime) : runtime_(runtime) { ++runtime_.metal_view.make().flat_drawings; }
+FlatDrawing::~FlatDrawing() { --runtime_.metal_view.get()->flat_drawings; }
+
+u8 visibility_at(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  if (!scene.visibility_width) return 255;
+  const f32 column = point.x / scene.visibility_cell_size, row = point.z / scene.visibility_cell_size;
+  if (!(column >= 0 && column < static_cast<f32>(scene.visibility_width)) ||
+      !(row >= 0 && row < static_cast<f32>(scene.visibility_height)))
+    return 0;
+  const std::size_t cell = static_cast<std::size_t>(row) * scene.visibility_width + static_cast<std::size_t>(column);
+  return cell < scene.visibility.size() ? scene.visibility[cell] : u8{0};
+}
+
+bool in_sight(const kry::render::Scene& scene, kry::render::Vec3 point) {
+  constexpr u8 least_seen = 230;
+  return visibility_at(scene, point) >= least_seen;
+}
+
+unsigned minimum_native_lod() {
+  static const unsigned level = [] {
+    const std::string text = platform::environment_value("KRY_MESH_LOD").value_or("0");
+    if (text != "0" && text != "1" && text != "2") throw std::runtime_error("Unsupported minimum mesh detail level");
+    return static_cast<unsigned>(text[0] - '0');
+  }();
+  return level;
+}
+
+}  // namespace zq::app

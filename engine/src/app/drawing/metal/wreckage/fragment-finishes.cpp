@@ -1,0 +1,74 @@
+#include "app/drawing/metal/wreckage/fragment-finishes.h"
+
+#include "app/drawing/metal/state.h"
+
+namespace zq::app {
+namespace {
+
+namespace render = kry::render;
+
+const render::UnitVisualSurface* largest_surface(const render::UnitVisualPiece& piece, bool tinted) {
+  const render::UnitVisualSurface* best = nullptr;
+  f32 best_size = -1;
+  for (const render::UnitVisualSurface& surface : piece.surfaces) {
+    const render::UnitVisualMesh& finest = surface.meshes[0];
+    if (surface.tinted != tinted || !finest.mesh || !solid_surface(surface)) continue;
+    const auto [dx, dy, dz] = finest.max - finest.min;
+    const f32 size = dx * dy + dy * dz + dz * dx;
+    if (!std::isfinite(size) || size <= best_size) continue;
+    best = &surface;
+    best_size = size;
+  }
+  return best;
+}
+
+PaintSpot largest_paint(const render::Mesh& mesh) {
+  PaintSpot spot;
+  f32 largest = 0;
+  for (std::size_t i = 0; i + 2 < mesh.indices.size(); i += 3) {
+    const auto corner = [&](std::size_t k) -> const render::Vertex& { return mesh.vertices[mesh.indices[i + k]]; };
+    const render::Vertex &a = corner(0), &b = corner(1), &c = corner(2);
+    const f32 area = render::length(render::cross(b.position - a.position, c.position - a.position));
+    if (!(area > largest)) continue;
+    largest = area;
+    const f32 painted = std::abs((b.uv.x - a.uv.x) * (c.uv.y - a.uv.y) - (c.uv.x - a.uv.x) * (b.uv.y - a.uv.y));
+    spot = {{(a.uv.x + b.uv.x + c.uv.x) / 3, (a.uv.y + b.uv.y + c.uv.y) / 3}, std::sqrt(painted / area)};
+  }
+  return spot;
+}
+
+std::string_view reason_for(const FragmentFinish& finish) {
+  if (!finish.fallback) return finish.owner ? "matched-owner" : "matched-structure";
+  return finish.owner ? "source-unmarked-replacement-owner" : "source-marked-replacement-structure";
+}
+
+}  // namespace
+
+FragmentFinish fragment_finish(MetalState& state, const formats::objects3d::Object& object,
+                               const present::model::PreparedPrimitive& primitive) {
+  FragmentFinish finish;
+  finish.piece_name = object.name;
+  const auto none = [&](std::string_view reason) {
+    finish.reason = reason;
+    return finish;
+  };
+  const auto loose = state.visuals.loose_visuals.find(&object);
+  if (loose == state.visuals.loose_visuals.end()) return none("unbound-source-piece");
+  finish.owner_name = loose->second.entry->identity.unit_key;
+  const auto& pieces = resolve_visual_binding(state, *loose->second.entry)->visual->pieces;
+  if (loose->second.piece >= pieces.size()) return none("missing-replacement-piece");
+
+  const bool emblem = primitive.flags & present::model::primitive_logo;
+  const render::UnitVisualSurface* surface = largest_surface(pieces[loose->second.piece], emblem);
+  if (!surface) surface = largest_surface(pieces[loose->second.piece], !emblem);
+  if (!surface) return none("no-eligible-replacement-finish");
+  finish.material = surface->material;
+  finish.paint = largest_paint(*surface->meshes[0].mesh);
+  finish.owner = surface->tinted;
+  finish.fallback = surface->tinted != emblem;
+  finish.surface_name = surface->name;
+  finish.reason = reason_for(finish);
+  return finish;
+}
+
+}  // namespace zq::app
