@@ -258,6 +258,16 @@ TEST_P(FingersInAMatch, SeeControlsThatArePaintedOnlyWhenTheyChange) {
   expect_controls_on_the_window(run, runtime);
 }
 
+TEST_P(FingersInAMatch, OrderInFivesOnlyFromTheListThatTheyHaveSaidItFor) {
+  run.begin_with(run.lab);
+  if (run.phone) run.open_drawer();
+  run.tap(Control::times_five, "x5");
+  EXPECT_TRUE(run.hud().latches.latched(touch_hud::Latch::times_five));
+  run.begin_with(run.commander);
+  run.begin_with(run.lab);
+  EXPECT_FALSE(run.hud().latches.latched(touch_hud::Latch::times_five));
+}
+
 TEST_P(FingersInAMatch, LeaveAMouseNoOrdersBelowTheirPanels) {
   for (const char* command : {"MOVE", "PATROL"}) {
     run.reset();

@@ -962,6 +962,28 @@ TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {
   }
 }
 
+TEST_F(Menus, WhoStillPlaysWhenASkirmishEndsReadsItsResult) {
+  open_skirmish();
+  click("Start");
+  ASSERT_EQ(screen(), Screen::match);
+  EndgameState& endgame = runtime->endgame.make();
+  endgame.pinned_clock = 1000;
+  runtime->match->contest->outcome = 1;
+  const auto press_on = [&](i32 ticks) {
+    for (i32 i = 0; i < ticks; ++i) {
+      if (i % 15 == 0 && screen() != Screen::main_menu) key(SDLK_SPACE);
+      ++*endgame.pinned_clock, idle_tick(*runtime);
+    }
+  };
+  for (i32 i = 0; i < 400 && endgame.step != EndgameStep::panel; ++i) press_on(1);
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  ASSERT_EQ(endgame.step, EndgameStep::panel);
+  press_on(50);
+  EXPECT_EQ(screen(), Screen::campaign_end);
+  press_on(40);
+  EXPECT_EQ(screen(), Screen::main_menu);
+}
+
 TEST_F(Menus, ClicksMeantForTheBattleOrThePictureChooseNoOtherMission) {
   EndgameState& endgame = end_of_mission(1);
   const auto frames = [&](i32 count) {

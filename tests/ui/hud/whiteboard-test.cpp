@@ -69,3 +69,16 @@ TEST(Whiteboard, DamagedBatchesEndAtTheDamage) {
   EXPECT_EQ(board.lines.size(), 2u);
   EXPECT_TRUE(board.markers.empty());
 }
+
+TEST(Whiteboard, AFloodOfMarksPushesOutTheOldest) {
+  Whiteboard board;
+  const std::vector<u8> last{1, 3, 0, 7, 0, 7, 0, 9, 0}, line{1, 1, 0, 1, 0, 2, 0, 9, 0, 3, 0, 4, 0};
+  for (int i = 0; i < 200'000; ++i) {
+    whiteboard_apply_batch(board, std::vector<u8>{1, 3, 0, 1, 0, 2, 0, 9, 0}, {});
+    whiteboard_apply_batch(board, line, {});
+  }
+  whiteboard_apply_batch(board, last, {});
+  EXPECT_LE(board.markers.size(), 10'000u);
+  EXPECT_LE(board.lines.size(), 100'000u);
+  EXPECT_EQ(board.markers.back().at, (WhiteboardPoint{7, 7}));
+}

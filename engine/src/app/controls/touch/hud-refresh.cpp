@@ -1,6 +1,7 @@
 #include "app/controls/touch/hud-refresh.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "app/controls/game-code-services.h"
 #include "app/controls/pad/pad-actions.h"
@@ -239,6 +240,8 @@ void read_pages(Runtime& runtime, HudState& hud) {
   hud.builder_selected = primary_unit_builds(runtime.match.get(), pointer_state(runtime));
   hud.build_page_shown = page >= 1 && !hud.menu_open;
   hud.builds_in_fives = hud.builder_selected && works_selected(runtime);
+  const u16 shown_unit = pointer_state(runtime).primary_unit;
+  if (std::exchange(touch_state(runtime).fives_unit, shown_unit) != shown_unit) hud.latches.unlatch(Latch::times_five);
   const std::vector<i32> pages = primary_unit_build_pages(runtime);
   hud.build_pages = static_cast<u8>(pages.size());
   hud.drawer_title = primary_unit_name(runtime);

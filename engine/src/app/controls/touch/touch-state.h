@@ -105,6 +105,7 @@ struct TouchState {
   std::optional<FramePoint> ghost_put;
   u32 building_placed = 0;  // which choice of a building that is
   u16 drawer_unit = 0;      // whom the drawer was opened for
+  u16 fives_unit = 0;       // whose list x5 belongs to
 
   u16 virtual_modifiers = 0;    // while a key or a click of the program's own making is handled
   f64 pan_remainder[2] = {};    // map pixels

@@ -179,6 +179,7 @@ void tick_glamour(Runtime& runtime, EndgameState& endgame, u32 now) {
 void show_panel(EndgameState& endgame) {
   endgame.step = EndgameStep::panel;
   endgame.restless = true;
+  endgame.shown_since = endgame_now(&endgame);
 }
 
 void tick_scores(Runtime& runtime, EndgameState& endgame, u32 now) {
@@ -266,7 +267,13 @@ void settle_scores(EndgameState& endgame) {
 // the button says. Who still clicks as before doesn't mean to choose another mission or difficulty, not even then.
 i32 take_press(const ScreenContext& context, EndgameState& endgame) {
   const ScreenInput& input = *context.input;
-  if (comes_too_early(endgame, endgame_now(&endgame))) return 1;
+  const u32 now = endgame_now(&endgame);
+  if (comes_too_early(endgame, now)) return 1;
+  // Where a key can only lead away, it first shows all that there is to read.
+  if (input.kind == ScreenInputKind::key_down && !endgame.can_continue) {
+    if (endgame.step == EndgameStep::scores) settle_scores(endgame);
+    if (endgame.step == EndgameStep::panel) return now - endgame.shown_since <= 2 * second;
+  }
   bool means_button = uses_focus(input);
   if (input.kind == ScreenInputKind::button_down) {
     const auto* button = button_at(*context.runtime, input);

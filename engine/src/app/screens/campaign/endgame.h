@@ -42,7 +42,7 @@ struct EndgameState {
   std::size_t next_column = 0;
   u32 continue_at = 0;
   Image glamour;
-  u32 shown_since = 0;  // the glamour picture, then the scores
+  u32 shown_since = 0;  // the glamour picture, then the scores, then all of them
   u32 pressed_at = 0;   // any key or button
   bool narrated = false, clicked = false;
   bool restless = false;       // presses still follow one another as in the battle

@@ -37,7 +37,6 @@
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
-#include "ui/gadgets/panel-input.h"
 #include "ui/screens/screen-registry.h"
 #include "ui/services/clipboard.h"
 

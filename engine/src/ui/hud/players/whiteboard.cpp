@@ -9,6 +9,7 @@ enum Record : u8 { line = 1, marker = 3, marker_text = 5, marker_moved = 6, spot
 
 constexpr i32 spot = 10, area = 50;  // half the side of what is erased
 constexpr std::size_t longest_batch = 98, longest_plain_record = 12;
+constexpr std::size_t most_lines = 100'000, most_markers = 10'000;  // more than players draw in hours
 
 bool has_text(const std::vector<u8>& record) { return record[0] == marker || record[0] == marker_text; }
 
@@ -74,15 +75,22 @@ std::size_t record_size(std::span<const u8> bytes) {
   }
 }
 
+// Another machine may send marks without end, so the oldest make room.
+template <class Mark>
+void add_received(std::vector<Mark>& marks, std::size_t most, Mark mark) {
+  if (marks.size() >= most) marks.erase(marks.begin(), marks.begin() + static_cast<std::ptrdiff_t>(most / 10));
+  marks.push_back(std::move(mark));
+}
+
 void apply(Whiteboard& board, std::span<const u8> record, const MarkerHeard& heard) {
   const WhiteboardPoint at = point_at(record, 2);
   const auto text_from = [&](std::size_t start) { return std::string(record.begin() + start, record.end() - 1); };
   switch (record.front()) {
     case line:
-      board.lines.push_back({at, point_at(record, 8), record[6]});
+      add_received(board.lines, most_lines, {at, point_at(record, 8), record[6]});
       break;
     case marker:
-      board.markers.push_back({at, record[6], text_from(7)});
+      add_received(board.markers, most_markers, {at, record[6], text_from(7)});
       board.newest = at;
       if (heard) heard(record[6], board.markers.back().text);
       break;
