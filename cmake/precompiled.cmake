@@ -22,6 +22,11 @@ if(ZQ_PRECOMPILED_HEADERS)
   target_compile_definitions(zq-checked-headers PRIVATE _GLIBCXX_ASSERTIONS)
   find_package(GTest REQUIRED)
   target_link_libraries(zq-test-headers PRIVATE GTest::gmock)
+  if(CMAKE_CXX_FLAGS MATCHES "-fsanitize")
+    # tests/CMakeLists.txt says why.
+    target_compile_options(zq-test-headers PRIVATE
+      -fno-sanitize=all -fomit-frame-pointer -U_GLIBCXX_ASSERTIONS -O2 -g0)
+  endif()
 endif()
 
 # zq_precompiled(target standard|test|checked)

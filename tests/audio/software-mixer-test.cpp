@@ -6,6 +6,7 @@
 #include <limits>
 
 #include "audio/output/sample-conversion.h"
+#include "support/sanitizers.h"
 
 namespace zq::audio {
 namespace {
@@ -151,9 +152,10 @@ TEST_F(Mixer, TellsWhatIsLeftToHear) {
 // Effects and music reach the mixer at its own rate. The time is that of this thread alone, at its best, and beside it
 // stands what as many multiplications in a row take on this machine.
 TEST_F(Mixer, AVoiceCostsLessThanFourMultiplicationsASample) {
-#if !defined(__OPTIMIZE__) || defined(__SANITIZE_ADDRESS__)
+#ifndef __OPTIMIZE__
   GTEST_SKIP() << "only an optimised build is timed";
 #endif
+  if (zq::test::with_sanitizers()) GTEST_SKIP() << "sanitizers take their time";
   constexpr u32 block = 1'024, blocks = 43;  // a second
   const std::vector<i16> sound(block * blocks * 2, 256);
   std::vector<std::unique_ptr<OutputStream>> voices;

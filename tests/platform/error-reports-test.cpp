@@ -13,6 +13,7 @@
 #include "platform/faults.h"
 #include "platform/memory/heap.h"
 #include "support/places.h"
+#include "support/sanitizers.h"
 
 using namespace zq::platform;
 
@@ -72,8 +73,8 @@ TEST(FaultsDeathTest, EndTheProgramAsAsked) {
   };
   EXPECT_EXIT(out_of_memory(), testing::ExitedWithCode(3), "handler after [1-9][0-9]* blocks");
   EXPECT_EXIT(exhaust_heap(nullptr), testing::KilledBySignal(SIGABRT), "");
-#ifndef __SANITIZE_ADDRESS__  // which takes this signal for itself
-  EXPECT_EXIT(raise_divide_fault(), testing::KilledBySignal(SIGFPE), "");
-#endif
+  if (!zq::test::with_sanitizers()) {
+    EXPECT_EXIT(raise_divide_fault(), testing::KilledBySignal(SIGFPE), "");
+  }
   EXPECT_EXIT(break_into_debugger(), testing::KilledBySignal(SIGTRAP), "");
 }

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/memory/memory-report.h"
+#include "support/sanitizers.h"
 
 using namespace zq::platform;
 using zq::u64;
@@ -132,9 +133,9 @@ TEST(Memory, SamplesFollowWhatTheProgramUses) {
   EXPECT_GE(after.resident_private, before.resident_private + size / 2);
   EXPECT_GE(after.mapped_now, before.mapped_now + size / 2);
   EXPECT_GE(after.resident_peak, after.resident_now - size / 4);
-#ifndef __SANITIZE_ADDRESS__  // which has a heap of its own
-  EXPECT_GE(heap_after.bytes, heap_before.bytes + size);
-#endif
+  if (!zq::test::with_sanitizers()) {
+    EXPECT_GE(heap_after.bytes, heap_before.bytes + size);
+  }
   EXPECT_GE(system.process_committed, size / 2);
   EXPECT_GT(system.total_physical, system.available_physical);
   EXPECT_TRUE(system.physical_known && system.process_known && !system.pressure_events_known);

@@ -6,6 +6,7 @@
 #include "platform/memory/memory-samples.h"
 #include "render/device/frame-targets.h"
 #include "stage.h"
+#include "support/sanitizers.h"
 
 namespace kry::render::test {
 namespace {
@@ -107,11 +108,10 @@ TEST(RenderFrames, ShortLivedMeshesAndTexturesLeaveNothingBehind) {
     EXPECT_TRUE(zq::platform::sample_process_memory(nullptr, &sample));
     return static_cast<std::int64_t>(sample.resident_now);
   };
-  [[maybe_unused]] const std::int64_t settled = memory_after(50), later = memory_after(1000);
-#ifndef __SANITIZE_ADDRESS__                      // which holds freed memory back
-  if (std::getenv("VK_INSTANCE_LAYERS")) return;  // and so does the validation layer
+  const std::int64_t settled = memory_after(50), later = memory_after(1000);
+  // Both hold freed memory back.
+  if (zq::test::with_sanitizers() || std::getenv("VK_INSTANCE_LAYERS")) return;
   EXPECT_LT(later - settled, 16 << 20) << "keeping all would take 250 MB";
-#endif
 }
 
 TEST(RenderFrames, TwoRenderersOnTwoThreadsDrawOnePicture) {

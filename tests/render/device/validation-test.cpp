@@ -6,6 +6,7 @@
 #include "stage.h"
 #include "support/command.h"
 #include "support/places.h"
+#include "support/sanitizers.h"
 
 namespace kry::render::test {
 namespace {
@@ -13,9 +14,7 @@ namespace {
 using namespace d3d11;
 
 TEST(RenderValidation, TheValidationLayerHasNothingToSay) {
-#ifdef __SANITIZE_ADDRESS__
-  GTEST_SKIP() << "the validation layer leaks";
-#endif
+  if (zq::test::with_sanitizers()) GTEST_SKIP() << "the validation layer leaks";
   constexpr const char* tests =
       "Direct3D.*:*ABallThrows*:*MoreSamples*:*CachedTerrainBlend*:*APhotographIs*:*HiddenByAWall/1:*GroupsWhatItCan*";
   std::string log;

@@ -67,6 +67,7 @@ void enlarge_strip(Surface& out, const Surface& hud, const HudStrip& strip) {
     if (column >= static_cast<i32>(hud.width)) break;
     columns.push_back(static_cast<std::size_t>(column) * 3);
   }
+  if (columns.empty()) return;  // it lies beside the frame
   const u8* above = nullptr;  // what shows the same row of the picture
   i32 row_above = -1;
   for (i32 y = std::max(canvas.y, 0); y < bottom; ++y) {

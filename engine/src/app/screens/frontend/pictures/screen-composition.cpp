@@ -123,9 +123,10 @@ void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) 
   const auto& gadget = view.resources.layout[static_cast<std::size_t>(focused - buttons.begin())].common;
   const Rect32 area = focus_area(runtime, gadget);
   const bool list = gadget.id == ui::gui_layout::kinds::list_box;
-  if (list && !view.resources.light.empty()) {
-    const Rect32 everywhere{0, 0, static_cast<i32>(view.frame.width) - 1, static_cast<i32>(view.frame.height) - 1};
-    const auto [x, y] = ui::frontend_renderer::ground_beside(area);
+  const Rect32 everywhere{0, 0, static_cast<i32>(view.frame.width) - 1, static_cast<i32>(view.frame.height) - 1};
+  const auto [x, y] = ui::frontend_renderer::ground_beside(area);
+  const bool on_picture = x <= everywhere.right && y <= everywhere.bottom;  // which a game may lack
+  if (list && on_picture && !view.resources.light.empty()) {
     const u8* ground = &view.frame.pixels[(static_cast<std::size_t>(y) * view.frame.width + static_cast<u32>(x)) * 3];
     const Rect32 ring = ui::frontend_renderer::focus_rings(area).front().rect;
     ui::frontend_renderer::draw_outline(view.frame, {},
