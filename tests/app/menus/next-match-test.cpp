@@ -1,4 +1,5 @@
 // What one match hands on to the next, and what it doesn't.
+#include "app/match/view/game-speed.h"
 #include "app/match/view/match-entry.h"
 #include "app/outside/stage/stage-input.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -38,6 +39,16 @@ TEST_F(NextMatch, KeepsThePlayersOptionsButNoCheats) {
   enter_console_text(*runtime, "+screenchat");  // which keeps the options
   play_again();
   EXPECT_EQ(world().game_options, selection_boxes | features_take_damage | no_shake);
+}
+
+TEST_F(NextMatch, RunsAtTheSpeedThatPlusAndMinusHaveSet) {
+  adjust_game_speed(*runtime, 3);
+  const auto speed = world().speed_setting;
+  leave_match(*runtime);
+  load(*runtime, Screen::main_menu);
+  for (const char* button : {"SINGLE", "Skirmish", "Start"}) exercise_click(*runtime, button);
+  ASSERT_TRUE(runtime->match);
+  EXPECT_EQ(world().speed_setting, speed);
 }
 
 TEST_F(NextMatch, HasThePlayersOwnUnitLimitAfterASavedGame) {

@@ -8,6 +8,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/screens/frontend/frontend-session.h"
+#include "app/screens/frontend/preferences/preference-host.h"
 #include "base/measures.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/match.h"
@@ -73,6 +74,8 @@ Range game_speed_range(Runtime& runtime) {
 void adjust_game_speed(Runtime& runtime, i32 step) {
   if (!runtime.match || !step) return;
   change_speed(runtime, step < 0 ? sim::speed::lower_speed : sim::speed::raise_speed);
+  // The menu of skirmishes reads it from there.
+  write_preference_number(runtime, general_preferences, "gamespeed", runtime.match->world.speed_setting);
 }
 
 void set_game_speed(Runtime& runtime, i32 speed) {
