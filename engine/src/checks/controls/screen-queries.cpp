@@ -16,6 +16,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "base/measures.h"
+#include "base/scoped-value.h"
 #include "checks/controls/controls-run.h"
 #include "ui/dialogs/dialog-stack.h"
 
