@@ -17,6 +17,7 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-runtime.h"
+#include "sim/small-game.h"
 
 namespace zq::test {
 namespace {
@@ -203,6 +204,25 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
       issue_ground_move(*all[1].game, passenger, point_at(100 + 150 * ride, 900), false);
     }
     EXPECT_EQ(all.disagreement(), "");
+  }
+}
+
+// It has to stay right above him for a moment, though he is heard of only now and then.
+TEST(SharedMatch, AnAirTransportTakesSomebodyElsesWalkerOnHisWay) {
+  const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 20}};
+  for (const auto& wire : wires) {
+    MatchSetup setup = small_game().setup("knoll");
+    setup.map = flat_setup().map;
+    LinkedMatches all{2, setup};
+    all.delay_ms = wire.delay_ms;
+    all.loss_percent = wire.loss_percent;
+    const u16 transport = all.add(0, small_game().type("ARMATLAS"), 300, 100),
+              walker = all.add(1, small_game().type("CORCK"), 100, 100);
+    issue_patrol(*all[1].game, walker, point_at(900, 100), false);
+    all.tick(30);
+    issue_load(*all[0].game, transport, walker, false);
+    const auto aboard = [&] { return all[1].game.unit(walker).carried_by == UnitRef{transport}; };
+    EXPECT_TRUE(all.run_until(aboard, 300)) << wire.delay_ms << " ms, " << wire.loss_percent << " percent";
   }
 }
 

@@ -2,13 +2,25 @@
 #include "app/drawing/renderer/records/renderer-state.h"
 
 #include <gtest/gtest.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <filesystem>
+#include <functional>
 
+#include "platform/storage/preferences.h"
 #include "support/places.h"
 
 using namespace zq;
 using namespace zq::app::renderer_state;
+
+static std::function<void(const std::filesystem::path&)> on_sync;
+
+// The program's own calls end up here, and go on to the system.
+extern "C" int fsync(int file) {
+  if (on_sync) on_sync(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file)));
+  return static_cast<int>(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -45,6 +57,18 @@ TEST_F(Runs, ADriverThatStopsTheProgramTwiceIsNotAcceleratedAgain) {
   EXPECT_FALSE(acceleration_allowed(third.records, "direct3d12"));
   EXPECT_TRUE(acceleration_allowed(third.records, "opengl"));
   EXPECT_TRUE(acceleration_allowed(start("0.8").records, "direct3d12")) << "a new version makes a new start";
+}
+
+// Or a driver that freezes the whole machine would be tried again at the next start.
+TEST_F(Runs, ATrialIsOnTheDiskUnderItsNameBeforeTheDriverIsUsed) {
+  RendererState state = start();
+  bool kept = false;
+  on_sync = [&](const std::filesystem::path& synced) {
+    kept |= synced == folder / "records" && platform::preferences::load(synced / records_file_name).contains("trial");
+  };
+  EXPECT_TRUE(state.write_trial({.driver = "vulkan"}));
+  on_sync = {};
+  EXPECT_TRUE(kept);
 }
 
 TEST_F(Runs, ACleanRunForgives) {

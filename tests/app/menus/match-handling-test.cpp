@@ -60,18 +60,17 @@ struct MatchHandling : MenuMatch {
 
 TEST_F(MatchHandling, ABrokenPanelDoesNotEndTheMatch) {
   const struct {
-    const char *file, *button, *panels;
-  } cases[] = {{"guis/loadgame.gui", "SAVEGAME", "ARMOPT msgbox"},  // which tells why
-               {"guis/help.gui", "HELP", "ARMOPT"},
-               {"guis/exitmenu.gui", "EXIT", "ARMOPT"}};
+    const char *file, *button;
+  } cases[] = {{"guis/loadgame.gui", "SAVEGAME"},
+               {"guis/help.gui", "HELP"},
+               {"guis/gameoptions.gui", "MISSION"},
+               {"guis/exitmenu.gui", "EXIT"}};
   for (const auto& c : cases) {
     replace_file(c.file, "[GADGET0] { [COMMON");
     tap(SDLK_F2);
-    runtime->state.status_text.clear();
     press({c.button});
     ASSERT_TRUE(runtime->match);
-    EXPECT_EQ(panels(), c.panels) << c.file;
-    EXPECT_NE(status(), "") << c.file;
+    EXPECT_EQ(panels(), "ARMOPT msgbox") << c.file;  // which tells why
     resume_match_pause(*runtime);
   }
 }
@@ -86,10 +85,8 @@ TEST_F(MatchHandling, APanelLargerThanAnyScreenIsRefused) {
   }
   replace_file("guis/exitmenu.gui", text);
   tap(SDLK_F2);
-  runtime->state.status_text.clear();
   press({"EXIT"});
-  EXPECT_EQ(panels(), "ARMOPT");
-  EXPECT_NE(status(), "");
+  EXPECT_EQ(panels(), "ARMOPT msgbox");
 }
 
 TEST_F(MatchHandling, TheMenuLiesOnTheArtOfTheSide) {

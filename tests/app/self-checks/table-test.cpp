@@ -39,6 +39,7 @@ Row renderer_fault(const std::string& name, const std::string& fault) {
 const bool registered = register_rows({
     // The way through the game.
     Row{"Navigation", "--check-navigation", "any mission check: "}.saying("launch service check: "),
+    Row{"NavigationWithSound", "--check-navigation"}.with_sound(),
     Row{"NavigationWithoutAWindow", headless + "--check-navigation", "any mission check: "},
     Row{"NavigationWithAPack", pack + "--check-navigation", "any mission check: "},
     Row{"NavigationWithoutMaps", "--game-dir game --check-navigation"}
@@ -48,6 +49,7 @@ const bool registered = register_rows({
     // Menus.
     Row{"FrontendControls", "--resolution 800x600 --check-frontend-controls",
         "(800x600 to 1024x768) and back at 800x600"},
+    Row{"FrontendControlsWithSound", "--check-frontend-controls"}.with_sound(),
     Row{"FrontendControlsOnADisplay", "--check-frontend-controls", "to 1600x1100"}.on_a_display().never_saying(
         "keeping the pointer was not tried"),
     Row{"FrontendControlsWithFewCampaigns", "--game-dir game --check-frontend-controls"}.after("fixture --variant few"),
@@ -68,6 +70,7 @@ const bool registered = register_rows({
         "Campaign list takes the focus"},
     Row{"MovieRoutes", "--check-movie-routes"}.with_intro(),
     Row{"EngineSettings", "--check-engine-settings --force-capable", "engine settings check: passed"},
+    Row{"EngineSettingsWithSound", "--check-engine-settings"}.with_sound(),
     Row{"EngineSettingsWithAPackAndNoCard", pack + "--check-engine-settings", "engine settings check: passed"},
 
     // Sound.

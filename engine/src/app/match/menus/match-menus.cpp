@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <exception>
+#include <stdexcept>
 
 #include "app/controls/input/match-pointer.h"
 #include "app/core/painting/sprite-files.h"
@@ -10,6 +10,7 @@
 #include "app/match/console/match-console.h"
 #include "app/match/match-clock.h"
 #include "app/match/view/pointer/armed-commands.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "data/data-layout.h"
 #include "ui/dialogs/dialog-input.h"
@@ -26,7 +27,8 @@ Dialog* open(Runtime& runtime, const std::string& layout, u32 flags, const char*
   const auto press = [&runtime](const std::string& gadget) { activate_pause_gadget(runtime, gadget); };
   try {
     Dialog* dialog = dialogs::open_panel(screen_context(runtime), layout.c_str(), flags, press, picture);
-    const bool tiled = dialog && !picture && (flags & dialogs::flag::beside_column);
+    if (!dialog) throw std::runtime_error(layout + " is unavailable");
+    const bool tiled = !picture && (flags & dialogs::flag::beside_column);
     if (tiled && !gaf_sequence(dialog->resources.shared_sprites, "BackTile")) {
       std::fprintf(stderr, "match panel '%s' has no BackTile face\n", data::defs::gui_path(layout).c_str());
     }
@@ -78,6 +80,12 @@ Dialog* open_menu_panel(Runtime& runtime, const std::string& layout, u32 flags, 
   return panel;
 }
 
+void go_on_without_panel(Runtime& runtime, bool menu_was_shown) {
+  constexpr i32 message_width = 320;
+  runtime.menus.make().shown = menu_was_shown;
+  if (menu_was_shown) show_frontend_message(runtime, runtime.state.status_text, message_width);
+}
+
 Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::string& layout, bool darkens,
                         const char* picture) {
   const bool was_shown = match_menu_shown(runtime);
@@ -86,7 +94,7 @@ Dialog* open_menu_level(Runtime& runtime, MatchMenuLevel level, const std::strin
   const std::size_t before = menus.end;
   const u32 flags = dialogs::flag::beside_column | (darkens ? dialogs::flag::shades_below : 0);
   if (!open_menu_panel(runtime, layout, flags, picture)) {
-    menus.shown = was_shown;
+    go_on_without_panel(runtime, was_shown);
     return nullptr;
   }
   if (replaces) dialogs::dialog_close(dialogs::open_dialogs()[before - 1]);

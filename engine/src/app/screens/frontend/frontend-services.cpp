@@ -185,7 +185,7 @@ void open_help(Runtime& runtime) {
   } catch (const std::exception& error) {
     std::fprintf(stderr, "help unavailable: %s\n", error.what());
   }
-  runtime.state.status_text = "HELP.GUI is unavailable";
+  show_frontend_message(runtime, "HELP.GUI is unavailable", 320);
 }
 
 bool help_shown() {

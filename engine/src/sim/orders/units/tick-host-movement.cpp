@@ -44,6 +44,17 @@ void update_sea_occupy(Match& match, zq::Unit& unit) {
   world_environment::update_sea_occupy(unit, match_unit_def(match, unit), static_cast<u8>(match.world.sea_level), host);
 }
 
+// Units of other machines go several steps at once, whenever these are heard. Who follows one needs to know its way.
+FixedVec3 place_by_now(const Match& match, const zq::Unit& unit) {
+  constexpr u32 longest_silence = 15;  // ticks
+  const auto& runtime = match.movement->ground_runtimes.at(unit.index);
+  if (!runtime || !runtime->mirrored || unit.carried_by != no_unit) return {unit.x, unit.y, unit.z};
+  const unit_movement::Movement& motion = runtime->motion;
+  const u32 silence = static_cast<u32>(match.world.game_tick) - motion.last_move_tick;
+  const i32 steps = static_cast<i32>(std::min(silence, longest_silence));
+  return {unit.x + motion.velocity.x * steps, unit.y, unit.z + motion.velocity.z * steps};
+}
+
 void stand_still(unit_movement::Movement& motion) {
   motion.velocity = {};
   motion.speed = 0;
@@ -215,7 +226,7 @@ auto TickHost::air_host() -> air::AirHost {
   };
   host.target_position = [](Match& m, const zq::Unit& unit, i16 piece) {
     const bool has_piece = piece >= 0 && unit.index < m.slots.size() && m.instance(unit.index);
-    return has_piece ? m.piece_world_position(m.slots[unit.index], piece) : FixedVec3{unit.x, unit.y, unit.z};
+    return has_piece ? m.piece_world_position(m.slots[unit.index], piece) : place_by_now(m, unit);
   };
   host.terrain_height = [](Match& m, i32 x, i32 z) { return m.sample_terrain_height(x, z); };
   return host;
