@@ -93,9 +93,8 @@ void check_share_toggles(const Session& check) {
     const int before = bits();
     check.enter(toggle.line);
     check.require(bits() == (before ^ toggle.bit), toggle.line, " did not toggle its bit");
-    check.require(
-        has_line(check.runtime, check.words("Toggled ", toggle.name, " to: ", bits() & toggle.bit ? "ON" : "OFF")),
-        toggle.line, " posted no notice");
+    check.require(has_line(check.runtime, joined("Toggled ", toggle.name, " to: ", bits() & toggle.bit ? "ON" : "OFF")),
+                  toggle.line, " posted no notice");
     check.await(peer_agrees, "a share toggle did not reach the peer");
   }
   check.enter("+shareall");
