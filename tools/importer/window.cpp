@@ -149,7 +149,7 @@ forms::ChosenPath Window::choose(bool folder, bool destination) {
 void Window::launch() {
   const auto program = windows::game_executable(windows::module_path());
   if (program.empty()) {
-    notice_ = "A built HalveksBrunmark.exe is required beside the importer or in the build's engine folder.";
+    notice_ = "A built HalveksBrunmark is required beside the importer or in the build's engine folder.";
   } else if (windows::launch_game(program, model.state().destination_path, notice_)) {
     notice_ = "The game launched with the selected game data.";
   }

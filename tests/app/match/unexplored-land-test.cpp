@@ -10,7 +10,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/pointer/pointer.h"
 #include "app/match/view/selection/selected-units.h"
-#include "app/native/metal-match.h"
+#include "app/metal/metal-match.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-inputs.h"

@@ -189,10 +189,10 @@ FramePoint ControlsRun::refused_site_point() const {
 
 bool ControlsRun::edge_scrolls() const {
   MatchCamera& view = match_camera(runtime);
-  const ScopedValue attended{runtime.options.unattended, false};  // runs without a player never scroll
-  const ScopedValue kept_view{view, view};
+  const base::ScopedValue attended{runtime.options.unattended, false};  // runs without a player never scroll
+  const base::ScopedValue kept_view{view, view};
   u64& time = frame_clock(runtime).frame_time;
-  const ScopedValue kept_time{time, time};
+  const base::ScopedValue kept_time{time, time};
   const MapPoint before = view.position;
   for (i32 frame = 0; frame <= 20; ++frame, time += 50 * ns_in_ms) pan_match_camera(runtime);
   return view.position != before;

@@ -83,7 +83,7 @@ class SavePointer : DialogDriver {
     open();
     activate({"GAMENAME"});
     for (i32 i = 0; i < 64; ++i) tap(SDLK_BACKSPACE);
-    type("PTRCOMMIT");
+    type_check_text(runtime, "PTRCOMMIT");
     tick_screen_packages(runtime);
     require(save_dialog_open(runtime) && saved().empty(), "typing the Save name saved prematurely or left the dialog");
     const Surface typed = keep_picture("native-match-save-before-commit");

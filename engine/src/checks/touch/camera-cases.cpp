@@ -3,6 +3,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/radar.h"
+#include "base/scoped-value.h"
 #include "checks/touch/touch-run.h"
 
 namespace zq::app::controls_check {
@@ -40,8 +41,8 @@ void move_pair(TouchRun& run, FramePoint centre, FramePoint travel, f32 spread, 
 
 bool frame_idles(TouchRun& run) {
   // Nothing but the finger is to keep it busy.
-  const ScopedValue attended{run.runtime.options.unattended, false};
-  const ScopedValue paused{run.paused(), true};
+  const base::ScopedValue attended{run.runtime.options.unattended, false};
+  const base::ScopedValue paused{run.paused(), true};
   frame_clock(run.runtime).last_input = 0;
   run.runtime.state.view_moved = false;
   pace_next_frame(run.runtime, run.running);

@@ -12,6 +12,7 @@
 #include "app/match/view/radar.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/settings-state.h"
+#include "base/scoped-value.h"
 #include "checks/touch/touch-run.h"
 #include "sim/match-runtime/land/placement.h"
 #include "ui/battle-panels/kill-board.h"
@@ -38,7 +39,7 @@ Rect minimap_region(const TouchRun& run) {  // the last, which is drawn over the
 
 // Around the pixels that `change` changes, without those that change by themselves.
 Rect changed_box(TouchRun& run, const std::function<void()>& change) {
-  const ScopedValue held{frontend_view(run.runtime).held_clock, std::optional{frontend_tick(run.runtime)}};
+  const base::ScopedValue held{frontend_view(run.runtime).held_clock, std::optional{frontend_tick(run.runtime)}};
   const auto earlier = run.picture(), before = run.picture();
   change();
   const auto after = run.picture();
@@ -123,7 +124,7 @@ void check_commander_placement(TouchRun& run, const Rect& area, FramePoint contr
 
 void check_megamap(TouchRun& run, const Rect& area, FramePoint control) {
   Runtime& runtime = run.runtime;
-  const ScopedValue no_wheel_zoom{engine_settings_state(runtime).settings.wheel_zoom, false};
+  const base::ScopedValue no_wheel_zoom{engine_settings_state(runtime).settings.wheel_zoom, false};
   if (!megamap_on(runtime)) return run.notes.push_back("18d: ui.megamap is off, so its placement was not checked");
   set_megamap_open(runtime, true);
   run.picture();

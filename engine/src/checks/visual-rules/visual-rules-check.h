@@ -9,6 +9,7 @@
 #include "app/drawing/full-tier/world-quads.h"
 #include "app/match/view/camera/match-camera.h"
 #include "checks/render-tiers/tier-check.h"
+#include "checks/reports.h"
 
 namespace zq::app {
 

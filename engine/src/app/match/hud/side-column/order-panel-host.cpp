@@ -77,6 +77,10 @@ bool gives_order(const std::string& gadget) {
          std::ranges::count(ui::hud::order_buttons(), action, &ui::hud::OrderButton::name);
 }
 
+u16 type_index(void* user, const char* name) {
+  return sim::unit_spawn::find_type_index(match_content(owner(user)).type_names, name);
+}
+
 void link_download(void* user, i32 gadget, const char* unit_name) {
   Runtime& runtime = owner(user);
   auto& gadgets = hud_page(runtime).resources.layout;
@@ -85,6 +89,9 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
                               "the page has no place for its button; a higher MENU opens a page of its own");
   }
   auto& common = gadgets[place(gadget)].common;
+  if (common.name != unit_name && type_index(user, common.name.c_str())) {
+    data::warn_of_data(hud_page(runtime).file, unit_name, "its button takes the place of " + common.name);
+  }
   common.name = unit_name;
   common.commonattribs = ui::hud::builds_unit;
   common.gaffile = true;
@@ -92,10 +99,6 @@ void link_download(void* user, i32 gadget, const char* unit_name) {
 }
 
 // --- The match ---
-
-u16 type_index(void* user, const char* name) {
-  return sim::unit_spawn::find_type_index(match_content(owner(user)).type_names, name);
-}
 
 bool press_order_button(void* user, const char* name) {
   Runtime& runtime = owner(user);
