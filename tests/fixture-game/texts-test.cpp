@@ -118,7 +118,7 @@ TEST(TextsInGerman, AreThereForWhatTheProgramAsksFor) {
   }
   EXPECT_GT(calls, 35) << "the calls are named otherwise now";
   for (const data::mission_types::OrderKind& kind : data::mission_types::order_kinds())
-    german.ask("what units are doing", kind.status);
+    german.ask("what units are doing", kind.words.status);
   EXPECT_THAT(german.missing, IsEmpty());
 }
 

@@ -7,6 +7,7 @@
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 
 namespace zq::test {
 namespace {
@@ -74,7 +75,7 @@ std::string mender_on_a_wreck(ModdedGame& game) {
   game.select(mender);
   arm_command(game.runtime(), sim::gameplay_input::OrderCommand::reclaim);
   game.click(place);
-  return std::string{kinds::order_kind(game.order_of(mender)).status};
+  return std::string{kinds::order_kind(game.order_of(mender)).words.status};
 }
 
 std::string tank_on_a_building_site(ModdedGame& game) {

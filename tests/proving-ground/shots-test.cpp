@@ -118,6 +118,19 @@ Trial hits_on_the_move(const char* gun, const char* target, Distance distance) {
   };
 }
 
+// It flies past the gun and back.
+Trial hits_in_flight(const char* gun, const char* target, Distance distance) {
+  return [=](Place& place) {
+    Ground ground;
+    const Spot at = Ground::somewhere(place);
+    const i32 way = place.between(0, 359), far = place.between(distance.least, distance.most);
+    const Spot passes = Ground::away(at, far, way);
+    const u16 shooter = ground.add(0, gun, at), prey = ground.add(1, target, Ground::away(passes, 250, way + 90));
+    issue_patrol(*ground, prey, Ground::fixed(Ground::away(passes, 250, way - 90)), false);
+    return damage_done(ground, shooter, prey);
+  };
+}
+
 // The share of shots that go off so near to the place they are told to attack that their blast reaches it.
 Trial hits_the_ground(const char* gun, Distance distance) {
   return [=](Place& place) {
@@ -221,13 +234,14 @@ const Row rows[] = {
     {"A Quiver hits a tower below it", 0.9, hits_downhill("ARMSAM", "FXCTOWR", {100, 400})},
     {"An Anvil hits a tower below it", 0.9, hits_downhill("ARMWAR", "FXCTOWR", {100, 370})},
 
-    {"A Runner hits a bomber", 0.9, hits_in_the_air("ARMPW", "FXCBOMB", {50, 130})},
-    {"A Light Tower hits a bomber", 0.9, hits_in_the_air("FXATOWR", "FXCBOMB", {50, 200})},
+    {"A Runner hits a bomber in flight", 0.5, hits_in_flight("ARMPW", "FXCBOMB", {0, 150})},
+    {"A Marshal hits a bomber in flight", 0.6, hits_in_flight("ARMCOM", "FXCBOMB", {0, 200})},
+    {"A Dart hits a bomber in flight", 0.6, hits_in_flight("CORFAV", "FXABOMB", {0, 170})},
+    {"A Light Tower hits a bomber in flight", 0.6, hits_in_flight("FXATOWR", "FXCBOMB", {0, 200})},
     {"A Light Tower hits a fighter", 0.9, hits_in_the_air("FXATOWR", "FXCFIGH", {50, 200})},
     {"A Light Tower hits a bomber high above it", 0.9, hits("FXATOWR", "FXCBOMB", {200, 250}, Land::flat, 150)},
-    {"A Quiver hits a bomber", 0.9, hits_in_the_air("ARMSAM", "FXCBOMB", {80, 380})},
-
-    {"A Swift hits a bomber", 0.85, hits_in_the_air("FXAFIGH", "FXCBOMB", {150, 350})},
+    {"A Quiver hits a bomber in flight", 0.5, hits_in_flight("ARMSAM", "FXCBOMB", {0, 350})},
+    {"A Swift hits a bomber in flight", 0.7, hits_in_flight("FXAFIGH", "FXCBOMB", {0, 350})},
 
     {"A Runner hits a walker on the move", 0.7, hits_on_the_move("ARMPW", "CORAK", {50, 150})},
     {"An Ember hits a scout on the move", 0.9, hits_on_the_move("ARMFLASH", "CORFAV", {50, 200})},

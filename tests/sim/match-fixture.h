@@ -106,12 +106,16 @@ struct CountingServices final : sim::match_runtime::OfflineServices {
   void notify_object_footprint_removed(sim::spatial_state::Unit&, u32) override {
     ++calls["notify_object_footprint_removed"];
   }
-  void command_sound(Slot&, data::UnitAnnouncementCategory) override { ++calls["command_sound"]; }
+  void command_sound(Slot&, data::UnitAnnouncementCategory event) override {
+    ++calls["command_sound"];
+    said = event;
+  }
   void activation_sound(Slot&, sim::unit_activation::Sound) override { ++calls["activation_sound"]; }
   void attachment_notification(Slot&, u32) override { ++calls["attachment_notification"]; }
   void refresh_selected_unit(Slot&) override { ++calls["refresh_selected_unit"]; }
 
   std::map<std::string_view, int> calls;
+  data::UnitAnnouncementCategory said{};           // last
   sim::match_runtime::Effects* effects = nullptr;  // what scripts do is only counted without them
 };
 

@@ -100,6 +100,13 @@ struct OrderButton {
   char key = 0;  // a capital, for orders that the game's own pages have no button for
 };
 
+struct OrderWords {
+  constexpr OrderWords(const char* status, const char* given = "") : status(status), given(given) {}
+
+  const char* status;  // of a unit that carries it out
+  const char* given;   // once the player has given it, where that is not its name
+};
+
 // What players read on the button and about it.
 struct OrderTexts {
   const char* label = "";           // on the engine's own buttons
@@ -112,7 +119,7 @@ struct OrderKind {
   Kind kind = none;
   u8 number = 0;  // by which other programs know it, as a `UnitOrder`; new kinds that need one get it by themselves
   std::string_view name = {};  // in definitions, missions and saved games
-  const char* status = "";     // of a unit that carries it out, for the player
+  OrderWords words = "";
   OrderBits bits = {};
   Kind by_air = none;  // what aircraft do in its place, if not the same
   OrderButton button = {};

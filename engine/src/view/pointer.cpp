@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "sim/orders/selection/group-shape.h"
 #include "sim/orders/selection/selection-units.h"
 
 namespace zq::sim::gameplay_input {
@@ -39,11 +38,11 @@ void set_pointer_area(WorldView& view, bool radar, bool battlefield) {
   view.pointer_flags = flags;
 }
 
-u8 right_press(WorldView& view) {
-  enum Outcome : u8 { nothing, disarm, look_round, deselect, scroll_radar, give_orders };
+RightPress right_press(WorldView& view) {
+  using enum RightPress;
   if (pointer_command(view) != OrderCommand::click) return disarm;
-  if (right_click_interface(view)) return view.pointer_flags & over_map ? give_orders : nothing;
-  if (view.pointer_flags & over_battlefield) return view.key_state & held_control ? look_round : deselect;
+  if (right_click_interface(view)) return view.pointer_flags & over_map ? order : nothing;
+  if (view.pointer_flags & over_battlefield) return view.key_state & held_control ? look_around : deselect;
   if (!(view.pointer_flags & over_radar)) return nothing;
   view.pointer_flags |= radar_scrolls | scrolls_with_right;
   return scroll_radar;
@@ -106,8 +105,8 @@ bool pointer_cursor(const WorldView& view, const OrderCursorHooks& hooks, OrderC
   return true;
 }
 
-u8 click_action(const WorldView& view, OrderCommand command, OrderCursor cursor) {
-  enum Action : u8 { nothing, select, deselect, order };
+ClickAction click_action(const WorldView& view, OrderCommand command, OrderCursor cursor) {
+  using enum ClickAction;
   if (cursor == OrderCursor::select) return select;
   if (cursor < OrderCursor::red) return order;
   return command == OrderCommand::click && right_click_interface(view) ? deselect : nothing;
@@ -119,24 +118,6 @@ u32 collect_selected_units(World& world, std::span<Unit*> out) {
   for (Unit& unit : selection::local_units(world)) {
     if (count == out.size()) break;
     if (unit.state_flags & unit_state::selected) out[count++] = &unit;
-  }
-  return count;
-}
-
-u32 selection_orders(const WorldView& view, OrderCommand command, const OrderCursorHooks& hooks,
-                     std::span<SelectionOrder> out) {
-  World& world = view.world;
-  const bool aims = command_binds_cursor_unit(static_cast<u8>(command));
-  Unit* const target = aims ? hover_unit(view) : nullptr;
-  const FixedVec3 point = view.pointer_position;
-  const GroupCentre centre = selection_centre(world, target);
-  u32 count = 0;
-  for (Unit& unit : selection::local_units(world)) {
-    if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
-    const UnitOrder order = unit_order(world, command, unit, target, &point, hooks);
-    if (order == UnitOrder::none) continue;
-    if (count == out.size()) break;
-    out[count++] = {&unit, order, order_keeps_group_shape(order) ? group_order_point(centre, unit, point) : point};
   }
   return count;
 }

@@ -13,7 +13,9 @@ void set_pointer_flags(WorldView& view, u8 flags);
 FixedVec3 pointer_position(const WorldView& view);
 void set_pointer_position(WorldView& view, const FixedVec3& position);
 void set_pointer_area(WorldView& view, bool over_radar, bool over_battlefield);
-u8 right_press(WorldView& view);
+
+enum class RightPress : u8 { nothing, disarm, look_around, deselect, scroll_radar, order };
+RightPress right_press(WorldView& view);
 bool start_left_radar_scroll(WorldView& view);
 bool start_radar_scroll(WorldView& view, bool right_button, bool forced);
 bool can_start_radar_scroll(const WorldView& view, bool right_button, bool forced);
@@ -21,16 +23,8 @@ bool end_radar_scroll(WorldView& view, bool right_button);
 
 OrderCursor selection_order_cursor(const WorldView& view, OrderCommand command, const OrderCursorHooks& hooks);
 bool pointer_cursor(const WorldView& view, const OrderCursorHooks& hooks, OrderCursor& cursor);
-u8 click_action(const WorldView& view, OrderCommand command, OrderCursor cursor);
+enum class ClickAction : u8 { nothing, select, deselect, order };
+ClickAction click_action(const WorldView& view, OrderCommand command, OrderCursor cursor);
 u32 collect_selected_units(World& world, std::span<Unit*> out);
-
-struct SelectionOrder {
-  Unit* unit = nullptr;
-  UnitOrder order = UnitOrder::none;
-  FixedVec3 point{};
-};
-
-u32 selection_orders(const WorldView& view, OrderCommand command, const OrderCursorHooks& hooks,
-                     std::span<SelectionOrder> out);
 
 }  // namespace zq::sim::gameplay_input

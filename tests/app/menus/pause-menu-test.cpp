@@ -254,10 +254,12 @@ TEST_F(PauseMenu, WhoHasJustSavedLeavesWithoutAQuestion) {
   }
 }
 
-TEST_F(PauseMenu, APanelThatTheGameLacksChangesNothing) {
+TEST_F(PauseMenu, APanelThatTheGameLacksIsToldAndChangesNothing) {
   tap(SDLK_F2);
   press({"EXIT"});
   EXPECT_FALSE(open_menu_level(*runtime, MatchMenuLevel::restart, "NOSUCH.GUI", false));
+  EXPECT_EQ(panels(), "ARMOPT EXITMENU msgbox");
+  press({"OK"});
   EXPECT_EQ(panels(), "ARMOPT EXITMENU");
   press({"MAINMENU"});
   EXPECT_EQ(panels(), "ARMOPT YESORNO");

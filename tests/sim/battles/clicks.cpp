@@ -11,6 +11,7 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/command-summary.h"
+#include "sim/orders/selection/unit-order.h"
 #include "sim/rules/combat/combat-commands.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
@@ -93,13 +94,13 @@ void click_everywhere(Field& f, u32 tick) {
         Unit* const aim = target ? &world.units[target] : nullptr;
         const auto as = static_cast<OrderCommand>(command);
         f.note({static_cast<i64>(order_cursor(world, as, unit, aim, view.pointer_position, hooks)),
-                static_cast<i64>(unit_order(world, as, unit, aim, &view.pointer_position, hooks))});
+                static_cast<i64>(unit_order_of(unit_order(world, as, unit, aim, &view.pointer_position, hooks)))});
       }
     }
   }
   for (u8 cursor = 1; cursor <= static_cast<u8>(OrderCursor::normal); ++cursor) {
     for (const OrderCommand command : {OrderCommand::click, OrderCommand::move})
-      f.note({click_action(view, command, static_cast<OrderCursor>(cursor))});
+      f.note({static_cast<i64>(click_action(view, command, static_cast<OrderCursor>(cursor)))});
   }
   set_pointer_command(view, tick % 3 ? OrderCommand::click : OrderCommand::attack);
   set_pointer_area(view, tick % 2 == 0, tick % 2 == 1);
@@ -116,9 +117,10 @@ void click_everywhere(Field& f, u32 tick) {
   view.hover_unit = 0;
   view.pointer_position = f.at(800 + 100 * static_cast<i32>(tick % 5), 1200);
   std::vector<SelectionOrder> orders(world.unit_count);
-  const u32 count = selection_orders(view, tick % 2 ? OrderCommand::patrol : OrderCommand::move, hooks, orders);
+  const u32 count = selection_orders(world, tick % 2 ? OrderCommand::patrol : OrderCommand::move, no_unit,
+                                     view.pointer_position, hooks, orders);
   for (const SelectionOrder& order : std::span(orders).first(tick % 20 == 0 ? count : 0)) {
-    issue_order(match, order.unit->index, unit_order_kind(order.order), tick % 3 == 0, 0, &order.point, 0, 0);
+    issue_order(match, order.unit->index, order.order, tick % 3 == 0, 0, &order.point, 0, 0);
   }
 }
 

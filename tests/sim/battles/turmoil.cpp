@@ -19,7 +19,6 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/match-runtime/units/carry.h"
-#include "sim/orders/selection/unit-order.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::test {
@@ -72,8 +71,7 @@ void command(Field& f, Fate& whim, u16 index, u16 other) {
   zq::Unit* const target = whim(3) ? &match.state.units[other] : nullptr;
   if (target) place = {target->x, target->y, target->z};
   const auto as = static_cast<OrderCommand>(1 + whim(static_cast<u32>(OrderCommand::capture)));
-  const auto order = unit_order(match.world, as, unit, target, &place, order_hooks(match));
-  const u8 kind = unit_order_kind(order);
+  const u8 kind = unit_order(match.world, as, unit, target, &place, order_hooks(match));
   if (kind == kinds::none) return;
   give_order(match, index, kind, {.target = target ? UnitRef{other} : no_unit, .ground = &place, .feature = &place},
              whim(3) == 0);

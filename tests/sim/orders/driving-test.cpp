@@ -1,25 +1,21 @@
-// How units on the ground follow their way, and when a move is over.
+// How units on the ground follow their way.
 #include <gtest/gtest.h>
 
 #include "base/measures.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/legacy-views.h"
 
 namespace zq::sim {
 namespace {
 
-using Category = data::UnitAnnouncementCategory;
-
 struct OpenGround : ground_orders::Host, unit_movement::Host {
   void cancel_search(ground_orders::Navigation&) override {}
-  void play_sound(ground_orders::UnitView&, Category) override {}
+  void play_sound(ground_orders::UnitView&, data::UnitAnnouncementCategory) override {}
   void wake_weapon(ground_orders::UnitView&, u32) override {}
   simulation_state::Unit* find_target(ground_orders::UnitView&) override { return nullptr; }
   bool issue_attack(ground_orders::UnitView&, simulation_state::Unit&) override { return false; }
   u32 random(u32) override { return 0; }
-  bool place_taken(const ground_orders::UnitView&, const FixedVec3&) override { return false; }
   bool can_occupy(zq::Unit&, i16 x, i16, u8) override { return x < closed_from; }
   void remove_occupancy(zq::Unit&) override {}
   void insert_occupancy(zq::Unit&) override {}
@@ -82,60 +78,6 @@ TEST(Driving, ArrivesAndStops) {
   }
 }
 
-// What a move comes to, and what the unit says to it.
-TEST(Driving, AMoveIsOverWhereNobodyGetsAnyFurther) {
-  namespace wake = simulation_state::wake;
-  using simulation_state::step_done, simulation_state::step_done_when_followed;
-  using enum Category;
-  constexpr u32 patience = 1800, now = 10000;
-  struct Crowd final : OpenGround {
-    void play_sound(ground_orders::UnitView&, Category event) override { said = event; }
-    bool place_taken(const ground_orders::UnitView&, const FixedVec3&) override { return taken; }
-    Category said = none;
-    bool taken = false;
-  };
-  const struct {
-    const char* what;
-    u32 wake, pending;
-    bool taken, own_idea, has_moved;
-    u32 waited;
-    i32 away;
-    u32 result;
-    Category said;
-  } cases[] = {
-      {"it waits", 0, 0, false, false, true, patience, 0, step_done_when_followed, none},
-      {"it has waited long", 0, 0, false, false, true, patience + 1, 0, step_done, cant},
-      {"nobody sent it", 0, 0, false, true, true, patience + 1, 0, step_done, none},
-      {"it is there", wake::goal_reached, 0, false, false, true, 0, 0, step_done, arrived},
-      {"others are there", 0, 0, true, false, true, 0, 900, step_done, arrived},
-      {"as near as can be", wake::goal_unreachable, 0, false, false, true, 0, 250, step_done, arrived},
-      {"on another island", wake::goal_unreachable, 0, false, false, true, 0, 251, step_done, cant},
-      {"which it has said", wake::goal_unreachable, wake::out_of_reach, false, false, true, 0, 251, step_done, arrived},
-      {"it is shut in", wake::goal_unreachable, 0, false, false, false, 0, 0, step_done, cant},
-      {"by its own idea", wake::goal_unreachable, 0, false, true, false, 0, 0, step_done, arrived},
-      {"its way may open", wake::goal_unreachable, match_runtime::way_closed, false, false, true, patience + 1, 900,
-       step_done_when_followed, none},
-      {"there is a way now", wake::goal_unreachable, wake::goal_reachable, false, false, true, 0, 0,
-       step_done_when_followed, none},
-  };
-  for (const auto& c : cases) {
-    Drive drive;
-    Crowd crowd;
-    crowd.taken = c.taken;
-    ground_orders::UnitView view{drive.legacy.views->units[1], drive.runtime->unit, drive.runtime->motion,
-                                 drive.runtime->navigation};
-    view.motion.last_move_tick = now - c.waited;
-    drive.order.phase = 1;
-    drive.order.issue_tick = view.motion.last_move_tick - c.has_moved;
-    drive.order.pending_events = c.pending;
-    ground_orders::OrderState state;
-    state.position = {view.record.x + c.away * whole, 0, view.record.z};
-    if (c.own_idea) state.order_flags = simulation_state::order_flag::transient;
-    EXPECT_EQ(move_ground(view, drive.order, state, c.wake, now, crowd), c.result) << c.what;
-    EXPECT_EQ(crowd.said, c.said) << c.what;
-  }
-}
-
 TEST(Driving, AsksForANewWayWhenBlocked) {
   Drive drive;
   drive.host.closed_from = 25;
@@ -178,19 +120,6 @@ TEST(Driving, WhoCanNeitherBrakeNorTurnDoesNotSpeedUp) {
     const auto intent = steering_intent(unit, motion, way, c.braking);
     EXPECT_EQ(intent.turn, 0);
     EXPECT_EQ(intent.accelerate != 0, c.speeds_up) << c.braking << ", " << c.turn_rate;
-  }
-}
-
-TEST(Driving, OnlyWhoCanMoveStandsBy) {
-  for (const auto& [phase, moves, gives_up] :
-       {std::tuple{0, true, false}, {0, false, true}, {1, true, false}, {2, true, true}}) {
-    Drive drive;
-    ground_orders::UnitView view{drive.legacy.views->units[1], drive.runtime->unit, drive.runtime->motion,
-                                 drive.runtime->navigation};
-    drive.legacy.units[1].has_movement = moves;
-    drive.order.phase = static_cast<u8>(phase);
-    const u32 result = ground_orders::standby(view, drive.order, drive.tick, drive.host);
-    EXPECT_EQ(result == simulation_state::step_give_up, gives_up) << phase << moves;
   }
 }
 

@@ -4,6 +4,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -55,8 +56,8 @@ TEST(MissionQuestions, APlaceInACrowdIsTakenWhenThereIsNoRoomLeft) {
     block(column - 14, row - 14, 30, 1);
     if (free != nowhere) block(column + free % 3 - 1, row + free / 3 - 1, size, 0);
     TickHost host(*match);
-    const auto seen = host.view(match->slots[tank], *match->movement->ground_runtimes[tank]);
-    EXPECT_EQ(host.place_taken(seen, at(16 * column + 8 * size, 16 * row + 8 * size)), free == nowhere) << free;
+    EXPECT_EQ(host.place_taken(match.unit(tank), at(16 * column + 8 * size, 16 * row + 8 * size)), free == nowhere)
+        << free;
   }
 }
 
@@ -65,10 +66,73 @@ TEST(MissionQuestions, ACrowdIsAtMostFortyPlotsWide) {
   const u16 tank = match.add(0, test::type_tank, 200, 200);
   for (auto& plot : match->land->spatial_world.plots) plot.blocking = 1;
   TickHost host(*match);
-  const auto seen = host.view(match->slots[tank], *match->movement->ground_runtimes[tank]);
   const i32 x = match.unit(tank).x >> 16, z = match.unit(tank).z >> 16;
-  EXPECT_TRUE(host.place_taken(seen, at(x + 40 * 16, z)));
-  EXPECT_FALSE(host.place_taken(seen, at(x + 41 * 16, z)));
+  EXPECT_TRUE(host.place_taken(match.unit(tank), at(x + 40 * 16, z)));
+  EXPECT_FALSE(host.place_taken(match.unit(tank), at(x + 41 * 16, z)));
+}
+
+// What a move comes to, and what the unit says to it.
+TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
+  namespace wake = simulation_state::wake;
+  using simulation_state::step_done, simulation_state::step_done_when_followed;
+  using enum data::UnitAnnouncementCategory;
+  constexpr u32 patience = 1800, now = 10000;
+  const struct {
+    const char* what;
+    u32 wake, pending;
+    bool taken, own_idea, has_moved;
+    u32 waited;
+    i32 away;
+    u32 result;
+    data::UnitAnnouncementCategory said;
+  } cases[] = {
+      {"it waits", 0, 0, false, false, true, patience, 100, step_done_when_followed, none},
+      {"it has waited long", 0, 0, false, false, true, patience + 1, 100, step_done, cant},
+      {"nobody sent it", 0, 0, false, true, true, patience + 1, 100, step_done, none},
+      {"it is there", wake::goal_reached, 0, false, false, true, 0, 100, step_done, arrived},
+      {"others are there", 0, 0, true, false, true, 0, 600, step_done, arrived},
+      {"as near as can be", wake::goal_unreachable, 0, false, false, true, 0, 250, step_done, arrived},
+      {"on another island", wake::goal_unreachable, 0, false, false, true, 0, 251, step_done, cant},
+      {"which it has said", wake::goal_unreachable, wake::out_of_reach, false, false, true, 0, 251, step_done, arrived},
+      {"it is shut in", wake::goal_unreachable, 0, false, false, false, 0, 100, step_done, cant},
+      {"by its own idea", wake::goal_unreachable, 0, false, true, false, 0, 100, step_done, arrived},
+      {"its way may open", wake::goal_unreachable, way_closed, false, false, true, patience + 1, 900,
+       step_done_when_followed, none},
+      {"there is a way now", wake::goal_unreachable, wake::goal_reachable, false, false, true, 0, 100,
+       step_done_when_followed, none},
+  };
+  for (const auto& c : cases) {
+    Missions match;
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    issue_ground_move(*match, tank, at(300, 200), false);
+    match->world.game_tick = now;
+    const u32 last_move = match->movement->ground_runtimes[tank]->motion.last_move_tick = now - c.waited;
+    for (auto& plot : match->land->spatial_world.plots) plot.blocking = c.taken;
+    RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
+    order.phase = 1;
+    order.issue_tick = last_move - c.has_moved;
+    order.pending_events = c.pending;
+    order.position = {match.unit(tank).x + c.away * whole, 0, match.unit(tank).z};
+    if (c.own_idea) order.order_flags |= simulation_state::order_flag::transient;
+    match.services.said = none;
+    TickHost host(*match);
+    EXPECT_EQ(TickHost::GroundMissions(host, match->slots[tank], order, c.wake).move_ground(), c.result) << c.what;
+    EXPECT_EQ(match.services.said, c.said) << c.what;
+  }
+}
+
+TEST(MissionQuestions, OnlyWhoCanMoveStandsBy) {
+  for (const auto& [phase, moves, gives_up] :
+       {std::tuple{0, true, false}, {0, false, true}, {1, true, false}, {2, true, true}}) {
+    Missions match;
+    const u16 tank = match.add(0, test::type_tank, 200, 200);
+    RuntimeOrder& order = insert_ground_order(*match, tank, data::mission_types::standby, nullptr, 0, 0);
+    match.unit(tank).has_movement = moves;
+    order.phase = static_cast<u8>(phase);
+    TickHost host(*match);
+    const u32 result = TickHost::GroundMissions(host, match->slots[tank], order, 0).standby();
+    EXPECT_EQ(result == simulation_state::step_give_up, gives_up) << phase << moves;
+  }
 }
 
 TEST(MissionQuestions, GuardsKeepTheirOwnLeash) {

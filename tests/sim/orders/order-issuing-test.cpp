@@ -151,10 +151,10 @@ TEST_F(OrderIssuing, OrdersAreSeenWhereTheyLead) {
 
 TEST_F(OrderIssuing, OnlyWhoIsArmedAttacksThePlaceThatItIsShown) {
   const FixedVec3 there = at(500, 500);
-  EXPECT_STREQ(give_order(*match, tank, attack_chase, {.ground = &there}, false), "Attack ground");
+  EXPECT_TRUE(give_order(*match, tank, attack_chase, {.ground = &there}, false));
   EXPECT_EQ(queue(tank), "Suppress@500 ");
-  EXPECT_EQ(give_order(*match, builder, attack_chase, {.ground = &there}, false), nullptr);
-  EXPECT_EQ(give_order(*match, tank, attack_chase, {}, false), nullptr);
+  EXPECT_FALSE(give_order(*match, builder, attack_chase, {.ground = &there}, false));
+  EXPECT_FALSE(give_order(*match, tank, attack_chase, {}, false));
 }
 
 TEST_F(OrderIssuing, NobodyIsAnAllyOfWhoDoesNotPlay) {

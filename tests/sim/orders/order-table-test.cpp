@@ -5,7 +5,6 @@
 #include "data/mission-types.h"
 #include "sim/match-fixture.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/units/movement.h"
 
 namespace zq::sim::match_runtime {
 namespace {
@@ -24,8 +23,7 @@ void give_to_all(u8 kind, i32 value, bool sound) {
   const FixedVec3 point{600 << 16, 20 << 16, 600 << 16};
   match.tick(2);
   for (std::size_t i = 0; i < units.size(); ++i) {
-    const bool aims = i % 2 != 0, moves = match->movement->ground_runtimes[units[i]] != nullptr;
-    if (kind == kinds::move_ground && !moves) continue;  // buildings are given a rally point
+    const bool aims = i % 2 != 0;
     issue_order(*match, units[i], kind, false, aims ? enemy : u16{0}, aims ? nullptr : &point, value, 1);
   }
   for (int i = 0; i < 600; ++i) {

@@ -9,6 +9,7 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/selection/group-shape.h"
+#include "sim/orders/selection/unit-order.h"
 #include "sim/paying-match.h"
 #include "view/picking.h"
 #include "view/pointer.h"
@@ -235,7 +236,7 @@ TEST(Selection, DotsOnTheRadarAreUnderThePointer) {
 // --- What a click means ---
 
 struct Clicks : Screen {
-  gameplay_input::UnitOrder order(gameplay_input::OrderCommand command, u16 unit_index, u16 target = 0) {
+  data::mission_types::Kind order(gameplay_input::OrderCommand command, u16 unit_index, u16 target = 0) {
     const FixedVec3 point = test::at(500, 500);
     return gameplay_input::unit_order(match->world, command, unit(unit_index), target ? &unit(target) : nullptr, &point,
                                       order_hooks);
@@ -275,7 +276,7 @@ TEST(GameplayInput, EachUnitFindsItsOwnOrder) {
       {OrderCommand::stop, factory, 0, kinds::stop},
   };
   for (const auto& c : cases) {
-    EXPECT_EQ(unit_order_kind(match.order(c.command, c.unit, c.target)), c.order)
+    EXPECT_EQ(match.order(c.command, c.unit, c.target), c.order)
         << "command " << int(c.command) << " unit " << c.unit << " target " << c.target;
   }
 }
@@ -368,11 +369,12 @@ TEST(GameplayInput, WhoIsPointedAtTakesNoOrdersAboutHimself) {
   const u16 pointed_at = match.ready(type_tank, 100, 100), other = match.ready(type_tank, 300, 100);
   match.unit(pointed_at).state_flags |= unit_state::selected;
   match.unit(other).state_flags |= unit_state::selected;
-  match.view.hover_unit = pointed_at;
-  match.view.pointer_position = test::at(100, 100);
   std::array<gameplay_input::SelectionOrder, 4> orders;
-  EXPECT_EQ(selection_orders(match.view, OrderCommand::stop, match.order_hooks, orders), 2u);
-  ASSERT_EQ(selection_orders(match.view, OrderCommand::move, match.order_hooks, orders), 1u);
+  const auto give = [&](OrderCommand command) {
+    return selection_orders(match->world, command, {pointed_at}, test::at(100, 100), match.order_hooks, orders);
+  };
+  EXPECT_EQ(give(OrderCommand::stop), 2u);
+  ASSERT_EQ(give(OrderCommand::move), 1u);
   EXPECT_EQ(orders[0].unit, &match.unit(other));
 }
 
@@ -380,7 +382,9 @@ TEST(GameplayInput, OrdersAreCalledAsTheirKindIs) {
   using gameplay_input::UnitOrder;
   for (u8 i = 0; i <= 38; ++i) {
     const auto order = static_cast<UnitOrder>(i);
-    EXPECT_EQ(data::mission_types::index_for_name(unit_order_name(order)), unit_order_kind(order)) << +i;
+    const u8 kind = data::mission_types::index_for_name(unit_order_name(order));
+    EXPECT_EQ(kind == data::mission_types::none, i == 0);
+    EXPECT_EQ(gameplay_input::unit_order_of(kind), order) << +i;
   }
 }
 
@@ -439,13 +443,13 @@ TEST(GameplayInput, ArmedCommandsTakeTheFirstRightPress) {
   for (const i32 interface : {0, 1}) {
     view.interface_mode = interface;
     set_pointer_command(view, OrderCommand::attack);
-    EXPECT_EQ(right_press(view), 1);
+    EXPECT_EQ(right_press(view), RightPress::disarm);
     set_pointer_command(view, OrderCommand::click);
-    EXPECT_EQ(right_press(view), interface ? 5 : 3);
+    EXPECT_EQ(right_press(view), interface ? RightPress::order : RightPress::deselect);
   }
   view.interface_mode = 0;
   set_pointer_area(view, true, false);
-  EXPECT_EQ(right_press(view), 4);
+  EXPECT_EQ(right_press(view), RightPress::scroll_radar);
   EXPECT_FALSE(end_radar_scroll(view, false));
   EXPECT_TRUE(end_radar_scroll(view, true));
 }

@@ -3,7 +3,7 @@
 
 #include <cstdio>
 
-#include "app/controls/input/sdl-events.h"
+#include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/native/main-camera.h"
 #include "app/drawing/native/native-view.h"

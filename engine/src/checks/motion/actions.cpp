@@ -4,8 +4,8 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
-#include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 
 namespace zq::app {
 namespace {
@@ -24,21 +24,18 @@ u8 state_order(std::string_view kind) {
 
 void issue(const MotionPass& pass, const Node& action, u16 slot) {
   sim::match_runtime::Match& match = pass.match;
-  const auto taken = [&](const sim::match_runtime::RuntimeOrder& order) {
-    return &order != match.order_book->refused.get();
-  };
   const std::string kind = text(action, "kind");
   require(pass.unit_in(slot), "scheduled actor unavailable");
   const bool queue = boolean(action, "queue");
   if (kind == "move") {
     require(takes_move_order(match, slot), "source actor cannot accept movement");
-    require(taken(issue_ground_move(match, slot, fixed_point(action, "destination_fixed"), queue)),
+    require(!issue_ground_move(match, slot, fixed_point(action, "destination_fixed"), queue).refused(),
             "real movement order refused");
   } else if (kind == "build") {
     const u16 type = pass.type_named(action);
     require(type, "build type unavailable");
     const FixedVec3 site = fixed_point(action, "destination_fixed");
-    require(taken(issue_mobile_build(match, slot, type, site, queue, whole<u8>(action, "facing", 0, 3))),
+    require(!issue_mobile_build(match, slot, type, site, queue, whole<u8>(action, "facing", 0, 3)).refused(),
             "real mobile build order refused");
   } else if (kind == "attack") {
     const u16 target = pass.slot_of(action, "target");
@@ -46,10 +43,10 @@ void issue(const MotionPass& pass, const Node& action, u16 slot) {
   } else if (kind == "factory-build") {
     const u16 type = pass.type_named(action);
     require(type, "factory product type unavailable");
-    require(taken(issue_building_build(match, slot, type, whole<i32>(action, "count", 1, most_products), queue)),
+    require(!issue_building_build(match, slot, type, whole<i32>(action, "count", 1, most_products), queue).refused(),
             "real factory build order refused");
   } else {
-    require(taken(issue_state_order(match, slot, state_order(kind), whole<i32>(action, "parameter", 0, 2))),
+    require(!issue_state_order(match, slot, state_order(kind), whole<i32>(action, "parameter", 0, 2)).refused(),
             "real state order refused");
   }
   require(!match.fault.set, "native action fault");

@@ -2,7 +2,7 @@
 
 #include <SDL3/SDL.h>
 
-#include "app/controls/input/sdl-events.h"
+#include "app/controls/input/dispatch.h"
 #include "app/core/runtime/runtime.h"
 #include "app/match/menus/match-menus.h"
 #include "app/screens/frontend/frontend-hosts.h"

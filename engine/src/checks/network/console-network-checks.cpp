@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <thread>
 
-#include "app/controls/input/sdl-events.h"
+#include "app/controls/input/dispatch.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/menus/match-menus.h"

@@ -2,19 +2,15 @@
 #include "control/adapter/command.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/orders/commands.h"
-#include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/units/carry.h"
 
 namespace zq::app::local_control {
 namespace {
 
 namespace kinds = data::mission_types;
-
-bool taken(const Match& match, const sim::match_runtime::RuntimeOrder& order) {
-  return &order != match.order_book->refused.get();
-}
 
 const sim::match_runtime::RuntimeOrder& order_state(Match& match, const Command& command, u16 unit) {
   if (command.state == UnitSwitch::cloak) return issue_cloak(match, unit, command.value);
@@ -32,11 +28,11 @@ bool give_order(Match& match, const Command& command, const Actor& actor) {
     case Verb::order: {
       const FixedVec3* const place = command.point ? &actor.destination : nullptr;
       const u16 target = command.target ? command.target->index : u16{0};
-      return give_order(match, unit, unit_order_kind(actor.order), {target, place, place}, command.append);
+      return give_order(match, unit, actor.order, {target, place, place}, command.append);
     }
     case Verb::build:
-      return taken(match, issue_mobile_build(match, unit, command.type, command.site.point, command.append,
-                                             command.site.facing));
+      return !issue_mobile_build(match, unit, command.type, command.site.point, command.append, command.site.facing)
+                  .refused();
     case Verb::factory_build:
       queue_factory_build(match, unit, command.type, command.count);
       return true;
@@ -49,7 +45,7 @@ bool give_order(Match& match, const Command& command, const Actor& actor) {
                           command.verb == Verb::stockpile ? command.count : -command.count);
       return true;
     case Verb::state:
-      return taken(match, order_state(match, command, unit));
+      return !order_state(match, command, unit).refused();
   }
   return false;
 }

@@ -16,6 +16,7 @@ namespace zq::app::local_control {
 namespace {
 
 namespace input = sim::gameplay_input;
+namespace kinds = data::mission_types;
 using input::OrderCommand;
 
 constexpr i32 most_queued = std::numeric_limits<i32>::max();
@@ -125,7 +126,7 @@ input::OrderCursorHooks cursor_hooks(Match& match) {
 
 // Why the pointer's rules have no order for the actor.
 std::string refusal(const AdapterState& adapter, const Command& command, const Unit& actor, const UnitDef& type) {
-  const data::mission_types::OrderButton& button = data::mission_types::order_kind_of(*command.pointer_command).button;
+  const kinds::OrderButton& button = kinds::order_kind_of(*command.pointer_command).button;
   if (!(type.ability_flags & button.ability))
     return "Actors of this type have no order " + std::string(button.name) + ".";
   if (*command.pointer_command == OrderCommand::attack) {
@@ -137,14 +138,13 @@ std::string refusal(const AdapterState& adapter, const Command& command, const U
 }
 
 // By the rules of the player's own pointer.
-input::UnitOrder classify(const AdapterState& adapter, const Command& command, Unit& actor, const UnitDef& type) {
-  if (!command.pointer_command) return input::UnitOrder::none;
-  const input::UnitOrder order =
-      input::unit_order(adapter.world(), *command.pointer_command, actor, command.target,
-                        command.point ? &*command.point : nullptr, cursor_hooks(*adapter.match));
-  if (order == input::UnitOrder::none) require_able(false, refusal(adapter, command, actor, type));
+kinds::Kind classify(const AdapterState& adapter, const Command& command, Unit& actor, const UnitDef& type) {
+  if (!command.pointer_command) return kinds::none;
+  const kinds::Kind order = input::unit_order(adapter.world(), *command.pointer_command, actor, command.target,
+                                              command.point ? &*command.point : nullptr, cursor_hooks(*adapter.match));
+  if (order == kinds::none) require_able(false, refusal(adapter, command, actor, type));
   const bool walks = adapter.match->movement->ground_runtimes[actor.index] && !(type.unit_flags & unit_flag_can_fly);
-  require_able(input::unit_order_kind(order) != data::mission_types::resurrect || walks,
+  require_able(order != kinds::resurrect || walks,
                "The shared resurrection mission requires a ground movement object.");
   return order;
 }

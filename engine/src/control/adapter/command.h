@@ -35,7 +35,7 @@ struct Command {
 
 struct Actor {
   Unit* unit = nullptr;
-  sim::gameplay_input::UnitOrder order = sim::gameplay_input::UnitOrder::none;
+  data::mission_types::Kind order = data::mission_types::none;
   FixedVec3 destination;  // its own place in the group
 };
 

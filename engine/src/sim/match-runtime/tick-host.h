@@ -73,8 +73,6 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
   UnitView* find_target(ground_orders::UnitView&) override;
   bool issue_attack(ground_orders::UnitView&, UnitView& target) override;
   u32 random(u32 bound) override;
-  bool room_at(zq::Unit&, const FixedVec3& point);
-  bool place_taken(const ground_orders::UnitView&, const FixedVec3& point) override;
 
   // --- unit_movement::Host ---
   bool can_occupy(zq::Unit&, i16 origin_x, i16 origin_z, u8 layer) override;
@@ -101,6 +99,8 @@ struct TickHost : simulation_state::Host, ground_orders::Host, unit_movement::Ho
   void retarget(RuntimeOrder&, UnitView* target);
   void install_order_goal(Slot&, RuntimeOrder&);
   void send_ahead(Slot&, const FixedVec3& point);
+  bool room_at(zq::Unit&, const FixedVec3& point);
+  bool place_taken(zq::Unit&, const FixedVec3& point);  // by others, all the way to the unit
 
   // --- Missions: nothing when the kind is another's ---
   std::optional<u32> dispatch_ground_mission(Slot&, Order&, u32 wake);

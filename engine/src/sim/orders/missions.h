@@ -1,13 +1,9 @@
 // Missions: what the missions of all units, on the ground and in the air, have at hand.
 #pragma once
 
-#include <array>
-#include <optional>
 #include <vector>
 
-#include "base/look-up.h"
 #include "data/legacy-defs.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 
@@ -91,19 +87,6 @@ class TickHost::Mission {
   RuntimeOrder& runtime;
   u32 wake;
 };
-
-// The mission of each kind of order that `Missions` carries out; none for the others.
-template <class Missions>
-using MissionTable = std::array<u32 (Missions::*)(), data::mission_types::mission_type_count>;
-
-template <class Missions>
-std::optional<u32> carry_out(const MissionTable<Missions>& table, TickHost& host, TickHost::Slot& slot,
-                             TickHost::Order& order, u32 wake) {
-  const auto mission = base::at_or(table, order.kind, nullptr);
-  if (!mission) return {};
-  Missions missions(host, slot, order, wake);
-  return (missions.*mission)();
-}
 
 // Lends the patrol of ground units to aircraft.
 class PatrolAdapter {

@@ -25,7 +25,7 @@ bool fully_known(const World& world, const Unit& unit, const UnitPanelHost& host
 }
 
 std::string order_text(const UnitPanelHost& host, u8 kind) {
-  const std::string text = data::mission_types::order_kind(kind).status;
+  const std::string text = data::mission_types::order_kind(kind).words.status;
   if (text == "Nanolathing" && host.nanolathing) return host.nanolathing;
   if (text == "Paralyzed" && host.paralyzed) return host.paralyzed;
   return host.translate(text);

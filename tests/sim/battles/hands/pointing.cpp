@@ -19,7 +19,7 @@ void point_by_hand(Field& field, u32 step) {
   input::set_pointer_command(view, step % 11 == 0 ? input::OrderCommand::attack : input::OrderCommand::click);
   input::set_pointer_area(view, step % 3 == 0, step % 3 == 1);
   field.note({input::can_start_radar_scroll(view, right, forced)});
-  if (step % 8 < 2) field.note({input::right_press(view)});
+  if (step % 8 < 2) field.note({static_cast<i64>(input::right_press(view))});
   if (step % 8 == 3) field.note({input::start_left_radar_scroll(view)});
   if (step % 8 == 4) field.note({input::start_radar_scroll(view, right, forced)});
   if (step % 8 > 5) field.note({input::end_radar_scroll(view, right)});

@@ -6,7 +6,6 @@
 #include <stdexcept>
 
 #include "app/controls/input/dispatch.h"
-#include "app/controls/input/sdl-events.h"
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/core/runtime/runtime.h"

@@ -10,9 +10,9 @@
 #include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
+#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
@@ -178,7 +178,7 @@ bool issue_attack_command(Match& match, u16 unit, u16 target, bool queued, const
   if (!aim) return false;
   const u8 kind =
       host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), aim, nullptr);
-  return kind != 0 && &issue_order(match, unit, kind, queued, target, point, 0, 0) != match.order_book->refused.get();
+  return kind != 0 && !issue_order(match, unit, kind, queued, target, point, 0, 0).refused();
 }
 
 RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point, bool queued) {
@@ -187,7 +187,7 @@ RuntimeOrder* issue_attack_ground(Match& match, u16 unit, const FixedVec3& point
       host.resolve_order(combat_state::OrderCommand::attack, attack_source(match, host.place(unit)), nullptr, nullptr);
   if (kind == 0) return nullptr;
   RuntimeOrder& order = issue_order(match, unit, kind, queued, 0, &point, 0, 0);
-  return &order != match.order_book->refused.get() ? &order : nullptr;
+  return order.refused() ? nullptr : &order;
 }
 
 std::string_view attack_refusal(Match& match, u16 unit, u16 target) {

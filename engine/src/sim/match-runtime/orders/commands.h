@@ -2,7 +2,6 @@
 #pragma once
 
 #include "base/numbers.h"
-#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct FixedVec3;
@@ -38,16 +37,5 @@ RuntimeOrder& issue_load(Match& match, u16 unit, u16 target, bool queued);
 RuntimeOrder& issue_unload(Match& match, u16 unit, const FixedVec3& point, bool queued);
 RuntimeOrder& issue_guard(Match& match, u16 unit, u16 target, bool queued);
 RuntimeOrder& issue_stop(Match& match, u16 unit);
-
-// What an order is about. Each may be missing.
-struct OrderAim {
-  UnitRef target{};
-  const FixedVec3* ground = nullptr;   // where the unit is to go or to work
-  const FixedVec3* feature = nullptr;  // the middle of what can be reclaimed there
-};
-
-// Gives an order of the kind that a command became. Answers its name for the player; null when the aim lacks what it is
-// about, or the match refuses it.
-const char* give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queued);
 
 }  // namespace zq::sim::match_runtime

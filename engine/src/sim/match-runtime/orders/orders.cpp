@@ -8,10 +8,12 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
+#include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match-lookups.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
@@ -191,6 +193,80 @@ void aim_order(Match& match, RuntimeOrder& order, u16 target) {
 }  // namespace
 
 // --- Ways of giving an order ---
+
+bool give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queued) {
+  const auto [aimed_at, ground, feature] = aim;
+  const u16 target = aimed_at.index;
+  const auto at_unit = [&](RuntimeOrder& (*issue)(Match&, u16, u16, bool)) {
+    return target && !issue(match, unit, target, queued).refused();
+  };
+  const auto at_place = [&](const FixedVec3* place, RuntimeOrder& (*issue)(Match&, u16, const FixedVec3&, bool)) {
+    return place && !issue(match, unit, *place, queued).refused();
+  };
+  const zq::Unit& other = view_of(match, target).legacy;
+  const FixedVec3 there{other.x, other.y, other.z};
+  switch (kind) {
+    case kinds::move_ground:
+    case kinds::vtol_move:
+    case kinds::queued_move:
+      return at_place(ground, issue_ground_move);
+    case kinds::patrol:
+    case kinds::vtol_patrol:
+    case kinds::repair_patrol:
+    case kinds::vtol_repair_patrol:
+    case kinds::queued_patrol:
+      return at_place(ground, issue_patrol);
+    case kinds::ground_unload:
+    case kinds::vtol_unload:
+      return at_place(ground, issue_unload);
+    case kinds::reclaim:
+    case kinds::vtol_reclaim:
+      return at_place(feature, issue_feature_reclaim);
+    case kinds::resurrect:
+      return feature && !issue_order(match, unit, kind, queued, 0, feature, 0, 0).refused();
+    case kinds::attack_chase:
+    case kinds::attack_no_move:
+    case kinds::attack_kamikaze:
+    case kinds::air_to_ground:
+    case kinds::air_to_ground_hover:
+    case kinds::air_to_air:
+    case kinds::air_strike:
+      if (target) return issue_attack_command(match, unit, target, queued, ground);
+      return ground && issue_attack_ground(match, unit, *ground, queued);
+    case kinds::suppress:
+      return (target || ground) && issue_attack_ground(match, unit, target ? there : *ground, queued);
+    case kinds::attack_special:
+      return (target || ground) &&
+             !issue_attack_special(match, unit, ground ? *ground : there, queued, target).refused();
+    case kinds::vtol_landing:
+      return target && !issue_order(match, unit, kind, queued, target, nullptr, 0, 0).refused();
+    case kinds::ground_pickup:
+    case kinds::vtol_pickup:
+      return at_unit(issue_load);
+    case kinds::follow_ground:
+    case kinds::vtol_follow:
+      return at_unit(issue_guard);
+    case kinds::repair_unit:
+    case kinds::vtol_repair_unit:
+      return at_unit(issue_repair);
+    case kinds::help_build:
+    case kinds::vtol_help_build:
+      return at_unit(issue_help_build);
+    case kinds::reclaim_unit:
+    case kinds::vtol_reclaim_unit:
+      return at_unit(issue_reclaim);
+    case kinds::capture:
+      return at_unit(issue_capture);
+    case kinds::stop:
+      return !issue_stop(match, unit).refused();
+    default:
+      break;
+  }
+  // All others take their target and their place as they are.
+  const u8 takes = kinds::order_kind(kind).bits.order;
+  if ((!target && (takes & order_flag::has_target)) || (!ground && (takes & order_flag::has_point))) return false;
+  return !issue_order(match, unit, kind, queued, target, ground, 0, 0).refused();
+}
 
 RuntimeOrder& issue_order(Match& match, u16 unit, u8 kind, bool queued, u16 target, const FixedVec3* point, i32 value,
                           i32 second_value) {

@@ -7,6 +7,7 @@
 #include <span>
 
 #include "base/numbers.h"
+#include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
 struct FixedVec3;
@@ -23,6 +24,16 @@ namespace zq::sim::match_runtime {
 
 class Match;
 struct RuntimeOrder;
+
+// What an order is about. Each may be missing.
+struct OrderAim {
+  UnitRef target{};
+  const FixedVec3* ground = nullptr;   // where the unit is to go or to work
+  const FixedVec3* feature = nullptr;  // the middle of what can be reclaimed there
+};
+
+// Gives an order of the kind that a command became. False when the aim lacks what it is about, or the match refuses it.
+bool give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queued);
 
 // An order of its own in no queue yet. None, with a fault for an unknown kind, when the slot is free.
 RuntimeOrder* new_order(Match& match, u16 unit, u8 kind);

@@ -9,6 +9,8 @@ namespace zq::sim::match_runtime {
 
 // The same words serve different missions: the comments name the usual use.
 struct RuntimeOrder : simulation_state::Order, ground_orders::OrderState {
+  bool refused() const { return kind == 0; }  // then it is in no queue
+
   FixedVec3 origin;      // the point as it was given
   i32 work_counter = 0;  // starts as `parameter`
   i32 parameter2 = 0;

@@ -33,8 +33,7 @@ u8 order_kind(void* user, mission_units::OrderCategory category, zq::Unit& unit,
     return match_of(binding).movement->ground_runtimes.at(asked.index) != nullptr;
   };
   hooks.rules = match.rules_view();
-  const auto order = gameplay_input::unit_order(match.world, category, unit, target, point, hooks);
-  return gameplay_input::unit_order_kind(order);
+  return gameplay_input::unit_order(match.world, category, unit, target, point, hooks);
 }
 
 void fit_position(void* user, const UnitDef& def, FixedVec3& position) {

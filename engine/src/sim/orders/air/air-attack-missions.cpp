@@ -39,21 +39,6 @@ i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast
 
 }  // namespace
 
-std::optional<u32> TickHost::dispatch_air_attack_mission(Slot& slot, Order& order, u32 wake) {
-  static constexpr auto table = [] {
-    MissionTable<AirAttackMissions> missions{};
-    missions[kinds::air_strike] = &AirAttackMissions::air_strike;
-    missions[kinds::air_to_air] = &AirAttackMissions::air_to_air;
-    missions[kinds::air_to_ground] = &AirAttackMissions::air_to_ground;
-    missions[kinds::air_to_ground_hover] = &AirAttackMissions::air_to_ground_hover;
-    missions[kinds::vtol_evade] = &AirAttackMissions::evade;
-    missions[kinds::vtol_seek_attack] = &AirAttackMissions::seek_attack;
-    missions[kinds::vtol_seek_guard] = &AirAttackMissions::seek_guard;
-    return missions;
-  }();
-  return carry_out<AirAttackMissions>(table, *this, slot, order, wake);
-}
-
 TickHost::AirAttackMissions::AirAttackMissions(TickHost& tick_host, Slot& unit_slot, Order& unit_order, u32 events)
     : AirMission(tick_host, unit_slot, unit_order, events), attack(host, slot, runtime) {}
 

@@ -35,20 +35,6 @@ FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, 
 
 }  // namespace
 
-std::optional<u32> TickHost::dispatch_vtol_build_mission(Slot& slot, Order& order, u32 wake) {
-  static constexpr auto table = [] {
-    MissionTable<VtolBuildMissions> missions{};
-    missions[kinds::vtol_help_build] = &VtolBuildMissions::help_build;
-    missions[kinds::vtol_mobile_build] = &VtolBuildMissions::mobile_build;
-    missions[kinds::vtol_reclaim] = &VtolBuildMissions::reclaim_feature;
-    missions[kinds::vtol_reclaim_unit] = &VtolBuildMissions::reclaim_unit;
-    missions[kinds::vtol_repair_patrol] = &VtolBuildMissions::repair_patrol;
-    missions[kinds::vtol_repair_unit] = &VtolBuildMissions::repair_unit;
-    return missions;
-  }();
-  return carry_out<VtolBuildMissions>(table, *this, slot, order, wake);
-}
-
 bool TickHost::VtolBuildMissions::ready_to_work() { return slot.legacy.has_movement && can_fly(); }
 
 void TickHost::VtolBuildMissions::fly_within_reach(const FixedVec3& point) {

@@ -1,4 +1,4 @@
-// VTOL missions: landing, on pads and anywhere.
+// VTOL missions: landing, on pads and anywhere, and what aircraft do there and until then.
 #include "base/game-math.h"
 #include "base/look-up.h"
 #include "base/measures.h"
@@ -22,6 +22,7 @@ namespace {
 
 using namespace simulation_state;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 most_carried = 256;
 
@@ -220,6 +221,69 @@ bool TickHost::VtolMissions::can_land_at(const spatial_state::Unit& unit, i32 x,
   const i64 place = i64{cell(z, unit.record->footprint_depth)} * grid.width + cell(x, unit.record->footprint_width);
   const bool mapped = base::at_or(grid.mapped, static_cast<std::size_t>(place), 0) >> slot.legacy.player_id & 1;
   return spatial_state::can_unload_at(unit, x, z, mapped, dry_land, host.match.land->spatial_world);
+}
+
+// --- On a pad, and without orders ---
+
+u32 TickHost::VtolMissions::get_repaired() {
+  if (!subject()) return fail_with("Repair aborted.", step_failed);
+  if (order.phase == 1) {
+    host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
+    return step_done;
+  }
+  if (order.phase != 0) return step_give_up;
+  const zq::UnitDef* const type = definition_of(host.match.world, slot.legacy);
+  if (!type) {
+    host.match.fault.raise("VTOL_GetRepaired unit has no type");
+    return step_failed;
+  }
+  if (i64{type->max_damage} <= slot.legacy.health) return step_next;
+  sleep(30, wake::work_stopped);
+  return step_keep;
+}
+
+u32 TickHost::VtolMissions::standby() {
+  if (!slot.legacy.has_movement || !can_fly()) return step_give_up;
+  switch (order.phase) {
+    case 0:
+      host.match.release_tracked_weapons(slot, all_weapons);
+      sleep(1, wake::target_cloaked);
+      runtime.anchor_x = static_cast<i16>(slot.legacy.x >> 16);
+      runtime.anchor_z = static_cast<i16>(slot.legacy.z >> 16);
+      return step_next;
+    case 1: {
+      auto view = host.view(slot, host.ground(slot.unit));
+      UnitView* const target = host.find_target(view);
+      if (!target || !host.issue_attack(view, *target)) return step_next;
+      order.phase = 0;
+      return step_rest;
+    }
+    case 2:
+      return circle();
+    default:
+      return step_give_up;
+  }
+}
+
+u32 TickHost::VtolMissions::circle() {
+  u32 longest_delay = 30;
+  if ((slot.legacy.state_flags & unit_state::layer_mask) != unit_state::in_air) {
+    order.wait_mask |= wake::target_cloaked;
+  } else {
+    if (slot.legacy.first_carried == no_unit) {
+      insert_ground_order(host.match, slot.index, data::mission_types::vtol_land_if_can, nullptr, 0, 0);
+      return step_done;
+    }
+    const auto angle = static_cast<u16>(host.random_bounded(65536));
+    const i32 radius = (static_cast<i32>(host.random_bounded(32)) + 8) * whole;
+    const FixedVec3 anchor{runtime.anchor_x * whole, 0, runtime.anchor_z * whole};
+    install_with_altitude(air::air_goal_at_point(&order.pending_events, &slot.legacy, forward(anchor, angle, radius)),
+                          cruise_altitude());
+    longest_delay = 15;
+  }
+  order.phase = 1;
+  sleep(30 + host.random_bounded(longest_delay));
+  return step_keep;
 }
 
 }  // namespace zq::sim::match_runtime

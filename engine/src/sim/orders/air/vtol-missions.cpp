@@ -53,21 +53,6 @@ bool builds(u8 kind) {
 
 }  // namespace
 
-std::optional<u32> TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake) {
-  static constexpr auto table = [] {
-    MissionTable<VtolMissions> missions{};
-    missions[kinds::vtol_follow] = &VtolMissions::follow;
-    missions[kinds::vtol_land_if_can] = &VtolMissions::land_if_can;
-    missions[kinds::vtol_landing] = &VtolMissions::landing;
-    missions[kinds::vtol_move] = &VtolMissions::move;
-    missions[kinds::vtol_patrol] = &VtolMissions::patrol;
-    missions[kinds::vtol_pickup] = &VtolMissions::pickup;
-    missions[kinds::vtol_unload] = &VtolMissions::unload;
-    return missions;
-  }();
-  return carry_out<VtolMissions>(table, *this, slot, order, wake);
-}
-
 bool TickHost::VtolMissions::ready_to_fly() { return slot.index != 0 && can_fly(); }
 
 void TickHost::VtolMissions::run_script(const char* name, bool run_now) {

@@ -21,6 +21,8 @@ class TickHost::VtolMissions : public AirMission {
   u32 unload();
   u32 landing();
   u32 land_if_can();
+  u32 get_repaired();
+  u32 standby();
 
  private:
   bool ready_to_fly();
@@ -44,6 +46,7 @@ class TickHost::VtolMissions : public AirMission {
   u32 refuse_landing(const char* message);
   u32 touch_down(UnitView& pad);
   u32 seek_landing_site();
+  u32 circle();  // until there is something to do, or lands
   bool can_land_at(const spatial_state::Unit& unit, i32 x, i32 z);
 };
 

@@ -8,7 +8,6 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
@@ -28,7 +27,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-namespace kinds = data::mission_types;
 namespace class_flag = simulation_state::class_flag;
 namespace order_flag = simulation_state::order_flag;
 namespace queue_flag = simulation_state::queue_flag;
@@ -37,10 +35,6 @@ using simulation_state::Order;
 }  // namespace
 
 // --- Orders on their way into a queue ---
-
-std::optional<u32> TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake) {
-  return carry_out<GroundMissions>(ground_missions, *this, slot, order, wake);
-}
 
 auto TickHost::GroundMissions::queue_order(u8 kind, const FixedVec3* position) -> RuntimeOrder* {
   RuntimeOrder& made = *create_order(kind, nullptr, position);

@@ -1,14 +1,12 @@
 // Ground missions: what each order makes of a unit on the ground, from one wake to the next. A new one is declared here
-// and has its line in the table at the end.
+// and has its line in `tick-host-dispatch.cpp`.
 #pragma once
 
 #include <array>
 #include <memory>
 #include <optional>
-#include <span>
 #include <vector>
 
-#include "data/mission-types.h"
 #include "sim/orders/missions.h"
 
 namespace zq::sim::feature_runtime {
@@ -51,7 +49,10 @@ class TickHost::GroundMissions : public Mission {
   void start_building_toward(const FixedVec3& position);
   void start_transport_script(const char* name, const std::array<i32, 4>& values);
 
-  // --- Move, patrol, guard and wait ---
+  // --- Move, patrol, guard and wait: move.cpp ---
+  u32 move_ground();
+  u32 standby();
+  u32 paralyze();
   u32 stop();
   u32 make_selectable();
   u32 wait_for_attack();
@@ -102,6 +103,7 @@ class TickHost::GroundMissions : public Mission {
   u32 capture();
 
  private:
+  u32 end_move();
   bool leg_is_over();  // of a patrol or a transport
 
   // --- Steps of guarding and attacking ---
@@ -150,52 +152,5 @@ class TickHost::GroundMissions : public Mission {
   bool copy_rally_orders(UnitView& factory);
   void take_after(UnitView& factory);
 };
-
-inline constexpr auto ground_missions = [] {
-  namespace kinds = data::mission_types;
-  using Missions = TickHost::GroundMissions;
-  MissionTable<Missions> table{};
-  table[kinds::activate] = &Missions::activate;
-  table[kinds::attack_chase] = &Missions::attack_chase;
-  table[kinds::attack_kamikaze] = &Missions::attack_kamikaze;
-  table[kinds::attack_no_move] = &Missions::attack_no_move;
-  table[kinds::attack_special] = &Missions::attack_special;
-  table[kinds::attack_unit_type] = &Missions::attack_unit_type;
-  table[kinds::be_carried] = &Missions::be_carried;
-  table[kinds::building_build] = &Missions::building_build;
-  table[kinds::build_weapon] = &Missions::build_weapon;
-  table[kinds::capture] = &Missions::capture;
-  table[kinds::cloak_off] = &Missions::cloak_off;
-  table[kinds::cloak_on] = &Missions::cloak_on;
-  table[kinds::deactivate] = &Missions::deactivate;
-  table[kinds::follow_ground] = &Missions::follow;
-  table[kinds::get_built] = &Missions::get_built;
-  table[kinds::ground_pickup] = &Missions::pickup;
-  table[kinds::ground_unload] = &Missions::unload;
-  table[kinds::guard_no_move] = &Missions::guard_no_move;
-  table[kinds::help_build] = &Missions::help_build;
-  table[kinds::make_selectable] = &Missions::make_selectable;
-  table[kinds::mobile_build] = &Missions::mobile_build;
-  table[kinds::park] = &Missions::park;
-  table[kinds::patrol] = &Missions::patrol;
-  table[kinds::queued_move] = table[kinds::queued_patrol] = &Missions::queued_move;
-  table[kinds::reclaim] = &Missions::reclaim;
-  table[kinds::reclaim_unit] = &Missions::reclaim_unit;
-  table[kinds::repair_patrol] = &Missions::repair_patrol;
-  table[kinds::repair_unit] = &Missions::repair_unit;
-  table[kinds::repair_unit_no_move] = &Missions::repair_unit_no_move;
-  table[kinds::resurrect] = &Missions::resurrect;
-  table[kinds::self_destruct] = table[kinds::self_destruct_fg] = &Missions::self_destruct;
-  table[kinds::self_repair] = &Missions::self_repair;
-  table[kinds::standby_mine] = &Missions::standby_mine;
-  table[kinds::standing_fire_order] = &Missions::standing_fire_order;
-  table[kinds::standing_move_order] = &Missions::standing_move_order;
-  table[kinds::stop] = &Missions::stop;
-  table[kinds::suppress] = &Missions::suppress;
-  table[kinds::teleport] = &Missions::teleport;
-  table[kinds::wait] = &Missions::wait;
-  table[kinds::wait_for_attack] = &Missions::wait_for_attack;
-  return table;
-}();
 
 }  // namespace zq::sim::match_runtime

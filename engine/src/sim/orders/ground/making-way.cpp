@@ -250,7 +250,7 @@ bool make_way(Match& match, u16 index) {
   const bool leaves_works = order->kind == kinds::park;  // the next one waits for that
   if ((!moves && !works && !leaves_works) || ground_orders::goal_contains_unit(goal, unit)) return false;
   TickHost host(match);
-  if (moves && host.place_taken(host.view(match.slots[index], *runtime), order->position)) return false;
+  if (moves && host.place_taken(match.state.units[index], order->position)) return false;
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
   // Or a crowd would never come to rest.

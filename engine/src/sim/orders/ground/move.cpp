@@ -10,6 +10,7 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/yard-exits.h"
@@ -24,6 +25,7 @@
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/combat/combat-state.h"
+#include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
 
@@ -32,6 +34,7 @@ namespace {
 using namespace simulation_state;
 namespace kinds = data::mission_types;
 
+using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 using namespace standing_order;
 
@@ -102,7 +105,78 @@ u32 TickHost::GroundMissions::wait() {
   return step_keep;
 }
 
+u32 TickHost::GroundMissions::paralyze() {
+  unit_health::ParalysisHooks hooks;
+  hooks.user_data = this;
+  hooks.weapon_cleared = [](void* user, zq::Unit& unit, u32 weapon) {
+    static_cast<GroundMissions*>(user)->host.match.target_cleared(unit, weapon);
+  };
+  hooks.set_unit_flag = [](void* user, zq::Unit&, u8 bit, bool on) {
+    const auto& mission = *static_cast<GroundMissions*>(user);
+    mission.host.match.set_activation(mission.slot, bit, on);
+  };
+  hooks.released = [](void* user, u32) { static_cast<GroundMissions*>(user)->install_goal(nullptr); };
+  auto remaining = static_cast<u32>(runtime.parameter);
+  const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
+  runtime.parameter = static_cast<i32>(remaining);
+  if (step.result == step_next) sleep(step.ticks);
+  return step.result;
+}
+
+u32 TickHost::GroundMissions::standby() {
+  if (order.phase > 1 || !slot.legacy.has_movement) return step_give_up;
+  auto view = host.view(slot, host.ground(slot.unit));
+  if (order.phase == 1) {
+    UnitView* const target = host.find_target(view);
+    if (target && host.issue_attack(view, *target)) return step_done;
+    sleep(host.random(30) + 30, wake::target_cloaked);
+    return step_keep;
+  }
+  for (u32 weapon = 0; weapon < all_weapons; ++weapon) {
+    using weapon_state::has_weapon, weapon_state::picks_targets;
+    u8& flags = slot.legacy.weapons[weapon].weapon_flags;
+    if ((flags & (has_weapon | picks_targets)) != has_weapon) continue;
+    flags |= picks_targets;
+    host.wake_weapon(view, weapon);
+  }
+  sleep(1, wake::target_cloaked);
+  return step_next;
+}
+
 // --- Moving ---
+
+u32 TickHost::GroundMissions::move_ground() {
+  if (order.phase == 1) return end_move();
+  if (order.phase != 0 || slot.legacy.carried_by != no_unit) return step_give_up;
+  announce(nullptr);
+  circle_goal(runtime.position, runtime.parameter + 4);
+  order.wait_mask = goal_events;
+  return step_next;
+}
+
+// Where nobody can stand, or others do, as near as can be is there.
+u32 TickHost::GroundMissions::end_move() {
+  constexpr u32 patience = 1800;  // ticks
+  constexpr u32 far_from_goal = 250 * whole;
+  auto view = host.view(slot, host.ground(slot.unit));
+  const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
+  const bool there = (wake & wake::goal_reached) || host.place_taken(slot.legacy, runtime.position);
+  const bool told = !(runtime.order_flags & order_flag::transient);
+  if (!there && (order.pending_events & way_closed)) return step_done_when_followed;
+  if (!there && !never) {
+    if (now() - std::max(view.motion.last_move_tick, order.issue_tick) <= patience) return step_done_when_followed;
+    if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
+    return step_done;
+  }
+  // On the shore of another island, say, unless that has been said when it set out.
+  const bool said = order.pending_events & wake::out_of_reach;
+  const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
+  const bool has_moved = view.motion.last_move_tick > order.issue_tick;
+  const bool arrived = there || !told || (has_moved && (said || away <= far_from_goal));
+  if (arrived || !said)
+    host.play_sound(view, arrived ? UnitAnnouncementCategory::arrived : UnitAnnouncementCategory::cant);
+  return step_done;
+}
 
 // Rally orders wait in a factory's queue for the units that it finishes.
 u32 TickHost::GroundMissions::queued_move() {
@@ -115,8 +189,8 @@ bool TickHost::GroundMissions::leg_is_over() {
   constexpr u32 patience = 300;  // ticks
   if (!(wake & (wake::goal_reached | wake::goal_unreachable))) return false;
   if ((wake & wake::goal_reached) || !(order.pending_events & wake::goal_reachable) || !drives()) return true;
-  ground_orders::GroundRuntime& ground = host.ground(slot.unit);
-  return now() - ground.motion.last_move_tick > patience || host.place_taken(host.view(slot, ground), runtime.position);
+  return now() - host.ground(slot.unit).motion.last_move_tick > patience ||
+         host.place_taken(slot.legacy, runtime.position);
 }
 
 u32 TickHost::GroundMissions::patrol() {

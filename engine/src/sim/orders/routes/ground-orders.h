@@ -98,7 +98,6 @@ struct Host {
   virtual simulation_state::Unit* find_target(UnitView&) = 0;
   virtual bool issue_attack(UnitView&, simulation_state::Unit&) = 0;
   virtual u32 random(u32 bound) = 0;
-  virtual bool place_taken(const UnitView&, const FixedVec3& point) = 0;  // by others, all the way to the unit
 };
 
 void install_goal(UnitView& view, Goal* goal, u32 tick, Host& host);
@@ -112,8 +111,6 @@ bool search_ready(Navigation& navigation, u32 tick);
 std::array<FixedVec3, 3> steering_points(const Navigation& navigation);
 std::array<FixedVec3, 3> mirrored_steering_points(const MirroredNavigation& navigation);
 void snap_to_footprint_centre(FixedVec3& position, i16 footprint_width, i16 footprint_depth);
-u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host);
-u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host);
 SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,
                                const Navigation& navigation, i32 braking);
 SteeringIntent steering_intent(const zq::Unit& unit, const unit_movement::Movement& motion,

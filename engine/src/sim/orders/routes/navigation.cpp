@@ -5,7 +5,6 @@
 #include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
-#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/routes/ground-orders.h"
 
@@ -13,14 +12,12 @@ namespace zq::sim::ground_orders {
 
 namespace {
 
-using data::UnitAnnouncementCategory;
 namespace wake_bit = simulation_state::wake;
 
 constexpr u32 most_points = std::tuple_size_v<decltype(Navigation::points)>;
-constexpr u32 search_pause = 60, quick_retry = 10, patience = 1800;  // ticks
-constexpr i32 waypoint_reach_squared = 25;                           // world units
+constexpr u32 search_pause = 60, quick_retry = 10;  // ticks
+constexpr i32 waypoint_reach_squared = 25;          // world units
 constexpr i32 look_ahead = 80 * 65536;
-constexpr u32 far_from_goal = 250 * 65536;
 
 bool usable(const Navigation& navigation) { return navigation.point_count <= most_points; }
 
@@ -320,77 +317,6 @@ void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const Navigat
 void steer_ground(zq::Unit& unit, unit_movement::Movement& motion, const MirroredNavigation& navigation,
                   i32 acceleration, i32 brake_rate, u8 water_level) {
   steer(unit, motion, navigation, acceleration, brake_rate, water_level);
-}
-
-// --- Missions ---
-
-u32 move_ground(UnitView& view, simulation_state::Order& order, OrderState& state, u32 wake, u32 tick, Host& host) {
-  if (order.phase == 1) {
-    // Where nobody can stand, or others do, as near as can be is there.
-    const bool never = (wake & wake_bit::goal_unreachable) && !(order.pending_events & wake_bit::goal_reachable);
-    const bool there = (wake & wake_bit::goal_reached) || host.place_taken(view, state.position);
-    const bool told = !(state.order_flags & simulation_state::order_flag::transient);
-    if (!there && (order.pending_events & match_runtime::way_closed)) return simulation_state::step_done_when_followed;
-    if (!there && !never) {
-      if (tick - std::max(view.motion.last_move_tick, order.issue_tick) <= patience) {
-        return simulation_state::step_done_when_followed;
-      }
-      if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
-      return simulation_state::step_done;
-    }
-    // On the shore of another island, say, unless that has been said when it set out.
-    const bool said = order.pending_events & wake_bit::out_of_reach;
-    const bool far_off = !said && level_distance({view.record.x, 0, view.record.z}, state.position) > far_from_goal;
-    const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-    const bool arrived = there || !told || (has_moved && !far_off);
-    if (arrived || !said)
-      host.play_sound(view, arrived ? UnitAnnouncementCategory::arrived : UnitAnnouncementCategory::cant);
-    return simulation_state::step_done;
-  }
-  if (order.phase != 0 || view.record.carried_by != no_unit) return simulation_state::step_give_up;
-  if (state.order_flags & simulation_state::order_flag::acknowledge) {
-    state.order_flags &= static_cast<u8>(~simulation_state::order_flag::acknowledge);
-    host.play_sound(view, UnitAnnouncementCategory::ok);
-  }
-  if (view.record.has_movement) {
-    Navigation& navigation = view.navigation;
-    if (state.goal && usable(navigation)) {
-      drop_goal(navigation, host);
-      allow_early_search(view, tick);
-      change(navigation, route_valid | search_wanted);
-    }
-    state.goal.reset();
-    if (!(view.motion.type_flags & unit_flag_can_fly)) {
-      state.goal = std::make_unique<Goal>(make_goal(&order, view.record, state.position, state.parameter + 4));
-      order.pending_events &= ~wake_bit::known_of_goal;
-      install_goal(view, state.goal.get(), tick, host);
-    }
-  }
-  order.wait_mask = wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;
-  return simulation_state::step_next;
-}
-
-u32 standby(UnitView& view, simulation_state::Order& order, u32 tick, Host& host) {
-  if (order.phase == 1) {
-    if (view.record.fire_order() == standing_order::fire_at_will) {
-      simulation_state::Unit* const target = host.find_target(view);
-      if (target && host.issue_attack(view, *target)) return simulation_state::step_done;
-    }
-    order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
-    order.wake_tick = tick + host.random(30) + 30;
-    return simulation_state::step_keep;
-  }
-  if (order.phase != 0 || !view.record.has_movement) return simulation_state::step_give_up;
-  using weapon_state::has_weapon, weapon_state::picks_targets;
-  for (u32 weapon = 0; weapon < std::size(view.record.weapons); ++weapon) {
-    u8& flags = view.record.weapons[weapon].weapon_flags;
-    if ((flags & (has_weapon | picks_targets)) != has_weapon) continue;
-    flags |= picks_targets;
-    host.wake_weapon(view, weapon);
-  }
-  order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
-  order.wake_tick = tick + 1;
-  return simulation_state::step_next;
 }
 
 // --- State ---

@@ -12,6 +12,7 @@
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/players.h"
 #include "sim/orders/routes/unit-movement.h"
+#include "sim/orders/selection/group-shape.h"
 #include "sim/orders/selection/selection-units.h"
 #include "sim/rules/combat/combat-commands.h"
 #include "sim/rules/features/feature-plots.h"
@@ -357,31 +358,36 @@ OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* t
 
 // --- Orders ---
 
-namespace {
-
-Kind kind_for(const Meeting& m, OrderCommand command) {
+Kind unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
+                const OrderCursorHooks& hooks) {
+  const Meeting m(world, unit, target, position, hooks);
+  if (!m.def || (target && !(target->state_flags & unit_state::in_play))) return kinds::none;
   const CommandMeaning* const meaning = meaning_of(command);
   if (meaning && meaning->order) return meaning->order(m);
   const kinds::OrderKind& kind = kinds::order_kind_of(command);
   return when(able(m, kind), by_air(m, kind.kind));
 }
 
-}  // namespace
+bool order_keeps_group_shape(Kind order) { return kinds::order_kind(order).bits.queue & kinds::queue_flag::moves; }
 
-UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
-                     const OrderCursorHooks& hooks) {
-  const Meeting m(world, unit, target, position, hooks);
-  if (!m.def || (target && !(target->state_flags & unit_state::in_play))) return UnitOrder::none;
-  return unit_order_of(kind_for(m, command));
-}
-
-bool order_keeps_group_shape(UnitOrder order) {
-  return kinds::order_kind(unit_order_kind(order)).bits.queue & kinds::queue_flag::moves;
-}
-
-bool command_binds_cursor_unit(u8 command) {
-  const CommandMeaning* const meaning = meaning_of(static_cast<OrderCommand>(command));
+bool command_binds_cursor_unit(OrderCommand command) {
+  const CommandMeaning* const meaning = meaning_of(command);
   return !meaning || meaning->about_units;
+}
+
+u32 selection_orders(World& world, OrderCommand command, UnitRef pointed_at, const FixedVec3& point,
+                     const OrderCursorHooks& hooks, std::span<SelectionOrder> out) {
+  Unit* const target = command_binds_cursor_unit(command) ? unit_of(world, pointed_at) : nullptr;
+  const GroupCentre centre = selection_centre(world, target);
+  u32 count = 0;
+  for (Unit& unit : selection::local_units(world)) {
+    if (&unit == target || !(unit.state_flags & unit_state::selected)) continue;
+    const Kind order = unit_order(world, command, unit, target, &point, hooks);
+    if (order == kinds::none) continue;
+    if (count == out.size()) break;
+    out[count++] = {&unit, order, order_keeps_group_shape(order) ? group_order_point(centre, unit, point) : point};
+  }
+  return count;
 }
 
 // --- The ground ---

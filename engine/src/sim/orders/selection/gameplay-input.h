@@ -1,11 +1,13 @@
 // Gameplay input: what a command means for a unit, for the cursor and for its orders.
 #pragma once
 
+#include <span>
+
 #include "base/numbers.h"
 #include "data/match-rules-view.h"
+#include "data/mission-types.h"
 #include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/orders/selection/unit-order.h"
 
 namespace zq::sim::unit_movement {
 struct Terrain;
@@ -34,11 +36,22 @@ const FeatureDef* feature_at_position(const World& world, const FixedVec3& posit
 
 OrderCursor order_cursor(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3& position,
                          const OrderCursorHooks& hooks);
-UnitOrder unit_order(World& world, OrderCommand command, Unit& unit, Unit* target, const FixedVec3* position,
-                     const OrderCursorHooks& hooks);
+// The kind of order that the command becomes for this unit; none when it can't carry it out there.
+data::mission_types::Kind unit_order(World& world, OrderCommand command, Unit& unit, Unit* target,
+                                     const FixedVec3* position, const OrderCursorHooks& hooks);
 
-bool order_keeps_group_shape(UnitOrder order);
-bool command_binds_cursor_unit(u8 command);
+bool order_keeps_group_shape(data::mission_types::Kind order);
+bool command_binds_cursor_unit(OrderCommand command);
+
+struct SelectionOrder {
+  Unit* unit = nullptr;
+  data::mission_types::Kind order = data::mission_types::none;
+  FixedVec3 point{};  // the unit's own place in the group
+};
+
+// What the selected units make of a command at the unit or the place that is pointed at. Answers how many it wrote.
+u32 selection_orders(World& world, OrderCommand command, UnitRef pointed_at, const FixedVec3& point,
+                     const OrderCursorHooks& hooks, std::span<SelectionOrder> out);
 
 // The ground that is seen at a point of the picture, which shows heights by half.
 FixedVec3 terrain_intersection(const unit_movement::Terrain& terrain, i32 screen_x, i32 screen_row, i32 width,

@@ -39,14 +39,10 @@ UnitOrder unit_order_of(u8 kind) {
   return static_cast<UnitOrder>(std::ranges::find(numbered, kind) - numbered.begin());
 }
 
-u8 unit_order_kind(UnitOrder order) {
-  const auto place = static_cast<std::size_t>(order);
-  return base::at_or(numbered_orders(), place, kinds::none);
-}
-
 // Not called by the engine.
 std::string unit_order_name(UnitOrder order) {
-  std::string name{kinds::registered_names()[unit_order_kind(order)]};
+  const Kind kind = base::at_or(numbered_orders(), static_cast<std::size_t>(order), kinds::none);
+  std::string name{kinds::order_kind(kind).name};
   for (char& c : name) c = c >= 'a' && c <= 'z' ? static_cast<char>(c - 'a' + 'A') : c;
   return name;
 }

@@ -1,4 +1,4 @@
-// Unit order: the order that one unit receives, by the number that other programs know it by.
+// Unit order: the number by which other programs know a kind of order.
 #pragma once
 
 #include <string>
@@ -10,7 +10,6 @@ namespace zq::sim::gameplay_input {
 enum class UnitOrder : u8 { none };
 
 UnitOrder unit_order_of(u8 kind);
-u8 unit_order_kind(UnitOrder order);
 std::string unit_order_name(UnitOrder order);
 
 }  // namespace zq::sim::gameplay_input

@@ -1,4 +1,7 @@
 // Tick host: which mission carries out an order, and how an order ends.
+#include <array>
+
+#include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-lookups.h"
@@ -7,180 +10,157 @@
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
-#include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
-#include "sim/orders/air/air.h"
+#include "sim/orders/air/air-attack-missions.h"
+#include "sim/orders/air/vtol-build-missions.h"
+#include "sim/orders/air/vtol-missions.h"
+#include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/orders/routes/ground-search.h"
 #include "sim/orders/units/mirrored-movement.h"
 #include "sim/rules/combat/combat-state.h"
-#include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
 
 namespace {
 
-using data::UnitAnnouncementCategory;
-using simulation_state::no_wake_tick;
 namespace wake_bit = simulation_state::wake;
 namespace class_flag = simulation_state::class_flag;
 namespace kinds = data::mission_types;
 
-constexpr i32 circle_radius = 8 * 65536;  // of aircraft that wait for orders, and up to 31 units more
+// --- The mission of each kind of order ---
 
-// The missions that the dispatch carries out itself.
-struct OwnMissions {
-  TickHost& host;
-  unit_spawn::Slot& slot;
-  simulation_state::Order& order;
+template <class Missions>
+using MissionTable = std::array<u32 (Missions::*)(), kinds::mission_type_count>;
 
-  Match& match() { return host.match; }
-  u32 now() { return static_cast<u32>(match().world.game_tick); }
-  const zq::UnitDef* definition() { return definition_of(match().world, slot.legacy); }
+constexpr auto ground_missions = [] {
+  using Missions = TickHost::GroundMissions;
+  MissionTable<Missions> table{};
+  table[kinds::activate] = &Missions::activate;
+  table[kinds::attack_chase] = &Missions::attack_chase;
+  table[kinds::attack_kamikaze] = &Missions::attack_kamikaze;
+  table[kinds::attack_no_move] = &Missions::attack_no_move;
+  table[kinds::attack_special] = &Missions::attack_special;
+  table[kinds::attack_unit_type] = &Missions::attack_unit_type;
+  table[kinds::be_carried] = &Missions::be_carried;
+  table[kinds::build_weapon] = &Missions::build_weapon;
+  table[kinds::building_build] = &Missions::building_build;
+  table[kinds::capture] = &Missions::capture;
+  table[kinds::cloak_off] = &Missions::cloak_off;
+  table[kinds::cloak_on] = &Missions::cloak_on;
+  table[kinds::deactivate] = &Missions::deactivate;
+  table[kinds::follow_ground] = &Missions::follow;
+  table[kinds::get_built] = &Missions::get_built;
+  table[kinds::ground_pickup] = &Missions::pickup;
+  table[kinds::ground_unload] = &Missions::unload;
+  table[kinds::guard_no_move] = &Missions::guard_no_move;
+  table[kinds::help_build] = &Missions::help_build;
+  table[kinds::make_selectable] = &Missions::make_selectable;
+  table[kinds::mobile_build] = &Missions::mobile_build;
+  table[kinds::move_ground] = &Missions::move_ground;
+  table[kinds::paralyze] = &Missions::paralyze;
+  table[kinds::park] = &Missions::park;
+  table[kinds::patrol] = &Missions::patrol;
+  table[kinds::queued_move] = table[kinds::queued_patrol] = &Missions::queued_move;
+  table[kinds::reclaim] = &Missions::reclaim;
+  table[kinds::reclaim_unit] = &Missions::reclaim_unit;
+  table[kinds::repair_patrol] = &Missions::repair_patrol;
+  table[kinds::repair_unit] = &Missions::repair_unit;
+  table[kinds::repair_unit_no_move] = &Missions::repair_unit_no_move;
+  table[kinds::resurrect] = &Missions::resurrect;
+  table[kinds::self_destruct] = table[kinds::self_destruct_fg] = &Missions::self_destruct;
+  table[kinds::self_repair] = &Missions::self_repair;
+  table[kinds::standby] = &Missions::standby;
+  table[kinds::standby_mine] = &Missions::standby_mine;
+  table[kinds::standing_fire_order] = &Missions::standing_fire_order;
+  table[kinds::standing_move_order] = &Missions::standing_move_order;
+  table[kinds::stop] = &Missions::stop;
+  table[kinds::suppress] = &Missions::suppress;
+  table[kinds::teleport] = &Missions::teleport;
+  table[kinds::wait] = &Missions::wait;
+  table[kinds::wait_for_attack] = &Missions::wait_for_attack;
+  return table;
+}();
 
-  u32 be_paralysed(ground_orders::GroundRuntime* ground);
-  u32 get_repaired();
-  u32 wait_in_the_air();
-  u32 circle(const zq::UnitDef& def);
-};
+constexpr auto vtol_missions = [] {
+  using Missions = TickHost::VtolMissions;
+  MissionTable<Missions> table{};
+  table[kinds::vtol_follow] = &Missions::follow;
+  table[kinds::vtol_get_repaired] = &Missions::get_repaired;
+  table[kinds::vtol_land_if_can] = &Missions::land_if_can;
+  table[kinds::vtol_landing] = &Missions::landing;
+  table[kinds::vtol_move] = &Missions::move;
+  table[kinds::vtol_patrol] = &Missions::patrol;
+  table[kinds::vtol_pickup] = &Missions::pickup;
+  table[kinds::vtol_standby] = &Missions::standby;
+  table[kinds::vtol_unload] = &Missions::unload;
+  return table;
+}();
 
-u32 OwnMissions::be_paralysed(ground_orders::GroundRuntime* ground) {
-  struct User {
-    OwnMissions& missions;
-    ground_orders::GroundRuntime* ground;
-    RuntimeOrder& runtime;
-  } user{*this, ground, host.owned(order)};
-  unit_health::ParalysisHooks hooks;
-  hooks.user_data = &user;
-  hooks.weapon_cleared = [](void* u, zq::Unit& unit, u32 weapon) {
-    static_cast<User*>(u)->missions.match().target_cleared(unit, weapon);
-  };
-  hooks.set_unit_flag = [](void* u, zq::Unit&, u8 bit, bool on) {
-    OwnMissions& missions = static_cast<User*>(u)->missions;
-    missions.match().set_activation(missions.slot, bit, on);
-  };
-  hooks.released = [](void* u, u32) {
-    auto& [missions, runtime, own] = *static_cast<User*>(u);
-    if (!own.goal || !runtime) return;
-    auto view = missions.host.view(missions.slot, *runtime);
-    ground_orders::install_goal(view, nullptr, missions.now(), missions.host);
-    own.goal.reset();
-  };
+constexpr auto vtol_build_missions = [] {
+  using Missions = TickHost::VtolBuildMissions;
+  MissionTable<Missions> table{};
+  table[kinds::vtol_help_build] = &Missions::help_build;
+  table[kinds::vtol_mobile_build] = &Missions::mobile_build;
+  table[kinds::vtol_reclaim] = &Missions::reclaim_feature;
+  table[kinds::vtol_reclaim_unit] = &Missions::reclaim_unit;
+  table[kinds::vtol_repair_patrol] = &Missions::repair_patrol;
+  table[kinds::vtol_repair_unit] = &Missions::repair_unit;
+  return table;
+}();
 
-  auto remaining = static_cast<u32>(user.runtime.parameter);
-  const auto step = unit_health::paralyzed_mission_step(slot.legacy, remaining, hooks);
-  user.runtime.parameter = static_cast<i32>(remaining);
-  if (step.result == simulation_state::step_next) {
-    order.wait_mask |= wake_bit::timer;
-    order.wake_tick = now() + step.ticks;
-  }
-  return step.result;
-}
+constexpr auto air_attack_missions = [] {
+  using Missions = TickHost::AirAttackMissions;
+  MissionTable<Missions> table{};
+  table[kinds::air_strike] = &Missions::air_strike;
+  table[kinds::air_to_air] = &Missions::air_to_air;
+  table[kinds::air_to_ground] = &Missions::air_to_ground;
+  table[kinds::air_to_ground_hover] = &Missions::air_to_ground_hover;
+  table[kinds::vtol_evade] = &Missions::evade;
+  table[kinds::vtol_seek_attack] = &Missions::seek_attack;
+  table[kinds::vtol_seek_guard] = &Missions::seek_guard;
+  return table;
+}();
 
-u32 OwnMissions::get_repaired() {
-  const RuntimeOrder& runtime = host.owned(order);
-  const bool has_pad = runtime.target || runtime.second_target;
-  const zq::UnitDef* const def = definition();
-  if (!def && order.phase == 0 && has_pad) {
-    match().fault.raise("VTOL_GetRepaired unit has no type");
-    return simulation_state::step_failed;
-  }
-  if (!has_pad) {
-    host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Repair aborted.");
-    return simulation_state::step_failed;
-  }
-  if (order.phase == 1) {
-    host.play_sound(slot.unit, UnitAnnouncementCategory::repair, "Unit repaired");
-    return simulation_state::step_done;
-  }
-  if (order.phase != 0) return simulation_state::step_give_up;
-  if (static_cast<i64>(def ? def->max_damage : 0) <= slot.legacy.health) return simulation_state::step_next;
-  order.wait_mask |= wake_bit::timer | wake_bit::work_stopped;
-  order.wake_tick = now() + 30;
-  return simulation_state::step_keep;
-}
-
-u32 OwnMissions::wait_in_the_air() {
-  const zq::UnitDef* const def = definition();
-  if (!slot.legacy.has_movement || !def || !(def->unit_flags & unit_flag_can_fly))
-    return simulation_state::step_give_up;
-  RuntimeOrder& runtime = host.owned(order);
-  switch (order.phase) {
-    case 0:
-      match().release_tracked_weapons(slot, all_weapons);
-      order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
-      order.wake_tick = now() + 1;
-      runtime.anchor_x = static_cast<i16>(slot.legacy.x >> 16);
-      runtime.anchor_z = static_cast<i16>(slot.legacy.z >> 16);
-      return simulation_state::step_next;
-    case 1: {
-      auto view = host.view(slot, host.ground(slot.unit));
-      simulation_state::Unit* const target = host.find_target(view);
-      if (!target || !host.issue_attack(view, *target)) return simulation_state::step_next;
-      order.phase = 0;
-      return simulation_state::step_rest;
-    }
-    case 2:
-      return circle(*def);
-    default:
-      return simulation_state::step_give_up;
-  }
-}
-
-u32 OwnMissions::circle(const zq::UnitDef& def) {
-  u32 longest_delay = 30;
-  if ((slot.legacy.state_flags & unit_state::layer_mask) != unit_state::in_air) {
-    order.wait_mask |= wake_bit::timer | wake_bit::target_cloaked;
-  } else {
-    if (slot.legacy.first_carried == no_unit) {
-      insert_ground_order(match(), slot.index, kinds::vtol_land_if_can, nullptr, 0, 0);
-      return simulation_state::step_done;
-    }
-    RuntimeOrder& runtime = host.owned(order);
-    const auto angle = static_cast<u16>(host.random_bounded(65536));
-    const i32 radius = static_cast<i32>(host.random_bounded(32)) * 65536 + circle_radius;
-    const FixedVec3 point{runtime.anchor_x * 65536 - unit_movement::sine_scaled(angle, radius), 0,
-                          runtime.anchor_z * 65536 - unit_movement::cosine_scaled(angle, radius)};
-    air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, point);
-    air::air_goal_set_altitude(goal, host.air_host(), def.cruise_alt);
-    host.install_air_goal(slot, runtime, &goal);
-    order.wait_mask |= wake_bit::timer;
-    longest_delay = 15;
-  }
-  order.phase = 1;
-  order.wake_tick = now() + 30 + host.random_bounded(longest_delay);
-  return simulation_state::step_keep;
+template <class Missions>
+std::optional<u32> carry_out(const MissionTable<Missions>& table, TickHost& host, unit_spawn::Slot& slot,
+                             simulation_state::Order& order, u32 wake) {
+  const auto mission = base::at_or(table, order.kind, nullptr);
+  if (!mission) return {};
+  Missions missions(host, slot, order, wake);
+  return (missions.*mission)();
 }
 
 }  // namespace
 
 u32 TickHost::dispatch_mission(simulation_state::World*, zq::Unit& unit, Order& order, u32 events) {
-  Slot& place = slot(unit_view(unit));
   if (order.kind == kinds::none) return simulation_state::step_done;
-
-  OwnMissions missions{*this, place, order};
-  if (order.kind == kinds::vtol_get_repaired) return missions.get_repaired();
-  const bool own = order.kind == kinds::move_ground || order.kind == kinds::paralyze || order.kind == kinds::standby ||
-                   order.kind == kinds::vtol_standby;
-  if (!own) {
-    for (const auto dispatch : {&TickHost::dispatch_ground_mission, &TickHost::dispatch_vtol_mission,
-                                &TickHost::dispatch_vtol_build_mission, &TickHost::dispatch_air_attack_mission}) {
-      if (const auto result = (this->*dispatch)(place, order, events)) return *result;
-    }
-    match.fault.raise("mission kind outside the ground order handlers");
-    return simulation_state::step_failed;
+  for (const auto dispatch : {&TickHost::dispatch_ground_mission, &TickHost::dispatch_vtol_mission,
+                              &TickHost::dispatch_vtol_build_mission, &TickHost::dispatch_air_attack_mission}) {
+    if (const auto result = (this->*dispatch)(slot(unit_view(unit)), order, events)) return *result;
   }
-
-  ground_orders::GroundRuntime* const runtime = match.movement->ground_runtimes.at(place.index).get();
-  if (order.kind == kinds::paralyze) return missions.be_paralysed(runtime);
-  if (order.kind == kinds::vtol_standby) return missions.wait_in_the_air();
-  if (order.kind == kinds::standby && !runtime && order.phase == 0) return simulation_state::step_give_up;
-  auto ground_view = view(place, ground(place.unit));
-  if (order.kind == kinds::standby) return ground_orders::standby(ground_view, order, missions.now(), *this);
-  return ground_orders::move_ground(ground_view, order, owned(order), events, missions.now(), *this);
+  match.fault.raise("mission kind outside the ground order handlers");
+  return simulation_state::step_failed;
 }
+
+std::optional<u32> TickHost::dispatch_ground_mission(Slot& slot, Order& order, u32 wake) {
+  return carry_out(ground_missions, *this, slot, order, wake);
+}
+
+std::optional<u32> TickHost::dispatch_vtol_mission(Slot& slot, Order& order, u32 wake) {
+  return carry_out(vtol_missions, *this, slot, order, wake);
+}
+
+std::optional<u32> TickHost::dispatch_vtol_build_mission(Slot& slot, Order& order, u32 wake) {
+  return carry_out(vtol_build_missions, *this, slot, order, wake);
+}
+
+std::optional<u32> TickHost::dispatch_air_attack_mission(Slot& slot, Order& order, u32 wake) {
+  return carry_out(air_attack_missions, *this, slot, order, wake);
+}
+
+// --- The end of an order, and what comes after the last ---
 
 void TickHost::queue_default_mission(simulation_state::World&, zq::Unit& unit) {
   const u8 kind = match_unit_def(match, unit).default_mission;

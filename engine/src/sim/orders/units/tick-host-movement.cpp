@@ -159,8 +159,7 @@ bool TickHost::room_at(zq::Unit& unit, const FixedVec3& point) {
 }
 
 // A third of the plots is enough: who comes to a place from all sides leaves gaps.
-bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3& point) {
-  const zq::Unit& unit = view.record;
+bool TickHost::place_taken(zq::Unit& unit, const FixedVec3& point) {
   const spatial_state::World& map = match.land->spatial_world;
   const i32 away = static_cast<i32>(base::game_math::distance(unit.x - point.x, unit.z - point.z) / fixed_plot);
   constexpr i32 widest_crowd = 40, few_steps = 6;
@@ -168,7 +167,7 @@ bool TickHost::place_taken(const ground_orders::UnitView& view, const FixedVec3&
   const i32 radius = away - std::max(unit.footprint_width, unit.footprint_depth) / 2;
   if (radius < 1) return true;  // it stands there itself, if not on the exact plot
   const i32 middle_x = point.x / fixed_plot, middle_z = point.z / fixed_plot;
-  if (away > few_steps && room_at(view.record, point)) return false;  // those who stand on the way there make room
+  if (away > few_steps && room_at(unit, point)) return false;  // those who stand on the way there make room
   i32 taken = 0, all = 0;
   for (i32 z = middle_z - radius; z <= middle_z + radius; ++z) {
     for (i32 x = middle_x - radius; x <= middle_x + radius; ++x) {

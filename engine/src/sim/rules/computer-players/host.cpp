@@ -31,8 +31,6 @@ using match_runtime::RuntimeOrder;
 
 Match& match_of(void* user) { return *static_cast<Match*>(user); }
 
-bool issued(Match& match, RuntimeOrder& order) { return owned_extra(match, order) != nullptr; }
-
 // What ordinary ground yields, deposits left aside.
 u8 base_plot_metal(const Match& match) {
   const auto& plots = match.land->spatial_world.plots;
@@ -59,10 +57,9 @@ bool attack_point(void* user, u16 unit, const FixedVec3& position) {
   Match& match = match_of(user);
   gameplay_input::OrderCursorHooks hooks;
   hooks.rules = match.rules_view();
-  const auto order = gameplay_input::unit_order(match.world, gameplay_input::OrderCommand::attack,
-                                                view_of(match, unit).legacy, nullptr, &position, hooks);
-  const u8 kind = gameplay_input::unit_order_kind(order);
-  return kind != 0 && issued(match, issue_order(match, unit, kind, false, 0, &position, 0, 0));
+  const u8 kind = gameplay_input::unit_order(match.world, gameplay_input::OrderCommand::attack,
+                                             view_of(match, unit).legacy, nullptr, &position, hooks);
+  return kind != 0 && !issue_order(match, unit, kind, false, 0, &position, 0, 0).refused();
 }
 
 template <std::size_t size>
@@ -143,16 +140,16 @@ ComputerHost match_computer_host(Match& match) {
   };
   host.base_plot_metal = base_plot_metal(match);
   host.host_order_move = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
-    return issued(match_of(user), issue_ground_move(match_of(user), unit, position, queue));
+    return !issue_ground_move(match_of(user), unit, position, queue).refused();
   };
   host.host_order_patrol = [](void* user, u16 unit, const FixedVec3& position, bool queue) {
-    return issued(match_of(user), issue_patrol(match_of(user), unit, position, queue));
+    return !issue_patrol(match_of(user), unit, position, queue).refused();
   };
   host.host_order_attack = [](void* user, u16 unit, u16 target) {
     return issue_attack_command(match_of(user), unit, target, false);
   };
   host.host_order_build = [](void* user, u16 unit, u16 type, const FixedVec3& position) {
-    return issued(match_of(user), issue_mobile_build(match_of(user), unit, type, position, false, 0));
+    return !issue_mobile_build(match_of(user), unit, type, position, false, 0).refused();
   };
   host.host_order_factory = [](void* user, u16 unit, u16 type, i32 count) {
     queue_factory_build(match_of(user), unit, type, count);

@@ -24,11 +24,11 @@ namespace {
 
 namespace input = sim::gameplay_input;
 
-enum class ClickAction : u8 { nothing, select, deselect, order };
+using input::ClickAction;
 
 ClickAction click_action(Runtime& runtime) {
   const input::OrderCursor cursor = pick_match_cursor(runtime);
-  return static_cast<ClickAction>(input::click_action(*runtime.view, input::pointer_command(*runtime.view), cursor));
+  return input::click_action(*runtime.view, input::pointer_command(*runtime.view), cursor);
 }
 
 void deselect(Runtime& runtime) {

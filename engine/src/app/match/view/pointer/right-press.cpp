@@ -34,8 +34,6 @@ namespace input = sim::gameplay_input;
 
 constexpr f32 pull_distance = 4;  // window pixels until a press becomes a pull
 
-enum class RightPress : u8 { nothing, disarm, look_around, deselect, center_radar, order };
-
 void pull_native_map(Runtime& runtime, RightDrag& drag) {
   kry::render::Vec3 anchor{static_cast<f32>(drag.map.x), static_cast<f32>(drag.ground.y) / 65536,
                            static_cast<f32>(drag.map.y)};
@@ -145,24 +143,25 @@ void handle_match_right_press(Runtime& runtime, f32 x, f32 y, std::optional<bool
   if (!runtime.match) return;
   update_match_pointer(runtime, x, y);
   pick_match_cursor(runtime);
-  switch (static_cast<RightPress>(input::right_press(*runtime.view))) {
-    case RightPress::nothing:
+  using enum input::RightPress;
+  switch (input::right_press(*runtime.view)) {
+    case nothing:
       return;
-    case RightPress::look_around:
+    case look_around:
       return begin_mouse_look(runtime);
-    case RightPress::disarm:
+    case disarm:
       reset_match_command(runtime);
       runtime.state.status_text.clear();
       return;
-    case RightPress::deselect:
+    case deselect:
       clear_local_selection(runtime);
       apply_match_hud_for_selection(runtime);
       return;
-    case RightPress::center_radar:
+    case scroll_radar:
       select_game_cursor(runtime, normal_cursor);
       center_camera_on_radar_point(runtime, x, y);
       return;
-    case RightPress::order:
+    case order:
       break;
   }
   const u16 target = ground ? u16{0} : pointer_state(runtime).cursor_unit;

@@ -4,6 +4,7 @@
 
 #include "data/mission-types.h"
 #include "sim/orders/selection/group-shape.h"
+#include "sim/orders/selection/unit-order.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
 
@@ -16,6 +17,8 @@ namespace input = sim::gameplay_input;
 std::ostream& operator<<(std::ostream& out, const FixedVec3& point) {
   return out << point.x << ',' << point.y << ',' << point.z;
 }
+
+u32 number(kinds::Kind order) { return static_cast<u32>(input::unit_order_of(order)); }
 
 }  // namespace
 
@@ -36,16 +39,14 @@ void trace_resolution(const WorldView& view, input::OrderCommand command, u16 ta
 void trace_order(const World& world, u32 index, u32 count, const input::SelectionOrder& order) {
   const Unit& unit = *order.unit;
   std::cerr << "input selection order tick=" << world.game_tick << " index=" << index << " count=" << count
-            << " unit=" << unit.index << " resolved_order=" << static_cast<u32>(order.order)
+            << " unit=" << unit.index << " resolved_order=" << number(order.order)
             << " keeps_shape=" << input::order_keeps_group_shape(order.order) << " position_fixed=" << order.point
             << " actor_fixed=" << FixedVec3{unit.x, unit.y, unit.z} << '\n';
 }
 
 void trace_move(const World& world, const input::SelectionOrder& order, bool accepted, bool queued) {
-  const u8 kind = input::unit_order_kind(order.order);
-  if (kind != kinds::move_ground && kind != kinds::vtol_move && kind != kinds::queued_move) return;
   std::cerr << "input move order tick=" << world.game_tick << " unit=" << order.unit->index
-            << " kind=" << static_cast<u32>(order.order) << " accepted=" << accepted << " queued=" << queued
+            << " kind=" << number(order.order) << " accepted=" << accepted << " queued=" << queued
             << " destination_fixed=" << order.point << '\n';
 }
 

@@ -3,7 +3,11 @@
 
 #include <optional>
 
-#include "view/pointer.h"
+#include "sim/orders/selection/gameplay-input.h"
+
+namespace zq {
+struct WorldView;
+}
 
 namespace zq::app {
 

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
+#include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
@@ -22,7 +23,6 @@ namespace {
 
 namespace kinds = data::mission_types;
 using sim::gameplay_input::SelectionOrder;
-using sim::gameplay_input::unit_order_kind;
 using sim::match_runtime::cancel_queued_order;
 using sim::match_runtime::has_queued_order;
 using sim::match_runtime::Match;
@@ -43,6 +43,15 @@ bool attacks(const Match& match, OrderCommand command, u16 target) {
   return command == OrderCommand::attack || (command == OrderCommand::click && enemy);
 }
 
+bool moves(u8 kind) { return kind == kinds::move_ground || kind == kinds::vtol_move || kind == kinds::queued_move; }
+
+// What the player reads once the order is given. Aircraft attack units and the ground by the same orders.
+std::string name_of(u8 kind, UnitRef target) {
+  if (!target && (kind == kinds::air_strike || kind == kinds::air_to_ground)) kind = kinds::suppress;
+  const kinds::OrderKind& order = kinds::order_kind(kind);
+  return *order.words.given ? order.words.given : std::string{order.name};
+}
+
 }  // namespace
 
 std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 target,
@@ -50,30 +59,29 @@ std::string issue_selection_orders(Runtime& runtime, OrderCommand command, u16 t
   if (!runtime.match || (current_extension_state(runtime) & watching_only) != 0) return {};
   Match& match = *runtime.match;
   World& world = match.world;
-  const u16 hovered = runtime.view->hover_unit;
-  runtime.view->hover_unit = target;
-  if (ground) sim::gameplay_input::set_pointer_position(*runtime.view, *ground);
+  namespace input = sim::gameplay_input;
+  if (ground) input::set_pointer_position(*runtime.view, *ground);
 
   const std::optional<FixedVec3> feature = ground ? feature_reclaim_point(runtime, *ground) : std::nullopt;
   OrderAim aim{.feature = feature ? &*feature : nullptr};
-  if (sim::gameplay_input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = {target};
+  if (input::command_binds_cursor_unit(command)) aim.target = {target};
   const bool traced = runtime.options.trace_input;
   if (traced) trace_resolution(*runtime.view, command, target, ground, aim.target.index, queued);
   std::vector<SelectionOrder> orders(world.unit_count);
-  const u32 count = sim::gameplay_input::selection_orders(*runtime.view, command, order_cursor_hooks(runtime), orders);
+  const u32 count = input::selection_orders(world, command, aim.target, input::pointer_position(*runtime.view),
+                                            order_cursor_hooks(runtime), orders);
 
   std::string text;
   for (u32 i = 0; i < count; ++i) {
     const u16 unit = orders[i].unit->index;
-    const u8 kind = unit_order_kind(orders[i].order);
+    const u8 kind = orders[i].order;
     if (ground) aim.ground = &orders[i].point;
     if (traced) trace_order(world, i, count, orders[i]);
     if (queued && queued_already(runtime, unit, kind, aim, cancel_queued_order)) continue;
-    const char* given = give_order(match, unit, kind, aim, queued);
-    if (traced) trace_move(world, orders[i], given != nullptr, queued);
-    if (given && (text.empty() || std::string_view{given} != "Move")) text = given;
+    const bool given = give_order(match, unit, kind, aim, queued);
+    if (traced && moves(kind)) trace_move(world, orders[i], given, queued);
+    if (given && (text.empty() || !moves(kind))) text = name_of(kind, aim.target);
   }
-  runtime.view->hover_unit = hovered;
   if (text.empty() && attacks(match, command, target))
     say_attack_refusal(match, pointer_state(runtime).primary_unit, target);
   return text;
@@ -86,12 +94,13 @@ bool click_takes_back(Runtime& runtime) {
   const auto hooks = order_cursor_hooks(runtime);
   if (input::selection_order_cursor(*runtime.view, command, hooks) >= input::OrderCursor::select) return false;
   std::vector<SelectionOrder> orders(runtime.match->world.unit_count);
-  orders.resize(input::selection_orders(*runtime.view, command, hooks, orders));
   OrderAim aim;
-  if (input::command_binds_cursor_unit(static_cast<u8>(command))) aim.target = {runtime.view->hover_unit};
+  if (input::command_binds_cursor_unit(command)) aim.target = {runtime.view->hover_unit};
+  orders.resize(input::selection_orders(runtime.match->world, command, aim.target,
+                                        input::pointer_position(*runtime.view), hooks, orders));
   return !orders.empty() && std::ranges::all_of(orders, [&](const SelectionOrder& order) {
     aim.ground = &order.point;
-    return queued_already(runtime, order.unit->index, unit_order_kind(order.order), aim, has_queued_order);
+    return queued_already(runtime, order.unit->index, order.order, aim, has_queued_order);
   });
 }
 
