@@ -2,6 +2,7 @@
 #include <set>
 
 #include "app/controls/touch/fingers/radial-orders.h"
+#include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/console/chat-line.h"
@@ -83,6 +84,20 @@ TEST_P(FingersInAMatch, ReachTheGroundBehindTheLineThatTellsWhatATapDoesAndAroun
   EXPECT_EQ(ordered([&](Rect line, Rect cross) { return at(cross.x - 3, line.y + line.height / 2); }), 1u);
   EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + cross.width / 2, bottom(cross) + 3); }), 1u);
   EXPECT_EQ(ordered([&](Rect, Rect cross) { return at(cross.x + 3, bottom(cross) - 3); }), 0u);
+}
+
+TEST_P(FingersInAMatch, ReadWhatCameOfATapWhileTheOrderStillWaits) {
+  run.paused() = true;
+  run.begin_with(run.commander);
+  arm_match_command(runtime, "RECLAIM", true);
+  run.step();
+  const auto line = [&] { return touch_draw_access::refresh_layer(runtime)->canvas.pixels; };
+  const auto before = line();
+  run.tap(run.ground_beside(run.commander, 0, -64), 1000);
+  EXPECT_EQ(runtime.state.status_text, "Nothing to reclaim.");
+  EXPECT_NE(line(), before);
+  runtime.state.status_text.clear();
+  EXPECT_EQ(line(), before);
 }
 
 TEST_P(FingersInAMatch, SendNobodyUnderTheCrossThatTheyTapTwice) {

@@ -163,6 +163,7 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
   hud.takes_back = site ? site->planned == PlannedThere::the_same : click_takes_back(runtime);
 
   const bool queues = hud.latches.active(Latch::queue);
+  const std::string title_before = hud.banner.title;
   if (hud.placement.active) {
     hud.banner = {true, std::string{data::languages::interface_text("Place")} + " " + hud.placement.building,
                   std::string{placing_hint(hud.placement.next_tap)} + (queues ? " · QUEUE ON" : "")};
@@ -172,6 +173,8 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
   } else {
     hud.banner = {};
   }
+  // It says for fingers what the status just said for a mouse.
+  if (hud.banner.shown && !hud.pad.hud && hud.banner.title != title_before) runtime.state.status_text.clear();
 }
 
 void read_match(Runtime& runtime, HudState& hud) {

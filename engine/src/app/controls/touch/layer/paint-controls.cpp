@@ -96,7 +96,7 @@ void paint_banner(const PaintContext& c) {
   const Area pill = c.area(c.frame.banner);
   c.panel(pill, pill.height / 2, panel_colour, lit_colour, 1.5f);
   const ControlRect* cancel = c.frame.find(Control::cancel_order);
-  paint_title_and_hint(c, c.hud.banner.title, c.hud.banner.hint, pill,
+  paint_title_and_hint(c, c.status.empty() ? c.hud.banner.title : c.status, c.hud.banner.hint, pill,
                        cancel ? c.area(cancel->rect).x - c.pt(4) : pill.x + pill.width - c.pt(14));
 }
 
