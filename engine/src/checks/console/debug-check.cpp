@@ -23,8 +23,7 @@ using Picture = ConsoleDriver::Picture;
 
 std::string describe(const PictureChange& change) {
   const Rect32& box = change.box;
-  return joined(change.count, " pixels in (", box.left, ", ", box.top, ")-(", box.right, ", ", box.bottom,
-                              ")");
+  return joined(change.count, " pixels in (", box.left, ", ", box.top, ")-(", box.right, ", ", box.bottom, ")");
 }
 
 void each_battlefield_change(Runtime& runtime, const Picture& a, const Picture& b,

@@ -71,15 +71,15 @@ struct DisplayCheck : ConsoleDriver {
                               ? &states[solar->index]->state.image.sprite
                               : nullptr;
     std::puts(joined("console display fixture: stage=", stage, " solar_type=", solar->type_index,
-                    " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
-                    " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
-                    requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
-                    " graphics=", view.display_flags, "\nconsole display fixture: stage=", stage, " id=", solar->index,
-                    " position=", solar->x, ",", solar->y, ",", solar->z,
-                    " building=", (solar->state_flags & unit_state::structure) != 0,
-                    " unfinished=", solar->build_remaining, " on_screen=", unit_on_screen(runtime, solar->index),
-                    " planned=", planned_draws(), " image=", image != nullptr,
-                    " image_size=", image ? +image->width : 0, ",", image ? +image->height : 0)
+                     " local=", +world.local_player, " before=", solars_before, " after=", solars_after,
+                     " created=", solars_after - solars_before, " requested=", requested[0], ",", requested[1], ",",
+                     requested[2], " camera=", camera.x, ",", camera.y, " visibility=", +world.sight_rules,
+                     " graphics=", view.display_flags, "\nconsole display fixture: stage=", stage, " id=", solar->index,
+                     " position=", solar->x, ",", solar->y, ",", solar->z,
+                     " building=", (solar->state_flags & unit_state::structure) != 0,
+                     " unfinished=", solar->build_remaining, " on_screen=", unit_on_screen(runtime, solar->index),
+                     " planned=", planned_draws(), " image=", image != nullptr,
+                     " image_size=", image ? +image->width : 0, ",", image ? +image->height : 0)
                   .c_str());
   }
 

@@ -51,8 +51,8 @@ class DialogDriver : public ScreenDriver {
   u32 run_clock_second();  // as forty frames would; answers how many ticks ran
 
   // --- Hands ---
-  void tap(u32 key);   // down and up
-  void hold(u32 key);  // one repetition of a key that stays down
+  void tap(u32 key);                                          // down and up
+  void hold(u32 key);                                         // one repetition of a key that stays down
   void activate(std::initializer_list<const char*> gadgets);  // each on the panel that the one before leads to
   bool close_window() { return goes_on_after(runtime, SDL_EVENT_WINDOW_CLOSE_REQUESTED); }
 

@@ -133,7 +133,8 @@ void check_close_confirmation(Runtime& runtime) {
 void check_final_quit(Runtime& runtime) {
   DialogDriver driver{runtime, "match close check"};
   driver.start_skirmish();
-  driver.require(goes_on_after(runtime, SDL_EVENT_QUIT) && driver.asks(surrender_to_system), "the system's quit did not ask");
+  driver.require(goes_on_after(runtime, SDL_EVENT_QUIT) && driver.asks(surrender_to_system),
+                 "the system's quit did not ask");
   activate_pause_gadget(runtime, "CHOICE1");
   driver.require(std::exchange(runtime.state.quit_requested, false) && !runtime.match,
                  "CHOICE1 did not leave the match and end the run");

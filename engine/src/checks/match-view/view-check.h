@@ -11,9 +11,9 @@
 #include "base/scoped-value.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/hud/hud-check.h"
+#include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/orders/queues.h"
 
 namespace zq::app {

@@ -7,8 +7,8 @@
 #include <utility>
 #include <vector>
 
-#include "checks/synthetic-clicks.h"
 #include "app/screens/mods/running-installs.h"
+#include "checks/synthetic-clicks.h"
 
 namespace zq::app {
 

@@ -32,6 +32,7 @@
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/settings/dialog-actions.h"
+#include "base/scoped-value.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
@@ -39,7 +40,6 @@
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/multiplayer/screen-input.h"
-#include "base/scoped-value.h"
 #include "ui/touch/hud-texts.h"
 
 namespace zq::app::pad_access {

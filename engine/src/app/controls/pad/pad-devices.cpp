@@ -19,8 +19,8 @@
 #include "app/match/placing/build-tool.h"
 #include "app/screens/settings/apply-settings.h"
 #include "base/enum-rows.h"
-#include "base/scoped-value.h"
 #include "base/measures.h"
+#include "base/scoped-value.h"
 
 namespace zq::app {
 namespace {

@@ -26,8 +26,8 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
-#include "base/scoped-value.h"
 #include "base/measures.h"
+#include "base/scoped-value.h"
 
 namespace zq::app {
 namespace {

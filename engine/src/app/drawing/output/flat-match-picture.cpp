@@ -68,7 +68,7 @@ void enlarge_strip(Surface& out, const Surface& hud, const HudStrip& strip) {
     columns.push_back(static_cast<std::size_t>(column) * 3);
   }
   if (columns.empty()) return;  // it lies beside the frame
-  const u8* above = nullptr;  // what shows the same row of the picture
+  const u8* above = nullptr;    // what shows the same row of the picture
   i32 row_above = -1;
   for (i32 y = std::max(canvas.y, 0); y < bottom; ++y) {
     const i32 row = source.y + nearest(y - canvas.y, source.height, canvas.height);

@@ -18,9 +18,9 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
+#include "base/scoped-value.h"
 #include "data/languages.h"
 #include "sim/match-runtime/match.h"
-#include "base/scoped-value.h"
 #include "view/world-view.h"
 
 namespace zq::app::touch_dispatch_access {
