@@ -39,6 +39,15 @@ void check_cancel(const std::atomic<bool>* cancel) {
   if (cancel && *cancel) throw std::runtime_error(cancelled_text);
 }
 
+bool Catalog::builds(std::string_view unit) const try {
+  const auto bytes = store->read(unit_folder + "/" + std::string{unit} + unit_ending).bytes;
+  const Node text = Node::parse(std::string(bytes.begin(), bytes.end()));
+  const Node* info = text.find("UNITINFO");
+  return !info || info->number("Builder") != 0;
+} catch (const std::exception&) {
+  return true;
+}
+
 std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<bool>* cancel, const fs::path& mod) {
   check_cancel(cancel);
   auto catalog = std::make_shared<Catalog>();
@@ -50,7 +59,9 @@ std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<
   const auto folders = mod.empty() ? std::vector{folder} : std::vector{mod, folder};
   const auto layout = zq::app::data_layout_of(zq::app::resolve_folder_profile(folders, {}).profile.get());
   const std::string& units = zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::units);
-  for (const std::string& file : store.list_effective_recursive(units, "." + layout.unit_extension)) {
+  catalog->unit_folder = units;
+  catalog->unit_ending = "." + layout.unit_extension;
+  for (const std::string& file : store.list_effective_recursive(units, catalog->unit_ending)) {
     check_cancel(cancel);
     catalog->units.insert(key_of(file));
   }

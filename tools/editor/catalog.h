@@ -8,6 +8,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "assets/store/asset-store.h"
@@ -24,6 +25,9 @@ struct Catalog {
   std::vector<std::string> map_files;           // as the store spells them
   Palette palette = grayscale_palette();
   bool has_palette = false;
+  std::string unit_folder, unit_ending;
+
+  bool builds(std::string_view unit) const;  // also true for a text that can't be read
 };
 
 inline constexpr const char* cancelled_text = "Operation cancelled";

@@ -319,6 +319,7 @@ void Controller::stroke(int x, int z, const Stroke& given) {
 std::vector<Issue> Controller::validate() const {
   if (!catalog) return document.validate();
   auto issues = document.validate([this](std::string_view kind, std::string_view name) {
+    if (kind == "builder") return catalog->builds(name);
     const auto& names = kind == "unit" ? catalog->units : kind == "feature" ? catalog->features : catalog->maps;
     return names.contains(zq::base::lower(name));
   });

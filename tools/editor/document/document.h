@@ -57,7 +57,7 @@ struct Issue {
   int severity = warning;
   std::string message;
 };
-using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;  // "unit", "feature" or "map"
+using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;  // "unit", "builder", "feature" or "map"
 void refuse_errors(const std::vector<Issue>& issues);                              // throws the first
 
 // The keys of victory and defeat, each with a value to begin with.

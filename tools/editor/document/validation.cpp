@@ -66,8 +66,8 @@ struct Validation {
   struct Seen {
     std::set<Place> taken;
     std::set<int> start_regions;
-    std::set<int> players;          // who has units
-    std::set<std::string> enemies;  // the second player's units, in small letters
+    std::set<int> players;               // who has units
+    std::set<std::string> own, enemies;  // the first and the second player's units, in small letters
     int starts = 0;
   };
 
@@ -177,6 +177,12 @@ struct Validation {
         case kill_unit_type:
           if (!seen.enemies.contains(zq::base::lower(condition->unit_type))) lacks(2, condition->unit_type + objective);
           break;
+        case build_unit_type:
+          if (lookup && !seen.own.contains(zq::base::lower(condition->unit_type)) &&
+              std::ranges::none_of(seen.own, [&](const std::string& unit) { return lookup("builder", unit); })) {
+            lacks(1, "builder" + objective);
+          }
+          break;
         default:
           break;
       }
@@ -219,6 +225,7 @@ struct Validation {
       error("Unit player must be from 0 through 11 (0 aliases player 1, 11 is neutral)");
     } else if (unit) {
       seen.players.insert(player);
+      if (player <= 1) seen.own.insert(zq::base::lower(name));
       if (player == mission_players) seen.enemies.insert(zq::base::lower(name));
     }
     if (!begins_with(entry.get("SpecialWhat"), "StartPos")) return;
