@@ -148,7 +148,7 @@ std::optional<u8> item_beside(Runtime& runtime, u8 focus, bool to_the_right) {
   return beside;
 }
 
-// Round its column: up from the first leads to the commander.
+// Round its column.
 u8 item_along(Runtime& runtime, u8 focus, bool down) {
   const touch_hud::Frame& frame = touch_state(runtime).frame;
   const auto* from = frame.find(touch_hud::Control::menu_item, focus);
