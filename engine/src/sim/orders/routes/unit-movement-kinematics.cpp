@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/game-math.h"
+#include "base/geometry.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "sim/orders/routes/unit-movement.h"
@@ -11,31 +12,12 @@ namespace zq::sim::unit_movement {
 
 namespace {
 
-// 8192 times the sine, for 512 steps to the turn. Every machine has to use these very numbers.
-constexpr i16 quarter_wave[129] = {
-    0,    101,  201,  302,  402,  502,  603,  703,  803,  903,  1003, 1102, 1202, 1301, 1401, 1499, 1598, 1697, 1795,
-    1893, 1990, 2088, 2185, 2282, 2378, 2474, 2570, 2665, 2760, 2854, 2948, 3042, 3135, 3228, 3320, 3411, 3503, 3593,
-    3683, 3773, 3862, 3950, 4038, 4125, 4212, 4297, 4383, 4467, 4551, 4634, 4717, 4799, 4880, 4960, 5040, 5119, 5197,
-    5274, 5351, 5427, 5501, 5575, 5649, 5721, 5793, 5863, 5933, 6002, 6070, 6137, 6203, 6268, 6333, 6396, 6458, 6519,
-    6580, 6639, 6698, 6755, 6811, 6867, 6921, 6974, 7027, 7078, 7128, 7177, 7225, 7272, 7317, 7362, 7405, 7448, 7489,
-    7529, 7568, 7606, 7643, 7679, 7713, 7746, 7779, 7809, 7839, 7868, 7895, 7921, 7946, 7970, 7993, 8014, 8035, 8054,
-    8071, 8088, 8103, 8117, 8130, 8142, 8153, 8162, 8170, 8177, 8182, 8186, 8190, 8191, 8192};
-
-constexpr std::array<i16, 512> sine_table = [] {
-  std::array<i16, 512> table{};
-  for (int k = 0; k <= 128; ++k) {
-    table[static_cast<std::size_t>(k)] = table[static_cast<std::size_t>(256 - k)] = quarter_wave[k];
-  }
-  for (int k = 1; k < 256; ++k)
-    table[static_cast<std::size_t>(256 + k)] = static_cast<i16>(-table[static_cast<std::size_t>(k)]);
-  return table;
-}();
-
 // Percent of the greatest speed, by pitch in steps of 11.25 degrees from steep uphill to steep downhill.
 constexpr std::array<i8, 11> slope_speed_percent{25, 55, 70, 85, 100, 100, 75, 50, 25, 20, 15};
 
-i32 table_sine(u16 angle) { return sine_table[static_cast<std::size_t>((angle + 32) >> 7 & 511)]; }
-i32 table_cosine(u16 angle) { return table_sine(static_cast<u16>(angle + 16384)); }
+// Of the nearest of the table's 512 steps.
+i32 table_sine(u16 angle) { return base::geometry::trig_sin(static_cast<u16>(angle + 32)); }
+i32 table_cosine(u16 angle) { return base::geometry::trig_cos(static_cast<u16>(angle + 32)); }
 
 void set_velocity(const Unit& unit, Movement& movement) {
   movement.velocity = {-sine_scaled(unit.heading, movement.speed), 0, -cosine_scaled(unit.heading, movement.speed)};
