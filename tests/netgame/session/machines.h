@@ -46,6 +46,7 @@ struct Machines {
   static constexpr u8 watchers_allowed = 0x80;
   std::list<Machine> all;
   u16 enumeration_port = static_cast<u16>(free_port());
+  u32 (*clock)(void*) = nullptr;  // of machines that are added next; none: the system's
 
   static netgame::dplay::Address bound_address_of_any() {
     return netgame::sock::bound_address(netgame::sock::bind_datagrams({{127, 0, 0, 1}, 0}));
@@ -59,7 +60,8 @@ struct Machines {
                    .stream_last = 0,
                    .datagram_first = 0,
                    .datagram_last = 0,
-                   .enumeration_port = enumeration_port};
+                   .enumeration_port = enumeration_port,
+                   .now_ms = clock};
     Machine& machine = all.emplace_back();
     machine.connection = net_connection_create(config);
     machine.connection->while_waiting = [this, &machine] { pump(&machine); };

@@ -163,7 +163,12 @@ TEST(Session, WhoCannotBeCalledIsAnsweredWhenHeCalls) {
 TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
   Machines machines;
   Machine& host = machines.host();
+  machines.clock = [](void*) {
+    static u32 now = 0;
+    return ++now;  // time passes while a machine works
+  };
   Machine& open = machines.join();
+  machines.clock = nullptr;
   Machine *const shut[] = {&machines.add(), &machines.add()}, &first = *shut[0], &second = *shut[1];
   for (Machine* guest : shut) {
     guest->engine().config.stream.port = Machines::bound_address_of_any().port;

@@ -303,7 +303,7 @@ void pump(void* context, u32 budget_ms) {
   if (sockets[2].ready) read_datagrams(host, host.enumeration, now);
   drop_ended_streams(host, now);
   hand_to_engine(host, now);
-  give_up_vain_calls(host, now);
+  give_up_vain_calls(host, now_ms(context));  // some may be younger than `now`
   if (sockets[0].ready) accept_callers(host, now);
   engine_poll(host.engine, now);
 }
