@@ -213,11 +213,61 @@ f64 who_is_near_stays_near(Place& place) {
   return 1 - static_cast<f64>(std::ranges::count(away, true)) / static_cast<f64>(tanks.size());
 }
 
+// A broad ridge with a gap in its middle. One can also drive round its ends, far away.
+void ridge_with_a_gap(MatchSetup& setup) {
+  constexpr i32 side = 128, gap = 7;  // plots
+  auto& plots = setup.map.attributes;
+  const u8 low = plots[0].height, high = low + 120;
+  for (i32 i = 0; i < side * side; ++i) {
+    const i32 x = std::abs(2 * (i % side) + 1 - side), z = std::abs(2 * (i / side) + 1 - side);
+    plots[static_cast<std::size_t>(i)].height = x < 4 && z > gap && z < side - 30 ? high : low;
+  }
+}
+
+// The share of those who come late to a crowded gap and stay on their side of it.
+f64 who_comes_late_to_a_gap_stays_near(Place& place) {
+  Ground ground(Land::ridge, ridge_with_a_gap);
+  const Spot rally{1032 + place.between(-60, 10), 1024 + place.between(-20, 20)};
+  const auto send = [&](Spot middle, i32 size) {
+    std::vector<u16> tanks;
+    for (i32 i = 0; i < size; ++i) {
+      tanks.push_back(ground.add(0, "ARMFLASH", {middle.x + (i % 6 - 3) * 36, middle.z + (i / 6 - 2) * 36}));
+      issue_ground_move(*ground, tanks.back(), Ground::fixed(rally), false);
+    }
+    return tanks;
+  };
+  send({rally.x - 260, rally.z}, 24);
+  ground.play(30 * second);
+  const std::vector<u16> late = send(Ground::away(rally, place.between(380, 480), place.between(240, 300)), 10);
+  std::vector<bool> away(late.size());
+  for (i32 i = 0; i < 60; ++i) {
+    ground.play(second);
+    for (std::size_t t = 0; t < late.size(); ++t) away[t] = away[t] || ground.distance(late[t], rally) > 650;
+  }
+  const auto stays = [&](std::size_t t) { return !away[t] && ground.distance(late[t], rally) < 300; };
+  i32 near_it = 0;
+  for (std::size_t t = 0; t < late.size(); ++t) near_it += stays(t);
+  return near_it / static_cast<f64>(late.size());
+}
+
+f64 who_finds_a_gap_held_goes_round(Place& place) {
+  Ground ground(Land::ridge, ridge_with_a_gap);
+  for (i32 i = 0; i < 12; ++i) ground.calm(ground.add(0, "ARMFLASH", {1008 + i / 4 * 34, 960 + i % 4 * 36}));
+  ground.play(2 * second);
+  const i32 from = place.between(200, 400), to = place.between(200, 400);
+  const u16 tank = ground.add(0, "ARMFLASH", {1024 - from, 1024 + place.between(-100, 100)});
+  const Spot beyond{1024 + to, 1024 + place.between(-100, 100)};
+  issue_ground_move(*ground, tank, Ground::fixed(beyond), false);
+  return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 120 * second);
+}
+
 const Row rows[] = {
     {"Groups go where they are sent on Mesa", 0.95, groups_go_where_they_are_sent<mesa>},
     {"Groups go where they are sent on Narrows", 0.95, groups_go_where_they_are_sent<narrows>},
     {"Groups go where they are sent on Sickle Bay", 0.95, groups_go_where_they_are_sent<sickle_bay>},
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
+    {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
+    {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
 };
 
 }  // namespace

@@ -173,7 +173,6 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
 // On the shore of its island, say, or before a building in the only pass. The player learns it before the unit has gone
 // all the way. What may go is waited for.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
-  constexpr i32 far_off = 250;  // a place beside the others of a group may lie 180 from where the player pointed
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
@@ -185,7 +184,7 @@ void tell_far_end(Match& match, ground_orders::UnitView& view) {
   const auto before = closed_way_of(match, view.record.index);
   if (before ? still_closed(match, *before)
              : (order->pending_events & simulation_state::wake::out_of_reach) ||
-                   !match.routes->search_jobs.worker.ends_far_off(far_off)) {
+                   !match.routes->search_jobs.worker.ends_far_off()) {
     return;
   }
   const auto closed = what_closes_way(match, view.record, order->position);

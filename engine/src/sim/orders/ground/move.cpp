@@ -157,7 +157,6 @@ u32 TickHost::GroundMissions::move_ground() {
 // Where nobody can stand, or others do, as near as can be is there.
 u32 TickHost::GroundMissions::end_move() {
   constexpr u32 patience = 1800;  // ticks
-  constexpr u32 far_from_goal = 250 * whole;
   auto view = host.view(slot, host.ground(slot.unit));
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
   const bool there = (wake & wake::goal_reached) || host.place_taken(slot.legacy, runtime.position);
@@ -172,7 +171,7 @@ u32 TickHost::GroundMissions::end_move() {
   const bool said = order.pending_events & wake::out_of_reach;
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
   const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-  const bool arrived = there || !told || (has_moved && (said || away <= far_from_goal));
+  const bool arrived = there || !told || (has_moved && (said || away <= ground_orders::far_off * whole));
   if (arrived || !said)
     host.play_sound(view, arrived ? UnitAnnouncementCategory::arrived : UnitAnnouncementCategory::cant);
   return step_done;

@@ -42,6 +42,9 @@ Goal make_build_goal(simulation_state::Order* order, const zq::Unit& unit, const
 bool goal_contains(const Goal& goal, i32 x, i32 z);
 bool goal_contains_unit(const Goal& goal, const zq::Unit& unit);
 i32 goal_cost(const Goal& goal, i32 x, i32 z);
+// Who can't come nearer than that is not there, in world units. A place beside the others of a group may lie 180 from
+// where the player pointed.
+inline constexpr i32 far_off = 250;
 FixedVec3 goal_position(const Goal& goal, const zq::Unit& unit);
 std::optional<i32> goal_entry_distance(const Goal& goal, const zq::Unit& unit, const FixedVec3& point, i32 step);
 

@@ -95,10 +95,12 @@ struct SearchWorker {
   void clear_dirty();
   void mark_goal(i32 x, i32 z);
   u8 classify(i32 x, i32 z) const;
+  i32 scaled(i32 cost) const;  // as `heuristic` counts
   i32 heuristic(i32 x, i32 z) const;
   u32 begin(const SearchRecord& record, SearchBegin& begin, std::span<const u16> mapped_words);  // 0 runs, 2 over
   i32 seed_wall_follow();
-  bool ends_far_off(i32 distance);  // of the goal, whoever steps aside; asked when the search is over
+  void open_start();
+  bool ends_far_off();  // of the goal, whoever steps aside; asked when the search is over
   void expand_neighbor(const SearchHeap::Payload& node, u32 arrival, u32 relative_turn);
   bool expand_best();
   u32 advance_slice();  // 0 not finished, 1 found, 2 exhausted
@@ -118,6 +120,7 @@ struct SearchWorker {
   u32 found_cell = 0;
   i32 target_x = 0, target_z = 0;
   u32 mapped_width = 0, mapped_height = 0;
+  bool stays_near = false;  // the way to the goal would lead far round
   i32 goal_threshold = 0, spread = 0, steps = 0, heuristic_scale = 0;
   u32 player = 0;
   u16 search_flags = 0;

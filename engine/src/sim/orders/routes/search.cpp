@@ -151,9 +151,9 @@ u8 SearchWorker::classify(i32 x, i32 z) const {
   return *mapped_by >> player & 1 ? ground : unmapped;
 }
 
-i32 SearchWorker::heuristic(i32 x, i32 z) const {
-  return static_cast<i32>(i64{goal_cost(*record.goal, x, z)} * heuristic_scale >> 16);
-}
+i32 SearchWorker::scaled(i32 cost) const { return static_cast<i32>(i64{cost} * heuristic_scale >> 16); }
+
+i32 SearchWorker::heuristic(i32 x, i32 z) const { return scaled(goal_cost(*record.goal, x, z)); }
 
 void install_turn_tables(SearchWorker& worker) {
   worker.turn_cost = {0, 40, 60, 80, 100, 80, 60, 40};
@@ -164,7 +164,12 @@ void install_turn_tables(SearchWorker& worker) {
 
 namespace {
 
-i32 rest_past_units(SearchWorker& worker);
+// Where a walk towards the goal ends.
+struct WalkEnd {
+  i32 rest = 0;   // from there to the goal; 0: it gets there
+  i64 steps = 0;  // to that place
+};
+WalkEnd walk_past_units(SearchWorker& worker);
 
 // Marks where the goal can be reached and answers the place to walk to first.
 Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
@@ -204,6 +209,7 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   player = with.player;
   heuristic_scale = with.heuristic_scale;
   search_flags = 0;
+  stays_near = false;
   steps = 0;
   route.clear();
   way_past_units.clear();
@@ -242,19 +248,23 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   const i32 from_start = heuristic(start_x, start_z);
   goal_threshold = seed_wall_follow();
   tell(goal_threshold == 0);
-  if (goal_threshold != 0 && goal_threshold >= from_start) {  // nothing in reach is nearer
-    report(goal, rest_past_units(*this) < from_start / 2);    // much nearer is enough where nobody can stand
+  if (goal_threshold != 0 && goal_threshold >= from_start) {     // nothing in reach is nearer
+    report(goal, walk_past_units(*this).rest < from_start / 2);  // much nearer is enough where nobody can stand
     return over;
   }
 
+  open_start();
+  return runs;
+}
+
+void SearchWorker::open_start() {
   heap.reset_open_set();
   SearchMapCell& start = at(start_x, start_z);
   mark_dirty(static_cast<u32>(&start - grid.cells.data()));
   start.cell_flags = static_cast<u8>((start.cell_flags & ~state_bits) | open);
-  start.direction = static_cast<u8>((unit.heading + 4096) >> 13 & 7);
-  start.heap_slot = heap.insert({pack(start_x, start_z), 0, from_start, 100u << 16});
+  start.direction = static_cast<u8>((record.unit->legacy.heading + 4096) >> 13 & 7);
+  start.heap_slot = heap.insert({pack(start_x, start_z), 0, heuristic(start_x, start_z), 100u << 16});
   spread = first_spread;
-  return runs;
 }
 
 // --- The walk that tells whether the goal can be reached at all ---
@@ -279,20 +289,21 @@ struct Walker {
 // in the sea.
 class WallWalk {
  public:
-  WallWalk(SearchWorker& w, bool past_units)
+  WallWalk(SearchWorker& w, bool past_units, i64 most_steps = INT64_MAX)
       : worker_(w),
         past_units_(past_units),
         end_{w.start_x, w.start_z},
         best_(w.heuristic(w.start_x, w.start_z)),
         away_(goal_cost(*w.record.goal, w.start_x, w.start_z)),
-        left_(i64{w.grid.width} * w.grid.height * 8 + 8) {}
+        most_steps_(std::min(i64{w.grid.width} * w.grid.height * 8 + 8, most_steps)),
+        left_(most_steps_) {}
 
-  // How far from the goal the unit will end, 0 when it gets there. Where else it comes nearer becomes a goal cell.
-  i32 run() {
+  // Where else than at the goal the unit comes nearer becomes a goal cell.
+  WalkEnd run() {
     const i32 from_start = best_, rest = walk();
     if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
     worker_.way_past_units = std::move(trail_);
-    return rest;
+    return {rest, end_steps_};
   }
 
  private:
@@ -341,6 +352,7 @@ class WallWalk {
     if (is_goal) {
       best_ = 0;
       end_ = w;
+      end_steps_ = most_steps_ - left_;
     }
     return is_goal;
   }
@@ -355,6 +367,7 @@ class WallWalk {
     if (gain <= 0 || (small && (round_ - end_round_) * cell_cost > worth * gain)) return;
     end_ = w;
     end_round_ = round_;
+    end_steps_ = most_steps_ - left_;
     best_ = worker_.heuristic(w.x, w.z);
     away_ = away;
   }
@@ -412,30 +425,30 @@ class WallWalk {
   bool past_units_;  // as if nobody stood anywhere
   Walker end_;
   i32 best_;
-  i64 away_, left_, round_ = 0, end_round_ = 0;  // steps along obstacles
-  std::vector<u32> trail_;                       // the first cells of the way
+  i64 away_, most_steps_, left_, end_steps_ = 0;
+  i64 round_ = 0, end_round_ = 0;  // steps along obstacles
+  std::vector<u32> trail_;         // the first cells of the way
 };
 
-// How far from the goal it ends at best. Leaves the first cells of the way there in `way_past_units`.
-i32 rest_past_units(SearchWorker& worker) {
+// Leaves the first cells of the way in `way_past_units`.
+WalkEnd walk_past_units(SearchWorker& worker) {
   u32& threshold = worker.record.map->threshold;
   const u32 kept = std::exchange(threshold, 0);
-  const i32 rest = WallWalk(worker, true).run();
+  const WalkEnd end = WallWalk(worker, true).run();
   threshold = kept;
-  return rest;
+  return end;
 }
 
 }  // namespace
 
-bool SearchWorker::ends_far_off(i32 distance) {
-  const auto far_off = static_cast<i32>(i64{distance} * heuristic_scale >> 16);
-  if (goal_threshold <= far_off) return false;
+bool SearchWorker::ends_far_off() {
+  if (goal_threshold <= scaled(far_off)) return false;
   clear_dirty();
   mark_goal_cells(*this, *record.goal);
-  return rest_past_units(*this) > far_off;
+  return walk_past_units(*this).rest > scaled(far_off);
 }
 
-i32 SearchWorker::seed_wall_follow() { return WallWalk(*this, false).run(); }
+i32 SearchWorker::seed_wall_follow() { return WallWalk(*this, false).run().rest; }
 
 // --- Searching ---
 
@@ -497,6 +510,43 @@ bool SearchWorker::expand_best() {
   return false;
 }
 
+namespace {
+
+// Those who rest around a place close it, and the only way left may lead round a whole wood.
+bool goes_far_round(SearchWorker& worker) {
+  constexpr i32 near = 80, far = 2;
+  const i32 straight = std::abs(worker.target_x - worker.start_x) + std::abs(worker.target_z - worker.start_z);
+  if (worker.record.goal->kind != goal_disc || straight > near) return false;
+  i32 way = 0;
+  for (std::size_t i = 1; i < worker.route.size(); ++i) {
+    const Waypoint &from = worker.route[i - 1], &to = worker.route[i];
+    way += (std::abs(to.x - from.x) + std::abs(to.z - from.z)) / plot_size;
+  }
+  if (way < near) return false;
+  worker.clear_dirty();
+  mark_goal_cells(worker, *worker.record.goal);
+  const WalkEnd past_them = walk_past_units(worker);
+  return past_them.rest <= worker.goal_threshold && way > far * past_them.steps;
+}
+
+// Who is there anyway when he has come as near as he can in a few steps does so, or stays. False when nothing is left
+// to search.
+bool seek_nearby(SearchWorker& worker) {
+  constexpr i64 few_steps = 80;
+  worker.stays_near = true;
+  worker.clear_dirty();
+  mark_goal_cells(worker, *worker.record.goal);
+  const i32 rest = WallWalk(worker, false, few_steps).run().rest;
+  if (rest > worker.scaled(far_off)) return false;
+  worker.route.clear();
+  worker.goal_threshold = rest;
+  if (rest >= worker.heuristic(worker.start_x, worker.start_z)) return false;
+  worker.open_start();
+  return true;
+}
+
+}  // namespace
+
 u32 SearchWorker::advance_slice() {
   steps = 0;
   if (heap.drained()) {
@@ -506,38 +556,15 @@ u32 SearchWorker::advance_slice() {
   while (steps < slice_steps && !heap.drained()) {
     if (!expand_best()) continue;
     publish_route();
-    return found;
+    return !stays_near && goes_far_round(*this) && seek_nearby(*this) ? unfinished : found;
   }
   return unfinished;
 }
-
-namespace {
-
-// Those who rest around a place close it, and the only way left may lead round a whole wood. Who would be there in a
-// few steps if they made way stays near.
-bool goes_far_round(SearchWorker& worker) {
-  constexpr i32 few_steps = 40, far = 3;
-  const i32 straight = std::abs(worker.target_x - worker.start_x) + std::abs(worker.target_z - worker.start_z);
-  if (worker.record.goal->kind != goal_disc || straight > few_steps) return false;
-  i32 way = 0;
-  for (std::size_t i = 1; i < worker.route.size(); ++i) {
-    const Waypoint &from = worker.route[i - 1], &to = worker.route[i];
-    way += (std::abs(to.x - from.x) + std::abs(to.z - from.z)) / plot_size;
-  }
-  if (way < 2 * few_steps) return false;
-  worker.clear_dirty();
-  mark_goal_cells(worker, *worker.record.goal);
-  const bool gets_there = rest_past_units(worker) == 0 && worker.way_past_units.size() < longest_trail;
-  return gets_there && way > far * static_cast<i32>(worker.way_past_units.size());
-}
-
-}  // namespace
 
 void SearchWorker::publish_route() {
   trace_route(
       grid.width, grid.height, pack(start_x, start_z), found_cell, record.map->footprint_width,
       record.map->footprint_depth, [&](u32 cell) { return grid.cells[cell].direction; }, route);
-  if (goes_far_round(*this)) route.clear();
 }
 
 void SearchWorker::fail_empty() { route.clear(); }
