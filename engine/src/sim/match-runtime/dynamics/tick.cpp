@@ -183,8 +183,7 @@ void set_gait_scripts(UnitInstance& instance, bool releases) {
 }  // namespace
 
 bool stands_finished(const zq::Unit& unit) {
-  return unit.build_remaining == 0 && unit.carried_by == no_unit &&
-         (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  return unit.build_remaining == 0 && unit.carried_by == no_unit && unit.on_ground();
 }
 
 BodyProfile support_body_profile(WorldScale scale, u16 unit) {

@@ -204,7 +204,7 @@ bool give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queue
     return place && !issue(match, unit, *place, queued).refused();
   };
   const zq::Unit& other = view_of(match, target).legacy;
-  const FixedVec3 there{other.x, other.y, other.z};
+  const FixedVec3 there = other.place();
   switch (kind) {
     case kinds::move_ground:
     case kinds::vtol_move:

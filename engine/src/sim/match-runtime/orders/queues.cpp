@@ -153,7 +153,7 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
     const simulation_state::Unit* aim = owned->target ? owned->target : owned->second_target;
     if (aim) {
-      view.point = {aim->legacy.x, aim->legacy.y, aim->legacy.z};
+      view.point = aim->legacy.place();
     } else if (view.point.x == 0 && view.point.z == 0) {
       view.point = owned->origin;
     }

@@ -56,7 +56,7 @@ u32 TickHost::AirAttackMissions::fly_home() {
     least = away;
   }
   if (!home || order.next) return step_done;
-  const FixedVec3 there{home->x, home->y, home->z};
+  const FixedVec3 there = home->place();
   push_order_back(*create_order(kinds::vtol_move, nullptr, &there));
   return step_done;
 }

@@ -146,9 +146,7 @@ bool TickHost::VtolMissions::engage_in_reach() {
 u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
   if (wake & any_goal_event) runtime.parameter -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
   const i32 radius = slot.legacy.state_flags & unit_state::armed ? 160 + reach() : 320;
-  fly_to(forward({guarded.legacy.x, guarded.legacy.y, guarded.legacy.z}, static_cast<u16>(runtime.parameter),
-                 radius * whole),
-         128);
+  fly_to(forward(guarded.legacy.place(), static_cast<u16>(runtime.parameter), radius * whole), 128);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;
 }
@@ -162,7 +160,7 @@ u32 TickHost::VtolMissions::follow() {
     return step_done;
   }
   if (return_to_map()) return step_keep;
-  runtime.position = {guarded->legacy.x, guarded->legacy.y, guarded->legacy.z};
+  runtime.position = guarded->legacy.place();
   switch (order.phase) {
     case 0:
       if (!ready_to_fly()) return step_give_up;

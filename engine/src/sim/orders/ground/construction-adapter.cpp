@@ -83,14 +83,10 @@ void TickHost::ConstructionAdapter::snap_build_height() {
 // --- Frames ---
 
 auto TickHost::ConstructionAdapter::spawn_nanoframe() -> UnitView* {
-  unit_spawn::Request request;
-  request.player = slot.legacy.player_id;
-  request.type = static_cast<u16>(order.work_type);
-  request.x = order.position.x;
-  request.y = order.position.y;
-  request.z = order.position.z;
-  request.quarter_turns = facing();
-  Slot* const frame = host.match.create(request);
+  Slot* const frame = host.match.create({.player = slot.legacy.player_id,
+                                         .type = static_cast<u16>(order.work_type),
+                                         .place = order.position,
+                                         .quarter_turns = facing()});
   if (!frame) return nullptr;
   frame->unit.legacy.state_flags |= unit_state::selectable | unit_state::in_play;
   host.retarget(order, &frame->unit);
@@ -126,7 +122,7 @@ void TickHost::ConstructionAdapter::attach_child(UnitView& unit, i8 piece, u8 fl
 }
 
 void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
-  position = {slot.legacy.x, slot.legacy.y, slot.legacy.z};
+  position = slot.legacy.place();
   ScriptInstance* const script = script_of(host.match, slot.index);
   std::array<i32, 4> values{-1};
   if (!script || !script->query("QueryBuildInfo", values) || values[0] < 0) return;

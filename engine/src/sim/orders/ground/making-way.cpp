@@ -54,7 +54,7 @@ bool steps_aside(const RuntimeOrder& order) {
 
 // Where it stands, or stood before it made way for somebody.
 FixedVec3 own_place(Match& match, const zq::Unit& unit) {
-  FixedVec3 place{unit.x, unit.y, unit.z};
+  FixedVec3 place = unit.place();
   walk_queue(match.unit_views[unit.index].queue.primary, [&](Order& order) {
     const RuntimeOrder* const owned = runtime_order(match, &order);
     if (owned && steps_aside(*owned) && (owned->queue_flags & queue_flag::moves)) place = owned->position;

@@ -246,7 +246,7 @@ u32 TickHost::GroundMissions::teleport() {
         !within(unit.y, here.y, box->minimum.y, box->maximum.y)) {
       continue;
     }
-    const FixedVec3 from{unit.x, unit.y, unit.z};
+    const FixedVec3 from = unit.place();
     const FixedVec3 to{from.x + there.x - here.x, from.y + there.y - here.y, from.z + there.z - here.z};
     effect_particles::spawn_teleport_trail(*match.scenery->effects, match.world, effect_host(match), from, to,
                                            trail_ticks, trail_layer);

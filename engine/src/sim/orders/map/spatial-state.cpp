@@ -289,7 +289,7 @@ Error update_occupancy(Unit& unit, World& world) {
     // Who stood here before, as a factory that changes hands does, has taken the mark along.
     if (by_yard && (unit.yard[i] & yard_solid)) plot.plot_flags |= yard_solid_mark;
     if (!by_yard) {
-      result = occupy(plot, (unit.record->state_flags & unit_state::layer_mask) != unit_state::on_ground, unit, world);
+      result = occupy(plot, !unit.record->on_ground(), unit, world);
     } else if (unit.yard[i] & taken_bit(yard_stands_open(unit))) {
       result = occupy(plot, false, unit, world);
     } else {
