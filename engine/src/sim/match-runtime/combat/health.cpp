@@ -156,6 +156,11 @@ void TickHost::HealthHost::store() {
   static_cast<EconomyDebit&>(payer.economy.metal) = metal;
 }
 
+void TickHost::HealthHost::mirror(unit_health::Unit& unit) {
+  mirrored = &unit;
+  read_mirrored();
+}
+
 void TickHost::HealthHost::write_mirrored() {
   zq::Unit& unit = match.state.units[mirrored->index];
   unit.health = mirrored->health;
