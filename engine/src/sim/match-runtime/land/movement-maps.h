@@ -26,7 +26,7 @@ struct MovementClassMap final : ground_orders::MovementMapSampler {
 
   Match* owner = nullptr;
   u64 key = 0;
-  spatial_state::CellClassifier limits;
+  spatial_state::CellClassifier limits;           // without a threshold, which is the map's
   std::optional<ground_orders::MovementMap> map;  // none while the place is free
 };
 

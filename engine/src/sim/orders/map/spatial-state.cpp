@@ -509,7 +509,7 @@ u8 classify_movement_plot(const CellClassifier& classifier, i32 x, i32 z, const 
 
 u8 classify_movement_cell(const CellClassifier& classifier, i32 x, i32 z, const World& world) {
   if (!consistent(world)) return closed;
-  const i32 w = classifier.footprint_width, d = classifier.footprint_depth;
+  const i32 w = classifier.footprint_x, d = classifier.footprint_z;
   const u8 own = classify_area(classifier, {x, z, w, d}, world);
   if (own != good) return own;
   for (const Area& strip : {Area{x - 1, z - 1, w + 1, 1}, Area{x + w, z - 1, 1, d + 1}, Area{x, z + d, w + 1, 1},
