@@ -37,7 +37,7 @@ std::vector<EntryRow> program_rows() {
       idle(rule("recorder.ten-player-replay", "Recorded games hold ten players, as always.",
                 {{"form", revised(), "baseline", "revised"}})),
 
-      acts_alone(view(
+      acts_alone(rule(
           "ui.megamap",
           "Tab and the mouse wheel open a map of the whole battlefield, while the setting \"Mouse wheel zoom\" is off.",
           {{"enhanced-minimap", flag(), "false", "true"},
@@ -50,7 +50,7 @@ std::vector<EntryRow> program_rows() {
            "A panel shows the time, the wind and the tide, and what those players have whom one may see."),
       rule("ui.camera-sharing", "The radar shows where allies on other machines look."),
       rule("ui.allied-unit-display", "The radar shows the units of allies as friends."),
-      acts_alone(view(
+      acts_alone(rule(
           "ui.selection-shortcuts",
           "More keys and clicks that select units: Ctrl+B takes the next idle builder, Ctrl+F the next idle factory.",
           {{"same-type-bitset-fix", flag(), "false", "true"}})),

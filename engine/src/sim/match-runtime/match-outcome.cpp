@@ -21,7 +21,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/units/unit-spawn.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/sight/match-knowledge.h"

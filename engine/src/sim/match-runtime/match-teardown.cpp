@@ -29,7 +29,6 @@
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-plots.h"

@@ -13,7 +13,6 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/saved-orders.h"
@@ -21,7 +20,6 @@
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/script-instance.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/weapons/match-shots.h"
 

@@ -8,7 +8,6 @@
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/target-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"

@@ -4,13 +4,11 @@
 #include "formats/cob.h"
 #include "sim/match-runtime/dynamics/body-tick-host.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -5,7 +5,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

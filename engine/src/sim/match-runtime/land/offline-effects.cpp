@@ -3,13 +3,11 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/debris-launch.h"
 
 namespace zq::sim::unit_effects {

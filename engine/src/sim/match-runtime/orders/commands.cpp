@@ -7,7 +7,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -15,7 +14,6 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

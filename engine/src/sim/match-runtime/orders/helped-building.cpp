@@ -1,9 +1,7 @@
 #include "sim/match-runtime/orders/helped-building.h"
 
 #include "sim/match-runtime/combat/health-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

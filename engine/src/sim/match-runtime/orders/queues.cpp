@@ -13,7 +13,6 @@
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

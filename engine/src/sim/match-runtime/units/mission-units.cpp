@@ -16,7 +16,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -8,7 +8,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"

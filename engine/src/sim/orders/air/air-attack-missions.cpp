@@ -11,7 +11,6 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"

@@ -4,10 +4,8 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/air/air-attack-missions.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {

@@ -1,20 +1,18 @@
 // VTOL build missions: building, repairing and reclaiming from the air.
 #include "sim/orders/air/vtol-build-missions.h"
 
-#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::match_runtime {

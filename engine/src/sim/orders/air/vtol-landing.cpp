@@ -1,5 +1,4 @@
 // VTOL missions: landing, on pads and anywhere, and what aircraft do there and until then.
-#include "base/game-math.h"
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
@@ -7,13 +6,11 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/air/vtol-missions.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {

@@ -8,13 +8,11 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

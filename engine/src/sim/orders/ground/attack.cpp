@@ -7,7 +7,6 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"

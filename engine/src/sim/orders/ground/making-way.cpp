@@ -14,7 +14,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/routes.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
@@ -24,7 +23,6 @@
 #include "sim/orders/map/plots.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

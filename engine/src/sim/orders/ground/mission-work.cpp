@@ -5,14 +5,12 @@
 
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/build-sites.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/sight/match-knowledge.h"
 

@@ -14,7 +14,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/yard-exits.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -24,7 +23,6 @@
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {

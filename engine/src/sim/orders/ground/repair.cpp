@@ -1,14 +1,10 @@
 // Ground missions: repairs.
-#include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -10,13 +10,11 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::match_runtime {

@@ -5,7 +5,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -19,7 +18,6 @@
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

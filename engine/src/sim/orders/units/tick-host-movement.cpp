@@ -10,7 +10,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
@@ -19,7 +18,6 @@
 #include "sim/orders/map/plots.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/environment/world-environment.h"
 #include "sim/rules/weapons/ballistics.h"
 

@@ -7,10 +7,8 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/land/wind.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {

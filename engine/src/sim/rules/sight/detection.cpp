@@ -3,7 +3,6 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
-#include "sim/rules/economy/unit-activation.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::detection {

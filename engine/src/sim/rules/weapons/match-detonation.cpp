@@ -12,7 +12,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"

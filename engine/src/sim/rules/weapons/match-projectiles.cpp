@@ -11,7 +11,6 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"

@@ -7,7 +7,6 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/orders/routes/unit-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/ballistics.h"
 #include "sim/rules/weapons/weapon-execution.h"

@@ -6,7 +6,6 @@
 #include "formats/cob.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
