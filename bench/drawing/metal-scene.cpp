@@ -37,7 +37,8 @@ struct Battlefield : bench::WindowedProgram {
     constexpr const char* kinds[] = {"ARMPW", "CORAK", "ARMFLASH", "CORMIST"};
     const u16 type = sim::unit_spawn::find_type_index(app::match_content(*runtime).type_names, kinds[k % 4]);
     const i32 x = (100 + k % 50 * 34) << 16, z = (100 + k / 50 * 34) << 16;
-    runtime->match->create({static_cast<u8>(k % 2), type, x, runtime->match->sample_terrain_height(x, z) << 16, z, 1});
+    runtime->match->create(
+        {static_cast<u8>(k % 2), type, {x, runtime->match->sample_terrain_height(x, z) << 16, z}, 1});
   }
 };
 

@@ -91,8 +91,7 @@ u16 ModdedGame::type(const char* name) {
 }
 
 u16 ModdedGame::add(u8 player, const char* name, const FixedVec3& at, bool finished) {
-  const auto* made =
-      match().create({.player = player, .type = type(name), .x = at.x, .y = at.y, .z = at.z, .finished = finished});
+  const auto* made = match().create({.player = player, .type = type(name), .place = at, .finished = finished});
   EXPECT_NE(made, nullptr) << name;
   return made ? made->index : u16{0};
 }

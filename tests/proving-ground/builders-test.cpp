@@ -206,7 +206,7 @@ Trial helps_to_build(const char* helper) {
     Ground ground;
     const Spot site = Ground::somewhere(place);
     const u16 frame =
-        ground->create({.player = 0, .type = type("ARMMEX"), .x = site.x * 65536, .y = 80 * 65536, .z = site.z * 65536})
+        ground->create({.player = 0, .type = type("ARMMEX"), .place = {site.x * 65536, 80 * 65536, site.z * 65536}})
             ->index;
     ground.unit(frame).state_flags |= unit_state::in_play;
     const u16 unit = ground.add(0, helper, to_the_side(place, site, 120, 250));

@@ -409,9 +409,7 @@ u16 MatchFixture::add(u8 player, u16 type, i32 x, i32 z, bool finished) {
   sim::unit_spawn::Request request;
   request.player = player;
   request.type = type;
-  request.x = x * whole;
-  request.z = z * whole;
-  request.y = match->sample_terrain_height(request.x, request.z) * whole;
+  request.place = {x * whole, match->sample_terrain_height(x * whole, z * whole) * whole, z * whole};
   request.finished = finished;
   const sim::unit_spawn::Slot* slot = match->create(request);
   EXPECT_FALSE(match->fault.set) << match->fault.text;

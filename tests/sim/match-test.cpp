@@ -302,7 +302,7 @@ TEST(Match, AMovementClassThatNobodyKnowsIsToldByName) {
   setup.kinds[test::type_tank].definition.movement_class_name = "HOVERSH9";
   setup.kinds[test::type_tank].definition.movement_class = 0;
   test::MatchFixture match(setup);
-  match->create({.player = 0, .type = test::type_tank, .x = 100 << 16, .z = 100 << 16});
+  match->create({.player = 0, .type = test::type_tank, .place = {100 << 16, 0, 100 << 16}});
   EXPECT_STREQ(match->fault.text, "movement class pointer has not been resolved");
   match->fault.clear();
 }

@@ -116,7 +116,7 @@ TEST(UnitSpawn, TakesItsStepsInOrder) {
   pool.legacy.definitions[1].build_angle = 100;
   pool.legacy.units[4].weapons[1].weapon_flags = 0x02;
   match_runtime::SharedRandom chance = pool.random;
-  Request request{.player = 1, .type = 1, .x = 320 << 16, .y = 0, .z = 480 << 16, .finished = 1};
+  Request request{.player = 1, .type = 1, .place = {320 << 16, 0, 480 << 16}, .finished = 1};
   request.quarter_turns = 1;
   Slot* const slot = bridge.create(request);
   ASSERT_TRUE(slot) << pool.fault.text;

@@ -1,4 +1,4 @@
-// Geometry: rectangles, a coarse table of sines, rotations in fixed point and single-precision vectors.
+// Geometry: rectangles, vectors, a coarse table of sines and rotations in fixed point.
 #pragma once
 
 #include "base/numbers.h"
@@ -14,6 +14,15 @@ struct Rect32 {
 
   bool operator==(const Rect32&) const = default;
 };
+
+// World units in 16.16: x east, y up, z south.
+struct FixedVec3 {
+  i32 x = 0, y = 0, z = 0;
+  bool operator==(const FixedVec3&) const = default;
+};
+constexpr FixedVec3 operator+(const FixedVec3& a, const FixedVec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
+constexpr FixedVec3 operator-(const FixedVec3& a, const FixedVec3& b) { return {a.x - b.x, a.y - b.y, a.z - b.z}; }
+constexpr FixedVec3& operator+=(FixedVec3& a, const FixedVec3& b) { return a = a + b; }
 
 namespace base::geometry {
 

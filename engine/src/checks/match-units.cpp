@@ -19,8 +19,7 @@ u16 add_runner(Runtime& runtime, const FixedVec3& place) {
   for (const char* name : {"ARMFAV", "CORFAV", "ARMFLASH"}) {
     const u16 type = type_named(runtime, name);
     if (!type) continue;
-    const auto* made = match.create(
-        {.player = match.world.local_player, .type = type, .x = place.x, .y = place.y, .z = place.z, .finished = 1});
+    const auto* made = match.create({.player = match.world.local_player, .type = type, .place = place, .finished = 1});
     if (made) return made->index;
   }
   return 0;

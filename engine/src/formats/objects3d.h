@@ -8,14 +8,13 @@
 #include <vector>
 
 #include "base/bytes.h"
+#include "base/geometry.h"
 
 namespace zq::formats::objects3d {
 
 inline constexpr u32 no_object = 0xFFFFFFFF;
 
-struct FixedVector3 {  // 16.16; y is height
-  i32 x = 0, y = 0, z = 0;
-};
+using FixedVector3 = FixedVec3;
 
 struct Primitive {
   u32 colour = 0;             // low byte: palette index

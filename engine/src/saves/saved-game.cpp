@@ -8,7 +8,6 @@
 #include "saves/saved-units.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/rule-memory.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::data::persist {
 namespace {

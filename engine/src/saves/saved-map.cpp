@@ -12,7 +12,6 @@
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/sight/match-knowledge.h"

@@ -247,7 +247,7 @@ class UnitReader {
     sim::unit_spawn::Request request;
     request.player = record.player;
     request.type = save_find_type(world_, type_name(record));
-    request.x = record.x, request.y = record.y, request.z = record.z;
+    request.place = {record.x, record.y, record.z};
     request.finished = 1;
     request.life_stage = unpack_flags(record.flags) & unit_state::layer_mask;
     request.slot = record.unit;

@@ -87,9 +87,7 @@ struct PluggedDeck : testing::Test {
     return run.match()
         .create({.player = 1,
                  .type = run.type_of("ARMPW"),
-                 .x = other.x + away * 65536,
-                 .y = other.y,
-                 .z = other.z,
+                 .place = {other.x + away * 65536, other.y, other.z},
                  .finished = 1})
         ->index;
   }

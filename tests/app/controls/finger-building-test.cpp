@@ -49,8 +49,7 @@ TEST_P(FingersInAMatch, BuildWithASecondTapWhateverDrivesAround) {
                {"an enemy has left", enemy, true, nobody, {}},
                {"an enemy has left, and an own unit comes", enemy, true, own, {-12, 9}}};
   const auto spawn = [&](u8 player, const FixedVec3& at) {
-    const auto* const unit =
-        run.match().create({.player = player, .type = run.type_of("ARMPW"), .x = at.x, .y = at.y, .z = at.z});
+    const auto* const unit = run.match().create({.player = player, .type = run.type_of("ARMPW"), .place = at});
     EXPECT_TRUE(unit);
     return unit->index;
   };

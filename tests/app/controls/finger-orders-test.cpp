@@ -362,7 +362,7 @@ TEST_P(FingersInAMatch, AttackAnEnemyThatStandsBesideAnOwnUnit) {
   const u16 own = run.troopers[2];
   const Unit& beside = run.match().world.units[own];
   const auto* const enemy = run.match().create(
-      {.player = 1, .type = run.type_of("ARMPW"), .x = beside.x + (40 << 16), .y = beside.y, .z = beside.z});
+      {.player = 1, .type = run.type_of("ARMPW"), .place = {beside.x + (40 << 16), beside.y, beside.z}});
   ASSERT_TRUE(enemy);
   for (const f32 way : {0.6f, 0.8f, 1.0f}) {
     run.begin_with(run.commander);

@@ -21,9 +21,7 @@ struct Burst : MatchMouse {
                                     [](const UnitDef& def) { return std::string_view{def.unit_name} == "ARMFLASH"; });
     sim::unit_spawn::Request request;
     request.type = tank->type_id;
-    request.x = unit().x + 60 * 65536;
-    request.y = unit().y;
-    request.z = unit().z;
+    request.place = {unit().x + 60 * 65536, unit().y, unit().z};
     request.finished = 1;
     return runtime->match->create(request)->index;
   }

@@ -272,7 +272,7 @@ TEST_F(ForeignData, AUnitWithoutAScriptIsToldOfAtTheStartAndPlaysWithoutErrors) 
     EXPECT_THAT(told, HasSubstr(std::string{name} + " plays without a script"));
     const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
     ASSERT_NE(type, 0) << name;
-    ASSERT_TRUE(match.create({.player = 0, .type = type, .x = 900 << 16, .z = 900 << 16, .finished = 1}));
+    ASSERT_TRUE(match.create({.player = 0, .type = type, .place = {900 << 16, 0, 900 << 16}, .finished = 1}));
   }
   testing::internal::CaptureStderr();
   for (int tick = 0; tick < 1000; ++tick) step_match_simulation(*runtime);
@@ -345,7 +345,7 @@ TEST_F(ForeignData, ASavedGameIsNotLoadedWithOtherKindsOfUnits) {
   start_skirmish();
   ASSERT_TRUE(runtime->match);
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "newpw");
-  ASSERT_TRUE(runtime->match->create({.player = 0, .type = type, .x = 900 << 16, .z = 900 << 16, .finished = 1}));
+  ASSERT_TRUE(runtime->match->create({.player = 0, .type = type, .place = {900 << 16, 0, 900 << 16}, .finished = 1}));
   for (int tick = 0; tick < 50; ++tick) step_match_simulation(*runtime);  // the computer player has counted the kinds
 
   const std::string lost = "no longer there: newpw", added = "before there were these units: other";

@@ -105,7 +105,7 @@ TEST_F(MatchHud, AGroupHasOnlyItsOrders) {
   const u16 type = world().units[commander].type_index;
   const u16 second =
       runtime->match
-          ->create({.player = 0, .type = type, .x = unit().x + 60 * 65536, .y = unit().y, .z = unit().z, .finished = 1})
+          ->create({.player = 0, .type = type, .place = {unit().x + 60 * 65536, unit().y, unit().z}, .finished = 1})
           ->index;
   const auto page_of = [&](std::vector<u16> group) {
     clear_local_selection(*runtime);
@@ -151,7 +151,7 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   const u16 other =
       runtime->match
-          ->create({.player = 0, .type = type, .x = unit().x + 60 * 65536, .y = unit().y, .z = unit().z, .finished = 1})
+          ->create({.player = 0, .type = type, .place = {unit().x + 60 * 65536, unit().y, unit().z}, .finished = 1})
           ->index;
   ticks(10);
   const MapPoint at = on_canvas(unit());

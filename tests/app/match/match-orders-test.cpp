@@ -153,7 +153,7 @@ TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
   const auto create = [&](const char* name, i32 dx) -> Unit& {
     const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);
     auto* slot = runtime->match->create(
-        {.player = 0, .type = type, .x = unit().x + dx * 65536, .y = unit().y, .z = unit().z, .finished = 1});
+        {.player = 0, .type = type, .place = {unit().x + dx * 65536, unit().y, unit().z}, .finished = 1});
     return world().units[slot->index];
   };
   const Unit &mender = create("FXAREVV", 60), &victim = create("ARMPW", 130);
@@ -195,7 +195,7 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   const auto create = [&](u8 player, i32 dx) -> Unit& {
     auto* slot = runtime->match->create(
-        {.player = player, .type = type, .x = unit().x + dx * 65536, .y = unit().y, .z = unit().z, .finished = 1});
+        {.player = player, .type = type, .place = {unit().x + dx * 65536, unit().y, unit().z}, .finished = 1});
     return world().units[slot->index];
   };
   Unit &friendly = create(0, 60), &enemy = create(1, 130);
@@ -223,12 +223,8 @@ TEST_F(MatchOrders, OnTheSmallMapsTheArmedCommandHolds) {
 TEST_F(MatchOrders, ABandWithACommandIsForAllInIt) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
   for (const i32 dz : {-30, 30}) {
-    runtime->match->create({.player = 1,
-                            .type = type,
-                            .x = unit().x + (130 << 16),
-                            .y = unit().y,
-                            .z = unit().z + dz * 65536,
-                            .finished = 1});
+    runtime->match->create(
+        {.player = 1, .type = type, .place = {unit().x + (130 << 16), unit().y, unit().z + dz * 65536}, .finished = 1});
   }
   ticks(5);
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
@@ -391,7 +387,7 @@ TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {
   const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMLAB");
   const auto* slot = runtime->match->create(
-      {.player = 0, .type = type, .x = unit().x + (130 << 16), .y = unit().y, .z = unit().z, .finished = 1});
+      {.player = 0, .type = type, .place = {unit().x + (130 << 16), unit().y, unit().z}, .finished = 1});
   ticks(5);
   const Unit& works = world().units[slot->index];
   click(on_canvas(works), SDL_BUTTON_LEFT);

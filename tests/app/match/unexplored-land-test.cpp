@@ -56,7 +56,7 @@ struct Unexplored : Game {
       const f64 angle = 2 * std::numbers::pi * i / count;
       const i32 x = unit().x + trunc_i32(std::cos(angle) * sight) * 65536,
                 z = unit().z + trunc_i32(std::sin(angle) * sight) * 65536;
-      runtime->match->create({.player = 1, .type = kind, .x = x, .y = unit().y, .z = z, .finished = 1});
+      runtime->match->create({.player = 1, .type = kind, .place = {x, unit().y, z}, .finished = 1});
     }
   }
 

@@ -66,7 +66,7 @@ struct MetalMatch : MatchMouse {
     const i32 x = unit().x + dx * 65536, z = unit().z + dz * 65536;
     const u16 kind = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, type);
     const auto* slot = runtime->match->create(
-        {player, kind, x, runtime->match->sample_terrain_height(x, z) << 16, z, static_cast<u8>(finished)});
+        {player, kind, {x, runtime->match->sample_terrain_height(x, z) << 16, z}, static_cast<u8>(finished)});
     if (!slot) throw std::runtime_error(std::string{"no place for "} + type);
     return slot->legacy.index;
   }

@@ -389,8 +389,8 @@ TEST(OtherMachines, SendShotsOfUnitsWhoseScriptIsMissing) {
   MatchSetup setup = armed_with(weapon("ARROW", missile, weapon_flag_line_of_sight));
   setup.kinds[type_tank].script = nullptr;
   MatchFixture match(std::move(setup));
-  const auto* const shooter = match->create(
-      {.player = 0, .type = type_tank, .x = 300 * whole, .y = 20 * whole, .z = 400 * whole, .finished = 1});
+  const auto* const shooter =
+      match->create({.player = 0, .type = type_tank, .place = {300 * whole, 20 * whole, 400 * whole}, .finished = 1});
   ASSERT_TRUE(shooter);
   apply_shot(*match, {.position = {300 * whole, 30 * whole, 400 * whole},
                       .target = {500 * whole, 30 * whole, 400 * whole},

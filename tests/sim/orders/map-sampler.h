@@ -8,7 +8,7 @@ namespace zq::test {
 
 struct MapSampler final : sim::ground_orders::MovementMapSampler {
   explicit MapSampler(const sim::spatial_state::World& map) : world(map) {
-    limits.footprint_width = limits.footprint_depth = 2;
+    limits.footprint_x = limits.footprint_z = 2;
     limits.max_slope = limits.max_water_slope = 30;
     limits.bad_slope = limits.bad_water_slope = 15;
     limits.max_water_depth = 10;

@@ -25,7 +25,7 @@ TEST(MovementMap, RebuildsAsItRefreshes) {
   }
   for (const i16 size : {1, 2, 3}) {
     MapSampler sampler(world);
-    sampler.limits.footprint_width = sampler.limits.footprint_depth = size;
+    sampler.limits.footprint_x = sampler.limits.footprint_z = size;
     ground_orders::MovementMap map(40, 40, size, size, sampler);
     map.rebuild();
     int seen[4] = {};

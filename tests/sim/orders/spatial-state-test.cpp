@@ -187,8 +187,7 @@ TEST(SpatialState, AMapWithHolesIsClosed) {
     OpenMap world = open_map(32);
     QuietListener listener;
     Unit& unit = stand(world, 1, 4, 4, 2);
-    const CellClassifier walker{
-        .footprint_width = 2, .footprint_depth = 2, .max_water_depth = 10, .min_water_depth = -255};
+    const CellClassifier walker{{.footprint_x = 2, .footprint_z = 2, .max_water_depth = 10, .min_water_depth = -255}};
     EXPECT_TRUE(can_occupy(unit, 1, {4, 4}, 1, world).allowed);
     EXPECT_EQ(classify_movement_plot(walker, 4, 4, world), 3);
     c.damage(world);
@@ -203,8 +202,7 @@ TEST(SpatialState, AMapWithHolesIsClosed) {
 
 TEST(SpatialState, PlotsBeyondTheMapAreClosed) {
   const OpenMap world = open_map(32);
-  const CellClassifier walker{
-      .footprint_width = 1, .footprint_depth = 1, .max_water_depth = 10, .min_water_depth = -255};
+  const CellClassifier walker{{.footprint_x = 1, .footprint_z = 1, .max_water_depth = 10, .min_water_depth = -255}};
   for (const auto& [x, z, kind] : {std::tuple{31, 31, 3}, {32, 0, 0}, {0, 32, 0}, {-1, 5, 0}, {5, -1, 0}}) {
     EXPECT_EQ(classify_movement_plot(walker, x, z, world), kind) << x << ", " << z;
   }

@@ -2,7 +2,6 @@
 
 #include <fstream>
 
-#include "assets/store/host-paths.h"
 #include "base/text-paths.h"
 
 namespace zq {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <stdexcept>
 
-#include "assets/store/host-paths.h"
 #include "base/text-paths.h"
 
 namespace zq {

@@ -47,14 +47,8 @@ const Unit* first_unit(const World& world, u8 player) {
 u8 opponent_of(const World& world) { return world.local_player == 0 ? 1 : 0; }
 
 u16 spawn(Match& match, u8 player, u16 type, const FixedVec3& position, u16 slot = 0) {
-  const sim::unit_spawn::Request request{.player = player,
-                                         .type = type,
-                                         .x = position.x,
-                                         .y = position.y,
-                                         .z = position.z,
-                                         .finished = 1,
-                                         .life_stage = 1,
-                                         .slot = slot};
+  const sim::unit_spawn::Request request{
+      .player = player, .type = type, .place = position, .finished = 1, .life_stage = 1, .slot = slot};
   const auto* made = match.create(request);
   return made ? made->index : u16{0};
 }

@@ -62,8 +62,7 @@ struct Direction {
 FixedVec3 place_of(const Unit& unit) { return {unit.x, unit.y, unit.z}; }
 
 u16 create(sim::match_runtime::Match& match, u8 player, u16 type, const FixedVec3& place) {
-  const auto* made =
-      match.create({.player = player, .type = type, .x = place.x, .y = place.y, .z = place.z, .finished = 1});
+  const auto* made = match.create({.player = player, .type = type, .place = place, .finished = 1});
   return made ? made->index : u16{0};
 }
 

@@ -58,7 +58,7 @@ Slot* place_finished_structure_anywhere(Runtime& runtime, u16 type, u16 beside) 
 Slot* spawn_finished_unit(Runtime& runtime, u16 type, i32 x, i32 z) {
   auto& match = *runtime.match;
   const i32 y = match.sample_terrain_height(x, z) * 65'536;
-  return match.create({.player = match.world.local_player, .type = type, .x = x, .y = y, .z = z, .finished = 1});
+  return match.create({.player = match.world.local_player, .type = type, .place = {x, y, z}, .finished = 1});
 }
 
 }  // namespace zq::app

@@ -98,8 +98,7 @@ FixedVec3 ViewCheck::open_ground(i32 across, i32 down) const {
 
 u16 ViewCheck::add_unit(u8 player, std::string_view name, const FixedVec3& at, bool finished) const {
   require(type(name) != 0, "lacks", name);
-  const auto* slot =
-      match().create({.player = player, .type = type(name), .x = at.x, .y = at.y, .z = at.z, .finished = finished});
+  const auto* slot = match().create({.player = player, .type = type(name), .place = at, .finished = finished});
   require(slot, "could not place", name);
   hold_fire(slot->index);
   run_ticks(ticks_until_seen);

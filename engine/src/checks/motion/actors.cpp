@@ -25,8 +25,7 @@ FixedVec3 place_of(const Unit& unit) { return {unit.x, unit.y, unit.z}; }
 
 void spawn(const MotionPass& pass, const Node& actor, u16 type, u16 slot) {
   sim::unit_spawn::Request request{.player = whole<u8>(actor, "owner", 0, 1), .type = type, .slot = slot};
-  const FixedVec3 place = fixed_point(actor, "request_position_fixed");
-  request.x = place.x, request.y = place.y, request.z = place.z;
+  request.place = fixed_point(actor, "request_position_fixed");
   request.finished = boolean(actor, "finished");
   request.life_stage = whole<u32>(actor, "occupancy", 0, 3);
   request.quarter_turns = whole<u8>(actor, "facing", 0, 3);

@@ -202,8 +202,8 @@ void send_army(const Machine& machine) {
       camp{own.x + (goal.x - own.x) / 3, 0, own.z + (goal.z - own.z) / 3};
   issue_ground_move(match, own.index, camp, false);
   for (i32 i = 0; i < army; ++i) {
-    const auto* unit =
-        match.create({world.local_player, fighter_type(world), camp.x + i % 3 * gap, 0, camp.z + (1 + i / 3) * gap, 1});
+    const auto* unit = match.create(
+        {world.local_player, fighter_type(world), {camp.x + i % 3 * gap, 0, camp.z + (1 + i / 3) * gap}, 1});
     require(unit, "an army could not be made");
     issue_patrol(match, unit->index, goal, false);
   }

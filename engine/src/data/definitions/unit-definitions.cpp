@@ -110,16 +110,8 @@ MetadataResult resolve_runtime_metadata(const UnitDef& record, const defs::MoveC
 
   RuntimeDefinitionMetadata metadata;
   if (record.movement_class) {
-    const MoveClass& limits = classes.classes[record.movement_class - 1].limits;
+    static_cast<MoveClass&>(metadata) = classes.classes[record.movement_class - 1].limits;
     metadata.movement_class = record.movement_class - 1;
-    metadata.footprint_x = limits.footprint_x;
-    metadata.footprint_z = limits.footprint_z;
-    metadata.max_water_depth = limits.max_water_depth;
-    metadata.min_water_depth = limits.min_water_depth;
-    metadata.max_slope = limits.max_slope;
-    metadata.bad_slope = limits.bad_slope;
-    metadata.max_water_slope = limits.max_water_slope;
-    metadata.bad_water_slope = limits.bad_water_slope;
   } else {
     metadata.footprint_x = record.footprint_x;
     metadata.footprint_z = record.footprint_z;

@@ -59,14 +59,10 @@ struct SpawnProjection {
 };
 SpawnProjection project_for_spawn(const UnitDefinition& definition);
 
-// Where units of the type can stand.
-struct RuntimeDefinitionMetadata {
+// Where units of the type can stand: by the limits of its movement class, or by its own.
+struct RuntimeDefinitionMetadata : MoveClass {
   std::optional<u32> movement_class;  // place in the table
-  i16 footprint_x = 0, footprint_z = 0;
-  i16 max_water_depth = 10000, min_water_depth = -10000;
-  u8 max_slope = 255, bad_slope = 127;
-  u8 max_water_slope = 255, bad_water_slope = 127;
-  std::vector<u8> yard_map;  // one byte for each plot of the footprint, row by row; empty for most that move
+  std::vector<u8> yard_map;           // one byte for each plot of the footprint, row by row; empty for most that move
 };
 
 struct MetadataResult {

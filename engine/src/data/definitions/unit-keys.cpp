@@ -1,7 +1,6 @@
 // The keys that mods add to a unit's definition.
 #include <algorithm>
 
-#include "base/ascii.h"
 #include "data/definitions/files.h"
 #include "data/definitions/units.h"
 #include "data/text-keys.h"

@@ -14,18 +14,23 @@ struct SpecRow {
   SpecType type = SpecType::boolean;
   const char* minimum = nullptr;
   const char* maximum = nullptr;
-  Words words;
-  std::optional<ItemCounts> items;
+  Words words = {};
+  std::optional<ItemCounts> items = {};
   bool increasing = false, unique = false;
   const char* step = nullptr;
 };
 
 inline SpecRow flag() { return {}; }
-inline SpecRow whole(const char* minimum, const char* maximum) { return {SpecType::integer, minimum, maximum, {}, {}}; }
-inline SpecRow text(const char* longest = "255") { return {SpecType::string, nullptr, longest, {}, {}}; }
-inline SpecRow one_of(Words words) { return {SpecType::enumeration, nullptr, nullptr, std::move(words), {}}; }
+inline SpecRow whole(const char* minimum, const char* maximum) { return {SpecType::integer, minimum, maximum}; }
+inline SpecRow text(const char* longest = "255") { return {SpecType::string, nullptr, longest}; }
+inline SpecRow one_of(Words words) { return {SpecType::enumeration, nullptr, nullptr, std::move(words)}; }
 inline SpecRow revised() { return one_of({"baseline", "revised"}); }
-inline SpecRow some_of(Words words) { return {SpecType::enumeration_set, nullptr, nullptr, std::move(words), {}}; }
+inline SpecRow some_of(Words words) { return {SpecType::enumeration_set, nullptr, nullptr, std::move(words)}; }
+inline SpecRow list_of(SpecRow item, SpecType list, u16 count) {
+  item.type = list;
+  item.items = ItemCounts{count, count};
+  return item;
+}
 
 // Values are written as in a profile.
 struct ParameterRow {
@@ -48,13 +53,20 @@ struct ConstraintRow {
 struct EntryRow {
   const char* name;
   const char* summary;
-  std::vector<ParameterRow> parameters;
-  std::vector<ConstraintRow> constraints;
-  std::vector<PresetRow> presets;
+  std::vector<ParameterRow> parameters = {};
+  std::vector<ConstraintRow> constraints = {};
+  std::vector<PresetRow> presets = {};
   bool implemented = true;
   bool idle = false;
   bool acts_alone = false;
 };
+inline EntryRow rule(const char* name, const char* summary, std::vector<ParameterRow> parameters = {}) {
+  return {name, summary, std::move(parameters)};
+}
+inline EntryRow unwritten(EntryRow row) {
+  row.implemented = false;
+  return row;
+}
 // Profiles may hold it, but nothing here asks for it.
 inline EntryRow idle(EntryRow row) {
   row.idle = true;

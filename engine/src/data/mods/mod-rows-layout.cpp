@@ -5,13 +5,7 @@ namespace zq::data::mod_profile::registry {
 namespace {
 
 EntryRow only(const char* name, const char* summary, const char* baseline) {
-  return {name, summary, {{"", text(), baseline}}, {}, {}};
-}
-
-SpecRow list_of(SpecRow item, SpecType list, u16 count) {
-  item.type = list;
-  item.items = ItemCounts{count, count};
-  return item;
+  return {name, summary, {{"", text(), baseline}}};
 }
 
 }  // namespace
@@ -25,12 +19,10 @@ std::vector<EntryRow> layout_rows() {
       only("identity.registry-root", "Where the mod's game keeps its settings.", "Software\\Thornel Entertainment"),
       {"identity.network-version",
        "Players may join games whose first number is not lower than theirs.",
-       {{"", version, "[3, 1]"}},
-       {},
-       {}},
-      idle({"identity.replay-network-version", "The same, for recorded games.", {{"", version, "[3, 1]"}}, {}, {}}),
+       {{"", version, "[3, 1]"}}},
+      idle({"identity.replay-network-version", "The same, for recorded games.", {{"", version, "[3, 1]"}}}),
       only("identity.display-version", "The version that the main menu shows.", "v3.1"),
-      {"identity.side-names", "The names of the two sides.", {{"", two_texts, "[Arm, Core]"}}, {}, {}},
+      {"identity.side-names", "The names of the two sides.", {{"", two_texts, "[Arm, Core]"}}},
 
       only("layout.revision-archive", "The archive that wins over all others.", "rev31.gp3"),
       only("layout.map-units-section", "The section of a map that lists its units.", "units"),
@@ -74,11 +66,9 @@ std::vector<EntryRow> layout_rows() {
       {"strings.message.elimination",
        "What became of a player's units.",
        {{"", three_texts,
-         "[forces have been obliterated, vermin have been exterminated, forces have gone to a better place]"}},
-       {},
-       {}},
+         "[forces have been obliterated, vermin have been exterminated, forces have gone to a better place]"}}},
       only("strings.gadget.credits", "The name of the gadget in the main menu that shows the credits.", "Credits"),
-      {"strings.cheat.sing-sounds", "The sounds of units that sing.", {{"", two_texts, "[honk, sing]"}}, {}, {}},
+      {"strings.cheat.sing-sounds", "The sounds of units that sing.", {{"", two_texts, "[honk, sing]"}}},
 
       only("media.movies.logo", "Shown first of all.", "1.zrb"),
       only("media.movies.intro", "Shown before the main menu.", "2.zrb"),
@@ -98,36 +88,23 @@ std::vector<EntryRow> limit_rows() {
         {"min", units, "20"},
         {"max", units, "500"},
         {"limits-screen-fallback", units, "101"}},
-       {{"min", Comparison::at_most, "default"}, {"default", Comparison::at_most, "max"}},
-       {}},
+       {{"min", Comparison::at_most, "default"}, {"default", Comparison::at_most, "max"}}},
       {"limits.unit-types",
        "Up to how many kinds of units belong to categories. More may play.",
-       {{"bitset-bits", types, "512"}, {"partial-widening", flag(), "false"}},
-       {},
-       {}},
-      {"limits.category-mask-types", "The same; the larger of the two counts.", {{"types", types, "512"}}, {}, {}},
+       {{"bitset-bits", types, "512"}, {"partial-widening", flag(), "false"}}},
+      {"limits.category-mask-types", "The same; the larger of the two counts.", {{"types", types, "512"}}},
       {"limits.effects",
        "How many effects there may be at once.",
-       {{"queue", whole("1", "1000000"), "400"}, {"reserve", whole("1", "1000000"), "1000"}},
-       {},
-       {}},
-      {"limits.path-search-budget",
-       "How far units look for a way.",
-       {{"nodes", whole("1", "1000000"), "1333"}},
-       {},
-       {}},
+       {{"queue", whole("1", "1000000"), "400"}, {"reserve", whole("1", "1000000"), "1000"}}},
+      {"limits.path-search-budget", "How far units look for a way.", {{"nodes", whole("1", "1000000"), "1333"}}},
       {"limits.build-list-entries",
        "How many entries of a build list are kept, and what becomes of the others.",
-       {{"copy", whole("1", "1024"), "30"}, {"overflow", one_of({"cut", "kept"}), "cut"}},
-       {},
-       {}},
+       {{"copy", whole("1", "1024"), "30"}, {"overflow", one_of({"cut", "kept"}), "cut"}}},
       {"limits.model-composite",
        "The largest picture that is made of a model, where clamp-oversize is on.",
        {{"width", whole("1", "16384"), "600"},
         {"height", whole("1", "16384"), "600"},
-        {"clamp-oversize", flag(), "false"}},
-       {},
-       {}},
+        {"clamp-oversize", flag(), "false"}}},
   };
 }
 

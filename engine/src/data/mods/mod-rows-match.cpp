@@ -4,23 +4,8 @@
 namespace zq::data::mod_profile::registry {
 namespace {
 
-SpecRow three(SpecRow item, SpecType list) {
-  item.type = list;
-  item.items = ItemCounts{3, 3};
-  return item;
-}
-
-EntryRow rule(const char* name, const char* summary, std::vector<ParameterRow> parameters = {}) {
-  return {name, summary, std::move(parameters), {}, {}};
-}
-
-EntryRow unwritten(EntryRow row) {
-  row.implemented = false;
-  return row;
-}
-
 EntryRow income_multipliers() {
-  SpecRow factors = three(whole("0", "100"), SpecType::number_list);
+  SpecRow factors = list_of(whole("0", "100"), SpecType::number_list, 3);
   return {"ai.income-multipliers",
           "What share of their income computer players get: easy, medium and hard.",
           {{"production", factors, "[0.5, 0.7, 1.0]"}, {"reclaim", factors, "[0.5, 0.7, 1.0]"}},
@@ -73,7 +58,7 @@ std::vector<EntryRow> match_rows() {
       income_multipliers(),
       rule("ai.difficulty-names",
            "What a match's settings and the plans of computer players call the three difficulties.",
-           {{"names", three(difficulties, SpecType::enumeration_list), "[Easy, Medium, Hard]"}}),
+           {{"names", list_of(difficulties, SpecType::enumeration_list, 3), "[Easy, Medium, Hard]"}}),
       rule("ai.squad5-factory-tick",
            "Computer players also switch off what is armed and makes metal while energy is short."),
       rule("ai.factory-tick-filter", "Which structures of computer players get new work.",
@@ -165,9 +150,7 @@ std::vector<EntryRow> match_rows() {
                   "Structures are given a few at a time.",
                   {{"window-ticks", ticks, "900", nullptr, "ticks"},
                    {"immediate-max", whole("0", "5000"), "10", nullptr, "structures"},
-                   {"defer-ticks", ticks, "900", nullptr, "ticks"}},
-                  {},
-                  {}}),
+                   {"defer-ticks", ticks, "900", nullptr, "ticks"}}}),
       // Nothing that others leave can be taken over here.
       idle(rule("sharing.take-requires-live-commander",
                 "What others leave cannot be taken over once one of their commanders has fallen.")),
@@ -189,15 +172,14 @@ std::vector<EntryRow> match_rows() {
       rule("console.ai-control-cheat-group", "The commands AI and Control count as cheats."),
       idle(rule("console.lostype-cheat-group", "The command LOSType counts as a cheat, as always.")),
       rule("console.atm-amount", "How much the command ATM gives.",
-           {{"amount", {SpecType::number, "0", "1000000000", {}, {}}, "1000"}}),
+           {{"amount", {SpecType::number, "0", "1000000000"}, "1000"}}),
       rule("console.key-remaps",
            "With the console's passphrase Insert repeats the last line in place of the backslash, and F10 does what "
            "F11 does."),
       {"console.game-speed-range",
        "How slow and how fast the game may run.",
        {{"min", whole("1", "100"), "1"}, {"max", whole("1", "100"), "20"}, {"syncon", flag(), "false"}},
-       {{"min", Comparison::at_most, "max"}},
-       {}},
+       {{"min", Comparison::at_most, "max"}}},
   };
 }
 

@@ -84,9 +84,8 @@ Verdict apply(NetMatch& net, Sender sender, const UnitCreated& record) {
   if (match.world.units[slot].type_index != 0) return {"its slot is taken"};
 
   net.lives[slot] = record.unit.life;
-  const FixedVec3& place = record.pose.place;
-  const auto* made = match.create({owner, type->second, place.x, place.y, place.z, record.finished != 0, record.layer,
-                                   slot, build_facing(match, type->second, record.quarter_turns)});
+  const auto* made = match.create({owner, type->second, record.pose.place, record.finished != 0, record.layer, slot,
+                                   build_facing(match, type->second, record.quarter_turns)});
   if (!made) {
     ++net.refused_creations;
     return net.replay() ? taken : Verdict{"the match does not allow that unit"};

@@ -79,7 +79,7 @@ void build_near(Match& match, u8 player, u16 type, const FixedVec3& wish) {
       for (i32 dx = -ring; dx <= ring; dx += std::abs(dz) == ring ? 1 : 2 * ring) {
         if (!site_clear_for(match, type, column + dx, row + dz, 0, 1, 0)) continue;
         const i32 height = footprint_height(match, type, column + dx, row + dz, 0) * whole;
-        match.create({player, type, at.x + dx * fixed_plot, height, at.z + dz * fixed_plot, 1});
+        match.create({player, type, {at.x + dx * fixed_plot, height, at.z + dz * fixed_plot}, 1});
         return;
       }
     }

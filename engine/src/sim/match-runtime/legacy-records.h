@@ -22,12 +22,6 @@ struct FeatureDef;
 constexpr u8 no_player = 10;
 constexpr u32 player_count = 10;
 
-// World units in 16.16: x east, y up, z south.
-struct FixedVec3 {
-  i32 x = 0, y = 0, z = 0;
-  bool operator==(const FixedVec3&) const = default;
-};
-
 // What a consumer of energy or metal is handed to pay with.
 struct EconomyDebit {
   f32 requested = 0;
@@ -151,6 +145,16 @@ struct Unit {
   i32 sea_occupy = 0;    // 3 submerged
   u16 bob_phase = 0;
 
+  FixedVec3 place() const { return {x, y, z}; }
+  void set_place(const FixedVec3& at) {
+    x = at.x;
+    y = at.y;
+    z = at.z;
+  }
+  bool on_ground() const { return (state_flags & unit_state::layer_mask) == unit_state::on_ground; }
+  bool in_air() const { return (state_flags & unit_state::layer_mask) == unit_state::in_air; }
+  bool moving() const { return state_flags & unit_state::move_rate_mask; }
+  bool finished() const { return build_remaining == 0; }
   u32 move_order() const { return state_flags >> unit_state::move_order_shift & 3; }
   u32 fire_order() const { return state_flags >> unit_state::fire_order_shift & 3; }
 };

@@ -8,13 +8,11 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -21,7 +21,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
 #include "sim/orders/units/unit-spawn.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -282,15 +281,8 @@ void respawn_local_commander(Match& match) {
   const u16 type = data::defs::unit_defs_type_id(match.world.unit_defs, match.world.unit_def_count, name);
   if (type == 0) return match.fault.raise("side commander is not in the unit catalog", name.substr(0, longest_name));
 
-  const FixedVec3 site = respawn_site(match, type);
-  unit_spawn::Request request;
-  request.player = local;
-  request.type = type;
-  request.x = site.x;
-  request.y = site.y;
-  request.z = site.z;
-  request.finished = true;
-  unit_spawn::Slot* const slot = match.create(request);
+  unit_spawn::Slot* const slot =
+      match.create({.player = local, .type = type, .place = respawn_site(match, type), .finished = true});
   if (!slot) return match.fault.raise("the deathmatch commander could not be created");
 
   const u8 host = scenario::host_player_index(match.world);

@@ -29,7 +29,6 @@
 #include "sim/match-runtime/units/spawn-bridge.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/unit-spawn.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/features/feature-plots.h"
@@ -50,7 +49,7 @@ constexpr i32 sinking_speed = -11468;  // 16.16 world units in a tick
 void remember(Match& match, const zq::Unit& unit) {
   if (match.world.players[unit.player_id].player_id != match.world.viewing_player) return;
   const UnitDef& def = match_unit_def(match, unit);
-  visibility_state::remember_sight(match.knowledge->remembered_sight, {unit.x, unit.y, unit.z}, def.sight_distance,
+  visibility_state::remember_sight(match.knowledge->remembered_sight, unit.place(), def.sight_distance,
                                    static_cast<u8>(def.model_height >> 16), remembered_ticks,
                                    static_cast<u32>(match.world.game_tick), sight_context(match));
 }
@@ -283,7 +282,7 @@ void spawn_corpse(Match& match, unit_spawn::Slot& slot, u8 level, bool smoke) {
       column >= match.world.width_cells || row >= match.world.height_cells) {
     return;
   }
-  const FixedVec3 position{unit.x, unit.y, unit.z};
+  const FixedVec3 position = unit.place();
   const i32 ground = match.sample_terrain_height(unit.x, unit.z);
   const u32 plot = static_cast<u32>(row * match.world.width_cells + column);
   const feature_runtime::Angles angles{unit.roll, unit.heading, unit.pitch};

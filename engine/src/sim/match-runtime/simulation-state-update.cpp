@@ -153,7 +153,7 @@ StepFault update_height(World& world, zq::Unit& unit, Host& host) {
   const bool hovers = def->unit_flags & unit_flag_can_hover;
   if (!hovers && !(unit.state_flags & unit_state::moved)) return StepFault::none;
   unit.state_flags &= ~unit_state::moved;
-  if (unit.has_movement == 0 || (unit.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+  if (unit.has_movement == 0 || !unit.on_ground()) {
     return StepFault::none;
   }
   const i32 surface = static_cast<u8>(world.legacy.sea_level) - def->waterline;
@@ -203,7 +203,7 @@ zq::Unit* nearest_candidate_unit(zq::World& world, std::span<const u8> excluded,
     if (!(unit.state_flags & state::in_play) || (unit.activation & activation_bit::cloaked) ||
         (unit.state_flags & busy))
       return false;
-    if (!filter.ground_targets && (unit.state_flags & state::layer_mask) == state::in_air) return false;
+    if (!filter.ground_targets && unit.in_air()) return false;
     return !filter.skip_submerged || unit.sea_occupy != 3;
   };
   zq::Unit* nearest = nullptr;

@@ -18,11 +18,8 @@ using formats::objects3d::Object;
 FixedVector3 mirrored(const FixedVector3& v) { return {-v.x, v.y, -v.z}; }
 
 FixedVector3 translation(const Instance& instance, const PieceState& piece) {
-  const FixedVector3 offset = mirrored(instance.model->objects[piece.object].offset);
-  return {piece.move.x + offset.x, piece.move.y + offset.y, piece.move.z + offset.z};
+  return piece.move + mirrored(instance.model->objects[piece.object].offset);
 }
-
-FixedVector3 sum(const FixedVector3& a, const FixedVector3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
 
 // One level of a piece's way up to the top.
 struct Level {
@@ -41,7 +38,7 @@ struct Level {
     if (z.angle != 0) z.rotate(point.x, point.y);
     if (x.angle != 0) x.rotate(point.y, point.z);
     if (y.angle != 0) y.rotate(point.x, point.z);
-    return sum(point, translation);
+    return point + translation;
   }
 };
 
@@ -80,8 +77,6 @@ PieceBox merge(const PieceBox& a, const PieceBox& b) {
           std::max(a.max_x, b.max_x), std::max(a.max_y, b.max_y), std::max(a.max_z, b.max_z)};
 }
 
-bool same(const FixedVector3& a, const FixedVector3& b) { return a.x == b.x && a.y == b.y && a.z == b.z; }
-
 // Whether nothing on the piece's way up has moved since the box was taken.
 bool still_holds(const Instance& instance, const Instance::BoundsCache& cache, u32 piece, bool under_root,
                  const RotationWords& words) {
@@ -93,8 +88,7 @@ bool still_holds(const Instance& instance, const Instance::BoundsCache& cache, u
   for (const auto& then : cache.ancestors) {
     if (piece == no_piece_index || then.piece != piece) return false;
     const PieceState& now = instance.pieces[piece];
-    if (then.object != now.object || then.parent != now.parent || !same(then.move, now.move) ||
-        !(then.turn == now.turn)) {
+    if (then.object != now.object || then.parent != now.parent || then.move != now.move || !(then.turn == now.turn)) {
       return false;
     }
     piece = now.parent;
@@ -140,7 +134,7 @@ FixedVector3 Instance::attachment_position(u32 piece, const RotationWords& words
   if (piece >= pieces.size()) return {};
   FixedVector3 point = translation(*this, pieces[piece]);
   for (u32 p = pieces[piece].parent; p != no_piece_index; p = pieces[p].parent) {
-    point = sum(rotate_vector(point, turning_words(p, words)), translation(*this, pieces[p]));
+    point = rotate_vector(point, turning_words(p, words)) + translation(*this, pieces[p]);
   }
   return {point.x, point.y, -point.z};
 }

@@ -61,7 +61,7 @@ void TickHost::Mission::sleep(u32 ticks, u32 other_events) {
 
 auto TickHost::Mission::subject() const -> UnitView* { return runtime.target ? runtime.target : runtime.second_target; }
 
-FixedVec3 TickHost::Mission::place() const { return {slot.legacy.x, slot.legacy.y, slot.legacy.z}; }
+FixedVec3 TickHost::Mission::place() const { return slot.legacy.place(); }
 
 auto TickHost::Mission::weapons() -> AttackAdapter { return {host, slot, runtime}; }
 

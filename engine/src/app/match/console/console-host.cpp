@@ -115,7 +115,7 @@ void spawn_unit(void* user, u8 player, u16 type, const FixedVec3& position) {
   Match& match = match_of(user);
   if (player >= player_count || !plot_at(match.world, plot_of(position.x), plot_of(position.z))) return;
   if (match.world.players[player].controller == controller::remote) return;  // only its own machine makes its units
-  match.create({.player = player, .type = type, .x = position.x, .y = position.y, .z = position.z, .finished = 1});
+  match.create({.player = player, .type = type, .place = position, .finished = 1});
 }
 
 void fill_units(ConsoleHost& host) {

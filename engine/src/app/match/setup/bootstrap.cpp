@@ -135,7 +135,7 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   inputs.sight_terrain = content.ground.sight_masks;
   inputs.sight_width = content.ground.tiles_across;
   inputs.sight_height = content.ground.tiles_down;
-  inputs.collision_terrain = content.plots;
+  inputs.collision_terrain = content.ground.plots;
   inputs.terrain_grid = {content.ground.tiles_across, content.ground.tiles_down, content.altitude_cells,
                          content.sight_patterns};
   inputs.feature_defs = content.features;

@@ -51,8 +51,7 @@ struct MatchContent {
   sim::map_runtime::FeatureDefTable features;
   std::vector<sim::map_runtime::NamedFeature> feature_catalog;
   std::vector<sim::feature_runtime::FeaturePlacement> mission_features;
-  sim::map_runtime::PreparedMap ground;  // its plots move into the match
-  std::vector<sim::spatial_state::Plot> plots;
+  sim::map_runtime::PreparedMap ground;
   std::vector<sim::visibility_state::AltitudeCell> altitude_cells;
   std::vector<sim::visibility_state::AltitudeSightPattern> sight_patterns;
 

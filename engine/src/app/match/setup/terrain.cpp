@@ -37,27 +37,6 @@ formats::gaf::Archive read_sight_masks(const AssetStore& assets) {
   return std::move(*parsed.value);
 }
 
-std::vector<sim::spatial_state::Plot> match_plots(std::vector<map_runtime::CollisionPlot> plots) {
-  std::vector<sim::spatial_state::Plot> result;
-  result.reserve(plots.size());
-  for (const map_runtime::CollisionPlot& from : plots) {
-    sim::spatial_state::Plot& plot = result.emplace_back();
-    plot.height_high = from.height_high;
-    plot.height_low = from.height_low;
-    plot.blocking = from.blocking;
-    plot.has_metal = from.has_metal;
-    plot.geothermal = from.geothermal;
-    plot.indestructible = from.indestructible;
-    plot.plot_metal = from.plot_metal;
-    plot.feature = from.feature;
-    plot.dx = from.dx;
-    plot.dy = from.dy;
-    plot.feature_height = from.feature_height;
-    plot.feature_metal = from.feature_metal;
-  }
-  return result;
-}
-
 }  // namespace
 
 void load_match_terrain(Runtime& runtime) {
@@ -79,7 +58,6 @@ void load_match_terrain(Runtime& runtime) {
   content.ground = need(
       map_runtime::prepare(map, schema_integer(runtime, "SurfaceMetal", 0), ground, read_sight_masks(runtime.assets)),
       "cannot prepare map runtime");
-  content.plots = match_plots(std::exchange(content.ground.plots, {}));
 }
 
 void link_match_terrain(Runtime& runtime) {

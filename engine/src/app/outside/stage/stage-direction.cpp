@@ -232,13 +232,8 @@ FixedVec3 stage_ground_point(Runtime& runtime, MapPoint at) {
 
 void spawn_stage_unit(const StageCall& call, const StageUnit& unit, const std::string& type_name) {
   const FixedVec3 position = stage_ground_point(call.runtime, unit.at);
-  const sim::unit_spawn::Request request{.player = unit.player,
-                                         .type = unit.type,
-                                         .x = position.x,
-                                         .y = position.y,
-                                         .z = position.z,
-                                         .finished = 1,
-                                         .quarter_turns = unit.quarter_turns};
+  const sim::unit_spawn::Request request{
+      .player = unit.player, .type = unit.type, .place = position, .finished = 1, .quarter_turns = unit.quarter_turns};
   const auto* made = call.runtime.match->create(request);
   if (!made) call.fail(": " + type_name + " could not be placed");
   stage_state(call.runtime).current_unit = made->index;

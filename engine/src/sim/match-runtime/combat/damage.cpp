@@ -210,9 +210,7 @@ void transfer_unit(Match& match, u16 index, u8 owner, const TransferredUnit* giv
     return;
   unit_spawn::Slot* made = match.create({.player = owner,
                                          .type = unit.type_index,
-                                         .x = unit.x,
-                                         .y = unit.y,
-                                         .z = unit.z,
+                                         .place = unit.place(),
                                          .finished = 1,
                                          .life_stage = unit.state_flags & unit_state::layer_mask,
                                          .quarter_turns = unit_build_facing(match, unit)});

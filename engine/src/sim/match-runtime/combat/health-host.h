@@ -27,14 +27,18 @@ class TickHost::HealthHost final : public unit_health::ConstructionHost {
 
   void store();
 
+  // From now on `unit` is kept equal to its record around each event.
+  void mirror(unit_health::Unit& unit);
+  void write_mirrored();
+
   Match& match;
   EconomyDebit energy, metal;
   zq::Unit& payer;
-  unit_health::Unit* mirrored = nullptr;  // kept equal to its unit record around each event
 
  private:
-  void write_mirrored();
   void read_mirrored();
+
+  unit_health::Unit* mirrored = nullptr;
 };
 
 // What the health rules must know of a slot's type and unit.

@@ -13,7 +13,6 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/saved-orders.h"
@@ -21,7 +20,6 @@
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/match-runtime/units/script-instance.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/weapons/match-shots.h"
 
@@ -154,6 +152,11 @@ void TickHost::HealthHost::complete_construction(unit_health::Unit& builder, uni
 void TickHost::HealthHost::store() {
   static_cast<EconomyDebit&>(payer.economy.energy) = energy;
   static_cast<EconomyDebit&>(payer.economy.metal) = metal;
+}
+
+void TickHost::HealthHost::mirror(unit_health::Unit& unit) {
+  mirrored = &unit;
+  read_mirrored();
 }
 
 void TickHost::HealthHost::write_mirrored() {

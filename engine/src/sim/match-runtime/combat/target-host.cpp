@@ -27,7 +27,7 @@ using combat_state::WeaponDefinition;
 
 ballistics::ReachUnitGeometry geometry_of(Match& match, const zq::Unit& unit) {
   const UnitDef& def = match_unit_def(match, unit);
-  return {{unit.x, unit.y, unit.z}, static_cast<i16>(def.model_height >> 16), unit.state_flags, def.unit_flags};
+  return {unit.place(), static_cast<i16>(def.model_height >> 16), unit.state_flags, def.unit_flags};
 }
 
 // --- Who is near ---

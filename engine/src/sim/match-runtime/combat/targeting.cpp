@@ -8,7 +8,6 @@
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/target-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -36,7 +35,7 @@ combat_state::AttackSource attack_source(Match& match, u16 unit) {
   const zq::Unit& record = match.state.units[unit];
   return {.unit = {unit},
           .state_flags = record.state_flags,
-          .position = {record.x, record.y, record.z},
+          .position = record.place(),
           .leash = match_unit_def(match, record).maneuver_leash_length,
           .anchor_x = static_cast<i16>(record.x >> 16),
           .anchor_z = static_cast<i16>(record.z >> 16)};
@@ -99,7 +98,7 @@ bool ground_shields(Match& match, u16 target, u16 shooter, u32 weapon, const Fix
 
   // Guns sit in the middle of a unit, and aim at the lower half of another. A shot hits whoever stands in a plot before
   // it can end in the ground there, and does so below the lowest corner.
-  const FixedVec3 at = place ? *place : FixedVec3{from.x, from.y, from.z};
+  const FixedVec3 at = place ? *place : from.place();
   const i32 low = at.y + match_unit_def(match, from).model_height / 2;
   const i32 high = to.y + match_unit_def(match, to).model_height / 4;
   const i32 steps = static_cast<i32>(base::game_math::distance(to.x - at.x, to.z - at.z) >> 16) / step;

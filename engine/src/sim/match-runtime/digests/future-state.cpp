@@ -11,14 +11,12 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/movement-maps.h"
 #include "sim/match-runtime/land/routes.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/features/feature-runtime.h"
 
@@ -139,7 +137,7 @@ void add_search(StateWords& out, const Match& match, const Places& places) {
 void add_movement_maps(StateWords& out, const Match& match) {
   for (const MovementClassMap& kept : match.routes->movement_class_maps) {
     const spatial_state::CellClassifier& limits = kept.limits;
-    out.add(kept.key, limits.footprint_width, limits.footprint_depth, limits.max_water_depth, limits.min_water_depth);
+    out.add(kept.key, limits.footprint_x, limits.footprint_z, limits.max_water_depth, limits.min_water_depth);
     out.add(limits.max_slope, limits.bad_slope, limits.max_water_slope, limits.bad_water_slope, limits.stamp_threshold);
     out.add(kept.map.has_value());
     if (kept.map) append(out, kept.map->future_state_words());

@@ -150,10 +150,6 @@ void remember_pose(DriveState& state, const Unit& unit) {
   state.pose_heading = unit.heading;
 }
 
-bool stands_at(const Unit& unit, const FixedVec3& place) {
-  return unit.x == place.x && unit.y == place.y && unit.z == place.z;
-}
-
 // --- Saved games ---
 
 constexpr std::array<char, 8> state_tag{'D', 'R', 'V', '5'};
@@ -238,7 +234,7 @@ bool DriveController::prepare(Unit& unit, Movement& movement, i32 speed_cap, i16
   const auto now = static_cast<i64>(world->tick());
   if (state.pending) return state.prepare_tick == now;
   const bool was_moved =
-      !stands_at(unit, {state.pose_x, state.pose_y, state.pose_z}) || unit.heading != state.pose_heading;
+      unit.place() != FixedVec3{state.pose_x, state.pose_y, state.pose_z} || unit.heading != state.pose_heading;
   if (state.pose_valid && was_moved && !reset(unit, movement, false)) return false;
 
   const BodyState at = world->body_state(body);
@@ -291,11 +287,11 @@ bool DriveController::publish(Unit& unit, Movement& movement, u32 game_tick, boo
   const WorldScale scale = body_profile.scale;
   BodyState at = world->body_state(body);
   const FixedVec3 place = unit_position(*this, at);
-  movement.velocity = {place.x - unit.x, place.y - unit.y, place.z - unit.z};
+  movement.velocity = place - unit.place();
   movement.turn_step = take_angles(unit, at);
   movement.speed = level_speed(at, scale);
   integrate_unattached(unit, movement, game_tick, locally_controlled, host);
-  if (stands_at(unit, place)) {
+  if (unit.place() == place) {
     movement.velocity = world_velocity(at, scale);
   } else {  // the way is blocked
     at.position = body_position(*this, unit, at.rotation);
@@ -318,7 +314,7 @@ bool DriveController::publish_restored(Unit& unit, Movement& movement, Host& hos
   if (unit.pitch != pitch_before) unit.state_flags |= unit_state::moved;
   const FixedVec3 place = unit_position(*this, at);
   const u8 layer = movement.flags & unit_state::layer_mask;
-  if (!stands_at(unit, place) || (unit.state_flags & unit_state::layer_mask) != layer) {
+  if (unit.place() != place || (unit.state_flags & unit_state::layer_mask) != layer) {
     write_position(unit, movement, place, layer, host);
   }
   movement.velocity = world_velocity(at, body_profile.scale);

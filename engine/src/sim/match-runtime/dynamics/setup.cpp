@@ -8,12 +8,10 @@
 #include "formats/tnt.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/models/physics/word-hash.h"
 #include "sim/orders/units/unit-spawn.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -4,13 +4,11 @@
 #include "formats/cob.h"
 #include "sim/match-runtime/dynamics/body-tick-host.h"
 #include "sim/match-runtime/dynamics/match-dynamics.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/models/physics/wide-products.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -183,8 +181,7 @@ void set_gait_scripts(UnitInstance& instance, bool releases) {
 }  // namespace
 
 bool stands_finished(const zq::Unit& unit) {
-  return unit.build_remaining == 0 && unit.carried_by == no_unit &&
-         (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  return unit.build_remaining == 0 && unit.carried_by == no_unit && unit.on_ground();
 }
 
 BodyProfile support_body_profile(WorldScale scale, u16 unit) {

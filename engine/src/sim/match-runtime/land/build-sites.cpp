@@ -13,7 +13,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/land/yard-exits.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -21,7 +20,6 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/map/plots.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -12,10 +12,8 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/orders/routes/unit-movement.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 #include "sim/rules/weapons/match-shots.h"
@@ -161,18 +159,18 @@ namespace {
 
 FixedVec3 nano_nozzle(Match& match, unit_spawn::Slot& builder, const simulation_state::Unit&) {
   if (UnitInstance* const posed = match.instance(builder.index)) return posed->query_nano_world();
-  return {builder.legacy.x, builder.legacy.y, builder.legacy.z};
+  return builder.legacy.place();
 }
 
 }  // namespace
 
 void spray_nano(Match& match, unit_spawn::Slot& builder, const simulation_state::Unit& target, NanoSpray kind) {
-  const FixedVec3 place{target.legacy.x, target.legacy.y, target.legacy.z};
+  const FixedVec3 place = target.legacy.place();
   effect_particles::Box box{place, place};
   if (const auto* const bounds = bounds_for(match, target)) {
     const auto &low = bounds->minimum, &high = bounds->maximum;
     box.min = {place.x + low.x, kind == NanoSpray::build ? place.y + low.y : place.y, place.z + low.z};
-    box.max = {place.x + high.x, place.y + high.y, place.z + high.z};
+    box.max = place + high;
   }
   const FixedVec3 nozzle = nano_nozzle(match, builder, target);
   if (kind == NanoSpray::reclaim) {

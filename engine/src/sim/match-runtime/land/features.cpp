@@ -11,7 +11,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/map/map-runtime.h"
 #include "sim/rules/combat/combat-state.h"

@@ -5,26 +5,8 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
-
-namespace {
-
-spatial_state::CellClassifier limits_of(const data::unit_definitions::RuntimeDefinitionMetadata& type) {
-  spatial_state::CellClassifier limits;
-  limits.footprint_width = type.footprint_x;
-  limits.footprint_depth = type.footprint_z;
-  limits.max_water_depth = type.max_water_depth;
-  limits.min_water_depth = type.min_water_depth;
-  limits.max_slope = type.max_slope;
-  limits.bad_slope = type.bad_slope;
-  limits.max_water_slope = type.max_water_slope;
-  limits.bad_water_slope = type.bad_water_slope;
-  return limits;
-}
-
-}  // namespace
 
 void build_movement_maps(Match& match) {
   std::size_t used = 0;
@@ -40,9 +22,9 @@ void build_movement_maps(Match& match) {
     MovementClassMap& place = match.routes->movement_class_maps[used++];
     place.owner = &match;
     place.key = type.movement_class;
-    place.limits = limits_of(*type.metadata);
-    place.map.emplace(match.land->spatial_world.width, match.land->spatial_world.height, place.limits.footprint_width,
-                      place.limits.footprint_depth, place);
+    place.limits = {*type.metadata};
+    place.map.emplace(match.land->spatial_world.width, match.land->spatial_world.height, place.limits.footprint_x,
+                      place.limits.footprint_z, place);
     place.map->rebuild();
   }
 }

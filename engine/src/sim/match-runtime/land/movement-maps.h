@@ -26,7 +26,8 @@ struct MovementClassMap final : ground_orders::MovementMapSampler {
 
   Match* owner = nullptr;
   u64 key = 0;
-  spatial_state::CellClassifier limits;
+  // All 0 while the place is free, as digests have it. The threshold is the map's.
+  spatial_state::CellClassifier limits{{0, 0, 0, 0, 0, 0, 0, 0}};
   std::optional<ground_orders::MovementMap> map;  // none while the place is free
 };
 

@@ -3,22 +3,14 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/debris-launch.h"
 
 namespace zq::sim::unit_effects {
-
-namespace {
-
-FixedVec3 vector(const formats::objects3d::FixedVector3& v) { return {v.x, v.y, v.z}; }
-
-}  // namespace
 
 void OfflineEffects::bind(Match& match) {
   match_ = &match;
@@ -69,12 +61,12 @@ model_runtime::PieceState* OfflineEffects::find_piece(const Slot& slot, u32 piec
 
 FixedVec3 OfflineEffects::piece_point(const Slot& slot, u32 piece, std::size_t point) const {
   const auto* state = find_piece(slot, piece);
-  return state && state->vertices.size() >= 2 ? vector(state->vertices[point]) : FixedVec3{};
+  return state && state->vertices.size() >= 2 ? state->vertices[point] : FixedVec3{};
 }
 
 FixedVec3 OfflineEffects::piece_origin(Slot& slot, u32 piece) {
   const auto* state = find_piece(slot, piece);
-  return state ? vector(state->origin) : FixedVec3{};
+  return state ? state->origin : FixedVec3{};
 }
 
 FixedVec3 OfflineEffects::piece_world(Slot& slot, u32 piece) {
@@ -118,9 +110,8 @@ bool OfflineEffects::prepare_debris(const Event& event, effect_particles::Debris
   refresh_transform(slot);
   const auto* state = find_piece(slot, event.piece);
   if (!state) return false;
-  debris = debris_from_event(
-      event, *state, match_->instance(event.unit.index)->model.model.get(),
-      {slot.legacy.x + state->origin.x, slot.legacy.y + state->origin.y, slot.legacy.z + state->origin.z});
+  debris = debris_from_event(event, *state, match_->instance(event.unit.index)->model.model.get(),
+                             slot.legacy.place() + state->origin);
   return true;
 }
 
@@ -128,11 +119,9 @@ bool OfflineEffects::prepare_shatter(const effect_particles::DebrisPiece& debris
                                      effect_particles::ShatterPiece& piece) {
   const auto* state = find_piece(match_->slots[debris.unit.index], debris.piece);
   if (!loaded_primitives(*match_, *debris.model, state->object, primitives_, piece.excluded)) return false;
-  points_.clear();
-  for (const auto& point : state->vertices) points_.push_back(vector(point));
   piece.primitives = primitives_;
-  piece.vertices = points_;
-  piece.origin = vector(state->origin);
+  piece.vertices = state->vertices;
+  piece.origin = state->origin;
   piece.model = debris.model;
   piece.piece = debris.object;
   return true;

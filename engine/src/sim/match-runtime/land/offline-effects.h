@@ -54,7 +54,6 @@ class OfflineEffects final : public match_runtime::Effects, private Host, privat
   std::unique_ptr<Runtime> rules_;
 
   std::vector<effect_particles::PiecePrimitive> primitives_;
-  std::vector<FixedVec3> points_;
   struct {
     const model_runtime::Instance* model = nullptr;
     i32 tick = 0;

@@ -29,8 +29,6 @@ namespace {
 // Where a footprint begins when its middle stands at `position`.
 i16 footprint_origin(i32 position, i16 plots) { return static_cast<i16>(first_plot(position, plots)); }
 
-FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
-
 }  // namespace
 
 // --- Among the plots ---
@@ -89,9 +87,7 @@ void stand_at(Match& match, unit_spawn::Slot& slot, const FixedVec3& point, u8 l
     const auto error = spatial_state::remove_occupancy(record, match.land->spatial_world, match.land->map_listeners);
     if (error != spatial_state::Error::none) return match.fault.raise("occupancy removal rejected spatial state");
   }
-  unit.x = point.x;
-  unit.y = point.y;
-  unit.z = point.z;
+  unit.set_place(point);
   if (!same_plots) {
     unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | (layer & unit_state::layer_mask);
     unit.footprint_x = column;
@@ -152,7 +148,7 @@ u32 loaded_child_count(Match& match, const zq::Unit& unit) {
 std::vector<NanoLaser> nano_lasers(Match& match) {
   std::vector<NanoLaser> beams;
   const auto add = [&](const simulation_state::Unit& from, const simulation_state::Unit& to) {
-    NanoLaser beam{.source = position_of(from.legacy), .box_start = position_of(to.legacy), .box_extent = {}};
+    NanoLaser beam{.source = from.legacy.place(), .box_start = to.legacy.place(), .box_extent = {}};
     if (UnitInstance* posed = match.instance(from.legacy.index)) beam.source = posed->query_nano_world();
     if (const auto* bounds = bounds_for(match, to)) {
       beam.box_start.x += bounds->minimum.x + static_cast<i32>(i64{bounds->size.x} * 4 / 11);

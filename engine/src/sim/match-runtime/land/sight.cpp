@@ -9,10 +9,8 @@
 #include "data/match-rules.h"
 #include "formats/objects3d.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {

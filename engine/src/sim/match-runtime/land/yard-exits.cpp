@@ -6,13 +6,11 @@
 #include <utility>
 #include <vector>
 
-#include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
-#include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::match_runtime {
 

@@ -7,7 +7,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -15,7 +14,6 @@
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -32,7 +30,7 @@ u8 kind_for(Match& match, u16 unit, u8 flying, u8 other) {
 
 RuntimeOrder& command_at_unit(Match& match, u16 unit, u8 kind, u16 target, bool queued) {
   simulation_state::Unit& aim = view_of(match, target);
-  RuntimeOrder& order = issue_queued_command(match, unit, kind, {aim.legacy.x, aim.legacy.y, aim.legacy.z}, queued);
+  RuntimeOrder& order = issue_queued_command(match, unit, kind, aim.legacy.place(), queued);
   if (order.refused()) return order;
   order.target = &aim;
   link_target_observer(match, order, &aim);
@@ -97,8 +95,7 @@ RuntimeOrder& issue_attack_special(Match& match, u16 unit, const FixedVec3& poin
 
 RuntimeOrder& issue_building_build(Match& match, u16 unit, u16 type, i32 count, bool queued) {
   const zq::Unit& factory = view_of(match, unit).legacy;
-  RuntimeOrder& order =
-      issue_queued_command(match, unit, kinds::building_build, {factory.x, factory.y, factory.z}, queued);
+  RuntimeOrder& order = issue_queued_command(match, unit, kinds::building_build, factory.place(), queued);
   if (order.refused()) return order;
   order.work_type = type;
   order.work_count = std::max(count, 1);
@@ -145,7 +142,7 @@ RuntimeOrder& issue_guard(Match& match, u16 unit, u16 target, bool queued) {
 
 RuntimeOrder& issue_stop(Match& match, u16 unit) {
   const zq::Unit& record = view_of(match, unit).legacy;
-  return issue_queued_command(match, unit, kinds::stop, {record.x, record.y, record.z}, false);
+  return issue_queued_command(match, unit, kinds::stop, record.place(), false);
 }
 
 }  // namespace zq::sim::match_runtime

@@ -1,9 +1,7 @@
 #include "sim/match-runtime/orders/helped-building.h"
 
 #include "sim/match-runtime/combat/health-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -13,18 +11,11 @@ void take_building_help(Match& match, u16 frame, u16 builder, f32 progress) {
   if (!lives(unit)) return;
   const unit_health::UnitType type = health_type(match, slot);
   unit_health::Unit built = health_unit(slot, &type), helper{.index = builder};
-  built.state_flags = unit.state_flags;
-  built.work_flags = unit.work_flags;
-  built.build_remaining = unit.build_remaining;
-
   TickHost::HealthHost host(match, unit);
   host.energy = host.metal = {};  // accounts that are never stalled, and never stored
-  host.mirrored = &built;
+  host.mirror(built);
   unit_health::apply_build_progress(helper, built, progress * static_cast<f32>(type.build_time), host);
-  unit.health = built.health;
-  unit.state_flags = built.state_flags;
-  unit.work_flags = static_cast<u16>(built.work_flags);
-  unit.build_remaining = built.build_remaining;
+  host.write_mirrored();
 }
 
 }  // namespace zq::sim::match_runtime

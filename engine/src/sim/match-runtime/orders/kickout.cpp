@@ -15,7 +15,6 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queues.h"
@@ -24,7 +23,6 @@
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/map/plots.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -7,10 +7,8 @@
 #include "base/look-up.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/combat/target-host.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -20,6 +18,7 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/ground-search.h"
+#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -204,7 +203,7 @@ bool give_order(Match& match, u16 unit, u8 kind, const OrderAim& aim, bool queue
     return place && !issue(match, unit, *place, queued).refused();
   };
   const zq::Unit& other = view_of(match, target).legacy;
-  const FixedVec3 there{other.x, other.y, other.z};
+  const FixedVec3 there = other.place();
   switch (kind) {
     case kinds::move_ground:
     case kinds::vtol_move:

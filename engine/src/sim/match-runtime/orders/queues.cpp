@@ -13,7 +13,6 @@
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -153,7 +152,7 @@ void visit_primary_queue(const Match& match, u16 unit, QueuedCommandVisitor visi
     QueuedCommandView view{owned->kind, owned->position, static_cast<u32>(owned->work_type)};
     const simulation_state::Unit* aim = owned->target ? owned->target : owned->second_target;
     if (aim) {
-      view.point = {aim->legacy.x, aim->legacy.y, aim->legacy.z};
+      view.point = aim->legacy.place();
     } else if (view.point.x == 0 && view.point.z == 0) {
       view.point = owned->origin;
     }

@@ -8,7 +8,6 @@
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -19,7 +18,6 @@
 #include "sim/orders/air/air.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::match_runtime {

@@ -16,7 +16,6 @@
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/selection/gameplay-input.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -72,16 +71,7 @@ mission_units::Hooks mission_unit_hooks(MissionUnitBinding& binding) {
   hooks.fit_position = fit_position;
   hooks.create_unit = [](void* user, u8 player, u16 type, const FixedVec3& position, bool finished, u32 life_stage,
                          u16 slot) -> zq::Unit* {
-    unit_spawn::Request request;
-    request.player = player;
-    request.type = type;
-    request.x = position.x;
-    request.y = position.y;
-    request.z = position.z;
-    request.finished = finished;
-    request.life_stage = life_stage;
-    request.slot = slot;
-    unit_spawn::Slot* const created = match_of(user).create(request);
+    unit_spawn::Slot* const created = match_of(user).create({player, type, position, finished, life_stage, slot});
     return created ? &created->legacy : nullptr;
   };
   hooks.has_ground_runtime = [](void* user, const zq::Unit& unit) {

@@ -8,7 +8,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/order-book.h"
@@ -178,7 +177,7 @@ void Match::fit_spawn_height(Slot& slot) {
   const bool hovers = def.unit_flags & unit_flag_can_hover;
   if (!hovers && !(unit.state_flags & unit_state::moved)) return;
   unit.state_flags &= ~unit_state::moved;
-  if (unit.has_movement == 0 || (unit.state_flags & unit_state::layer_mask) != unit_state::on_ground) return;
+  if (unit.has_movement == 0 || !unit.on_ground()) return;
 
   const i32 surface = static_cast<u8>(world.sea_level) - def.waterline;
   if (def.unit_flags & unit_flag_upright) {
@@ -237,7 +236,7 @@ void Match::set_yard_open(Slot& slot, bool open) {
 FixedVec3 Match::piece_world_position(Slot& slot, i32 piece) {
   if (UnitInstance* posed = instance(slot.index)) return posed->piece_world(piece);
   fault.raise("piece query before instance");
-  return {slot.legacy.x, slot.legacy.y, slot.legacy.z};
+  return slot.legacy.place();
 }
 
 u16 Match::direction_to(i32 dx, i32 dz) { return static_cast<u16>(base::game_math::direction(dx, dz)); }

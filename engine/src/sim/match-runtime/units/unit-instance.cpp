@@ -56,8 +56,6 @@ model_runtime::Instance make_model(const unit_spawn::LoadedType& type, const uni
   return model_runtime::make_instance(type.model, reinterpret_cast<u64>(&slot.unit), names);
 }
 
-FixedVec3 position(const unit_spawn::Slot& slot) { return {slot.legacy.x, slot.legacy.y, slot.legacy.z}; }
-
 FixedVec3 piece_found(const unit_spawn::Slot& slot, i32 piece, const FixedVec3& place, bool resolved) {
   if (motion_observer && motion_observer->piece_event) {
     motion_observer->piece_event(motion_observer->data, slot.index, "piece-world", piece, place, resolved);
@@ -147,7 +145,7 @@ FixedVec3 UnitInstance::aim_from_world(u8 weapon) {
 }
 
 FixedVec3 UnitInstance::query_nano_world() {
-  if (!script) return position(slot);
+  if (!script) return slot.legacy.place();
   std::array<i32, 4> values{};
   script->query("QueryNanoPiece", values);
   return piece_world(values[0]);
@@ -160,14 +158,13 @@ FixedVec3 UnitInstance::sweet_spot_world() {
 }
 
 FixedVec3 UnitInstance::piece_world(i32 piece) {
-  const FixedVec3 base = position(slot);
+  const FixedVec3 base = slot.legacy.place();
   if (piece < 0 || static_cast<u32>(piece) >= model.pieces.size()) return piece_found(slot, piece, base, false);
-  const auto offset = model.attachment_position(static_cast<u32>(piece), rotation_words());
-  return piece_found(slot, piece, {base.x + offset.x, base.y + offset.y, base.z + offset.z}, true);
+  return piece_found(slot, piece, base + model.attachment_position(static_cast<u32>(piece), rotation_words()), true);
 }
 
 FixedVec3 UnitInstance::piece_box_center(u32 piece) {
-  const FixedVec3 base = position(slot);
+  const FixedVec3 base = slot.legacy.place();
   const auto box = model.piece_box(piece, rotation_words(), {});  // always contains the unit's own origin
   return {base.x + (box.min_x + box.max_x) / 2, base.y + (box.min_y + box.max_y) / 2,
           base.z + (box.min_z + box.max_z) / 2};

@@ -48,8 +48,9 @@ std::vector<u8> encode(const State& state) {
   bytes.resize(*size);
   u8* next = bytes.data();
   visit_words(state, [&](const auto& word) {
-    std::memcpy(next, &word, 4);
-    next += 4;
+    const auto stored = static_cast<u32>(word);
+    std::memcpy(next, &stored, sizeof stored);
+    next += sizeof stored;
   });
   return bytes;
 }
@@ -99,12 +100,7 @@ StateResult Vm::export_state(u32 identity) const {
   script_state::State state;
   state.identity = identity;
   state.active = static_cast<u32>(active_count());
-  for (std::size_t k = 0; k < context_count; ++k) {
-    const StoredContext& c = contexts_[k];
-    state.contexts[k] = {
-        c.state,       c.pc,   c.sp, c.sleep_ticks, c.wait_piece, c.wait_axis, static_cast<u32>(c.callee),
-        c.signal_mask, c.stack};
-  }
+  std::ranges::copy(contexts_, state.contexts.begin());
   state.statics = statics_;
   state.pieces.resize(program_.pieces);
   for (u32 piece = 0; piece < program_.pieces; ++piece) {
@@ -158,18 +154,8 @@ std::optional<Fault> Vm::import_state(const script_state::State& state) {
 
   live_ = live;
   for (std::size_t k = 0; k < context_count; ++k) {
-    const script_state::ContextRecord& saved = state.contexts[k];
-    StoredContext& c = contexts_[k];
-    c = {};
-    c.state = saved.state;
-    c.pc = saved.pc;
-    c.sp = saved.sp;
-    c.sleep_ticks = saved.sleep_ticks;
-    c.callee = saved.callee;
-    c.wait_piece = saved.wait_piece;
-    c.wait_axis = saved.wait_axis;
-    c.signal_mask = saved.signal_mask;
-    c.stack = saved.stack;
+    contexts_[k] = {};
+    static_cast<ContextView&>(contexts_[k]) = state.contexts[k];
   }
   statics_ = state.statics;
   for (u32 piece = 0; piece < program_.pieces; ++piece) {

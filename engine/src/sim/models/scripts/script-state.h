@@ -11,12 +11,7 @@
 
 namespace zq::sim::script_state {
 
-struct ContextRecord {
-  u32 state = 0, pc = 0;
-  i32 sp = -1, sleep_ticks = 0;
-  u32 wait_piece = 0, wait_axis = 0, callee = 0, signal_mask = 1;
-  std::array<i32, script_vm::stack_slots> stack{};
-};
+using ContextRecord = script_vm::ContextView;
 
 struct PieceRecord {  // triples go by axis x, y, z
   std::array<i32, 3> move_target{}, move_speed{};

@@ -179,22 +179,8 @@ TickResult Vm::tick_context(u64 index, i32 elapsed, u64 budget) {
 // --- Looking in ---
 
 ContextView Vm::context(u64 index) const {
-  ContextView view;
-  if (index >= context_count) {
-    view.callee = no_context;
-    return view;
-  }
-  const StoredContext& c = contexts_[index];
-  view.state = c.state;
-  view.pc = c.pc;
-  view.sp = c.sp;
-  view.sleep_ticks = c.sleep_ticks;
-  view.signal_mask = c.signal_mask;
-  view.callee = c.callee;
-  view.wait_piece = c.wait_piece;
-  view.wait_axis = c.wait_axis;
-  view.stack = c.stack;
-  return view;
+  if (index < context_count) return contexts_[index];
+  return {.callee = no_context};
 }
 
 // Not called by the engine.

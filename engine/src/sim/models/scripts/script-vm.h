@@ -114,7 +114,7 @@ struct ContextView {
   u32 signal_mask = 1;
   u64 callee = 0;
   u32 wait_piece = 0, wait_axis = 0;
-  std::array<i32, stack_slots> stack{};
+  std::array<i32, stack_slots> stack{};  // locals are its first slots
 };
 
 // Gait clocks of one axis: fractions count 65,536 to the tick.
@@ -146,14 +146,7 @@ class Vm {
     waits_for_script = 0x02800000
   };
 
-  struct StoredContext {
-    u32 state = idle, pc = 0;
-    i32 sp = -1;
-    i32 sleep_ticks = 0;
-    u64 callee = 0;
-    u32 wait_piece = 0, wait_axis = 0;
-    u32 signal_mask = 1;
-    std::array<i32, stack_slots> stack{};  // locals are its first slots
+  struct StoredContext : ContextView {
     ReturnCallback on_return;
     u32 callback_tag = 0;  // names `on_return` in saved games
     u8 gait = 0, release = 0;

@@ -11,7 +11,6 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/routes/ground-runtime.h"
@@ -33,8 +32,6 @@ constexpr u32 target_gone = wake::work_stopped | wake::target_cloaked;
 constexpr u32 attack_over = wake::cancelled | target_gone;
 constexpr i32 eighth_of_turn = quarter_turn / 2;
 
-FixedVec3 position_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }
-
 i32 planar_distance(const FixedVec3& a, const FixedVec3& b) { return static_cast<i32>(distance(a.x - b.x, a.z - b.z)); }
 
 }  // namespace
@@ -45,7 +42,7 @@ TickHost::AirAttackMissions::AirAttackMissions(TickHost& tick_host, Slot& unit_s
 // --- The target ---
 
 void TickHost::AirAttackMissions::refresh_target_point() {
-  if (target()) runtime.origin = runtime.position = position_of(*target());
+  if (target()) runtime.origin = runtime.position = target()->legacy.place();
 }
 
 bool TickHost::AirAttackMissions::outside_leash() const {
@@ -324,7 +321,7 @@ u32 TickHost::AirAttackMissions::chase(UnitView& prey) {
   }
   if (runtime.work_counter >= patience) return break_away();
   runtime.work_counter = aligned ? 0 : runtime.work_counter + look_ahead;
-  const FixedVec3 there = position_of(prey);
+  const FixedVec3 there = prey.legacy.place();
   if (static_cast<i16>(planar_distance(place(), there) >> 16) > close) {
     const FixedVec3 velocity = velocity_of(prey);
     const FixedVec3 ahead = along(prey.legacy.heading, def_of(prey.legacy).max_velocity / 2);
@@ -461,7 +458,7 @@ u32 TickHost::AirAttackMissions::air_to_ground_hover() {
   if (order.phase == 0) return start();
   if (order.phase > 3) return step_give_up;
   if (!target()) return step_done;
-  const FixedVec3 there = position_of(*target());
+  const FixedVec3 there = target()->legacy.place();
   switch (order.phase) {
     case 1:
       attack.reset_weapons();

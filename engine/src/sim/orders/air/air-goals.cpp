@@ -54,7 +54,7 @@ bool follow_target(AirGoal& goal, const AirHost& host) {
   if (!goal.target_unit) return false;
   const zq::Unit& target = *goal.target_unit;
   if (host.off_map && host.off_map(*host.match, target)) return false;
-  FixedVec3 point{target.x, target.y, target.z};
+  FixedVec3 point = target.place();
   if (host.target_position) point = host.target_position(*host.match, target, goal.piece);
   if (goal.goal_flags & hold_off) {
     const auto way = static_cast<u16>(target.heading + (goal.goal_flags & bearing_set ? goal.bearing : 0));
@@ -104,7 +104,7 @@ AirGoal air_goal_follow_unit(const AirHost& host, u32* events, zq::Unit* owner, 
 }
 
 AirGoal air_goal_over_unit(u32* events, zq::Unit* owner, zq::Unit* target, i16 piece) {
-  AirGoal goal = air_goal_at_point(events, owner, owner ? FixedVec3{owner->x, owner->y, owner->z} : FixedVec3{});
+  AirGoal goal = air_goal_at_point(events, owner, owner ? owner->place() : FixedVec3{});
   goal.goal_flags = track_unit | match_heading;
   goal.target_unit = target;
   goal.piece = piece;

@@ -4,10 +4,8 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/air/air-attack-missions.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
@@ -56,7 +54,7 @@ u32 TickHost::AirAttackMissions::fly_home() {
     least = away;
   }
   if (!home || order.next) return step_done;
-  const FixedVec3 there{home->x, home->y, home->z};
+  const FixedVec3 there = home->place();
   push_order_back(*create_order(kinds::vtol_move, nullptr, &there));
   return step_done;
 }

@@ -1,20 +1,18 @@
 // VTOL build missions: building, repairing and reclaiming from the air.
 #include "sim/orders/air/vtol-build-missions.h"
 
-#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-search.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 
 namespace zq::sim::match_runtime {
@@ -29,9 +27,6 @@ using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 using script_mark::in_build_stance;
 constexpr u32 visible_ticks = 300;  // for which a builder cannot cloak
-
-bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
-FixedVec3 place_of(const simulation_state::Unit& unit) { return {unit.legacy.x, unit.legacy.y, unit.legacy.z}; }
 
 }  // namespace
 
@@ -57,14 +52,14 @@ u32 TickHost::VtolBuildMissions::build_step(UnitView& target) {
   constexpr u32 change_place_ticks = 150;
   constexpr u16 seventh_of_turn = 9362;
   if (now() % change_place_ticks == 0) {
-    const auto bearing = static_cast<u16>(heading_to(place(), place_of(target)) - seventh_of_turn);
+    const auto bearing = static_cast<u16>(heading_to(place(), target.legacy.place()) - seventh_of_turn);
     air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy,
-                                               backward(place_of(target), bearing, def().build_distance * whole));
+                                               backward(target.legacy.place(), bearing, def().build_distance * whole));
     air::air_goal_set_bearing(goal, bearing);
     install(goal);
   }
   construction().construct(target, static_cast<f32>(def().worker_time / ticks_a_second));
-  if (finished(target)) return step_next;
+  if (target.legacy.finished()) return step_next;
   sleep(1, wake::cancelled | wake::work_stopped);
   return step_keep;
 }
@@ -87,7 +82,7 @@ u32 TickHost::VtolBuildMissions::start_frame() {
   host.play_sound(slot.unit, UnitAnnouncementCategory::build, "Starting construction");
   builder.clear_wrecks(*frame);
   builder.issue_get_built(*frame);
-  builder.start_building(static_cast<i16>(heading_to(place(), place_of(*frame)) - slot.legacy.heading));
+  builder.start_building(static_cast<i16>(heading_to(place(), frame->legacy.place()) - slot.legacy.heading));
   refresh_selection();
   return step_next;
 }
@@ -149,13 +144,13 @@ u32 TickHost::VtolBuildMissions::help_build() {
       return step_next;
     case 1:
       runtime.work_progress = 0;
-      fly_within_reach(place_of(*frame));
+      fly_within_reach(frame->legacy.place());
       order.wait_mask = goal_events;
       return step_next;
     case 2:
       if (wake & wake::goal_unreachable) return step_failed;
-      if (finished(*frame)) return step_done;
-      construction().start_building(static_cast<i16>(heading_to(place(), place_of(*frame))));
+      if (frame->legacy.finished()) return step_done;
+      construction().start_building(static_cast<i16>(heading_to(place(), frame->legacy.place())));
       refresh_selection();
       return step_next;
     case 3:
@@ -171,10 +166,10 @@ u32 TickHost::VtolBuildMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_failed);
   if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
-  if ((unit->legacy.state_flags & unit_state::layer_mask) != unit_state::on_ground) {
+  if (!unit->legacy.on_ground()) {
     return fail_with("Repairs unsuccessful.", step_done);
   }
-  runtime.position = place_of(*unit);
+  runtime.position = unit->legacy.place();
   switch (order.phase) {
     case 0:
       if (!ready_to_work()) return step_give_up;
@@ -224,7 +219,7 @@ u32 TickHost::VtolBuildMissions::reclaim_unit() {
       runtime.work_count = 0;
       ground_orders::snap_to_footprint_centre(runtime.position, slot.legacy.footprint_width,
                                               slot.legacy.footprint_depth);
-      fly_over(place_of(*unit));
+      fly_over(unit->legacy.place());
       order.wait_mask |= work_over | goal_events;
       if (!late_voice) host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
@@ -305,7 +300,7 @@ u32 TickHost::VtolBuildMissions::assist_on_patrol() {
   if (friends.empty()) return step_keep;
   UnitView& unit = *friends[host.random_bounded(static_cast<u32>(friends.size()))];
   if (!can_repair(unit)) return step_keep;
-  if (finished(unit)) return queue_repair(unit) ? step_rotate : step_rest;
+  if (unit.legacy.finished()) return queue_repair(unit) ? step_rotate : step_rest;
   run_first(*create_order(kinds::vtol_help_build, &unit, nullptr));
   return step_rest;
 }
@@ -319,7 +314,7 @@ u32 TickHost::VtolBuildMissions::repair_patrol() {
   }
   if (order.phase == 0) {
     if (!ready_to_work() || !(def().ability_flags & unit_ability_reclaim)) return step_give_up;
-    if (const UnitView* const target = subject()) runtime.position = place_of(*target);
+    if (const UnitView* const target = subject()) runtime.position = target->legacy.place();
     clone_patrol();
     announce("Patrolling");
     host.take_off(slot, runtime);

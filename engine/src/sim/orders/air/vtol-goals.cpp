@@ -1,14 +1,12 @@
 // VTOL goals: an order sends an aircraft to a place in the air.
 #include <memory>
 
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/air/air.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 

@@ -1,5 +1,4 @@
 // VTOL missions: landing, on pads and anywhere, and what aircraft do there and until then.
-#include "base/game-math.h"
 #include "base/look-up.h"
 #include "base/measures.h"
 #include "data/legacy-defs.h"
@@ -7,13 +6,11 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/air/vtol-missions.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {
@@ -68,8 +65,7 @@ void TickHost::VtolMissions::make_room_on(const UnitView& pad) {
     const bool rests = !doing || (doing->order_flags & order_flag::transient);
     const bool whole = guest->health >= static_cast<i32>(def_of(*guest).max_damage);
     if (!rests || !whole || guest->player_id != slot.legacy.player_id) continue;
-    issue_queued_command(host.match, guest->index, data::mission_types::vtol_land_if_can,
-                         {guest->x, guest->y, guest->z}, false);
+    issue_queued_command(host.match, guest->index, data::mission_types::vtol_land_if_can, guest->place(), false);
     return;
   }
 }
@@ -118,9 +114,7 @@ u32 TickHost::VtolMissions::landing() {
         return step_keep;
       }
       make_room_on(*pad);
-      fly_to(
-          forward({pad->legacy.x, pad->legacy.y, pad->legacy.z}, static_cast<u16>(runtime.parameter), reach() * whole),
-          128);
+      fly_to(forward(pad->legacy.place(), static_cast<u16>(runtime.parameter), reach() * whole), 128);
       runtime.parameter += quarter_turn;
       order.wait_mask = wait_on_the_way;
       return step_keep;
@@ -267,7 +261,7 @@ u32 TickHost::VtolMissions::standby() {
 
 u32 TickHost::VtolMissions::circle() {
   u32 longest_delay = 30;
-  if ((slot.legacy.state_flags & unit_state::layer_mask) != unit_state::in_air) {
+  if (!slot.legacy.in_air()) {
     order.wait_mask |= wake::target_cloaked;
   } else {
     if (slot.legacy.first_carried == no_unit) {

@@ -8,13 +8,11 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
 #include "sim/orders/ground/attack-adapter.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -146,9 +144,7 @@ bool TickHost::VtolMissions::engage_in_reach() {
 u32 TickHost::VtolMissions::orbit(const UnitView& guarded) {
   if (wake & any_goal_event) runtime.parameter -= static_cast<i32>(host.random_bounded(8192)) + quarter_turn;
   const i32 radius = slot.legacy.state_flags & unit_state::armed ? 160 + reach() : 320;
-  fly_to(forward({guarded.legacy.x, guarded.legacy.y, guarded.legacy.z}, static_cast<u16>(runtime.parameter),
-                 radius * whole),
-         128);
+  fly_to(forward(guarded.legacy.place(), static_cast<u16>(runtime.parameter), radius * whole), 128);
   sleep(30, goal_events | wake::work_stopped | wake::replan);
   return step_keep;
 }
@@ -162,7 +158,7 @@ u32 TickHost::VtolMissions::follow() {
     return step_done;
   }
   if (return_to_map()) return step_keep;
-  runtime.position = {guarded->legacy.x, guarded->legacy.y, guarded->legacy.z};
+  runtime.position = guarded->legacy.place();
   switch (order.phase) {
     case 0:
       if (!ready_to_fly()) return step_give_up;

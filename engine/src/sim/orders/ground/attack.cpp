@@ -7,7 +7,6 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/target-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -111,7 +110,7 @@ std::optional<FixedVec3> TickHost::GroundMissions::place_in_view(const UnitView&
 // Each try comes at the target in another way: straight, from the side, closer, and then round it.
 u32 TickHost::GroundMissions::approach(const UnitView& target, i32 range, u8 weapon) {
   constexpr i32 climb = 8 * 65536;
-  const FixedVec3 there{target.legacy.x, target.legacy.y, target.legacy.z};
+  const FixedVec3 there = target.legacy.place();
   i32& step = runtime.parameter2;
   if (step == into_view) {
     step = straight_at_it;
@@ -271,8 +270,7 @@ u32 TickHost::GroundMissions::suppress() {
 
 u32 TickHost::GroundMissions::attack_kamikaze() {
   if (wake & (wake::work_stopped | wake::target_cloaked)) return step_done;
-  if (const UnitView* const target = subject())
-    runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
+  if (const UnitView* const target = subject()) runtime.position = target->legacy.place();
   if (order.phase == 0) {
     if (slot.legacy.carried_by != no_unit) return step_give_up;
     const i32 reach = std::max<i32>(16, def().kamikaze_distance);

@@ -10,11 +10,9 @@
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/combat/death.h"
-#include "sim/match-runtime/combat/health-host.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/pockets.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
@@ -45,8 +43,6 @@ i32 footprint_reach(i32 width, i32 depth) {
   return static_cast<i32>(trunc_i64(8 * base::game_math::hypotenuse(width, depth), 0));
 }
 
-bool finished(const simulation_state::Unit& unit) { return unit.legacy.build_remaining == 0; }
-
 }  // namespace
 
 f32 TickHost::GroundMissions::work_per_tick() { return static_cast<f32>(def().worker_time / ticks_a_second); }
@@ -72,7 +68,7 @@ u32 TickHost::GroundMissions::wait_for_build_stance(u32 events) {
 u32 TickHost::GroundMissions::construct(UnitView& frame) {
   construction().construct(frame, work_per_tick());
   slot.legacy.exposed_until = now() + visible_ticks;
-  if (finished(frame)) return step_next;
+  if (frame.legacy.finished()) return step_next;
   sleep(1, wake::cancelled | wake::work_stopped);
   return step_keep;
 }
@@ -161,7 +157,7 @@ u32 TickHost::GroundMissions::building_build() {
       if (construction().build_progress(*frame, work_per_tick())) {
         spray_nano(host.match, slot, *frame, NanoSpray::repair);
       }
-      if (finished(*frame)) return step_next;
+      if (frame->legacy.finished()) return step_next;
       sleep(1, wake::cancelled | wake::work_stopped);
       return step_keep;
     }
@@ -201,7 +197,7 @@ auto TickHost::GroundMissions::begun_on_site() -> UnitView* {
 }
 
 u32 TickHost::GroundMissions::help_with(UnitView& frame) {
-  if (finished(frame)) return step_done;
+  if (frame.legacy.finished()) return step_done;
   order.kind = can_fly() ? kinds::vtol_help_build : kinds::help_build;
   const kinds::OrderBits& bits = kinds::order_kind(order.kind).bits;
   order.queue_flags = bits.queue;
@@ -300,7 +296,7 @@ u32 TickHost::GroundMissions::mobile_build() {
       refresh_selection();
       builder.clear_wrecks(*frame);
       builder.issue_get_built(*frame);
-      start_building_toward({frame->legacy.x, frame->legacy.y, frame->legacy.z});
+      start_building_toward(frame->legacy.place());
       return step_next;
     }
     case 2:
@@ -324,7 +320,7 @@ u32 TickHost::GroundMissions::help_build() {
   }
   UnitView* const frame = subject();
   if (!frame) return fail_with("Construction terminated", step_failed);
-  const FixedVec3 there{frame->legacy.x, frame->legacy.y, frame->legacy.z};
+  const FixedVec3 there = frame->legacy.place();
   switch (order.phase) {
     case 0: {
       const zq::UnitDef &own = def(), &type = def_of(frame->legacy);
@@ -337,7 +333,7 @@ u32 TickHost::GroundMissions::help_build() {
     }
     case 1:
       if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
-      if (finished(*frame)) return step_done;
+      if (frame->legacy.finished()) return step_done;
       occupy_weapons_while_busy(BusyState::help_build);
       start_building_toward(there);
       refresh_selection();

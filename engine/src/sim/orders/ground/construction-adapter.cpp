@@ -15,13 +15,11 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
@@ -83,14 +81,10 @@ void TickHost::ConstructionAdapter::snap_build_height() {
 // --- Frames ---
 
 auto TickHost::ConstructionAdapter::spawn_nanoframe() -> UnitView* {
-  unit_spawn::Request request;
-  request.player = slot.legacy.player_id;
-  request.type = static_cast<u16>(order.work_type);
-  request.x = order.position.x;
-  request.y = order.position.y;
-  request.z = order.position.z;
-  request.quarter_turns = facing();
-  Slot* const frame = host.match.create(request);
+  Slot* const frame = host.match.create({.player = slot.legacy.player_id,
+                                         .type = static_cast<u16>(order.work_type),
+                                         .place = order.position,
+                                         .quarter_turns = facing()});
   if (!frame) return nullptr;
   frame->unit.legacy.state_flags |= unit_state::selectable | unit_state::in_play;
   host.retarget(order, &frame->unit);
@@ -126,7 +120,7 @@ void TickHost::ConstructionAdapter::attach_child(UnitView& unit, i8 piece, u8 fl
 }
 
 void TickHost::ConstructionAdapter::query_build_pad(FixedVec3& position) {
-  position = {slot.legacy.x, slot.legacy.y, slot.legacy.z};
+  position = slot.legacy.place();
   ScriptInstance* const script = script_of(host.match, slot.index);
   std::array<i32, 4> values{-1};
   if (!script || !script->query("QueryBuildInfo", values) || values[0] < 0) return;
@@ -156,19 +150,12 @@ void TickHost::ConstructionAdapter::set_activation_mask(u8 mask, bool on) {
     slot.legacy.activation_extra |= in_build_stance;
 }
 
-unit_health::UnitType TickHost::ConstructionAdapter::health_type(Slot& unit) {
-  return match_runtime::health_type(host.match, unit);
-}
-
 bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
   Slot& built = host.slot(target);
-  const unit_health::UnitType builder_type = health_type(slot), built_type = health_type(built);
+  const unit_health::UnitType builder_type = health_type(host.match, slot), built_type = health_type(host.match, built);
   unit_health::Unit builder_unit = health_unit(slot, &builder_type), built_unit = health_unit(built, &built_type);
-  built_unit.state_flags = target.legacy.state_flags;
-  built_unit.work_flags = target.legacy.work_flags;
-  built_unit.build_remaining = built.legacy.build_remaining;
   HealthHost health(host.match, slot.legacy);
-  health.mirrored = &built_unit;
+  health.mirror(built_unit);
   const f32 before = built.legacy.build_remaining;
   const auto step = unit_health::apply_build_progress(builder_unit, built_unit, work, health);
   const ReplicationHooks& hooks = host.match.listeners->replication_hooks;
@@ -177,10 +164,7 @@ bool TickHost::ConstructionAdapter::build_progress(UnitView& target, f32 work) {
     const f32 progress = before - built_unit.build_remaining + (step.completed ? 1.0f / 1024 : 0);
     hooks.build_helped(hooks.user, built.index, slot.index, std::min(progress, 1.0f));
   }
-  target.legacy.health = built_unit.health;
-  target.legacy.state_flags = built_unit.state_flags;
-  target.legacy.work_flags = static_cast<u16>(built_unit.work_flags);
-  built.legacy.build_remaining = built_unit.build_remaining;
+  health.write_mirrored();
   health.store();
   return step.progressed;
 }
@@ -192,14 +176,14 @@ void TickHost::ConstructionAdapter::construct(UnitView& target, f32 work) {
 void TickHost::ConstructionAdapter::link_built(UnitView& target) {
   if (!(slot.legacy.state_flags & target.legacy.state_flags & unit_state::in_play)) return;
   Slot& built = host.slot(target);
-  const unit_health::UnitType builder_type = health_type(slot), built_type = health_type(built);
+  const unit_health::UnitType builder_type = health_type(host.match, slot), built_type = health_type(host.match, built);
   unit_health::Unit builder_unit = health_unit(slot, &builder_type), built_unit = health_unit(built, &built_type);
   HealthHost health(host.match, slot.legacy);
   health.complete_construction(builder_unit, built_unit);
 }
 
 f32 TickHost::ConstructionAdapter::build_decay_rate(u32 ticks) {
-  return unit_health::build_decay_rate(health_type(slot), static_cast<i32>(ticks));
+  return unit_health::build_decay_rate(health_type(host.match, slot), static_cast<i32>(ticks));
 }
 
 }  // namespace zq::sim::match_runtime

@@ -14,7 +14,6 @@ class TickHost::ConstructionAdapter {
  public:
   ConstructionAdapter(TickHost& host, Slot& slot, RuntimeOrder& order) : host(host), slot(slot), order(order) {}
 
-  unit_health::UnitType health_type(Slot& slot);
   void refresh_selected();
   i16 footprint_x();
   i16 footprint_z();

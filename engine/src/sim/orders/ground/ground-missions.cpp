@@ -9,7 +9,6 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/combat/arms.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"

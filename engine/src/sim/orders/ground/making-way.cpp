@@ -14,7 +14,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/routes.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
@@ -24,7 +23,6 @@
 #include "sim/orders/map/plots.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/routes/ground-runtime.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -54,7 +52,7 @@ bool steps_aside(const RuntimeOrder& order) {
 
 // Where it stands, or stood before it made way for somebody.
 FixedVec3 own_place(Match& match, const zq::Unit& unit) {
-  FixedVec3 place{unit.x, unit.y, unit.z};
+  FixedVec3 place = unit.place();
   walk_queue(match.unit_views[unit.index].queue.primary, [&](Order& order) {
     const RuntimeOrder* const owned = runtime_order(match, &order);
     if (owned && steps_aside(*owned) && (owned->queue_flags & queue_flag::moves)) place = owned->position;

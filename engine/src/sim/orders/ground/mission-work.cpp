@@ -5,14 +5,12 @@
 
 #include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/build-sites.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
 #include "sim/orders/missions.h"
 #include "sim/orders/routes/ground-search.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-plots.h"
 #include "sim/rules/sight/match-knowledge.h"
 
@@ -24,9 +22,6 @@ namespace order_flag = simulation_state::order_flag;
 using simulation_state::Order;
 
 bool hurt(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
-bool stands_on_ground(const zq::Unit& unit) {
-  return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground;
-}
 
 // Whether one of the unit's patrol orders has brought its starting point into the series.
 bool has_cloned_patrol(Match& match, const simulation_state::Unit& unit) {
@@ -55,7 +50,7 @@ void PatrolAdapter::clone_patrol() {
   const bool cloned = has_cloned_patrol(host.match, slot.unit);
   order.order_flags |= order_flag::patrol_cloned;
   if (cloned) return;
-  issue_queued_command(host.match, slot.index, order.kind, {slot.legacy.x, slot.legacy.y, slot.legacy.z}, true);
+  issue_queued_command(host.match, slot.index, order.kind, slot.legacy.place(), true);
 }
 
 // --- Repairs ---
@@ -96,7 +91,7 @@ auto TickHost::Mission::repair_candidates(i32 radius) -> std::vector<UnitView*> 
     auto& [missions, found] = *static_cast<Search*>(user);
     const zq::Unit& unit = other.legacy;
     const u8 player = missions.slot.legacy.player_id;
-    if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !stands_on_ground(unit)) return;
+    if (&other == &missions.slot || !missions.allied(player, unit.player_id) || !unit.on_ground()) return;
     if (!hurt(unit, missions.def_of(unit)) && unit.build_remaining == 0) return;
     if (unit.last_attacker_player == player && unit.death_cause == static_cast<u8>(DeathKind::reclaimed)) return;
     found.push_back(&other.unit);
@@ -156,8 +151,7 @@ auto TickHost::Mission::choose_reclaim_features(const FixedVec3& centre, i32 siz
 }
 
 bool TickHost::Mission::can_reclaim(const zq::Unit& unit) {
-  return (def().ability_flags & unit_ability_reclaim) &&
-         (unit.state_flags & unit_state::layer_mask) != unit_state::in_air &&
+  return (def().ability_flags & unit_ability_reclaim) && !unit.in_air() &&
          !(def_of(unit).ability_flags & unit_ability_capture);
 }
 

@@ -14,7 +14,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/yard-exits.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -24,7 +23,6 @@
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -55,7 +53,7 @@ u8 TickHost::GroundMissions::patrol_command_kind() {
 u32 TickHost::GroundMissions::stop() {
   announce(nullptr);
   for (u32 weapon = 0; weapon < all_weapons; ++weapon) host.match.stop_weapon(slot, weapon);
-  if ((slot.legacy.state_flags & unit_state::layer_mask) == unit_state::in_air && can_fly()) {
+  if (slot.legacy.in_air() && can_fly()) {
     const FixedVec3 here = place();
     push_order_front(*create_order(kinds::vtol_land_if_can, nullptr, &here));
   }
@@ -338,7 +336,7 @@ u32 TickHost::GroundMissions::guard_no_move() {
         sleep(30);
         return step_keep;
       }
-      runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
+      runtime.position = target->legacy.place();
       guns.release_weapon_targets(0);
       guns.assign_target(*target, 0);
       runtime.work_counter = 0;
@@ -466,7 +464,7 @@ u32 TickHost::GroundMissions::standby_mine() {
   }
   if (order.phase != 1) return step_give_up;
   UnitView* const target = find_automatic_target(host.match, slot.unit);
-  const bool on_ground = target && (target->legacy.state_flags & unit_state::layer_mask) == unit_state::on_ground;
+  const bool on_ground = target && target->legacy.on_ground();
   if (on_ground && slot.legacy.fire_order() != hold_fire) {
     push_order_front(*create_order(kinds::self_destruct, nullptr, nullptr, at_once));
     return step_done;

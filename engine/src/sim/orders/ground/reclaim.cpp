@@ -8,18 +8,17 @@
 #include "data/match-rules.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/damage.h"
+#include "sim/match-runtime/combat/death.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
 #include "sim/orders/ground/construction-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/features/feature-runtime.h"
 #include "sim/rules/health/unit-health.h"
 
@@ -34,8 +33,6 @@ using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;
 constexpr u32 work_over = wake::work_stopped | wake::target_cloaked;
 constexpr u32 feature_work_visible_ticks = 300, unit_work_visible_ticks = 900;  // for which a builder cannot cloak
-
-bool still_moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
 
 // The part of a wreck's name that names the unit it was.
 std::string_view unit_of_wreck(const FeatureDef& wreck) {
@@ -65,8 +62,7 @@ u32 TickHost::GroundMissions::reclaim_on_patrol(const zq::Player& owner, i32 rad
 u32 TickHost::GroundMissions::repair_patrol() {
   enum Option : u8 { reclaim_only, both, assist_only };
   if (order.phase == 0) {
-    if (const UnitView* const target = subject())
-      runtime.position = {target->legacy.x, target->legacy.y, target->legacy.z};
+    if (const UnitView* const target = subject()) runtime.position = target->legacy.place();
     clone_patrol();
     return step_next;
   }
@@ -224,7 +220,7 @@ u32 TickHost::GroundMissions::resurrect() {
 u32 TickHost::GroundMissions::reclaim_unit() {
   UnitView* const unit = subject();
   if (!unit || (wake & work_over)) return step_done;
-  const FixedVec3 there{unit->legacy.x, unit->legacy.y, unit->legacy.z};
+  const FixedVec3 there = unit->legacy.place();
   switch (order.phase) {
     case 0:
       if (!slot.legacy.has_movement || !(def().ability_flags & unit_ability_reclaim)) {
@@ -310,7 +306,7 @@ u32 TickHost::GroundMissions::capture() {
     case 1:
       if (wake & wake::goal_unreachable) return fail_with("I can't get there", step_failed);
       if (!within_build_distance(unit->legacy)) return step_restart;
-      start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
+      start_building_toward(unit->legacy.place());
       return step_next;
     case 2:
       return wait_for_build_stance(work_over);
@@ -318,7 +314,7 @@ u32 TickHost::GroundMissions::capture() {
       host.play_sound(slot.unit, UnitAnnouncementCategory::working);
       return step_next;
     case 4:
-      if (unit->legacy.has_movement && still_moving(unit->legacy)) {
+      if (unit->legacy.has_movement && unit->legacy.moving()) {
         host.stop_building(slot, runtime);
         sleep(30);
         return step_restart;

@@ -1,14 +1,10 @@
 // Ground missions: repairs.
-#include "base/game-math.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "data/mission-types.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
-#include "sim/orders/selection/command-summary.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -23,8 +19,6 @@ constexpr u32 visible_after_repair = 150;  // for which a repairer cannot cloak
 using script_mark::in_build_stance;
 
 bool damaged(const zq::Unit& unit, const zq::UnitDef& def) { return static_cast<u32>(unit.health) < def.max_damage; }
-bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
-bool on_ground(const zq::Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::on_ground; }
 
 }  // namespace
 
@@ -66,7 +60,7 @@ u32 TickHost::GroundMissions::repair_unit() {
   UnitView* const unit = subject();
   if (!unit) return fail_with("Repairs unsuccessful.", step_done);
   if (outside_leash(place(), runtime.anchor_x, runtime.anchor_z)) return step_done;
-  if (!on_ground(unit->legacy)) return fail_with("Repairs unsuccessful.", step_done);
+  if (!unit->legacy.on_ground()) return fail_with("Repairs unsuccessful.", step_done);
   switch (order.phase) {
     case 0:
       if (!slot.legacy.has_movement || !(def().unit_flags & unit_flag_builder) || unit->legacy.build_remaining != 0) {
@@ -79,7 +73,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       if (within_build_distance(unit->legacy)) {
         install_goal(nullptr);  // near enough, it stays
         occupy_weapons_while_busy(BusyState::repair);
-        start_building_toward({unit->legacy.x, unit->legacy.y, unit->legacy.z});
+        start_building_toward(unit->legacy.place());
         return step_next;
       }
       go_beside(unit->legacy);
@@ -91,7 +85,7 @@ u32 TickHost::GroundMissions::repair_unit() {
       return step_keep;
     case 3:
       if (!damaged(unit->legacy, def_of(unit->legacy))) return step_next;
-      if (!moving(unit->legacy)) return repair_step(slot, *unit);
+      if (!unit->legacy.moving()) return repair_step(slot, *unit);
       host.stop_building(slot, runtime);
       sleep(15);
       return step_restart;
@@ -112,8 +106,8 @@ u32 TickHost::GroundMissions::repair_unit_no_move() {
       weapons().release_weapon_targets(all_weapons);
       return step_next;
     case 1:
-      return damaged(unit->legacy, def_of(unit->legacy)) && !moving(unit->legacy) ? repair_step(slot, *unit)
-                                                                                  : u32{step_next};
+      return damaged(unit->legacy, def_of(unit->legacy)) && !unit->legacy.moving() ? repair_step(slot, *unit)
+                                                                                   : u32{step_next};
     case 2:
       return report_repaired();
     default:

@@ -10,13 +10,11 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/ground/making-way.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/effects/particles.h"
 
 namespace zq::sim::match_runtime {
@@ -246,7 +244,7 @@ u32 TickHost::GroundMissions::teleport() {
         !within(unit.y, here.y, box->minimum.y, box->maximum.y)) {
       continue;
     }
-    const FixedVec3 from{unit.x, unit.y, unit.z};
+    const FixedVec3 from = unit.place();
     const FixedVec3 to{from.x + there.x - here.x, from.y + there.y - here.y, from.z + there.z - here.z};
     effect_particles::spawn_teleport_trail(*match.scenery->effects, match.world, effect_host(match), from, to,
                                            trail_ticks, trail_layer);

@@ -14,6 +14,7 @@
 #include "data/loaded.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/legacy-records.h"
+#include "sim/orders/map/spatial-state.h"
 #include "sim/rules/sight/visibility-state.h"
 
 namespace zq::formats::tnt {
@@ -76,14 +77,7 @@ struct NamedFeature {
   FeatureTerrain terrain;
 };
 
-struct CollisionPlot {
-  u8 height_high = 0, height_low = 0;  // of its four corners
-  u8 blocking = 0, has_metal = 0, geothermal = 0, indestructible = 0, plot_metal = 0;
-  u16 feature = feature_word::none;
-  u8 dx = 0, dy = 0;  // back to the feature's first plot
-  u8 feature_height = 0;
-  f32 feature_metal = 0;
-};
+using CollisionPlot = spatial_state::Plot;
 
 struct PlacedFeature {
   std::string object, file_name, sequence_name;

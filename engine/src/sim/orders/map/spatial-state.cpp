@@ -289,7 +289,7 @@ Error update_occupancy(Unit& unit, World& world) {
     // Who stood here before, as a factory that changes hands does, has taken the mark along.
     if (by_yard && (unit.yard[i] & yard_solid)) plot.plot_flags |= yard_solid_mark;
     if (!by_yard) {
-      result = occupy(plot, (unit.record->state_flags & unit_state::layer_mask) != unit_state::on_ground, unit, world);
+      result = occupy(plot, !unit.record->on_ground(), unit, world);
     } else if (unit.yard[i] & taken_bit(yard_stands_open(unit))) {
       result = occupy(plot, false, unit, world);
     } else {
@@ -509,7 +509,7 @@ u8 classify_movement_plot(const CellClassifier& classifier, i32 x, i32 z, const 
 
 u8 classify_movement_cell(const CellClassifier& classifier, i32 x, i32 z, const World& world) {
   if (!consistent(world)) return closed;
-  const i32 w = classifier.footprint_width, d = classifier.footprint_depth;
+  const i32 w = classifier.footprint_x, d = classifier.footprint_z;
   const u8 own = classify_area(classifier, {x, z, w, d}, world);
   if (own != good) return own;
   for (const Area& strip : {Area{x - 1, z - 1, w + 1, 1}, Area{x + w, z - 1, 1, d + 1}, Area{x, z + d, w + 1, 1},

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "data/legacy-defs.h"
 #include "sim/match-runtime/unit-ref.h"
 
 namespace zq {
@@ -77,10 +78,7 @@ struct World {
 
 enum class Error : u8 { none = 0, world = 1, unit = 2, chain = 3, bucket = 4, yard = 5 };
 
-struct CellClassifier {  // one movement class
-  i16 footprint_width = 0, footprint_depth = 0;
-  i16 max_water_depth = 0, min_water_depth = 0;
-  u8 max_slope = 0, bad_slope = 0, max_water_slope = 0, bad_water_slope = 0;
+struct CellClassifier : MoveClass {
   u32 stamp_threshold = 0;
 };
 

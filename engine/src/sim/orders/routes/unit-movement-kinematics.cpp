@@ -50,9 +50,7 @@ bool registered_at(const Unit& unit, const Origin& origin, u32 layer) {
 
 void change_plots(Unit& unit, const FixedVec3& position, const Origin& origin, u32 layer, Host& host) {
   host.remove_occupancy(unit);
-  unit.x = position.x;
-  unit.y = position.y;
-  unit.z = position.z;
+  unit.set_place(position);
   unit.footprint_x = origin.x;
   unit.footprint_z = origin.z;
   unit.state_flags = (unit.state_flags & ~unit_state::layer_mask) | layer;
@@ -118,9 +116,9 @@ std::optional<i64> braking_distance(i32 speed, i32 deceleration) {
 }
 
 void integrate_unattached(Unit& unit, Movement& movement, u32 tick, bool check_occupancy, Host& host) {
-  FixedVec3 next{unit.x + movement.velocity.x, unit.y + movement.velocity.y, unit.z + movement.velocity.z};
+  FixedVec3 next = unit.place() + movement.velocity;
   const u32 layer = movement.flags & unit_state::layer_mask;
-  const bool moves = next.x != unit.x || next.y != unit.y || next.z != unit.z;
+  const bool moves = next != unit.place();
   if (!moves && (unit.state_flags & unit_state::layer_mask) == layer) return;
   movement.last_move_tick = tick;
 
@@ -144,9 +142,7 @@ void integrate_unattached(Unit& unit, Movement& movement, u32 tick, bool check_o
       set_velocity(unit, movement);
     }
   }
-  unit.x = next.x;
-  unit.y = next.y;
-  unit.z = next.z;
+  unit.set_place(next);
   unit.state_flags |= unit_state::moved;
 }
 
@@ -154,9 +150,7 @@ void write_position(Unit& unit, Movement&, const FixedVec3& position, u8 layer, 
   const Origin origin = footprint_origin(unit, position.x, position.z);
   const u32 registered = layer & unit_state::layer_mask;
   if (registered_at(unit, origin, registered)) {
-    unit.x = position.x;
-    unit.y = position.y;
-    unit.z = position.z;
+    unit.set_place(position);
   } else {
     change_plots(unit, position, origin, registered, host);
     host.update_spatial_membership(unit);

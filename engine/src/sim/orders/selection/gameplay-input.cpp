@@ -30,9 +30,6 @@ const WeaponDef* weapon_of(const World& world, u32 reference) {
 }
 bool has(const WeaponDef* weapon, u32 flag) { return weapon && (weapon->flags & flag); }
 
-bool in_air(const Unit& unit) { return (unit.state_flags & unit_state::layer_mask) == unit_state::in_air; }
-bool unfinished(const Unit& unit) { return unit.build_remaining != 0; }
-
 i32 top_of(const World& world, const Unit& unit) {
   const UnitDef* const def = definition_of(world, unit);
   return (unit.y >> 16) + (def ? def->model_height >> 16 : 0);
@@ -82,7 +79,7 @@ struct Meeting {
   bool can_reclaim() const { return target && can_reclaim_unit(world, unit, *target); }
   bool own_idle_target() const {
     return target && target->player_id == world.local_player && (target->state_flags & unit_state::selectable) &&
-           !unfinished(*target) && target->action_timer == 0;
+           target->finished() && target->action_timer == 0;
   }
 
   World& world;
@@ -129,7 +126,7 @@ Cursor click_cursor(const Meeting& m) {
   }
   if (m.enemy() && m.can(unit_ability_attack)) return attack_cursor(m);
   if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_cursor(m);
-  if (m.target && unfinished(*m.target) && m.can_repair()) return Cursor::repair;
+  if (m.target && !m.target->finished() && m.can_repair()) return Cursor::repair;
   if (selects) return Cursor::select;
   if (m.can(unit_ability_resurrect) && m.feature()) return Cursor::revive;
   if (m.can(unit_ability_reclaim) && m.feature()) return Cursor::reclamate;
@@ -168,7 +165,7 @@ Kind by_air(const Meeting& m, Kind ground) {
   return m.flies() && air != kinds::none ? air : ground;
 }
 
-Kind care_order(const Meeting& m) { return by_air(m, unfinished(*m.target) ? kinds::help_build : kinds::repair_unit); }
+Kind care_order(const Meeting& m) { return by_air(m, !m.target->finished() ? kinds::help_build : kinds::repair_unit); }
 
 // By the rules of all attacks.
 Kind attack_order(const Meeting& m) {
@@ -214,7 +211,7 @@ Kind click_order(const Meeting& m) {
     if (m.ally && m.can(unit_ability_guard)) return by_air(m, kinds::follow_ground);
   } else {
     if (m.enemy() && m.can(unit_ability_reclaim)) return reclaim_order(m);
-    if (m.target && unfinished(*m.target) && m.can_repair()) return care_order(m);
+    if (m.target && !m.target->finished() && m.can_repair()) return care_order(m);
     if (m.target && m.target->player_id == m.world.local_player && unit_accepts_order(m.world, *m.target)) {
       return kinds::none;  // the click selects it
     }
@@ -233,7 +230,7 @@ Kind move_order(const Meeting& m) {
   }
   if (m.ally) {
     const auto health = static_cast<u32>(m.target->health);  // a mission may give more than the type allows
-    if (m.can_repair() && (unfinished(*m.target) || health < m.target_def()->max_damage)) return care_order(m);
+    if (m.can_repair() && (!m.target->finished() || health < m.target_def()->max_damage)) return care_order(m);
     if (m.flies() && m.target_is_pad() && m.may_land_on_pads()) return kinds::vtol_landing;
   }
   if (m.can_load()) return by_air(m, kinds::ground_pickup);
@@ -305,19 +302,19 @@ bool able(const Meeting& m, const kinds::OrderKind& kind) {
 // --- Targets ---
 
 bool unit_accepts_order(const World& world, const Unit& unit) {
-  return (unit.state_flags & unit_state::selectable) && !unfinished(unit) && unit.action_timer == 0 &&
+  return (unit.state_flags & unit_state::selectable) && unit.finished() && unit.action_timer == 0 &&
          selection::free_of_carrier(world, unit);
 }
 
 bool can_reclaim_unit(const World& world, const Unit& unit, const Unit& target) {
   const UnitDef *const def = definition_of(world, unit), *const other = definition_of(world, target);
-  return def && other && (def->ability_flags & unit_ability_reclaim) && !in_air(target) &&
+  return def && other && (def->ability_flags & unit_ability_reclaim) && !target.in_air() &&
          !(other->ability_flags & unit_ability_capture);
 }
 
 bool can_repair_unit(const World& world, const Unit& unit, const Unit& target) {
   const UnitDef* const def = definition_of(world, unit);
-  return def && (def->ability_flags & unit_ability_repair) && damaged(world, target) && !in_air(target) &&
+  return def && (def->ability_flags & unit_ability_repair) && damaged(world, target) && !target.in_air() &&
          reaches_above_water(world, *def, target);
 }
 
@@ -333,8 +330,8 @@ bool can_load_unit(const World& world, const Unit& transport, const Unit& target
   }
   const bool flies = def->unit_flags & unit_flag_can_fly;
   return loaded < def->transport_capacity && target.has_movement != 0 && cargo->footprint_x <= def->transport_size &&
-         !in_air(target) && (flies || cargo->min_water_depth < 0) &&
-         target.y + cargo->model_height > static_cast<u8>(world.sea_level) * 65536 && !unfinished(target);
+         !target.in_air() && (flies || cargo->min_water_depth < 0) &&
+         target.y + cargo->model_height > static_cast<u8>(world.sea_level) * 65536 && target.finished();
 }
 
 const FeatureDef* feature_at_position(const World& world, const FixedVec3& position) {

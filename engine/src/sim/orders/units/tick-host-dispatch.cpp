@@ -5,7 +5,6 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match-teardown.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
@@ -19,7 +18,6 @@
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -220,8 +218,7 @@ void TickHost::take_off(Slot& slot, RuntimeOrder& order) {
   const auto& runtime = match.movement->ground_runtimes.at(slot.index);
   if (!runtime || (runtime->motion.flags & unit_state::layer_mask) != unit_state::on_ground) return;
   set_movement_layer(match, slot, *runtime, unit_state::in_air);
-  air::AirGoal goal =
-      air::air_goal_at_point(&order.pending_events, &slot.legacy, {slot.legacy.x, slot.legacy.y, slot.legacy.z});
+  air::AirGoal goal = air::air_goal_at_point(&order.pending_events, &slot.legacy, slot.legacy.place());
   air::air_goal_set_altitude(goal, air_host(), static_cast<i16>(match_unit_def(match, slot.legacy).cruise_alt / 2));
   install_air_goal(slot, order, &goal);
   order.wait_mask |= wake_bit::goal_reached | wake_bit::goal_unreachable | wake_bit::goal_ended;

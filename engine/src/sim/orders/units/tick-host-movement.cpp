@@ -10,7 +10,6 @@
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
@@ -19,7 +18,6 @@
 #include "sim/orders/map/plots.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/units/mirrored-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/environment/world-environment.h"
 #include "sim/rules/weapons/ballistics.h"
 
@@ -48,7 +46,7 @@ void update_sea_occupy(Match& match, zq::Unit& unit) {
 FixedVec3 place_by_now(const Match& match, const zq::Unit& unit) {
   constexpr u32 longest_silence = 15;  // ticks
   const auto& runtime = match.movement->ground_runtimes.at(unit.index);
-  if (!runtime || !runtime->mirrored || unit.carried_by != no_unit) return {unit.x, unit.y, unit.z};
+  if (!runtime || !runtime->mirrored || unit.carried_by != no_unit) return unit.place();
   const unit_movement::Movement& motion = runtime->motion;
   const u32 silence = static_cast<u32>(match.world.game_tick) - motion.last_move_tick;
   const i32 steps = static_cast<i32>(std::min(silence, longest_silence));
@@ -68,8 +66,7 @@ void TickHost::ride(Slot& slot, GroundRuntime& runtime, u16 carrier_index) {
   const zq::Unit& unit = slot.legacy;
   Slot& carrier = base::at_or_first(match.slots, carrier_index);
   const i8 piece = unit.carried_piece;
-  FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece)
-                               : FixedVec3{carrier.legacy.x, carrier.legacy.y, carrier.legacy.z};
+  FixedVec3 place = piece >= 0 ? match.piece_world_position(carrier, piece) : carrier.legacy.place();
   if (const auto* const type = static_cast<const unit_spawn::Type*>(slot.unit.definition);
       type && type->unit_flags & unit_flag_floater) {
     place.y = std::max(place.y, (static_cast<u8>(match.world.sea_level) - type->waterline) * 65536);

@@ -143,9 +143,7 @@ SpawnFault initialize_numeric(zq::World& world, zq::Unit& unit, const Request& r
     unit.health = 0;
   }
   unit.health_percent = unit.health_percent_before = 0;
-  unit.x = request.x;
-  unit.y = request.y;
-  unit.z = request.z;
+  unit.set_place(request.place);
   flags &= ~(state::layer_mask | state::move_rate_mask | state::selected | state::selectable | state::jammed |
              state::cloak_wanted | state::dying | state::moved | state::carried_inside);
   flags |= state::on_ground | state::selectable | state::moved;
@@ -328,8 +326,7 @@ std::pair<bool, zq::Unit*> spawn_player_commander(zq::World& world, Tables& tabl
   }
   request.player = static_cast<u8>(player);
   request.type = start_host.commander_type_for_side(setup.side);
-  request.x = position.x;
-  request.z = position.z;
+  request.place = {position.x, 0, position.z};
   request.finished = 1;
   zq::Unit* const unit = create(world, tables, request, host, fault);
   if (player == local_player) {

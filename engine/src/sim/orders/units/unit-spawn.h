@@ -83,7 +83,7 @@ struct Tables {
 struct Request {
   u8 player = 0;
   u16 type = 0;
-  i32 x = 0, y = 0, z = 0;
+  FixedVec3 place{};
   u8 finished = 0;
   u32 life_stage = 1;  // layer the unit starts on
   u16 slot = 0;        // 0: the first free one

@@ -9,12 +9,10 @@
 #include <vector>
 
 #include "base/numbers.h"
+#include "data/legacy-defs.h"
 #include "data/order-command.h"
 #include "sim/match-runtime/legacy-records.h"
 
-namespace zq {
-struct WeaponDef;
-}
 namespace zq::data::defs {
 struct Files;
 struct WeaponAssetNames;
@@ -41,33 +39,15 @@ enum WeaponAsset : u8 {
   weapon_asset_count,
 };
 
-struct WeaponDefinition {
+// A weapon type, and what its record has no room for.
+struct WeaponDefinition : WeaponDef {
   struct DamageOverride {
     std::string unit_name;  // lower case
     i32 damage = 0;
   };
 
-  u16 reload_ticks = 0;
-  u16 default_damage = 0;
-  u8 id = 0;                 // 0 is no weapon
-  i32 velocity = 0;          // 16.16 per tick
-  f32 min_barrel_angle = 0;  // radians
-  i32 range = 32767;         // world units
-  u32 flags = 0;             // weapon_flag_...
-  f32 energy_per_shot = 0, metal_per_shot = 0;
-  u16 weapon_timer_ticks = 0;
-  u16 area_of_effect = 0;                                // diameter, world units
-  u16 accuracy = 0, tolerance = 0, pitch_tolerance = 0;  // 65,536 to the turn
-  i32 start_velocity = 0;                                // 16.16 per tick
-  i32 acceleration = 0;                                  // 16.16 per tick per tick
-  u16 turn_rate = 0;                                     // per tick
-  u16 burst = 0, burst_rate_ticks = 0;
-  u8 render_type = 0, color = 0, color2 = 0;
+  u8 id = 0;  // its place in the registry, 0 is no weapon
   std::array<std::string, weapon_asset_count> assets;
-  i32 shake_magnitude = 0, shake_duration_ticks = 0;
-  f32 edge_effectiveness = 0;
-  u16 spray_angle = 0, duration_ticks = 0, random_decay_ticks = 0, flight_time_ticks = 0, smoke_delay_ticks = 0;
-  i32 coverage = 0;
   std::vector<DamageOverride> damage_overrides;
 };
 

@@ -4,7 +4,6 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
-#include "sim/rules/economy/unit-activation.h"
 
 namespace zq::sim::combat_state {
 

@@ -3,24 +3,13 @@
 
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "base/measures.h"
 #include "sim/rules/combat/combat-state.h"
 
 namespace zq::sim::combat_state {
 
 namespace {
-
-char lower(char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; }
-
-std::string lower_case(std::string_view text) {
-  std::string result(text);
-  for (char& c : result) c = lower(c);
-  return result;
-}
-
-bool same_letters(std::string_view a, std::string_view b) {
-  return std::ranges::equal(a, b, [](char x, char y) { return lower(x) == lower(y); });
-}
 
 std::string_view record_name(const WeaponDef& record) { return {record.name, std::ranges::find(record.name, '\0')}; }
 
@@ -50,25 +39,19 @@ i32 longest_reload(const UnitWeapons& weapons) {
 
 i32 damage_against(const WeaponDefinition& weapon, std::string_view unit_name) {
   for (const WeaponDefinition::DamageOverride& entry : weapon.damage_overrides) {
-    if (std::ranges::equal(entry.unit_name, unit_name, [](char stored, char c) { return stored == lower(c); })) {
-      return entry.damage;
-    }
+    if (base::same_letters(entry.unit_name, unit_name)) return entry.damage;
   }
   return weapon.default_damage;
 }
 
 struct WeaponRegistry::Slots {
   std::array<WeaponDefinition, weapon_type_count> definitions;
-  std::array<std::string, weapon_type_count> names;
-  std::array<WeaponDef, weapon_type_count> records;
+  std::array<std::string, weapon_type_count> names;  // side by side, for those who search them
 };
 
 WeaponRegistry::WeaponRegistry() : slots_(std::make_unique<Slots>()) {
-  for (u32 id = 0; id < weapon_type_count; ++id) {
-    slots_->definitions[id].id = static_cast<u8>(id);
-    slots_->records[id] = {};
-    slots_->records[id].weapon_id = static_cast<u8>(id);
-  }
+  u8 id = 0;
+  for (WeaponDefinition& none : slots_->definitions) none.id = none.weapon_id = id++;
 }
 
 WeaponRegistry::WeaponRegistry(const WeaponRegistry& other) : slots_(std::make_unique<Slots>(*other.slots_)) {}
@@ -83,47 +66,16 @@ WeaponRegistry::~WeaponRegistry() = default;
 
 void WeaponRegistry::install(const WeaponDef& record, const data::defs::WeaponAssetNames& assets) {
   WeaponDefinition& definition = slots_->definitions[record.weapon_id];
-  definition.reload_ticks = record.reload_ticks;
-  definition.default_damage = record.default_damage;
-  definition.id = record.weapon_id;
-  definition.velocity = record.velocity;
-  definition.min_barrel_angle = record.min_barrel_angle;
-  definition.range = record.range;
-  definition.flags = record.flags;
-  definition.energy_per_shot = record.energy_per_shot;
-  definition.metal_per_shot = record.metal_per_shot;
-  definition.weapon_timer_ticks = record.weapon_timer_ticks;
-  definition.area_of_effect = record.area_of_effect;
-  definition.accuracy = record.accuracy;
-  definition.tolerance = record.tolerance;
-  definition.pitch_tolerance = record.pitch_tolerance;
-  definition.start_velocity = record.start_velocity;
-  definition.acceleration = record.acceleration;
-  definition.turn_rate = record.turn_rate;
-  definition.burst = record.burst;
-  definition.burst_rate_ticks = record.burst_rate_ticks;
-  definition.render_type = record.render_type;
-  definition.color = record.color;
-  definition.color2 = record.color2;
+  static_cast<WeaponDef&>(definition) = record;
   definition.assets = {assets.explosion_gaf,       assets.explosion_art, assets.water_explosion_gaf,
                        assets.water_explosion_art, assets.sound_start,   assets.sound_hit,
                        assets.sound_water};
-  definition.shake_magnitude = record.shake_magnitude;
-  definition.shake_duration_ticks = record.shake_duration_ticks;
-  definition.edge_effectiveness = record.edge_effectiveness;
-  definition.spray_angle = record.spray_angle;
-  definition.duration_ticks = record.duration_ticks;
-  definition.random_decay_ticks = record.random_decay_ticks;
-  definition.flight_time_ticks = record.flight_time_ticks;
-  definition.smoke_delay_ticks = record.smoke_delay_ticks;
-  definition.coverage = record.coverage;
   slots_->names[record.weapon_id] = record_name(record);
-  slots_->records[record.weapon_id] = record;
 }
 
 void WeaponRegistry::install_damage_override(u8 weapon, std::string_view unit_name, i32 damage) {
   auto& overrides = slots_->definitions[weapon].damage_overrides;
-  std::string name = lower_case(unit_name);
+  std::string name = base::lower(unit_name);
   const auto known = std::ranges::find(overrides, name, &WeaponDefinition::DamageOverride::unit_name);
   if (known != overrides.end()) {
     known->damage = damage;
@@ -135,13 +87,13 @@ void WeaponRegistry::install_damage_override(u8 weapon, std::string_view unit_na
 const WeaponDefinition* WeaponRegistry::find(std::string_view name) const {
   if (name.empty()) return nullptr;
   for (u32 id = 0; id < weapon_type_count; ++id) {
-    if (same_letters(slots_->names[id], name)) return &slots_->definitions[id];
+    if (base::same_letters(slots_->names[id], name)) return &slots_->definitions[id];
   }
   return nullptr;
 }
 
 const WeaponDefinition& WeaponRegistry::definition(u8 id) const { return slots_->definitions[id]; }
-const WeaponDef& WeaponRegistry::record(u8 id) const { return slots_->records[id]; }
+const WeaponDef& WeaponRegistry::record(u8 id) const { return slots_->definitions[id]; }
 std::string_view WeaponRegistry::name(u8 id) const { return slots_->names[id]; }
 
 u32 install_weapon_table(WeaponRegistry& registry, const data::defs::WeaponTable& table) {

@@ -181,7 +181,7 @@ i32 computer_sighted_weight(const ComputerPlayers& players, const ComputerKnowle
   for (const u16 place : sightings->sighted_units()) {
     const Unit& unit = world.units[place];
     if (!computer_type(players, unit.type_index)) continue;
-    const i32 distance = detection::squared_distance_high(point, {unit.x, unit.y, unit.z});
+    const i32 distance = detection::squared_distance_high(point, unit.place());
     if (radius * radius >= distance) weight += known.threat[unit.type_index];
   }
   return weight;

@@ -177,8 +177,6 @@ class Turn {
   World& world_;
 };
 
-FixedVec3 sum(const FixedVec3& a, const FixedVec3& b) { return {a.x + b.x, a.y + b.y, a.z + b.z}; }
-
 void Turn::sort_units() {
   using namespace standing_order;
   const bool assignment = rules_.ai_squad_assignment.rules != 0;
@@ -322,7 +320,7 @@ void Turn::run_follow(const ComputerTask& task) {
 bool Turn::give_build_job(const Unit& builder, const ComputerType& type) {
   const u16 built = computer_pick_build(players_, host_, player_.player, builder);
   FixedVec3 site;
-  if (built == 0 || !computer_place_build(players_, host_, player_, {builder.x, builder.y, builder.z}, built, site)) {
+  if (built == 0 || !computer_place_build(players_, host_, player_, builder.place(), built, site)) {
     return false;
   }
   const FixedVec3& base = player_.knowledge.base;
@@ -345,17 +343,17 @@ void Turn::send_home(const Unit& builder) {
 // Repairs and reclaims on the way through the base.
 void Turn::assist_near_base(const Unit& builder) {
   constexpr i32 stroll = 320;
-  const FixedVec3 position{builder.x, builder.y, builder.z};
+  const FixedVec3 position = builder.place();
   const FixedVec3& base = player_.knowledge.base;
   const i32 way[3] = {base.x - position.x, base.y - position.y, base.z - position.z};
   const i32 length = base::game_math::truncated_length(way[0], way[1], way[2]);
   FixedVec3 target = base;
   if (length < 16 * whole) {
-    target = sum(position, drawn_way(stroll));
+    target = position + drawn_way(stroll);
   } else if (length < stroll * whole) {
     i32 step[3];
     base::game_math::scale_vector_fixed(step, way, static_cast<i32>((i64{stroll} << 32) / length));
-    target = sum(position, {step[0], step[1], step[2]});
+    target = position + FixedVec3{step[0], step[1], step[2]};
   }
   host_.host_order_patrol(host_.user, builder.index, target, false);
 }
@@ -412,7 +410,7 @@ void Turn::run_patrol(const ComputerTask& task) {
         const i32 dx = static_cast<i32>(draw(2 * host_.map_width)) - host_.map_width;
         const i32 dz = static_cast<i32>(draw(2 * host_.map_height)) - host_.map_height;
         order(task.squad, i == 0 ? SquadOrder::move : SquadOrder::patrol, i != 0,
-              sum(base, {dx * whole, 0, dz * whole}));
+              base + FixedVec3{dx * whole, 0, dz * whole});
       }
       return;
     }
@@ -420,7 +418,7 @@ void Turn::run_patrol(const ComputerTask& task) {
       FixedVec3 point{};
       squad_centroid(host_, player_, task.squad, point);
       if (const Unit* enemy = nearest_enemy(players_, host_, player_, task, point)) {
-        order(task.squad, SquadOrder::patrol, true, {enemy->x, enemy->y, enemy->z});
+        order(task.squad, SquadOrder::patrol, true, enemy->place());
       }
       return;
     }
@@ -435,7 +433,7 @@ void Turn::run_bombardment(ComputerTask& task) {
     task.probe_point = task.best_point;
     task.step = drawn_way(stride);
   }
-  task.probe_point = sum(task.probe_point, task.step);
+  task.probe_point += task.step;
   if (host_.host_point_visible(host_.user, player_.player, task.probe_point)) {
     const i32 weight =
         computer_sighted_weight(players_, player_.knowledge, host_.host_sightings(host_.user, player_.player), world_,

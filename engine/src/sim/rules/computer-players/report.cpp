@@ -7,7 +7,6 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"

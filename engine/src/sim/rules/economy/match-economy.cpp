@@ -7,10 +7,8 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/match-runtime/land/wind.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::match_runtime {
@@ -53,8 +51,6 @@ struct Income {
   }
 };
 
-bool moving(const zq::Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
-
 void generate(EconomyRecord& account, const UnitDef& def, const Income& income) {
   if (def.wind_generator > 0) {
     income.credit(account.energy, def.wind_generator * income.wind);
@@ -75,7 +71,7 @@ void run_structure(zq::Unit& unit, const UnitDef& def, const Income& income) {
 }
 
 void run_vehicle(zq::Unit& unit, const UnitDef& def, const Income& income) {
-  if (!(unit.activation & active) && !moving(unit)) return;
+  if (!(unit.activation & active) && !unit.moving()) return;
   if (def.energy_use < 0) {
     income.credit(unit.economy.energy, -def.energy_use);
   } else {
@@ -93,7 +89,7 @@ bool may_cloak(const Match& match, const zq::Unit& unit) {
 void keep_cloak(Match& match, zq::Player& player, zq::Unit& unit, const UnitDef& def) {
   bool paid = false;
   if (may_cloak(match, unit)) {
-    const i32 cost = trunc_i32(moving(unit) ? def.cloak_cost_moving : def.cloak_cost);
+    const i32 cost = trunc_i32(unit.moving() ? def.cloak_cost_moving : def.cloak_cost);
     paid = unit_spawn::player_pay_energy(player, unit.economy.energy.requested, static_cast<f32>(cost));
   } else if (!(unit.activation & cloaked)) {
     return;

@@ -22,12 +22,6 @@ i32 ground_under(const EffectHost& host, const FixedVec3& position) {
   return host.ground_height ? host.ground_height(host.user, position) : -1;
 }
 
-void add(FixedVec3& position, const FixedVec3& way) {
-  position.x += way.x;
-  position.y += way.y;
-  position.z += way.z;
-}
-
 void turn(i16& a, i16& b, u16& c, i32 by_a, i32 by_b, i32 by_c) {
   a = static_cast<i16>(a + by_a);
   b = static_cast<i16>(b + by_b);
@@ -45,7 +39,7 @@ void burst(EffectWorld& effects, const Game& game, const EffectHost& host, const
 }
 
 void fly(DebrisPiece& piece, const Game& game) {
-  add(piece.position, piece.velocity);
+  piece.position += piece.velocity;
   turn(piece.angle_a, piece.angle_b, piece.angle_c, piece.spin_a, piece.spin_b, piece.spin_c);
   if (piece.flags & debris_falls) piece.velocity.y -= game.gravity;
 }
@@ -119,8 +113,7 @@ struct Shattering {
 
   bool break_off(std::size_t index) const {
     const PiecePrimitive& primitive = piece.primitives[index];
-    Explosion* const record =
-        append_explosion(effects, {piece.origin.x + unit.x, piece.origin.y + unit.y, piece.origin.z + unit.z});
+    Explosion* const record = append_explosion(effects, piece.origin + unit.place());
     const u16 place = record ? claim_fragment(effects) : u16{0xFFFF};
     if (place == 0xFFFF) return false;
     record->fragment = static_cast<i16>(place);
@@ -241,8 +234,8 @@ void fly_fragment(EffectWorld& effects, const Game& game, const EffectHost& host
   constexpr i32 slow_impact = -2 * whole + 1;
   Explosion& record = effects.explosions[index];
   const FixedVec3 before = record.position;
-  add(record.position, record.carried);
-  add(record.position, record.ejection);
+  record.position += record.carried;
+  record.position += record.ejection;
   record.ejection.y -= game.gravity;
   turn(record.angle_a, record.angle_b, record.angle_c, record.spins[0], record.spins[1], record.spins[2]);
 

@@ -21,7 +21,6 @@ const Sequence* smoke_art(const EffectWorld& effects, u8 choice) {
   return art(effects, choice == black_art ? Fx::smoke_2 : Fx::smoke_1);
 }
 
-FixedVec3 way(const FixedVec3& from, const FixedVec3& to) { return {to.x - from.x, to.y - from.y, to.z - from.z}; }
 FixedVec3 parts(const FixedVec3& vector, i32 count) { return {vector.x / count, vector.y / count, vector.z / count}; }
 f64 length(const FixedVec3& vector) {
   return std::sqrt(f64{1} * vector.x * vector.x + f64{1} * vector.y * vector.y + f64{1} * vector.z * vector.z);
@@ -92,12 +91,12 @@ void add_nanos(EffectWorld& effects, const Game& game, const EffectHost& host, E
   for (i32 colour = first_colour; colour <= last_colour; ++colour) {
     const FixedVec3 from = pick_point(emitter.from, emitter.from_extent);
     const FixedVec3 to = pick_point(emitter.to, emitter.to_extent);
-    const i32 steps = static_cast<i32>(length(way(from, to)) / whole / 4) & 0x3FFF;
+    const i32 steps = static_cast<i32>(length(to - from) / whole / 4) & 0x3FFF;
     NanoParticle* const particle = steps != 0 ? add_particle(effects.nanos, emitter) : nullptr;
     if (!particle) continue;
     particle->position = from;
     particle->destination = to;
-    particle->velocity = parts(way(from, to), steps);
+    particle->velocity = parts(to - from, steps);
     particle->colour = colour;
     particle->expiry_tick = game.game_tick + steps;
   }
@@ -127,7 +126,7 @@ std::optional<Emitter> open_emitter(EffectWorld& effects, EmitterKind kind, cons
 
 void spawn_wake(EffectWorld& effects, const Game& game, const EffectHost& host, const FixedVec3& from,
                 const FixedVec3& to, i32 period, u32 layer, bool lit) {
-  const FixedVec3 direction = way(from, to);
+  const FixedVec3 direction = to - from;
   const f64 distance = length(direction);
   if (distance == 0) return;
   auto emitter = open_emitter(effects, EmitterKind::wake, nullptr);
@@ -225,7 +224,7 @@ void spawn_flame(EffectWorld& effects, const Game& game, const EffectHost&, cons
   emitter->next_tick = game.game_tick + 1;
   emitter->from = from;
   emitter->to = to;
-  emitter->velocity = parts(way(from, to), duration);
+  emitter->velocity = parts(to - from, duration);
   emitter->period = std::max(period, 1);
   add_flame(effects, *emitter);
   queue_emitter(effects, layer, *emitter);
@@ -260,7 +259,7 @@ void spawn_nano_inward(EffectWorld& effects, const Game& game, const EffectHost&
 
 void spawn_teleport_trail(EffectWorld& effects, const Game& game, const EffectHost& host, const FixedVec3& from,
                           const FixedVec3& to, i32 duration, u32 layer) {
-  const auto steps = static_cast<i32>(length(way(from, to)) / whole) / 5;
+  const auto steps = static_cast<i32>(length(to - from) / whole) / 5;
   if (steps == 0) return;
   auto emitter = open_emitter(effects, EmitterKind::trail, art(effects, Fx::flame_stream));
   if (!emitter) return;
@@ -268,7 +267,7 @@ void spawn_teleport_trail(EffectWorld& effects, const Game& game, const EffectHo
   emitter->next_tick = game.game_tick + 10;
   emitter->from = from;
   emitter->to = to;
-  emitter->velocity = parts(way(from, to), steps);
+  emitter->velocity = parts(to - from, steps);
   emitter->steps = steps;
   add_trail(effects, game, host, *emitter);
   queue_emitter(effects, layer, *emitter);

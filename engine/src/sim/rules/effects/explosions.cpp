@@ -155,7 +155,7 @@ void draw_explosions(const EffectWorld& effects, const ExplosionView& view, void
       ParticleDraw draw;
       draw.kind = ParticleDraw::fragment;
       draw.position = explosion.position;
-      draw.velocity = {carried.x + ejection.x, carried.y + ejection.y, carried.z + ejection.z};
+      draw.velocity = carried + ejection;
       draw.piece = &effects.fragments[explosion.fragment];
       draw.angle_a = explosion.angle_a;
       draw.angle_b = explosion.angle_b;

@@ -40,12 +40,6 @@ void free_particles(Pool& pool, const Emitter& emitter) {
   }
 }
 
-void move(FixedVec3& position, const FixedVec3& velocity) {
-  position.x += velocity.x;
-  position.y += velocity.y;
-  position.z += velocity.z;
-}
-
 // Art with a single frame stands still.
 i32 next_frame(i32 frame, i32 count) { return count > 0 ? (frame + 1) % count : 0; }
 
@@ -74,14 +68,14 @@ void advance(EffectWorld& effects, const Game& game, const EffectHost& host, Emi
       });
     case EmitterKind::nano:
       return advance_particles(effects.nanos, emitter, [&](NanoParticle& particle) {
-        move(particle.position, particle.velocity);
+        particle.position += particle.velocity;
         const i32 phase = particle.colour & 15;
         particle.colour = (particle.colour & ~15) | (phase >= 7 ? 1 : phase + 1);
         return particle.expiry_tick >= now;
       });
     case EmitterKind::flame:
       return advance_particles(effects.flames, emitter, [&](FlameParticle& particle) {
-        move(particle.position, particle.velocity);
+        particle.position += particle.velocity;
         particle.counter = (particle.counter + 1) % particle.period;
         if (particle.counter == 0) particle.frame = next_frame(particle.frame, particle.frame_count);
         return particle.expiry_tick >= now;
@@ -95,7 +89,7 @@ void advance(EffectWorld& effects, const Game& game, const EffectHost& host, Emi
     default: {
       const i32 lift = (emitter.kind == EmitterKind::smoke ? 4 : 16) * game.gravity;
       return advance_particles(effects.smokes, emitter, [&](SmokeParticle& particle) {
-        move(particle.position, {8 * game.wind_x, lift, 8 * game.wind_z});
+        particle.position += {8 * game.wind_x, lift, 8 * game.wind_z};
         if (--particle.timer <= 0) {
           ++particle.frame;
           const i32 half = particle.period / 2;
@@ -196,12 +190,12 @@ void queue_emitter(EffectWorld& effects, u32 layer, const Emitter& emitter) {
 }
 
 void step_trail_particle(TrailParticle& particle) {
-  move(particle.position, particle.velocity);
+  particle.position += particle.velocity;
   particle.frame = next_frame(particle.frame, particle.frame_count);
 }
 
 void step_wake_particle(WakeParticle& particle) {
-  move(particle.position, particle.velocity);
+  particle.position += particle.velocity;
   particle.counter = (particle.counter + 1) % particle.period;
   if (particle.counter != 0) return;
   particle.colour += particle.colour_step;

@@ -144,7 +144,7 @@ void fall(World& world, PlacedFeature& record, u32 index) {
   constexpr i32 sinking = -11468;
   FixedVec3 &place = record.position, &velocity = record.velocity;
   if (velocity == FixedVec3{}) return move_feature_slot(world, index, FeatureList::settled);
-  place = {place.x + velocity.x, place.y + velocity.y, place.z + velocity.z};
+  place += velocity;
   const i32 ground = mean_plot_height(world, place.x, place.z) * 65536;
   if (place.y <= ground) {
     place.y = ground;

@@ -4,7 +4,6 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
-#include "sim/rules/economy/unit-activation.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::unit_health {

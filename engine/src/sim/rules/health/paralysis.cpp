@@ -4,7 +4,6 @@
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/rules/combat/combat-state.h"
-#include "sim/rules/economy/unit-activation.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace zq::sim::unit_health {

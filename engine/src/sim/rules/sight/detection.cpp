@@ -3,7 +3,6 @@
 
 #include "base/game-math.h"
 #include "data/legacy-defs.h"
-#include "sim/rules/economy/unit-activation.h"
 #include "sim/rules/scenario/player-setups.h"
 
 namespace zq::sim::detection {
@@ -32,7 +31,7 @@ void stamp_contact(const ScanRecord& source, Unit& unit, const World& world) {
   if (!def || unit.type_index == 0 || unit.player_id == world.viewing_player || (def->unit_flags & unit_flag_stealth)) {
     return;
   }
-  const i32 distance = squared_distance_high(source.position, {unit.x, unit.y, unit.z});
+  const i32 distance = squared_distance_high(source.position, unit.place());
   const i32 sea_level = static_cast<u8>(world.sea_level) * 65536;
   if (sea_level >= unit.y && distance < source.sonar) unit.state_flags |= unit_state::on_sonar;
   if (unit.y + def->model_height >= sea_level && distance < source.radar) unit.state_flags |= unit_state::on_radar;
@@ -75,7 +74,7 @@ bool file_sighting(Sightings& sightings, const World& world, const Player& playe
 bool sighted_within(const Sightings& sightings, const World& world, const FixedVec3& position, i16 range) {
   for (const u16 index : sightings.sighted_units()) {
     const Unit& unit = world.units[index];
-    if (lives(unit) && range * range >= squared_distance_high(position, {unit.x, unit.y, unit.z})) return true;
+    if (lives(unit) && range * range >= squared_distance_high(position, unit.place())) return true;
   }
   return false;
 }

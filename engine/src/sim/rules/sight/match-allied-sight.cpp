@@ -3,11 +3,9 @@
 
 #include "data/match-rules.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/units/rule-memory.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/sight/match-knowledge.h"
 
 namespace zq::sim::match_runtime {

@@ -6,11 +6,9 @@
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/players.h"
 #include "sim/orders/map/plots.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "sim/rules/sight/match-knowledge.h"
@@ -26,8 +24,6 @@ using detection::ScanRecord;
 constexpr u32 contact_marks = unit_state::on_radar | unit_state::on_sonar;
 using spatial_state::bucket_shift;
 constexpr u32 strategy_chance = 30;
-
-FixedVec3 position_of(const zq::Unit& unit) { return {unit.x, unit.y, unit.z}; }
 
 bool has_units(const zq::World& world, const zq::Player& player) { return !player_units(world, player).empty(); }
 
@@ -61,9 +57,9 @@ void scan_from(Match& match, const zq::Unit& unit) {
   struct Scan {
     ScanRecord source;
     const zq::World& world;
-  } scan{{lifted * lifted, sonar * sonar, position_of(unit)}, match.world};
+  } scan{{lifted * lifted, sonar * sonar, unit.place()}, match.world};
   for_each_unit_in_radius(
-      match, position_of(unit), std::max(radar, sonar) * 65536,
+      match, unit.place(), std::max(radar, sonar) * 65536,
       [](void* user, unit_spawn::Slot& slot, i32) {
         const Scan& from = *static_cast<Scan*>(user);
         detection::stamp_contact(from.source, slot.legacy, from.world);
@@ -92,7 +88,7 @@ void jam_around(Match& match, const zq::Player& player, const zq::Unit& unit) {
     return;
   }
   const auto jam = [&](i16 range, RadiusVisitor visitor) {
-    if (range != 0) for_each_unit_in_radius(match, position_of(unit), range * 65536, visitor, nullptr);
+    if (range != 0) for_each_unit_in_radius(match, unit.place(), range * 65536, visitor, nullptr);
   };
   jam(def->radar_distance_jam, [](void*, unit_spawn::Slot& slot, i32) { detection::jam_radar(slot.legacy); });
   jam(def->sonar_distance_jam, [](void*, unit_spawn::Slot& slot, i32) { detection::jam_sonar(slot.legacy); });
@@ -105,7 +101,7 @@ void expose_near_enemies(Match& match, zq::Unit& unit) {
     return;
   }
   const detection::Sightings& enemies = match.knowledge->sightings[unit.player_id];
-  if (detection::sighted_within(enemies, match.world, position_of(unit), def->min_cloak_distance)) {
+  if (detection::sighted_within(enemies, match.world, unit.place(), def->min_cloak_distance)) {
     detection::expose_cloaker(unit, static_cast<u32>(match.world.game_tick));
   }
 }
@@ -134,7 +130,7 @@ void for_each_unit_in_radius(Match& match, const FixedVec3& centre, i32 radius, 
           static_cast<std::size_t>(row) * match.land->spatial_world.columns + static_cast<std::size_t>(column);
       for (UnitRef unit = match.land->spatial_world.buckets[place].head; unit;) {
         const UnitRef next = match.land->spatial_world.units[unit.index].next;
-        const i32 distance = detection::squared_distance_high(centre, position_of(match.state.units[unit.index]));
+        const i32 distance = detection::squared_distance_high(centre, match.state.units[unit.index].place());
         if (distance <= reach) visitor(user, match.slots[unit.index], distance);
         unit = next;
       }
@@ -156,7 +152,7 @@ void scan_contacts_for(Match& match, zq::Player& player, bool with_units) {
   for (zq::Unit& unit : all_units(match)) {
     if (!(unit.state_flags & unit_state::in_play) || (unit.state_flags & unit_state::on_radar)) continue;
     if (unit.activation & cloaked) continue;
-    if (point_seen_by(match, player.player_id, position_of(unit))) unit.state_flags |= unit_state::on_radar;
+    if (point_seen_by(match, player.player_id, unit.place())) unit.state_flags |= unit_state::on_radar;
   }
 }
 

@@ -12,7 +12,6 @@
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match-listeners.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/map/plots.h"
 #include "sim/rules/combat/combat-state.h"
@@ -96,11 +95,10 @@ bool first_time(std::vector<Number>& noted, Number number) {
 
 // To the nearest side of the unit: what hits a large building hurts it.
 i32 Blast::distance_to(unit_spawn::Slot& unit) const {
-  const FixedVec3 &from = shot.position, to{unit.legacy.x, unit.legacy.y, unit.legacy.z};
+  const FixedVec3 &from = shot.position, to = unit.legacy.place();
   const auto* box = bounds_for(match, unit.unit);
   if (!box) return point_distance(from, to);
-  return blast_reach_to_box(from, {to.x + box->minimum.x, to.y + box->minimum.y, to.z + box->minimum.z},
-                            {to.x + box->maximum.x, to.y + box->maximum.y, to.z + box->maximum.z});
+  return blast_reach_to_box(from, to + box->minimum, to + box->maximum);
 }
 
 void Blast::strike_unit(u16 index) {
@@ -248,7 +246,7 @@ void explode_unit(Match& match, unit_spawn::Slot& slot, bool self_destruct) {
   const UnitDef* const def = definition_of(match.world, slot.legacy);
   const u32 weapon = def ? (self_destruct ? def->self_destruct_as : def->explode_as) : 0;
   if (weapon <= 1) return;  // 1 is the weapon that stands for none
-  const FixedVec3 position{slot.legacy.x, slot.legacy.y, slot.legacy.z};
+  const FixedVec3 position = slot.legacy.place();
   Projectile explosion{.weapon = static_cast<i32>(weapon), .position = position, .origin = position};
   explosion.owner = slot.legacy.player_id;
   detonate(match, explosion, nullptr);

@@ -1,7 +1,6 @@
 // Projectile damage: what a hit takes from a unit of a match.
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/combat/health-host.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/weapons/match-shots.h"

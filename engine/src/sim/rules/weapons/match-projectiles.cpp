@@ -11,7 +11,6 @@
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/movement.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -38,12 +37,6 @@ RandomSource random_of(Match& match) {
 
 const char* start_sound(const Match& match, const WeaponDef& weapon) {
   return match.inputs.weapons->definition(weapon.weapon_id).assets[combat_state::start_sound].c_str();
-}
-
-void add(FixedVec3& position, const FixedVec3& way) {
-  position.x += way.x;
-  position.y += way.y;
-  position.z += way.z;
 }
 
 // In so many steps a shot leaps over nothing: plots are 16 units wide, and aircraft flatter than that. What outlives
@@ -99,7 +92,7 @@ void Flight::fly_straight() {
   if (now >= shot.expiry_tick) return retire();
   if (weapon.flags & weapon_flag_beam_weapon) {
     if (shot.state & tail_moves) {
-      add(shot.origin, shot.velocity);
+      shot.origin += shot.velocity;
     } else if (shot.launch_tick + weapon.duration_ticks < now) {
       shot.state |= tail_moves;
     }

@@ -7,7 +7,6 @@
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
 #include "sim/orders/routes/unit-movement.h"
-#include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/ballistics.h"
 #include "sim/rules/weapons/weapon-execution.h"
@@ -31,8 +30,6 @@ FixedVec3 horizontal_velocity(u16 heading, i32 speed) {
 
 // Offsets are even around 0. A range below 2 draws nothing.
 i32 spread(u16 range, const RandomSource& random) { return static_cast<i32>(random(range)) - range / 2; }
-
-bool moving(const Unit& unit) { return unit.state_flags & unit_state::move_rate_mask; }
 
 // Turns by at most `rate`.
 u16 turned(u16 angle, i32 difference, u16 rate) {
@@ -182,7 +179,7 @@ ShotPlan plan_line_shot(const WeaponDef& weapon, const Unit& shooter, const Fixe
                                      .pitch_tolerance = weapon.pitch_tolerance,
                                      .current = {shooter.heading, static_cast<u16>(shooter.pitch)},
                                      .desired = plan.aim,
-                                     .moving = moving(shooter)});
+                                     .moving = shooter.moving()});
   if (!plan.ok) return plan;
   plan.launch = launch_line_projectile(weapon, source, target, tick);
   plan.fire_scripts = true;

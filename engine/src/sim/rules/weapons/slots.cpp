@@ -37,7 +37,7 @@ ballistics::WeaponReachParameters reach_of(const World& world, const WeaponDef& 
 }
 
 ballistics::ReachUnitGeometry geometry_of(const Unit& unit, const UnitDef& def) {
-  return {{unit.x, unit.y, unit.z}, whole_height(def), unit.state_flags, def.unit_flags};
+  return {unit.place(), whole_height(def), unit.state_flags, def.unit_flags};
 }
 
 }  // namespace
@@ -90,8 +90,8 @@ bool slot_reaches_point(const World& world, const Unit& unit, const FixedVec3& p
   const WeaponDef* weapon = slot_weapon(world, unit, slot);
   const UnitDef* def = definition_of(world, unit);
   return weapon && def &&
-         ballistics::fire_can_reach(reach_of(world, *weapon, rules), {{unit.x, unit.y, unit.z}, whole_height(*def)},
-                                    point, static_cast<u8>(world.sea_level));
+         ballistics::fire_can_reach(reach_of(world, *weapon, rules), {unit.place(), whole_height(*def)}, point,
+                                    static_cast<u8>(world.sea_level));
 }
 
 i32 point_distance(const FixedVec3& a, const FixedVec3& b) {

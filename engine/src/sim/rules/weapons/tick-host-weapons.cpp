@@ -6,7 +6,6 @@
 #include "formats/cob.h"
 #include "sim/match-runtime/combat/arms.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/movement.h"
@@ -93,7 +92,7 @@ class WeaponTickHost final : public weapon_execution::Host {
     if (ScriptInstance* const script = script_of(match_, target.index)) script->query("SweetSpot", unused);
   }
 
-  FixedVec3 source_position() override { return {unit_.x, unit_.y, unit_.z}; }
+  FixedVec3 source_position() override { return unit_.place(); }
 
   bool begin_turret_aim(u32 weapon, const Target& target) override {
     const ballistics::TurretAim aim = desired_aim(weapon, target);
@@ -165,7 +164,7 @@ class WeaponTickHost final : public weapon_execution::Host {
 
   FixedVec3 unit_target_point(const zq::Unit& target, u32 weapon) const {
     UnitInstance* posed = match_.instance(target.index);
-    FixedVec3 point = posed ? posed->sweet_spot_world() : FixedVec3{target.x, target.y, target.z};
+    FixedVec3 point = posed ? posed->sweet_spot_world() : target.place();
     const WeaponDefinition* definition = weapons_.bound[weapon];
     // Some have their sweet spot at their feet, and shots from afar would end in the ground before them.
     const bool swims = definition && (definition->flags & weapon_flag_water_weapon);
@@ -174,9 +173,8 @@ class WeaponTickHost final : public weapon_execution::Host {
     if (!definition || !moving || !weapon_execution::lead_applies(record_of(*definition), unit_, true, rules)) {
       return point;
     }
-    const FixedVec3 lead = weapon_execution::veteran_lead_offset(record_of(*definition), {unit_.x, unit_.y, unit_.z},
-                                                                 point, moving->motion.velocity);
-    return {point.x + lead.x, point.y + lead.y, point.z + lead.z};
+    return point +
+           weapon_execution::veteran_lead_offset(record_of(*definition), unit_.place(), point, moving->motion.velocity);
   }
 
   ballistics::TurretAim desired_aim(u32 weapon, const Target& target) const {
@@ -297,7 +295,7 @@ u16 TickHost::tick_weapon_aim(zq::Unit& unit) {
     state.slots[i].stockpile = unit.weapons[i].stockpile;
     state.slots[i].weapon_flags = unit.weapons[i].weapon_flags;
   }
-  state.position = {unit.x, unit.y, unit.z};
+  state.position = unit.place();
   state.kill_count = unit.kill_count;
   state.type_index = unit.type_index;
   state.health = unit.health;
