@@ -5,7 +5,6 @@
 #include <exception>
 #include <memory>
 #include <optional>
-#include <span>
 
 #include "assets/store/asset-store.h"
 #include "assets/store/host-paths.h"

@@ -10,7 +10,6 @@
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/synthetic-clicks.h"
-#include "ui/engine-settings/dialog/controls.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/mods-page.h"
 #include "ui/engine-settings/dialog/rows.h"

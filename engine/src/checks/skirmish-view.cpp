@@ -3,7 +3,6 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/render.h"
-#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "checks/headless/headless-match.h"
@@ -17,8 +16,7 @@ void start_skirmish_view(Runtime& runtime) {
 }
 
 void leave_for_main_menu(Runtime& runtime) {
-  if (match_camera(runtime).tracking) stop_match_tracking(runtime);
-  leave_match(runtime);
+  if (runtime.match) leave_match(runtime);
   load(runtime, Screen::main_menu);
 }
 

@@ -6,6 +6,6 @@ namespace zq::app {
 class Runtime;
 
 void start_skirmish_view(Runtime&);
-void leave_for_main_menu(Runtime&);  // without the screens at the end of a match
+void leave_for_main_menu(Runtime&);  // out of the match, if there is one, without the screens at its end
 
 }  // namespace zq::app

@@ -2,7 +2,6 @@
 
 #include <csignal>
 #include <cstdlib>
-#include <new>
 
 #include "platform/memory/heap.h"
 

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-loading.h"
-#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
 
 namespace zq::app {

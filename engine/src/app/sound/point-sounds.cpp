@@ -7,7 +7,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/sound/playback.h"
 #include "app/sound/sounds.h"
-#include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match-listeners.h"
 
 namespace zq::app {

@@ -15,7 +15,6 @@
 namespace zq::app {
 namespace {
 
-using audio::game_audio::PlaybackState;
 using audio::game_audio::SelectionStatus;
 
 constexpr i32 clean_up_period = 100;  // milliseconds

@@ -1,8 +1,6 @@
 // Music timers: calls back every so many units of a clock that counts 30 to the second.
 #pragma once
 
-#include <array>
-
 #include "audio/mixer/mixer-hosts.h"
 #include "platform/engine-clock.h"
 

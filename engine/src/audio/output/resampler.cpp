@@ -1,7 +1,6 @@
 #include "audio/output/resampler.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace zq::audio {
 namespace {

@@ -21,6 +21,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "base/sha256.h"
 #include "checks/benchmark/combat-armies.h"
+#include "checks/headless/headless-match.h"
 #include "checks/skirmish-view.h"
 #include "saves/saved-state-hash.h"
 #include "sim/match-runtime/digests/trace.h"
@@ -59,7 +60,7 @@ Reference play_reference(Runtime& runtime) {
   Reference reference;
   prepare_fight(runtime);
   for (u32 tick = 0; tick < fight_ticks; ++tick) {
-    step(runtime);
+    step_match_or_report(runtime);
     draw(runtime, 1);
     reference.frames.push_back(frame_digest(runtime));
     reference.worlds.push_back(world_digest(runtime));
@@ -77,7 +78,7 @@ Times check_mixed_frames(Runtime& runtime, const Reference& reference) {
   reset_fight(runtime);
   for (u32 tick = 0; tick < fight_ticks; ++tick) {
     const std::string number = std::to_string(tick + 1);
-    step(runtime);
+    step_match_or_report(runtime);
     for (const f32 alpha : quarters) timed_draw(runtime, alpha, times.between);
     times.moving_units += static_cast<std::size_t>(std::ranges::count_if(
         match_models(runtime).motions, [](const UnitMotion& motion) { return motion.observed && motion.moving; }));
@@ -94,7 +95,7 @@ Times check_mixed_frames(Runtime& runtime, const Reference& reference) {
 void check_frames_between_alone(Runtime& runtime, const Reference& reference) {
   reset_fight(runtime);
   for (u32 tick = 0; tick < fight_ticks; ++tick) {
-    step(runtime);
+    step_match_or_report(runtime);
     for (const f32 alpha : quarters) draw(runtime, alpha);
     if (world_digest(runtime) != reference.worlds[tick])
       fail("frames between ticks alone changed the world by tick " + std::to_string(tick + 1));
@@ -161,7 +162,7 @@ void check_half_way(Runtime& runtime, Seen& seen) {
 void check_half_ticks(Runtime& runtime) {
   Seen seen;
   for (u32 tick = 0; tick < fight_ticks && !(seen.turned && seen.shot); ++tick) {
-    step(runtime);
+    step_match_or_report(runtime);
     draw(runtime, 0.5f);
     check_half_way(runtime, seen);
   }
@@ -173,7 +174,7 @@ void keep_evidence(Runtime& runtime) {
   if (runtime.options.snapshot.empty()) return;
   Evidence between{runtime, "fight-between-ticks"}, whole{runtime, "fight-whole-ticks"};
   for (u32 tick = 0; tick < 30; ++tick) {
-    step(runtime);
+    step_match_or_report(runtime);
     for (const f32 alpha : {0.25f, 0.5f, 0.75f, 1.0f}) {
       draw(runtime, alpha);
       between.keep();
@@ -195,14 +196,6 @@ void prepare_fight(Runtime& runtime) {
 void reset_fight(Runtime& runtime) {
   leave_for_main_menu(runtime);
   prepare_fight(runtime);
-}
-
-void step(Runtime& runtime) {
-  try {
-    step_match_simulation(runtime);
-  } catch (const std::exception& error) {
-    report_match_tick_error(runtime, error.what());
-  }
 }
 
 void draw(Runtime& runtime, f32 alpha) {

@@ -1,7 +1,6 @@
 // The interpolation check: frames between two ticks leave the match alone, and show everything half way at half a tick.
 #pragma once
 
-#include <filesystem>
 #include <string>
 
 #include "base/numbers.h"
@@ -19,7 +18,6 @@ namespace interpolation_check {
 [[noreturn]] void fail(const std::string& message);
 void prepare_fight(Runtime&);  // two small armies, the same every time
 void reset_fight(Runtime&);    // ends the one before
-void step(Runtime&);           // a tick that fails is reported, no more
 void draw(Runtime&, f32 alpha);
 
 // Pictures beside the one that `--snapshot` names, numbered from 0. Without that option there are none.

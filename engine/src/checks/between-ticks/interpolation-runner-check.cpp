@@ -16,11 +16,11 @@
 #include "app/match/view/match-pictures.h"
 #include "base/measures.h"
 #include "checks/between-ticks/interpolation-check.h"
+#include "checks/headless/headless-match.h"
 #include "checks/match-units.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/orders/runtime-order.h"
 
 namespace zq::app::interpolation_check {
 namespace {
@@ -96,7 +96,7 @@ void await_straight_line(const Runner& runner, i32 pixels_a_tick = 2) {
   for (u32 tick = 0; tick < patience; ++tick) {
     const u16 heading = runner.unit().heading;
     const i32 x = whole(runner.unit().x);
-    step(runner.runtime);
+    step_match_or_report(runner.runtime);
     if (std::abs(whole(runner.unit().x) - x) >= pixels_a_tick && runner.unit().heading == heading) return;
   }
   fail("the runner did not set off in a straight line");
@@ -106,7 +106,7 @@ void check_half_tick(const Runner& runner) {
   constexpr i32 tolerance = 4;  // quarters of a pixel
   const Box before = measure(runner, 1);
   if (before.empty()) fail("the runner's selection box was not drawn");
-  step(runner.runtime);
+  step_match_or_report(runner.runtime);
   const Box none = measure(runner, 0), half = measure(runner, 0.5f), all = measure(runner, 1);
   if (none != before) fail("the runner at none of a tick is not where the tick before drew it");
   if (all == before) fail("the runner did not move in the tick");
@@ -151,7 +151,7 @@ class SeriesRecorder {
   Series record() {
     for (u32 tick = 0; tick < series_ticks; ++tick) {
       const FixedVec3 before = runner_.place();
-      step(runner_.runtime);
+      step_match_or_report(runner_.runtime);
       const FixedVec3 after = runner_.place();
       for (u32 k = 1; k <= frames_a_tick; ++k) {
         const f32 alpha = between_ ? static_cast<f32>(k) / frames_a_tick : 1;

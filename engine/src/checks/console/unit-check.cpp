@@ -25,7 +25,6 @@ namespace zq::app {
 namespace {
 
 using game_option::shoot_all;
-using sim::match_runtime::Match;
 
 void set_fire_order(Unit& unit, u32 order) {
   unit.state_flags ^= (unit.fire_order() ^ order) << unit_state::fire_order_shift;

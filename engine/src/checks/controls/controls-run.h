@@ -90,6 +90,7 @@ class ControlsRun {
   void look_at(MapPoint place) const;
   void centre_on_map();
   void begin_with(u16 unit);  // selects it alone, looks at it, and lets a frame pass
+  u16 begin_paused_with_trooper();
   MapPoint camera() const { return match_camera(runtime).position; }
   void set_zoom(f32 zoom) const;
   FramePoint unit_point(u16 unit) const;

@@ -4,11 +4,11 @@
 
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/drawing/output/captures/ppm.h"
 #include "app/drawing/output/flat-match-picture.h"
 #include "app/drawing/output/frame-painter.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/drawing/scene/match-scene.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -76,6 +76,12 @@ void ControlsRun::begin_with(u16 unit) {
   select_alone(unit);
   look_at_units({unit});
   step();
+}
+
+u16 ControlsRun::begin_paused_with_trooper() {
+  paused() = true;
+  begin_with(troopers[0]);
+  return troopers[0];
 }
 
 void ControlsRun::set_zoom(f32 zoom) const {

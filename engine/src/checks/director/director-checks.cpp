@@ -1,8 +1,6 @@
 #include "checks/director/director-checks.h"
 
 #include "app/core/runtime/runtime.h"
-#include "app/match/view/match-entry.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "checks/benchmark/combat-armies.h"
 #include "checks/headless/headless-match.h"
 #include "sim/match-runtime/match.h"
@@ -17,11 +15,6 @@ MapPoint start_director_skirmish(Runtime& runtime) {
   const MapSize visible = visible_map_size(runtime);
   const MapPoint middle{corner.x + visible.width / 2, corner.y + visible.height / 2};
   return {middle.x, middle.y - runtime.match->sample_terrain_height(middle.x * 65536, middle.y * 65536) / 2};
-}
-
-void leave_director_skirmish(Runtime& runtime) {
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
 }
 
 }  // namespace zq::app

@@ -10,6 +10,5 @@ void check_director_render(Runtime&);  // the files of a render, whole and of on
 
 // The skirmish of both, with two small armies. Answers where on the map's picture they meet.
 MapPoint start_director_skirmish(Runtime&);
-void leave_director_skirmish(Runtime&);
 
 }  // namespace zq::app

@@ -14,6 +14,7 @@
 #include "base/sha256.h"
 #include "checks/director/director-checks.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 
 namespace zq::app {
 namespace {
@@ -83,7 +84,7 @@ Pass render_check_pass(Runtime& runtime, u32 first_chunk, const fs::path& folder
   Pass pass{render.paths, render_director_frames(runtime, render, match_replay_hooks(replay))};
   expect_render(!director_mode(runtime), "the render left the match in director mode");
   expect_render(replay.errors == 0, "a tick failed: " + replay.last_error);
-  leave_director_skirmish(runtime);
+  leave_for_main_menu(runtime);
   return pass;
 }
 

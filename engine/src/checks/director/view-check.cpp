@@ -14,11 +14,11 @@
 #include "app/outside/director/replays.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/sound/sounds.h"
 #include "base/sha256.h"
 #include "checks/director/director-checks.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/sight/visibility-state.h"
@@ -182,7 +182,7 @@ void check_director_view(Runtime& runtime) {
     capture_view_evidence(runtime, centre);
     write_evidence(runtime, "director-check", bare);
   }
-  leave_director_skirmish(runtime);
+  leave_for_main_menu(runtime);
 
   const u64 undrawn = undrawn_world(runtime, centre);
   if (evidence) {

@@ -10,7 +10,6 @@
 #include "app/drawing/output/render.h"
 #include "app/drawing/output/window/display-gamma.h"
 #include "app/match/menus/pause-menu.h"
-#include "app/match/view/match-entry.h"
 #include "app/program/frame.h"
 #include "app/screens/settings/match-host.h"
 #include "app/screens/settings/match-placement.h"
@@ -21,6 +20,7 @@
 #include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 #include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/display-layout/layout-mapping.h"
@@ -325,8 +325,7 @@ void settings_check::over_a_match(SettingsDriver& driver) {
     game_played_alone(driver);
     shared_game(driver);
     check.tell_places();
-    leave_match(runtime);
-    load(runtime, Screen::main_menu);
+    leave_for_main_menu(runtime);
   }
   driver.open_by_shortcut("after a game");
   driver.require(driver.dialog().locks.mod_lock == settings::Lock::none,

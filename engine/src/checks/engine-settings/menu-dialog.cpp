@@ -7,7 +7,6 @@
 #include "app/core/text/interface-language.h"
 #include "app/drawing/output/render.h"
 #include "app/drawing/pacing/frame-pacing.h"
-#include "app/drawing/renderer/acceleration-facts.h"
 #include "app/drawing/renderer/tiers/scale-filters.h"
 #include "app/files/game-files/hooks.h"
 #include "app/screens/frontend/frontend-session.h"

@@ -11,7 +11,6 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
-#include "app/screens/settings/match-placement.h"
 #include "app/screens/settings/menu-host.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/settings-clicks.h"

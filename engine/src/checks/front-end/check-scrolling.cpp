@@ -26,7 +26,7 @@ const ScrollBar& check_scroll_bar(Runtime& runtime, const std::string& name) {
 }
 
 MapPoint scroll_canvas_point(Runtime& runtime, i32 x, i32 y) {
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   return {x + origin.x, y + origin.y};
 }
 

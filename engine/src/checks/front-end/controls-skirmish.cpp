@@ -5,18 +5,17 @@
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/interface-language.h"
-#include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/saves/load-match.h"
 #include "app/screens/saves/save-match.h"
 #include "checks/front-end/controls-check.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 #include "sim/match-runtime/legacy-records.h"
 #include "sim/match-runtime/match.h"
 #include "ui/frontend-state/skirmish-slots.h"
@@ -235,8 +234,7 @@ void save_and_load(ScreenDriver& driver) {
   if (!load_saved_game(runtime, file) || !runtime.match)
     driver.fail("could not load the saved match: " + runtime.state.status_text);
   frontend_hosts(runtime).save_preferences();
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
 }
 
 void expect_stored_amounts(ScreenDriver& driver, const SkirmishSettings& settings) {

@@ -1,7 +1,6 @@
 #include "checks/front-end/game-font-requirement.h"
 
 #include <cstdio>
-#include <utility>
 
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/modern-fonts.h"

@@ -1,9 +1,6 @@
 // Pictures of the single player menu for the check of its keys: as the game has it, and as a pack of pictures shows it.
 #pragma once
 
-#include <utility>
-
-#include "base/scoped-value.h"
 #include "checks/front-end/screen-driver.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 

@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "app/screens/frontend/pictures/frontend-view.h"
-#include "base/ascii.h"
 #include "base/scoped-value.h"
 #include "checks/frames/pixels.h"
 #include "checks/front-end/menu-captures.h"

@@ -13,7 +13,6 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/ending-a-check.h"
@@ -97,7 +96,7 @@ i32 ScreenDriver::index_of(const std::string& name) const {
 
 Rect ScreenDriver::area(const std::string& name) const {
   const auto& common = gadget(name).common;
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   return {origin.x + common.xpos, origin.y + common.ypos, common.width, common.height};
 }
 

@@ -4,7 +4,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/card/card-test-picture.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/output/pixels/software-linear.h"
 #include "app/drawing/renderer/tiers/supersample-budget.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/screens/settings/settings-state.h"

@@ -1,8 +1,6 @@
 // What all steps of the ground view check do: begin the battle, draw it, press keys, and see whether it has changed.
 #pragma once
 
-#include <string>
-
 #include "app/match/view/camera/match-camera.h"
 #include "checks/frames/frame-comparison.h"
 #include "checks/reports.h"

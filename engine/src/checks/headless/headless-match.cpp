@@ -96,6 +96,14 @@ void write_shown_match(Runtime& runtime, const std::filesystem::path& file) {
 
 void write_match_snapshot(Runtime& runtime) { write_shown_match(runtime, runtime.options.snapshot); }
 
+void step_match_or_report(Runtime& runtime) {
+  try {
+    step_match_simulation(runtime);
+  } catch (const std::exception& error) {
+    report_match_tick_error(runtime, error.what());
+  }
+}
+
 void require_match(Runtime& runtime) {
   if (runtime.match) return;
   throw std::runtime_error("a line of the stage file left the match before the run was over");
@@ -106,11 +114,7 @@ void run_headless_match(Runtime& runtime, u64 ticks) {
   TickTimes times;
   for (u64 tick = 1; tick <= ticks; ++tick) {
     const auto start = std::chrono::steady_clock::now();
-    try {
-      step_match_simulation(runtime);
-    } catch (const std::exception& error) {
-      report_match_tick_error(runtime, error.what());
-    }
+    step_match_or_report(runtime);
     require_match(runtime);
     if (reclaim) tick_reclaim_check(runtime, *reclaim);
     rebuild_surface(runtime);

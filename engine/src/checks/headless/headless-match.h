@@ -20,6 +20,8 @@ std::optional<ReclaimCheck> prepare_headless_match(Runtime&);
 
 void set_match_zoom_from_options(Runtime&);
 
+// One tick. What goes wrong in it is reported, and the run goes on.
+void step_match_or_report(Runtime&);
 // Fails when a line of the stage file has left the match before the run was over.
 void require_match(Runtime&);
 

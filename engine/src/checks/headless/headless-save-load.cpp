@@ -75,11 +75,7 @@ void play(Runtime& runtime) {
   bool saved = save_when_due(runtime), decided = runtime.match->contest->outcome != 0;
   for (u64 i = 0; i < options.match_ticks.value_or(0); ++i) {
     if (options.give_orders && options.save_after == tick + feature_events_lead) give_saveload_feature_events(runtime);
-    try {
-      step_match_simulation(runtime);
-    } catch (const std::exception& error) {
-      report_match_tick_error(runtime, error.what());
-    }
+    step_match_or_report(runtime);
     require_match(runtime);
     saved = saved || save_when_due(runtime);
     const i32 outcome = runtime.match->contest->outcome;

@@ -8,11 +8,11 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/match-entry.h"
 #include "app/screens/frontend/frontend-session.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "assets/store/asset-store.h"
 #include "checks/frames/pixels.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
+#include "checks/skirmish-view.h"
 #include "checks/synthetic-clicks.h"
 #include "formats/tdf.h"
 
@@ -78,8 +78,7 @@ struct BarsCheck : HudCheck {
   }
 
   void start_on_side(i32 side) const {
-    if (runtime.match) leave_match(runtime);
-    load(runtime, Screen::main_menu);
+    leave_for_main_menu(runtime);
     exercise_click(runtime, "SINGLE");
     exercise_click(runtime, "Skirmish");
     FrontendSession& session = frontend_session(runtime);

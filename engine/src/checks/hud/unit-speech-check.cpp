@@ -4,12 +4,11 @@
 #include "app/core/services/offline-services.h"
 #include "app/match/console/console-host.h"
 #include "app/match/match-clock.h"
-#include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/match-pointer-state.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/sound/sounds.h"
 #include "checks/hud/hud-check.h"
 #include "checks/hud/hud-checks.h"
+#include "checks/skirmish-view.h"
 #include "data/definitions/unit-definitions.h"
 #include "sim/match-runtime/orders/queues.h"
 
@@ -98,8 +97,7 @@ void check_unit_speech(Runtime& runtime) {
   SpeechCheck check{runtime, "unit speech check"};
   // Were the pauses between lines kept from match to match, the long first one would silence the second.
   check.play_skirmish("the first skirmish", 600);
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
   check.play_skirmish("the second skirmish", 0);
 
   toggle_novelty_voice(runtime);

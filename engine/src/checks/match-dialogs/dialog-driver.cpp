@@ -9,7 +9,6 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/outcome.h"
-#include "app/match/view/match-entry.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
@@ -17,13 +16,13 @@
 #include "app/screens/frontend/match-dialogs.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/preferences/preference-host.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/match-placement.h"
 #include "assets/store/asset-store.h"
 #include "checks/aspects/native-aspects.h"
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/frames/pixels.h"
 #include "checks/headless/headless-match.h"
+#include "checks/skirmish-view.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
@@ -44,8 +43,7 @@ DialogDriver::DialogDriver(Runtime& program, std::string topic) : ScreenDriver(p
 // --- The match ---
 
 void DialogDriver::leave_and_resize(MapSize window) {
-  if (runtime.match) leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
   if (!resize_check_window(runtime, window.width, window.height)) {
     throw std::runtime_error(std::string{"SDL_SetWindowSize: "} + SDL_GetError());
   }
@@ -56,8 +54,7 @@ void DialogDriver::start_skirmish() {
     return_to_skirmish_menu(runtime);
     exercise_click(runtime, "Start");
   } else {
-    if (runtime.match) leave_match(runtime);
-    load(runtime, Screen::main_menu);
+    leave_for_main_menu(runtime);
     start_benchmark_skirmish(runtime);
   }
   require(runtime.match && !match_menu_shown(runtime) && !outcome_title_shown(runtime), "needs a running skirmish");
@@ -71,8 +68,7 @@ void DialogDriver::start_skirmish(MapSize window) {
 }
 
 void DialogDriver::start_mission(std::size_t mission, const std::function<void()>& at_briefing) {
-  if (runtime.match) leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
   for (const char* button : {"SINGLE", "AnyMsn"}) exercise_click(runtime, button);
   CampaignState& campaign = campaign_state(runtime);
   require(mission < campaign.mission_files.size(), joined("has no campaign with mission ", mission + 1));

@@ -14,7 +14,6 @@
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/engine-settings/dialog/setting-table.h"
 #include "ui/engine-settings/drawing/draw-dialog.h"
-#include "ui/engine-settings/drawing/zq-button.h"
 #include "ui/frontend-renderer/picture-drawing.h"
 #include "ui/screens/screen-registry.h"
 

@@ -25,7 +25,6 @@
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
-#include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/screens/screen-registry.h"
 

@@ -15,7 +15,7 @@
 #include "checks/frames/presented-frames.h"
 #include "checks/frames/scene-scale-checks.h"
 #include "checks/headless/headless-match.h"
-#include "checks/hud/hud-check.h"
+#include "checks/reports.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 

@@ -4,7 +4,6 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/screen-packages.h"
-#include "base/game-math.h"
 #include "checks/campaign/end-screen-steps.h"
 #include "checks/match-view/match-view-checks.h"
 #include "checks/match-view/view-check.h"

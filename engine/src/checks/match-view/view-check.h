@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "app/match/view/pointer/armed-commands.h"
-#include "base/measures.h"
 #include "base/scoped-value.h"
 #include "checks/front-end/screen-driver.h"
 #include "checks/hud/hud-check.h"

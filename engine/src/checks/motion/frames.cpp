@@ -7,7 +7,6 @@
 #include "checks/motion/motion-pass.h"
 #include "checks/motion/state-digest.h"
 #include "sim/match-runtime/digests/future-state.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "checks/motion/recorder.h"
-#include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/units/script-instance.h"
 

@@ -10,11 +10,11 @@
 #include "app/outside/control/duel.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/next-game.h"
 #include "checks/motion/match-listener.h"
 #include "checks/motion/motion-pass.h"
 #include "checks/motion/state-digest.h"
+#include "checks/skirmish-view.h"
 #include "checks/synthetic-clicks.h"
 #include "sim/match-runtime/digests/future-state.h"
 #include "sim/match-runtime/match-listeners.h"
@@ -153,8 +153,7 @@ std::vector<TickResult> play_pass(Runtime& runtime, const MotionFixture& fixture
   }
   require_events(fixture.document, recorder);
   recorder.complete_evidence();
-  leave_match(runtime);
-  load(runtime, Screen::main_menu);
+  leave_for_main_menu(runtime);
   return results;
 }
 

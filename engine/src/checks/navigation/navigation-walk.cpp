@@ -9,7 +9,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/map-list-host.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "base/ascii.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/synthetic-clicks.h"

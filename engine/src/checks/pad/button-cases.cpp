@@ -132,9 +132,7 @@ void case_add(PadRun& run) {
 
 void case_pad_queue(PadRun& run) {
   touch_hud::Latches& latches = run.hud().latches;
-  const u16 trooper = run.troopers[0];
-  run.paused() = true;
-  run.begin_with(trooper);
+  const u16 trooper = run.begin_paused_with_trooper();
   const FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96)};
   std::vector<FixedVec3> places;
   run.down(r4);
@@ -180,9 +178,7 @@ void case_force(PadRun& run) {
   run.up(r5);
   expect(!pad_force_held(run.runtime) && !control(ModifierUse::order), "FORCE stayed on after R5 came up");
 
-  const u16 trooper = run.troopers[0];
-  run.paused() = true;
-  run.begin_with(trooper);
+  const u16 trooper = run.begin_paused_with_trooper();
   const FramePoint ground = run.ground_beside(trooper, 96, 0);
   run.down(r5);
   run.click_at(ground, "open ground");

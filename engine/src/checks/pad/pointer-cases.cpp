@@ -145,9 +145,7 @@ void case_right_button(PadRun& run) {
 }
 
 void case_pad_same_as_mouse(PadRun& run) {
-  const u16 trooper = run.troopers[0];
-  run.paused() = true;
-  run.begin_with(trooper);
+  const u16 trooper = run.begin_paused_with_trooper();
   FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96),
                          run.ground_beside(trooper, -96, 96)};
   for (FramePoint& point : points) {

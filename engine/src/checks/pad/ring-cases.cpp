@@ -83,9 +83,7 @@ void check_factory_ring(PadRun& run) {
 
 void case_order_ring(PadRun& run) {
   const touch_hud::HudState& hud = run.hud();
-  const u16 trooper = run.troopers[0];
-  run.paused() = true;
-  run.begin_with(trooper);
+  const u16 trooper = run.begin_paused_with_trooper();
   const FramePoint ground = run.ground_beside(trooper, 96, 0);
   run.point_at(ground, "the ring's ground point");
   const FramePoint pointed = run.pointer();

@@ -10,7 +10,6 @@
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
 #include "checks/synthetic-clicks.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {

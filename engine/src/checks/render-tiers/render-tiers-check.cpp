@@ -22,7 +22,6 @@
 #include "checks/reports.h"
 #include "checks/self-checks.h"
 #include "checks/visual-rules/visual-rules-check.h"
-#include "sim/orders/units/unit-spawn.h"
 #include "ui/engine-settings/settings.h"
 
 namespace zq::app {

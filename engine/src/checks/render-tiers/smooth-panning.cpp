@@ -10,7 +10,6 @@
 #include "checks/frames/picture-shift.h"
 #include "checks/render-tiers/tier-cases.h"
 #include "checks/render-tiers/tier-check.h"
-#include "sim/match-runtime/match.h"
 #include "view/world-view.h"
 
 namespace zq::app {

@@ -46,8 +46,7 @@ void reset_three_times(RecordBench& b) {
 
 void software_sentinel(RecordBench& b) {
   const base::ScopedValue own_name{b.l.host.faults.record_driver, ""};
-  b.start();
-  b.frames();
+  b.start_and_draw();
   crash_at(b, "standard");
   crash_at(b, "standard");
   b.l.expect(!b.driver().failed_driver, "software was recorded failed-driver");
@@ -57,8 +56,7 @@ void left_over_sentinel(RecordBench& b) {
   RendererLadder& l = b.l;
   software_sentinel(b);
   b.use_folder("hardware-sentinel");
-  b.start();
-  b.frames();
+  b.start_and_draw();
   crash_at(b, "standard");
   l.expect(b.driver().strike.kind == StrikeKind::standard, "a left-over standard sentinel was not struck");
   b.frames();
@@ -74,8 +72,7 @@ void left_over_sentinel(RecordBench& b) {
 // The records only advise: when nothing else starts, a driver that has failed is better than none.
 void advice(RecordBench& b) {
   RendererHost& host = b.l.host;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   crash_twice_in_creation(b);
   bool refused = false;
   const base::ScopedValue refusal{host.faults.refuse, [&refused](std::string_view driver) {
@@ -93,8 +90,7 @@ void adapter(RecordBench& b) {
   std::string& reported = l.host.faults.adapter_name;
   const std::string& noted = l.host.records.records.adapter;
   reported = card;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.expect(noted == card, "the start did not note the adapter");
   crash_twice_in_creation(b);
 
@@ -109,8 +105,7 @@ void adapter(RecordBench& b) {
 
   b.use_folder("adapter-other");
   reported = card;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   reported = other_card;
   crash_at(b, "standard");
   l.expect(b.no_driver_records() && noted == other_card, "another adapter did not clear the records");
@@ -151,8 +146,7 @@ void resets(RecordBench& b) {
   b.l.expect(b.driver().accelerated_unusable.failure == RecordedFailure::resets &&
                  b.driver().strike.kind == StrikeKind::resets,
              "three resets did not record accelerated-unusable with a strike");
-  b.start();
-  b.frames(2);
+  b.start_and_draw(2);
   b.start();
   b.l.expect(b.driver().strike.kind == StrikeKind::none, "a clean run did not clear the strike");
   reset_three_times(b);
@@ -162,8 +156,7 @@ void resets(RecordBench& b) {
 
 void present_repeats(RecordBench& b) {
   for (u32 run = 0; run < 2; ++run) {
-    b.start();
-    b.frames(2);
+    b.start_and_draw(2);
     b.l.provoke(RenderFaultPoint::present);
   }
   b.l.expect(b.driver().failed_driver.failure == RecordedFailure::present,
@@ -173,8 +166,7 @@ void present_repeats(RecordBench& b) {
 void small_machine(RecordBench& b) {
   RendererLadder& l = b.l;
   l.host.faults.machine_memory = u64{1} << 30;
-  b.start();
-  b.frames(2);
+  b.start_and_draw(2);
   l.expect(b.standard_for(TierReason::little_memory) &&
                l.host.tier_inputs.function_test == FunctionTestState::not_run && !b.trial() && !b.file_has("trial"),
            "a machine under 2 GiB ran the function test or wrote a trial");

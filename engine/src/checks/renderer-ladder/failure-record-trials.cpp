@@ -21,8 +21,7 @@ bool struck_for_call(const RecordBench& b, std::string_view call) {
 
 void own_error(RecordBench& b) {
   RendererLadder& l = b.l;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   take_acceleration_error(
       l.runtime, {"the prescale target is smaller than the source it is to hold", AccelerationFault::own_fault});
   b.frames();
@@ -33,8 +32,7 @@ void own_error(RecordBench& b) {
 
 void run_with_failing_call(RecordBench& b) {
   RendererLadder& l = b.l;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.expect(l.accelerated(), "the tier was not accelerated before the failure");
   take_acceleration_error(l.runtime,
                           {"SDL_CreateTexture of a scene tile: out of memory", AccelerationFault::driver_fault});
@@ -75,8 +73,7 @@ void accelerated_failure_and_retry(RecordBench& b) {
   run_with_failing_call(b);
   b.l.expect(b.driver().accelerated_unusable.failure == RecordedFailure::call,
              "the same failure in the next run was not recorded");
-  b.start();
-  b.frames();
+  b.start_and_draw();
   b.l.expect(b.standard_for(TierReason::records_refuse), "the start after the record did not stay standard");
   retries(b);
 }
@@ -122,8 +119,7 @@ void left_over_full_trial(RecordBench& b) {
 
   l.host.faults.crash_evidence = true;
   b.use_folder("full-first-trial");
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.expect(crash_in_full(b).full_unusable.failure == RecordedFailure::stopped,
            "the first left-over full trial was not recorded where the first counts");
 }
@@ -150,8 +146,7 @@ void unwritable_full_trial(RecordBench& b) {
 DriverRecords run_with_card_failure(RecordBench& b) {
   RendererLadder& l = b.l;
   b.set_option(HardwareAcceleration::full);
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.fresh_skirmish();
   l.full_frame();
   l.provoke(RenderFaultPoint::card);
@@ -168,8 +163,7 @@ void card_failure_record(RecordBench& b) {
   l.expect(twice.full_unusable.failure == RecordedFailure::card && twice.strike.kind == StrikeKind::none,
            "the same failure in the next run was not recorded");
   l.expect(b.file_has(full_key), "the record did not reach the file");
-  b.start();
-  b.frames(3);
+  b.start_and_draw(3);
   b.expect_notice(NoticeKind::full_unusable);
 
   b.set_option({});

@@ -1,8 +1,8 @@
 // Trials of a driver that goes on working, but slowly, with the processor's rounding changed, or with small textures.
+#include "app/core/clocks/frame-clock.h"
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/output-layers.h"
-#include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/menus/pause-menu.h"
 #include "app/screens/settings/dialog-actions.h"
 #include "app/screens/settings/match-host.h"

@@ -9,8 +9,6 @@
 #include "app/drawing/full-tier/full-presentation.h"
 #include "app/drawing/output/frame-painter.h"
 #include "app/drawing/output/render.h"
-#include "app/match/view/match-entry.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "checks/frames/presented-frames.h"
 #include "checks/headless/headless-match.h"
 
@@ -33,11 +31,6 @@ void RendererLadder::expect_status(AccelerationState state, const char* failure)
 void RendererLadder::resize(i32 width, i32 height) const {
   if (!resize_check_window(runtime, width, height)) expect(false, std::string{"SDL_SetWindowSize: "} + SDL_GetError());
   if (runtime.match) park_pointer(runtime);
-}
-
-void RendererLadder::show_main_menu() const {
-  if (runtime.match) leave_match(runtime);
-  load(runtime, Screen::main_menu);
 }
 
 void RendererLadder::start_skirmish() const {

@@ -10,6 +10,7 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 
 namespace zq::app {
 
@@ -33,7 +34,7 @@ struct RendererLadder {
   void expect_status(AccelerationState state, const char* failure) const;
 
   void resize(i32 width, i32 height) const;
-  void show_main_menu() const;  // and leave the match
+  void show_main_menu() const { leave_for_main_menu(runtime); }
   void start_skirmish() const;  // from the main menu
   void fresh_skirmish() const;  // from anywhere
   void draw(u32 frames = 1) const;

@@ -158,9 +158,13 @@ void RecordBench::pass_start() {
   l.expect(!trial(), "the trial stood after the stage passed");
 }
 
-void RecordBench::start_and_pass() {
+void RecordBench::start_and_draw(u32 count) {
   start();
-  frames();
+  frames(count);
+}
+
+void RecordBench::start_and_pass() {
+  start_and_draw();
   pass_start();
 }
 

@@ -22,6 +22,7 @@ struct RecordBench {
   void start_after_crash();
   void frames(u32 count = 1) const;  // of the main menu, which tells of new records
   void pass_start();                 // long enough for the start to count as good
+  void start_and_draw(u32 count = 1);
   void start_and_pass();
 
   renderer_state::Values file() const;

@@ -22,8 +22,7 @@ bool stopped_while_accelerated(const RecordBench& b) {
 
 void left_over_trial(RecordBench& b) {
   RendererLadder& l = b.l;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.expect(l.accelerated(), "the start did not run the function test and accelerate by itself");
   l.expect(b.trial() && b.trial()->stage == SentinelStage::accelerated && b.trial()->driver == "software",
            "no trial probe software stood through the first accelerated frames");
@@ -49,16 +48,14 @@ void left_over_trial(RecordBench& b) {
   l.expect_status(AccelerationState::stopped_in_use, "the status did not say the game stopped while using it");
   b.expect_notice(NoticeKind::card_unusable);
 
-  b.start();
-  b.frames(3);
+  b.start_and_draw(3);
   b.expect_notice({});
   l.expect(b.standard_for(TierReason::records_refuse), "the next start did not honour the record");
 }
 
 void first_trial_counts(RecordBench& b) {
   b.l.host.faults.crash_evidence = true;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   b.start_after_crash();
   b.l.expect(stopped_while_accelerated(b), "the first left-over trial was not recorded");
   b.frames();
@@ -67,8 +64,7 @@ void first_trial_counts(RecordBench& b) {
 
 void clean_pass(RecordBench& b) {
   RendererLadder& l = b.l;
-  b.start();
-  b.frames();
+  b.start_and_draw();
   b.start_after_crash();
   l.expect(b.driver().strike.kind == StrikeKind::probe, "the left-over trial was not struck");
   b.frames();
@@ -90,8 +86,7 @@ void unwritable_trial(RecordBench& b) {
   };
   b.write_text(b.folder / "blocker", "a file, not a folder");
   b.folder = b.folder / "blocker" / "profile";
-  b.start();
-  b.frames();
+  b.start_and_draw();
   l.expect(skipped(), "the function test ran with no trial written");
   const AccelerationStatus status = acceleration_status(l.runtime);
   l.expect(status.state == AccelerationState::cannot_save && !status.setting_locked,

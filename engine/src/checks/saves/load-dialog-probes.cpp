@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <optional>
 
 #include "app/core/options/options.h"
 #include "app/files/user-folder/player-folder.h"

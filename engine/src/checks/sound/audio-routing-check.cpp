@@ -2,7 +2,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <algorithm>
 #include <cstdio>
 #include <exception>
 #include <stdexcept>
@@ -63,7 +62,7 @@ void click_briefing_control(Runtime& runtime, const char* name) {
   const auto* gadget = widget(runtime, name);
   require(gadget && gadget->common.active, "missing active briefing control");
   const auto& place = gadget->common;
-  const PanelOrigin panel = panel_origin(runtime);
+  const auto panel = panel_origin(runtime);
   click_check_point(runtime, {panel.x + place.xpos + place.width / 2, panel.y + place.ypos + place.height / 2});
 }
 

@@ -7,10 +7,6 @@
 #include "checks/reports.h"
 #include "data/unit-announcements.h"
 
-namespace zq {
-struct Unit;
-}
-
 namespace zq::app {
 
 class Runtime;

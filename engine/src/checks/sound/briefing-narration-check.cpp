@@ -8,16 +8,15 @@
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/captures/ppm.h"
-#include "app/match/view/match-entry.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
-#include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/sound/sounds.h"
 #include "checks/reports.h"
+#include "checks/skirmish-view.h"
 #include "checks/synthetic-clicks.h"
-#include "ui/gadgets/layout-input.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::app {
 namespace {
@@ -124,8 +123,7 @@ struct NarrationCheck {
     click("Start");
     expect_silent_mission("Start");
     snapshot("mission");
-    leave_match(runtime);
-    load(runtime, Screen::main_menu);
+    leave_for_main_menu(runtime);
     open_campaigns();
     click("Start");
     expect_narration(narration_on, "as the briefing opens for Enter");

@@ -242,9 +242,7 @@ void case_radial(TouchRun& run) {
 }
 
 void case_same_as_mouse(TouchRun& run) {
-  const u16 trooper = run.troopers[0];
-  run.paused() = true;
-  run.begin_with(trooper);
+  const u16 trooper = run.begin_paused_with_trooper();
   const FramePoint points[] = {run.ground_beside(trooper, 0, -96), run.ground_beside(trooper, -96, -96),
                                run.ground_beside(trooper, -96, 96)};
   run.tap(points[0]);

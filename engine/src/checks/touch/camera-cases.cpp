@@ -1,5 +1,4 @@
 // Fingers move and zoom the camera.
-#include "app/controls/touch/made-input.h"
 #include "app/core/options/options.h"
 #include "app/drawing/pacing/frame-pacing.h"
 #include "app/match/view/radar.h"

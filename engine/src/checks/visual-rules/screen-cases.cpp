@@ -12,7 +12,6 @@
 #include "base/scoped-value.h"
 #include "checks/synthetic-clicks.h"
 #include "checks/visual-rules/visual-rules-check.h"
-#include "sim/match-runtime/match.h"
 #include "view/world-view.h"
 
 namespace zq::app {

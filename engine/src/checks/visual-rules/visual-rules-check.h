@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <span>
-#include <sstream>
 #include <vector>
 
 #include "app/drawing/full-tier/world-quads.h"

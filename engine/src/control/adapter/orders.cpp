@@ -3,7 +3,6 @@
 #include <set>
 
 #include "control/adapter/queries.h"
-#include "data/definitions/weapons.h"
 #include "data/mission-types.h"
 #include "data/persist/persist-records.h"
 #include "sim/match-runtime/land/sight.h"

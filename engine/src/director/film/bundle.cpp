@@ -4,7 +4,6 @@
 #include <stdexcept>
 
 #include "base/ascii.h"
-#include "base/text-paths.h"
 #include "formats/documents/script-document.h"
 
 namespace zq::app {

@@ -6,7 +6,6 @@
 #include <string_view>
 
 #include "director/planning/timeline.h"
-#include "sim/match-runtime/match-inputs.h"
 #include "sim/match-runtime/match-listeners.h"
 
 namespace zq::media::director {

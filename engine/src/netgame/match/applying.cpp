@@ -14,7 +14,6 @@
 #include "sim/match-runtime/orders/helped-building.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
-#include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/combat/combat-state.h"
 #include "sim/rules/health/unit-health.h"
 #include "sim/rules/weapons/match-shots.h"

@@ -1,7 +1,6 @@
 #include "platform/forms/loop.h"
 
 #include <algorithm>
-#include <atomic>
 #include <condition_variable>
 #include <utility>
 

@@ -35,6 +35,24 @@ struct ModelBounds {
   }
 };
 
+// The frame of all visible pieces, with a margin. What doesn't fit one is no unit; it is then empty.
+template <class Project>
+SpriteFrame frame_of_pieces(const Instance& instance, u32 level, Project&& project) {
+  ModelBounds bounds;
+  for (const PieceState& piece : instance.pieces) {
+    if (!(piece.flags & sim::model_runtime::piece_visible)) continue;
+    for (const FixedVector3& vertex : piece.vertices) {
+      const DepthVertex point = project(vertex);
+      bounds.add(point.x, point.y);
+    }
+  }
+  const i32 margin = 2 * static_cast<i32>(level);
+  const i32 width = bounds.x_max - bounds.x_min + 2 * margin, height = bounds.y_max - bounds.y_min + 2 * margin;
+  if (width > INT16_MAX || height > INT16_MAX) return {};
+  return {static_cast<u16>(width), static_cast<u16>(height), static_cast<i16>(margin - bounds.x_min),
+          static_cast<i16>(margin - bounds.y_min)};
+}
+
 // Visible pieces from the last to the first, which is the order of drawing.
 template <class Visit>
 void each_visible_piece(const ModelRef& ref, Visit&& visit) {

@@ -68,26 +68,9 @@ void draw_faces(const ModelRef& ref, const PieceState& piece, const std::vector<
 
 }  // namespace
 
-SpriteFrame measure_model_bounds(const Instance& instance, const FixedVector3* offset) {
-  return measure_model_bounds(instance, offset, 1);
-}
-
 SpriteFrame measure_model_bounds(const Instance& instance, const FixedVector3* offset, u32 level) {
   const ModelProjection project{level, 0, 0, 0, offset ? *offset : FixedVector3{}, false};
-  ModelBounds bounds;
-  for (const PieceState& piece : instance.pieces) {
-    if (!(piece.flags & sim::model_runtime::piece_visible)) continue;
-    for (const FixedVector3& vertex : piece.vertices) {
-      const DepthVertex point = project(vertex);
-      bounds.add(point.x, point.y);
-    }
-  }
-  const i32 margin = 2 * static_cast<i32>(level);
-  const i32 width = bounds.x_max - bounds.x_min + 2 * margin, height = bounds.y_max - bounds.y_min + 2 * margin;
-  // What doesn't fit a frame is no unit; it is then empty.
-  if (width > INT16_MAX || height > INT16_MAX) return {};
-  return {static_cast<u16>(width), static_cast<u16>(height), static_cast<i16>(margin - bounds.x_min),
-          static_cast<i16>(margin - bounds.y_min)};
+  return frame_of_pieces(instance, level, project);
 }
 
 void expand_model_bounds(ModelBounds& bounds, const Instance& instance, i32 dx, i32 dy, i32 dz, u32 level) {

@@ -13,8 +13,7 @@ inline SpriteFrame frame_of(const Sprite& sprite) {
 enum class PieceChoice : i8 { all = -1, moving = 0, cached = 1 };
 
 // The frame of a unit's image. `offset` moves the model in it.
-SpriteFrame measure_model_bounds(const Instance& instance, const FixedVector3* offset);
-SpriteFrame measure_model_bounds(const Instance& instance, const FixedVector3* offset, u32 level);
+SpriteFrame measure_model_bounds(const Instance& instance, const FixedVector3* offset, u32 level = 1);
 // Grows a box by a model that stands so far away, with a margin.
 void expand_model_bounds(ModelBounds& bounds, const Instance& instance, i32 dx, i32 dy, i32 dz, u32 level = 1);
 

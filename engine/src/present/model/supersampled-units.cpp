@@ -76,28 +76,24 @@ class FinerRenderer {
   Host host_;
 };
 
-struct Place {
-  i32 x, y;
-};
-
 // Everything on the screen that drawing the unit may touch.
 Rect32 unit_rect(const ModelRenderer& renderer, const ModelRef& ref) {
   const Unit& unit = *ref.unit;
   const i32 x = static_cast<i32>((unit.x - i64{renderer.camera_x} * 65'536) >> 16) + renderer.origin_x;
   const i32 y = static_cast<i32>((unit.z - i64{renderer.camera_y} * 65'536) >> 16) + renderer.origin_y;
   const i32 ground = renderer.ground_height ? renderer.ground_height(renderer.host, {unit.x, unit.y, unit.z}) : 0;
-  const Place at{x, y - (unit.y >> 17)}, shadow{x + shadow_shift, y - ground / 2};
+  const ScreenPoint at{x, y - (unit.y >> 17)}, shadow{x + shadow_shift, y - ground / 2};
   Rect32 rect{at.x, at.y, at.x, at.y};
   const auto include = [&rect](i32 left, i32 top, i32 right, i32 bottom) {
     rect = {std::min(rect.left, left), std::min(rect.top, top), std::max(rect.right, right),
             std::max(rect.bottom, bottom)};
   };
-  const auto include_frame = [&](const SpriteFrame& frame, const Place& place) {
+  const auto include_frame = [&](const SpriteFrame& frame, const ScreenPoint& place) {
     const i32 left = place.x - frame.origin_x, top = place.y - frame.origin_y;
     include(left, top, left + frame.width, top + frame.height);
   };
   include(shadow.x, shadow.y, shadow.x, shadow.y);
-  for (const Place& place : {at, shadow}) {
+  for (const ScreenPoint& place : {at, shadow}) {
     include_frame(measure_model_bounds(*ref.instance, nullptr), place);
     for (const SpriteBuffer* picture : {&ref.state->image, &ref.state->shadow})
       if (picture->sprite.pixels) include_frame(frame_of(picture->sprite), place);

@@ -14,11 +14,8 @@ namespace {
 
 constexpr u8 digger_ground = 125;  // what a digger has below it stays in the ground
 
-struct Offset {
-  i32 x, y;
-};
 // From one unit to another, in pixels of the image.
-Offset offset_between(const Unit& from, const Unit& to, i64 level) {
+ScreenPoint offset_between(const Unit& from, const Unit& to, i64 level) {
   return {static_cast<i32>(level * (i64{to.x} - from.x) >> 16),
           static_cast<i32>((level * (i64{to.z} - from.z) >> 16) - (level * (i64{to.y} - from.y) >> 17))};
 }
@@ -48,7 +45,7 @@ struct UnitPass {
   const i32 sea = renderer.world ? renderer.world->sea_level : 0;
   const i32 height = unit.y >> 16;
   const bool digger = has_unit_flag(ref, unit_flag_digger);
-  Offset place{}, shadow{};
+  ScreenPoint place{}, shadow{};
   bool in_place = false;  // the image is drawn as it is, and covers what lies below it
 
   void run() {
@@ -114,8 +111,7 @@ struct UnitPass {
     if (has_unit_flag(ref, unit_flag_floater | unit_flag_can_hover)) return;
     const bool below_sea = cut_by_water && height < sea;
     if (surface && !below_sea) {
-      const ShadowCover cover{place.x, place.y};
-      draw_silhouette_blended(renderer, *surface, image, shadow.x, shadow.y, in_place ? &cover : nullptr);
+      draw_silhouette_blended(renderer, *surface, image, shadow.x, shadow.y, in_place ? &place : nullptr);
     } else if (copy_silhouette(renderer, image)) {
       if (below_sea) clear_sprite_below_depth(renderer.composite, water_depth());
       draw_shadow_sprite(renderer, surface, renderer.composite, shadow.x, shadow.y);
@@ -156,7 +152,8 @@ struct UnitPass {
       const SpriteFrame frame = entry && entry->image.sprite.pixels
                                     ? frame_of(entry->image.sprite)
                                     : measure_model_bounds(*carried.instance, nullptr, scale);
-      const Offset offset = offset_between(unit, *carried.unit, level);  // whole pixels, by which its image is moved
+      // Whole pixels, by which its image is moved.
+      const ScreenPoint offset = offset_between(unit, *carried.unit, level);
       bounds.add(offset.x - frame.origin_x, offset.y - frame.origin_y);
       bounds.add(offset.x - frame.origin_x + frame.width, offset.y - frame.origin_y + frame.height);
     });
@@ -219,7 +216,7 @@ struct UnitPass {
       if (planning)
         planning->carried.push_back({carried.unit, carried, copy_of(carried.state->image)});
       else if (picture.pixels && renderer.composite.width) {
-        const Offset offset = offset_between(unit, *carried.unit, level);
+        const ScreenPoint offset = offset_between(unit, *carried.unit, level);
         composite_depth_sprite(picture, renderer.composite, offset.x, offset.y, (carried.unit->y - unit.y) >> 16);
       }
     });

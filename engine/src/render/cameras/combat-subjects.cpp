@@ -3,7 +3,6 @@
 #include "data/legacy-defs.h"
 #include "render/scene/scene.h"
 #include "sim/match-runtime/legacy-records.h"
-#include "sim/rules/economy/unit-activation.h"
 #include "sim/rules/health/unit-health.h"
 
 namespace kry::render {

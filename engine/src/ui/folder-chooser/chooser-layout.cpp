@@ -9,7 +9,6 @@
 namespace zq::ui::folder_chooser {
 namespace {
 
-using game_files::Anchor;
 using game_files::Viewport;
 
 constexpr Metrics compact_metrics{{48, 14, 22, 12.5f, 10, 11},

@@ -4,7 +4,7 @@
 
 #include "base/ascii.h"
 #include "ui/frontend-renderer/gadget-shapes.h"
-#include "ui/gadgets/layout-input.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 namespace zq::ui::frontend_renderer {
 namespace {

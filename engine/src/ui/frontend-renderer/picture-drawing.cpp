@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <stdexcept>
-#include <vector>
 
 #include "ui/frontend-renderer/text/game-text-drawing.h"
 

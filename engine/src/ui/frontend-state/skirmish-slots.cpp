@@ -2,7 +2,6 @@
 #include "ui/frontend-state/skirmish-slots.h"
 
 #include <algorithm>
-#include <array>
 #include <stdexcept>
 
 namespace zq::ui::frontend_state::skirmish_ui {

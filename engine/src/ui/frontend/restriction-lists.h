@@ -1,7 +1,6 @@
 // Restriction lists: how many units of each kind may be built, kept in small files that players share.
 #pragma once
 
-#include <optional>
 #include <span>
 #include <string>
 #include <vector>

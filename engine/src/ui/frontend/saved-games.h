@@ -1,9 +1,6 @@
 // Saved games: which there are, and what each is about before it is loaded.
 #pragma once
 
-#include <optional>
-#include <span>
-
 #include "data/match-rules-view.h"
 #include "ui/frontend/named-files.h"
 

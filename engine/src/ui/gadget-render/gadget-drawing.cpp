@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
 
 #include "base/ascii.h"
 #include "present/model/textures/textured-quads.h"

@@ -11,7 +11,6 @@
 namespace zq::ui::gadget_render {
 namespace {
 
-using frontend_renderer::GadgetCaption;
 using gui_input::GadgetDraw;
 
 constexpr i32 line_gap = 2;

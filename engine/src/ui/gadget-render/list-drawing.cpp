@@ -5,7 +5,6 @@
 #include "present/text/modern-text.h"
 #include "ui/gadget-render/gadget-drawing.h"
 #include "ui/gadget-render/panel-drawing.h"
-#include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 
 namespace zq::ui::gadget_render {

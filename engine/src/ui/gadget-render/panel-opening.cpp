@@ -5,7 +5,6 @@
 
 #include "present/display-context.h"
 #include "ui/gadgets/gadget-state.h"
-#include "ui/gadgets/lists/panel-scrolling.h"
 
 namespace zq::ui::gadget_render {
 namespace {

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 
-#include "base/ascii.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-cursor.h"

@@ -1,7 +1,6 @@
 #include "ui/game-files/screen-layout.h"
 
 #include "ui/game-files/step-columns.h"
-#include "ui/game-files/texts.h"
 
 namespace zq::ui::game_files {
 namespace {

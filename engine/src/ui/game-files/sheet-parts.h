@@ -1,9 +1,6 @@
 // Sheet parts: headers, buttons and columns, which all full-window sheets put together alike.
 #pragma once
 
-#include <cmath>
-#include <optional>
-
 #include "ui/game-files/sheet-text.h"
 
 namespace zq::ui::game_files {

@@ -39,7 +39,6 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
-#include "sim/match-runtime/match.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
 #include "view/pointer.h"

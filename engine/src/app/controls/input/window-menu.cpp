@@ -6,7 +6,6 @@
 #include <map>
 #include <memory>
 #include <string_view>
-#include <vector>
 
 #include "app/controls/pad/pad-devices.h"
 #include "app/controls/touch/touch-state.h"

@@ -4,7 +4,6 @@
 #include "app/controls/pad/pad-actions.h"
 #include "app/controls/pad/pad-rings.h"
 #include "app/controls/touch/fingers/battlefield-gestures.h"
-#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/select-sheet.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/core/runtime/runtime.h"
@@ -16,7 +15,6 @@
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/settings/apply-settings.h"
-#include "sim/match-runtime/match.h"
 #include "view/world-view.h"
 
 namespace zq::app::pad_access {

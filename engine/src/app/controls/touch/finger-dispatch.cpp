@@ -35,7 +35,6 @@ namespace {
 using namespace touch_dispatch_access;
 using touch_gestures::FingerPhase;
 using touch_gestures::FingerSample;
-using touch_hud::Control;
 
 // --- Fingers ---
 

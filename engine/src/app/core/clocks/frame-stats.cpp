@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/core/clocks/frame-pacer.h"
 #include "base/measures.h"
 
 namespace zq::app::frame_pacing {

@@ -1,6 +1,5 @@
 #include "app/core/options/names.h"
 
-#include <array>
 #include <cstdio>
 
 #include "app/core/text/text-paths.h"

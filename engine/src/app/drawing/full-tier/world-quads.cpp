@@ -1,7 +1,6 @@
 #include "app/drawing/full-tier/world-quads.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/full-presentation.h"

@@ -18,7 +18,6 @@
 #include "app/match/view/match-pictures.h"
 #include "base/scoped-value.h"
 #include "render/scene/quality.h"
-#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

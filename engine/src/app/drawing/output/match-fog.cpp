@@ -5,7 +5,6 @@
 #include <string>
 
 #include "app/core/clocks/frame-clock.h"
-#include "app/core/clocks/frame-pacer.h"
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/services/draw-jobs.h"

@@ -1,8 +1,6 @@
 // Match fog: what the viewing player has never seen, or does not see now, laid over the battlefield.
 #pragma once
 
-#include <array>
-
 #include "present/world/fog-grid.h"
 
 namespace zq::present::world_renderer {

@@ -26,7 +26,6 @@
 namespace zq::app {
 namespace {
 
-using frame_pacing::FrameMeasure;
 using frame_pacing::steady_now_ns;
 using present::world_renderer::Surface;
 

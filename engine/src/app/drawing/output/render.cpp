@@ -39,8 +39,8 @@ bool front_end_fills_window(Runtime& runtime) {
 void apply_frontend_mode(Runtime& runtime) {
   SDL_Renderer* renderer = runtime.sdl.renderer;
   runtime.layout = {};
-  const auto [width, height] = end_screen_battlefield_size(runtime.endgame.get(), runtime.state)
-                                   .value_or(BattlefieldSize{frame_width, frame_height});
+  const auto [width, height] =
+      end_screen_battlefield_size(runtime.endgame.get(), runtime.state).value_or(MapSize{frame_width, frame_height});
   const bool fills_window = front_end_fills_window(runtime);
   const bool fitted = fills_window
                           ? SDL_SetRenderLogicalPresentation(renderer, width, height, SDL_LOGICAL_PRESENTATION_STRETCH)

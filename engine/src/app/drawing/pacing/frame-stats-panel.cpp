@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <span>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/full-tier/world-quads.h"

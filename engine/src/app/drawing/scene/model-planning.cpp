@@ -18,19 +18,15 @@ constexpr i32 frame_border = 16;
 
 i32 whole(i32 fixed) { return fixed >> 16; }
 
-struct PicturePoint {
-  i32 x, y;
-};
-
 // Everything on the picture that drawing a unit may touch, also where its shadow falls.
 Rect32 model_rect(const model::ModelRenderer& renderer, const model::ModelRef& ref) {
   const Unit& unit = *ref.unit;
   const i32 x = renderer.origin_x + whole(unit.x) - renderer.camera_x;
   const i32 y = renderer.origin_y + whole(unit.z) - renderer.camera_y;
   const i32 ground = renderer.ground_height(renderer.host, {unit.x, unit.y, unit.z});
-  const PicturePoint at{x, y - (unit.y >> 17)}, below{x, y - (ground >> 1)};
+  const model::ScreenPoint at{x, y - (unit.y >> 17)}, below{x, y - (ground >> 1)};
   Rect32 rect{x, at.y, x, at.y};
-  const auto include = [&rect](const model::SpriteFrame& frame, const PicturePoint& point) {
+  const auto include = [&rect](const model::SpriteFrame& frame, const model::ScreenPoint& point) {
     const i32 left = point.x - frame.origin_x, top = point.y - frame.origin_y;
     rect = {std::min(rect.left, left), std::min(rect.top, top),
             std::max(rect.right, left + frame.width + model::shadow_shift), std::max(rect.bottom, top + frame.height)};

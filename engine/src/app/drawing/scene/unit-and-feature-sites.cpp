@@ -1,7 +1,6 @@
 #include "app/drawing/scene/unit-and-feature-sites.h"
 
 #include <algorithm>
-#include <array>
 #include <numeric>
 
 #include "app/core/clocks/frame-clock.h"

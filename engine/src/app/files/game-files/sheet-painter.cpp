@@ -17,7 +17,6 @@ using touch_paint::FontStack;
 using touch_paint::Painter;
 using touch_paint::Rgba;
 using touch_paint::with_opacity;
-using ui::game_files::Colour;
 using ui::game_files::Glyph;
 using ui::game_files::Item;
 using ui::game_files::ItemRole;

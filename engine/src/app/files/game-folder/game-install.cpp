@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <system_error>
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-folder/mods/data-layout.h"

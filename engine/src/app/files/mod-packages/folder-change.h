@@ -1,8 +1,6 @@
 // Folder change: puts an unpacked mod in its place, or brings the version back that was kept.
 #pragma once
 
-#include <optional>
-
 #include "app/files/mod-packages/folder-moves.h"
 #include "app/files/mod-packages/installed-mod.h"
 #include "app/files/mod-packages/refusal.h"

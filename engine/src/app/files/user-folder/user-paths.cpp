@@ -1,7 +1,6 @@
 #include "app/files/user-folder/user-paths.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "app/core/text/text-paths.h"
 #include "base/ascii.h"

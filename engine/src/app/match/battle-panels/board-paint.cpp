@@ -1,7 +1,6 @@
 #include "app/match/battle-panels/board-paint.h"
 
 #include <algorithm>
-#include <cmath>
 #include <numeric>
 #include <optional>
 

@@ -14,7 +14,6 @@
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/view-settings.h"
-#include "sim/match-runtime/match.h"
 #include "ui/battle-panels/message-log.h"
 #include "ui/display-layout/bar-growth.h"
 #include "ui/frontend-renderer/picture-drawing.h"
@@ -23,7 +22,6 @@
 namespace zq::app {
 namespace {
 
-using present::TextRun;
 using ui::frontend_renderer::ScaledText;
 using ui::hud::LogLine;
 

@@ -1,7 +1,5 @@
 #include "app/match/battle-panels/status-line.h"
 
-#include <cctype>
-
 #include "app/controls/touch/placed-hud.h"
 #include "app/core/clocks/frame-clock.h"
 #include "app/core/runtime/runtime.h"

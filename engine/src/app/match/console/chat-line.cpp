@@ -11,7 +11,6 @@
 #include "app/match/battle-panels/unit-info.h"
 #include "app/match/console/match-console.h"
 #include "app/match/hud/match-messages.h"
-#include "app/match/hud/overlay-area.h"
 #include "app/match/hud/talk-panel.h"
 #include "app/match/match-clock.h"
 #include "app/match/setup/match-content.h"

@@ -5,7 +5,6 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-area.h"
 #include "app/match/hud/side-column/side-hud.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {

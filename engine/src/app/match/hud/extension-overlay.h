@@ -1,8 +1,6 @@
 // What extensions may paint over a match.
 #pragma once
 
-#include <string_view>
-
 #include "base/numbers.h"
 
 namespace zq {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <vector>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/hud/high-resolution/hud-presentation.h"

@@ -1,9 +1,7 @@
 #include "app/match/hud/match-hud.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstdio>
-#include <exception>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/battle-panels/kill-board.h"
@@ -32,9 +30,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/radar.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "sim/match-runtime/match.h"
 #include "ui/dialogs/dialog-input.h"
-#include "ui/display-layout/layout-mapping.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/gadgets/gadget-kinds.h"
 #include "ui/gadgets/layout-input.h"

@@ -5,7 +5,6 @@
 #include "app/match/hud/hud-paint.h"
 #include "app/match/hud/overlay-raster.h"
 #include "base/enum-rows.h"
-#include "sim/match-runtime/match.h"
 #include "view/speed.h"
 
 namespace zq::app {

@@ -16,7 +16,6 @@ namespace zq::app {
 namespace dialogs = ui::frontend_dialogs;
 
 ui::frontend::GameSettingsView game_settings_view(Runtime& runtime) {
-  namespace rule = sim::match_runtime;
   const World& world = runtime.match->world;
   const FrontendSession& session = frontend_session(runtime);
   ui::frontend::GameSettingsView view{

@@ -9,7 +9,6 @@
 #include "ui/dialogs/dialog-art.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/frontend-renderer/colours/palette-index.h"
-#include "ui/gadgets/gadget-state.h"
 
 namespace zq::app {
 namespace {

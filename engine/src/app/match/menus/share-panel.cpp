@@ -24,7 +24,6 @@
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/rules/scenario/player-setups.h"
 #include "ui/console/console.h"
-#include "ui/dialogs/dialog-panel.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 

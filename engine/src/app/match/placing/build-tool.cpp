@@ -23,7 +23,6 @@
 #include "data/mission-types.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/land/build-sites.h"
-#include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/orders/queues.h"

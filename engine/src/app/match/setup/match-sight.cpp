@@ -4,7 +4,6 @@
 #include "app/match/setup/match-content.h"
 #include "app/match/view/radar.h"
 #include "sim/match-runtime/land/sight.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 

@@ -26,7 +26,6 @@
 #include "formats/objects3d.h"
 #include "formats/tdf.h"
 #include "sim/match-runtime/match-lookups.h"
-#include "sim/match-runtime/match.h"
 #include "ui/hud/orders/build-menu.h"
 
 namespace zq::app {

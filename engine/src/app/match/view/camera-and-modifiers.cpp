@@ -17,7 +17,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/apply-settings.h"
 #include "base/measures.h"
-#include "sim/match-runtime/match.h"
 #include "ui/controls/keyboard-profile.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/touch/covered-edges.h"

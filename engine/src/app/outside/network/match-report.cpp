@@ -6,7 +6,6 @@
 #include "app/match/hud/match-messages.h"
 #include "app/outside/network/network-play.h"
 #include "app/outside/network/starting/launch.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <sstream>
 
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"

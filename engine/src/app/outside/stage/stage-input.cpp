@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <istream>
 #include <stdexcept>
 
 #include "app/controls/input/dispatch.h"

@@ -4,7 +4,6 @@
 
 #include <charconv>
 #include <cstdio>
-#include <iomanip>
 #include <iostream>
 #include <stdexcept>
 

@@ -7,7 +7,6 @@
 #include <exception>
 #include <filesystem>
 #include <memory>
-#include <new>
 
 #include "app/core/extensions/extension-list.h"
 #include "app/core/options/options.h"

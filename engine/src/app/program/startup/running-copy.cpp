@@ -4,7 +4,6 @@
 #include <cstdio>
 
 #include "app/core/options/options.h"
-#include "app/core/text/text-paths.h"
 #include "app/core/window/window-icon.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/mods/hand-over.h"

@@ -22,7 +22,6 @@
 #include "app/program/startup/mod-switch-memory.h"
 #include "assets/store/asset-store.h"
 #include "base/float-precision.h"
-#include "data/mods/mod-profile.h"
 #include "ui/frontend-renderer/text/gadget-text.h"
 
 namespace zq::app {

@@ -41,9 +41,6 @@ ui::gui_layout::Gadget* widget_of_kind(void* user, const char* name, u8 kind) {
 bool offers(const Runtime& runtime, const char* panel) {
   return runtime.assets.file_size(data::defs::gui_path(panel)) != 0;
 }
-void gray_out(Runtime& runtime, std::string_view name) {
-  if (auto* button = button_widget(runtime, name)) button->grayedout = true;
-}
 
 FrontendHost single_player_host(Runtime& runtime) {
   FrontendHost host;
@@ -143,7 +140,7 @@ void enter_single_player_panel(Runtime& runtime) {
   const FrontendHost host = single_player_host(runtime);
   single_player_enter(make_setup(runtime), &host, data::languages::installed_word());
   frontend_view(runtime).typed_keys = TypedKeys::single_player_code;
-  if (!offers_saved_games(runtime.assets)) gray_out(runtime, "LoadGame");
+  if (!offers_saved_games(runtime.assets)) grey_button(runtime, "LoadGame");
   auto* any_mission = widget(runtime, "AnyMsn");
   if (any_mission && !offers_any_mission(runtime)) any_mission->common.active = 0;
 }
@@ -171,7 +168,7 @@ void enter_new_game_panel(Runtime& runtime, bool any_mission) {
   discover_campaigns(runtime);
   for (const std::size_t without : {0, 1}) {
     if (without ? core : arm) continue;
-    for (const std::string& button : side_buttons(without)) gray_out(runtime, button);
+    for (const std::string& button : side_buttons(without)) grey_button(runtime, button);
   }
   if (!any_mission && setup.fixed_campaigns) prepare_presentation_campaign(runtime);
 }

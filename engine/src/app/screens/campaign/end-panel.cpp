@@ -32,10 +32,6 @@ void show(Runtime& runtime, const char* name) {
   if (auto* gadget = widget(runtime, name)) gadget->common.active = 1;
 }
 
-void grey(Runtime& runtime, const char* name) {
-  if (auto* button = button_widget(runtime, name)) button->grayedout = true;
-}
-
 void focus(Runtime& runtime, const char* name) {
   FrontendView& view = frontend_view(runtime);
   const auto* gadget = widget(runtime, name);
@@ -96,7 +92,7 @@ void open_end_panel(Runtime& runtime) {
     show(runtime, name);
   }
   if (!offers_saved_games(runtime.assets)) {
-    for (const char* saves : {"LoadGame", "SaveGame"}) grey(runtime, saves);
+    for (const char* saves : {"LoadGame", "SaveGame"}) grey_button(runtime, saves);
   }
   show_chosen_difficulty(runtime);
   list_missions(runtime);

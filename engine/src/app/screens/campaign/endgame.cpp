@@ -244,7 +244,7 @@ bool comes_too_early(EndgameState& endgame, u32 now) {
 
 const ui::gui_layout::Gadget* button_at(Runtime& runtime, const ScreenInput& input) {
   const auto& layout = frontend_view(runtime).resources.layout;
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   const auto hit = ui::gui_input::hit_test(layout, -1, trunc_i32(input.x) - origin.x, trunc_i32(input.y) - origin.y);
   return hit && layout[*hit].common.id == ui::gui_layout::kinds::button ? &layout[*hit] : nullptr;
 }

@@ -15,7 +15,7 @@
 namespace zq::app {
 namespace {
 
-constexpr BattlefieldSize menu_size{640, 480};
+constexpr MapSize menu_size{640, 480};
 constexpr i32 shade_rows = 32;
 constexpr std::size_t colours = 256;
 
@@ -23,7 +23,7 @@ bool on_end_screen(const EndgameState* endgame, const RunState& state) {
   return state.screen == Screen::campaign_end && endgame && endgame->match;
 }
 
-void make_black(present::world_renderer::Surface& frame, BattlefieldSize size) {
+void make_black(present::world_renderer::Surface& frame, MapSize size) {
   frame.width = static_cast<u32>(size.width);
   frame.height = static_cast<u32>(size.height);
   frame.pixels.assign(std::size_t{frame.width} * frame.height * 3, 0);
@@ -79,7 +79,7 @@ void finish_battlefield_shade(Runtime& runtime) {
   if (std::exchange(runtime.endgame.make().battlefield.sets_size, false)) switch_output_mode(runtime);
 }
 
-std::optional<BattlefieldSize> end_screen_battlefield_size(const EndgameState* endgame, const RunState& state) {
+std::optional<MapSize> end_screen_battlefield_size(const EndgameState* endgame, const RunState& state) {
   if (!on_end_screen(endgame, state)) return {};
   const KeptBattlefield& kept = endgame->battlefield;
   return kept.sets_size ? std::optional{kept.size} : std::nullopt;

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "app/match/view/camera/match-camera.h"
 #include "present/surface.h"
 
 namespace zq::app {
@@ -12,12 +13,8 @@ class Runtime;
 struct EndgameState;
 struct RunState;
 
-struct BattlefieldSize {
-  i32 width = 0, height = 0;
-};
-
 struct KeptBattlefield {
-  BattlefieldSize size;
+  MapSize size;
   std::vector<u8> pixels;  // indices into `palette`; empty when nothing is kept
   Palette palette{};
   std::vector<u8> shades;  // the match's shade table, which goes with the match
@@ -28,7 +25,7 @@ void keep_battlefield_frame(Runtime&);             // with the title of the outc
 void shade_battlefield(EndgameState&, i32 level);  // -1 to -32, on top of the shades before
 void fit_battlefield_to_menus(KeptBattlefield&);   // so that a message over it is as large as all others
 void finish_battlefield_shade(Runtime&);           // back to the size of the menus
-std::optional<BattlefieldSize> end_screen_battlefield_size(const EndgameState*, const RunState&);
+std::optional<MapSize> end_screen_battlefield_size(const EndgameState*, const RunState&);
 // Into the front end's frame. False once the end screen has a background of its own.
 bool draw_end_screen_battlefield(Runtime&);
 

@@ -14,7 +14,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "assets/store/asset-store.h"
-#include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
 #include "data/languages.h"

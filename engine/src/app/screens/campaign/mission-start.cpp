@@ -14,7 +14,6 @@
 #include "app/screens/mods/start-gaps.h"
 #include "assets/store/asset-store.h"
 #include "formats/decoded.h"
-#include "sim/match-runtime/match.h"
 
 namespace zq::app {
 namespace {

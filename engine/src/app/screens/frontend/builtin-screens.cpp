@@ -1,7 +1,5 @@
 #include "app/screens/frontend/builtin-screens.h"
 
-#include <utility>
-
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-panels.h"

@@ -3,7 +3,6 @@
 
 namespace zq::app {
 
-class Runtime;
 struct ScreenRegistry;
 
 void register_builtin_screens(ScreenRegistry& registry);

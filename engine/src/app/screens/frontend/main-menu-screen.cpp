@@ -1,7 +1,5 @@
 #include "app/screens/frontend/main-menu-screen.h"
 
-#include <algorithm>
-
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime-of.h"
 #include "app/core/runtime/runtime.h"

@@ -1,7 +1,6 @@
 #include "app/screens/frontend/options-screens.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"

@@ -16,7 +16,6 @@
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/focus.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
-#include "assets/store/asset-store.h"
 #include "data/data-layout.h"
 #include "ui/campaign/campaign-setup.h"
 #include "ui/screens/screen-registry.h"

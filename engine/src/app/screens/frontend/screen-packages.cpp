@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
-#include <stdexcept>
 #include <string>
 
 #include "app/core/runtime/runtime.h"

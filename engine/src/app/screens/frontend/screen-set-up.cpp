@@ -62,7 +62,7 @@ void bind_dialogs(Runtime& runtime) {
       panel = {column.x, column.y, column.x + column.width - 1, column.y + column.height - 1};
       return true;
     }
-    const PanelOrigin at = panel_origin(runtime);
+    const auto at = panel_origin(runtime);
     panel = {at.x, at.y, at.x + root.width - 1, at.y + root.height - 1};
     return true;
   };

@@ -16,7 +16,6 @@
 #include "app/files/mods/install-queue.h"
 #include "app/files/mods/mod-switch.h"
 #include "app/files/user-folder/player-folder.h"
-#include "app/files/user-folder/user-paths.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/mods/start-gaps.h"
 #include "app/screens/notices/notice-overlay.h"

@@ -21,7 +21,6 @@
 #include "data/asset-files.h"
 #include "data/data-layout.h"
 #include "data/data-warnings.h"
-#include "data/definitions/definitions.h"
 #include "data/definitions/units.h"
 #include "ui/hud/orders/build-menu.h"
 

@@ -1,7 +1,6 @@
 #include "app/screens/saves/load-campaign.h"
 
 #include <algorithm>
-#include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
 #include "app/screens/campaign/campaign-state.h"

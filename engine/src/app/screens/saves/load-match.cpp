@@ -45,7 +45,6 @@ namespace {
 
 namespace persist = data::persist;
 using ui::frontend::SavedGameKind;
-using ui::frontend_state::game_entry::SkirmishSlot;
 
 constexpr const char* nobody_plays = "Savegame has no human player";
 

@@ -123,7 +123,7 @@ void draw_saved_map(Runtime& runtime) {
     map.pixels.insert(map.pixels.end(), row, row + width);
   }
   map.mask.assign(map.pixels.size(), 1);
-  const PanelOrigin panel = panel_origin(runtime);
+  const auto panel = panel_origin(runtime);
   ui::frontend_renderer::blit_stretched(view.frame, map, panel.x + c.xpos, panel.y + c.ypos, width, height,
                                         screen_palette(view.resources));
 }

@@ -45,7 +45,6 @@
 #include "data/match-rules.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
 #include "ui/engine-settings/dialog/hints.h"
-#include "ui/engine-settings/settings-keys.h"
 #include "ui/screens/screen-registry.h"
 
 namespace zq::app {

@@ -65,7 +65,7 @@ Rect settings_dialog_rect(const MatchLayout& layout) {
   return {room.x + (room.width - width) / 2, room.y + (room.height - height) / 2, width, height};
 }
 
-DialogPoint settings_dialog_point(const Rect& rect, f32 x, f32 y) {
+ui::display_layout::Point settings_dialog_point(const Rect& rect, f32 x, f32 y) {
   const auto place = [](f32 at, i32 start, i32 length, i32 own) {
     return trunc_i32(std::floor((static_cast<f64>(at) - start) * own / length));
   };

@@ -1,7 +1,7 @@
 // Where the settings' button and dialog lie on the canvas of a match.
 #pragma once
 
-#include "ui/display-layout/match-layout.h"
+#include "ui/display-layout/layout-mapping.h"
 
 namespace zq::app {
 
@@ -15,9 +15,7 @@ ui::display_layout::Rect safe_area(const ui::display_layout::MatchLayout& layout
 ui::display_layout::Rect settings_button_rect(const ui::display_layout::MatchLayout& layout);
 ui::display_layout::Rect settings_dialog_rect(const ui::display_layout::MatchLayout& layout);
 
-struct DialogPoint {
-  i32 x = 0, y = 0;
-};
-DialogPoint settings_dialog_point(const ui::display_layout::Rect& dialog, f32 x, f32 y);  // from where that lies
+// From where the dialog lies.
+ui::display_layout::Point settings_dialog_point(const ui::display_layout::Rect& dialog, f32 x, f32 y);
 
 }  // namespace zq::app

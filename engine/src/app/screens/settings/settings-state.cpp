@@ -14,7 +14,6 @@
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/text/game-text.h"
-#include "sim/match-runtime/match.h"
 #include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/settings-keys.h"
 

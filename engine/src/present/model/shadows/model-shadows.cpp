@@ -1,6 +1,5 @@
 #include "present/model/shadows/model-shadows.h"
 
-#include <algorithm>
 #include <bit>
 #include <cstring>
 
@@ -22,19 +21,8 @@ DepthVertex shadow_point(const FixedVector3& vertex, i64 level, i32 x, i32 y) {
 }
 
 SpriteFrame shadow_frame(const Instance& instance, u32 level) {
-  ModelBounds bounds;
-  for (const PieceState& piece : instance.pieces) {
-    if (!(piece.flags & sim::model_runtime::piece_visible)) continue;
-    for (const FixedVector3& vertex : piece.vertices) {
-      const DepthVertex point = shadow_point(vertex, level, 0, 0);
-      bounds.add(point.x, point.y);
-    }
-  }
-  const i32 margin = 2 * static_cast<i32>(level);
-  const i32 width = bounds.x_max - bounds.x_min + 2 * margin, height = bounds.y_max - bounds.y_min + 2 * margin;
-  if (width > INT16_MAX || height > INT16_MAX) return {};
-  return {static_cast<u16>(width), static_cast<u16>(height), static_cast<i16>(margin - bounds.x_min),
-          static_cast<i16>(margin - bounds.y_min)};
+  return frame_of_pieces(instance, level,
+                         [level](const FixedVector3& vertex) { return shadow_point(vertex, level, 0, 0); });
 }
 
 void draw_silhouette(const Sprite& sprite, const ModelRef& ref, u32 level) {
@@ -142,7 +130,7 @@ bool copy_silhouette(ModelRenderer& renderer, const Sprite& image) {
 }
 
 void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y,
-                             const ShadowCover* cover) {
+                             const ScreenPoint* cover) {
   const DisplayContext* context = display_context();
   const u8* table = renderer.shadow_table;
   if (!table && context && (context->flags & alpha_table_present)) table = context->alpha_table;

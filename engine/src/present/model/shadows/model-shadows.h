@@ -2,8 +2,11 @@
 #pragma once
 
 #include "present/model/model-images.h"
+#include "present/world/viewport.h"
 
 namespace zq::present::model {
+
+using world_renderer::ScreenPoint;
 
 inline constexpr i32 shadow_shift = 5;  // screen pixels from the unit's own place to the right
 
@@ -14,13 +17,9 @@ bool build_shadow_image(ModelRenderer& renderer, const ModelRef& ref, const Spri
 
 // The image as one dark shape, in the composite. False when there is no room for it.
 bool copy_silhouette(ModelRenderer& renderer, const Sprite& image);
-// Where the image itself is drawn afterwards, which hides most of its shadow.
-struct ShadowCover {
-  i32 x = 0, y = 0;
-};
-// The same straight onto a surface, without what is going to be hidden.
+// The same straight onto a surface, without what the image itself hides when it is drawn at `cover` afterwards.
 void draw_silhouette_blended(const ModelRenderer& renderer, const Surface& surface, const Sprite& image, i32 x, i32 y,
-                             const ShadowCover* cover = nullptr);
+                             const ScreenPoint* cover = nullptr);
 void draw_shadow_sprite(const ModelRenderer& renderer, const Surface* surface, const Sprite& sprite, i32 x, i32 y);
 
 }  // namespace zq::present::model

@@ -3,7 +3,6 @@
 #include <SDL3/SDL.h>
 
 #include <algorithm>
-#include <array>
 
 #include "data/languages.h"
 #include "ui/engine-settings/dialog/hints.h"
@@ -12,7 +11,6 @@
 namespace zq::ui::engine_settings {
 namespace {
 
-using data::languages::interface_text;
 using data::languages::Language;
 
 // --- Sliders ---

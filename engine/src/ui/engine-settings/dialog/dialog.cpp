@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "data/languages.h"
-
 namespace zq::ui::engine_settings {
 namespace {
 

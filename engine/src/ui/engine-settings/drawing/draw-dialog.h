@@ -1,7 +1,6 @@
 // Draw dialog: the picture of the settings dialog, made anew from it for each frame.
 #pragma once
 
-#include "ui/engine-settings/dialog/hints.h"
 #include "ui/engine-settings/drawing/dialog-style.h"
 
 namespace zq::ui::engine_settings {

@@ -1,7 +1,6 @@
 // Blended rectangles: a part of a picture that is moved towards one colour, with the outline text on it.
 #pragma once
 
-#include "base/geometry.h"
 #include "present/world/viewport.h"
 
 namespace zq::ui::frontend_renderer {

@@ -6,7 +6,6 @@
 namespace zq::ui::frontend_renderer {
 namespace {
 
-using formats::fnt::Font;
 using present::TextLayers;
 using present::TextRun;
 using present::world_renderer::Surface;

@@ -1,7 +1,6 @@
 #include "ui/gadgets/lists/panel-scrolling.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "present/surface.h"
 #include "ui/gadgets/gadget-state.h"

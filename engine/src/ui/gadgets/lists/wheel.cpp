@@ -3,8 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ui/gadgets/gadget-state.h"
-
 namespace zq::ui::gui_input {
 
 i32 lines_turned(f32& rest, f32 turn) {

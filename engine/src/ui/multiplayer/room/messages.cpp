@@ -2,7 +2,6 @@
 
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
-#include "ui/multiplayer/room/seating.h"
 #include "ui/multiplayer/room/teams.h"
 
 namespace zq::ui::frontend_multiplayer {

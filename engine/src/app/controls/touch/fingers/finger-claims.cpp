@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "app/controls/touch/fingers/control-taps.h"
 #include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/sheet-gadgets.h"

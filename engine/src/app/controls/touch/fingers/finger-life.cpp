@@ -22,7 +22,6 @@
 #include "app/screens/text/game-text.h"
 #include "base/measures.h"
 #include "data/languages.h"
-#include "sim/match-runtime/match.h"
 #include "ui/multiplayer/screen-input.h"
 #include "ui/presentation/panels/panel-layouts.h"
 #include "ui/screens/screen-registry.h"

@@ -4,7 +4,6 @@
 #include <numbers>
 
 #include "app/controls/input/frontend-pointer.h"
-#include "app/controls/touch/fingers/battlefield-gestures.h"
 #include "app/controls/touch/hud-refresh.h"
 #include "app/controls/touch/made-input.h"
 #include "app/controls/touch/placed-hud.h"
@@ -234,7 +233,7 @@ GadgetUnder hud_gadget_at(Runtime& runtime, FramePoint point) {
 
 GadgetUnder frontend_gadget_at(Runtime& runtime, FramePoint point) {
   if (runtime.state.screen == Screen::match) return {};
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   const auto hit = ui::gui_input::hit_test(frontend_view(runtime).resources.layout, -1, floored(point).x - origin.x,
                                            floored(point).y - origin.y);
   return {hit.has_value(), hit && frontend_gadget_pressable(runtime, *hit) ? hit : std::nullopt};

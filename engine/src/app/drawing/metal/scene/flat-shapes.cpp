@@ -2,7 +2,6 @@
 
 #include "app/drawing/metal/state.h"
 #include "render/packs/transparent-colours.h"
-#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -4,7 +4,6 @@
 #include "app/drawing/metal/wreckage/wreckage.h"
 #include "app/match/setup/match-content.h"
 #include "present/model/loose-models.h"
-#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

@@ -8,7 +8,6 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "render/scene/placement.h"
-#include "view/world-view.h"
 
 namespace zq::app {
 namespace {

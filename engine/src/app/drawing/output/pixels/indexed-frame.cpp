@@ -1,7 +1,6 @@
 #include "app/drawing/output/pixels/indexed-frame.h"
 
 #include <array>
-#include <optional>
 
 #include "app/core/clocks/frame-pacer.h"
 #include "app/core/runtime/runtime.h"

@@ -12,7 +12,6 @@
 #include "app/drawing/renderer/renderer-facts.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/screens/settings/apply-settings.h"
-#include "sim/match-runtime/match.h"
 #include "view/messages.h"
 
 namespace zq::app {

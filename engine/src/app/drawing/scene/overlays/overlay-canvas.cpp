@@ -2,8 +2,6 @@
 
 #include <cmath>
 #include <cstdio>
-#include <exception>
-#include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/metal/metal-view.h"
@@ -11,8 +9,6 @@
 #include "app/drawing/scene/match-models.h"
 #include "app/drawing/scene/world-pixels.h"
 #include "app/match/hud/active-palette.h"
-#include "assets/store/asset-store.h"
-#include "formats/pictures/palette.h"
 
 namespace zq::app {
 namespace {

@@ -6,7 +6,6 @@
 #include "app/files/game-files/source/space-need.h"
 #include "app/files/game-files/staging/commit.h"
 #include "app/files/game-files/staging/staging-folder.h"
-#include "ui/game-files/texts.h"
 
 namespace zq::app {
 

@@ -5,7 +5,6 @@
 #include "app/files/game-files/game-parts.h"
 #include "app/files/game-files/staging/import-paths.h"
 #include "app/files/game-folder/mods/mod-choice.h"
-#include "data/mods/mod-profile.h"
 
 namespace zq::app::game_files {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/core/text/text-paths.h"
-#include "app/files/game-folder/demo-setup.h"
+#include "assets/demo-release.h"
 
 namespace zq::app::game_files {
 namespace {

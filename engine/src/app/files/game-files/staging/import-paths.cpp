@@ -4,8 +4,8 @@
 
 #include "app/core/text/text-paths.h"
 #include "app/files/game-files/game-parts.h"
-#include "app/files/game-folder/demo-setup.h"
 #include "app/files/user-folder/user-paths.h"
+#include "assets/demo-release.h"
 
 namespace zq::app::game_files {
 

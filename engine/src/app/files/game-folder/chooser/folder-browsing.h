@@ -1,7 +1,6 @@
 // Folder browsing: what a folder holds for the player who looks for the game.
 #pragma once
 
-#include <filesystem>
 #include <string>
 
 namespace zq::app {

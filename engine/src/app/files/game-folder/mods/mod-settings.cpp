@@ -2,7 +2,6 @@
 
 #include <fstream>
 
-#include "app/core/text/text-paths.h"
 #include "app/files/user-folder/user-paths.h"
 
 namespace zq::app {

@@ -16,9 +16,6 @@ struct Unit;
 struct UnitDef;
 struct World;
 }  // namespace zq
-namespace zq::ui::hud {
-enum class BuildPanelClick : u8;
-}
 
 namespace zq::app {
 

@@ -36,7 +36,6 @@
 namespace zq::app {
 namespace {
 
-using ui::gui_layout::Gadget;
 using ui::hud::BuildQueueChange;
 using ui::hud::OrderPanelState;
 using ui::hud::QueueChangeKind;

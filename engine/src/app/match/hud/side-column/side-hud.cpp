@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <exception>
-#include <string_view>
 
 #include "app/core/painting/sprite-files.h"
 #include "app/core/runtime/runtime.h"

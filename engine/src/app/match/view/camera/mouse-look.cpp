@@ -8,7 +8,6 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "present/world/camera.h"
-#include "sim/match-runtime/match.h"
 #include "view/world-view.h"
 
 namespace zq::app {

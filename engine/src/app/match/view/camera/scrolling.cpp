@@ -19,7 +19,6 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/suspended-input.h"
 #include "app/screens/frontend/frontend-session.h"
-#include "sim/match-runtime/match.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "view/world-view.h"

@@ -14,8 +14,6 @@
 #include "app/match/view/selection/selection-orders.h"
 #include "app/match/view/selection/selection-shortcuts.h"
 #include "sim/match-runtime/combat/targeting.h"
-#include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/runtime-order.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
 

@@ -12,7 +12,6 @@
 #include "app/match/view/selection/selected-units.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
-#include "view/pointer.h"
 #include "view/world-view.h"
 
 namespace zq::app {

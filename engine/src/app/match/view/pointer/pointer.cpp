@@ -44,7 +44,7 @@ void update_pointer(Runtime& runtime, f32 x, f32 y) {
   if (runtime.state.screen == Screen::match) return;
   FrontendView& view = frontend_view(runtime);
   const auto& layout = view.resources.layout;
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   x -= static_cast<f32>(origin.x);
   y -= static_cast<f32>(origin.y);
   const auto hit = ui::gui_input::hit_test(layout, FrontendView::none, trunc_i32(x), trunc_i32(y));

@@ -23,7 +23,6 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/selection/selection-orders.h"
-#include "sim/match-runtime/match.h"
 #include "view/pointer.h"
 #include "view/world-view.h"
 

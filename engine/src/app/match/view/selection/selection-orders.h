@@ -5,7 +5,6 @@
 #include <string>
 
 #include "sim/orders/selection/gameplay-input.h"
-#include "view/pointer.h"
 
 namespace zq::sim::match_runtime {
 class Match;

@@ -1,6 +1,5 @@
 #include "app/screens/frontend/maps/map-picture.h"
 
-#include <algorithm>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"

@@ -23,11 +23,6 @@ class Runtime;
 // What typed characters are looked through for.
 enum class TypedKeys : u8 { ignored, single_player_code, player_count_code };
 
-struct GadgetImage {
-  ui::frontend_renderer::SpriteSet set = ui::frontend_renderer::SpriteSet::screen;
-  std::string sequence;
-};
-
 struct FrontendView {
   static constexpr i32 none = -1;
 
@@ -44,7 +39,7 @@ struct FrontendView {
   // By the names of gadgets; a change of the screen empties them.
   std::map<std::string, u16> frames_of;
   std::map<std::string, u8> stages_of;
-  std::map<std::string, GadgetImage> images_of;
+  std::map<std::string, ui::frontend_renderer::SpriteOverride> images_of;
 
   i32 selected_gadget = none;  // pressed and not yet released
   std::optional<std::size_t> hovered_gadget;

@@ -12,6 +12,7 @@
 namespace zq::app {
 namespace {
 
+using present::world_renderer::ScreenPoint;
 using present::world_renderer::Surface;
 
 Surface whole_frame(const Surface& picture) {
@@ -21,7 +22,7 @@ Surface whole_frame(const Surface& picture) {
 
 }  // namespace
 
-PanelOrigin panel_origin(Runtime& runtime) {
+ScreenPoint panel_origin(Runtime& runtime) {
   const auto& layout = frontend_view(runtime).resources.layout;
   if (layout.empty()) return {};
   const auto& panel = layout.front().common;
@@ -44,7 +45,7 @@ void keep_picture_below_panel(Runtime& runtime) { frontend_view(runtime).backdro
 void compose_panel_over_parent(Runtime& runtime) {
   FrontendView& view = frontend_view(runtime);
   const Surface panel = std::exchange(view.frame, whole_frame(view.backdrop));
-  const PanelOrigin at = panel_origin(runtime);
+  const ScreenPoint at = panel_origin(runtime);
   if (InterfaceTexts* texts = runtime.interface_texts.get()) move_interface_text(*texts, 0, at.x, at.y);
   const auto& root = view.resources.layout.front().common;  // the picture may be larger, with the panel in its corner
   const i32 width = static_cast<i32>(panel.width), height = std::min<i32>(static_cast<i32>(panel.height), root.height);

@@ -1,7 +1,6 @@
 // Panel placement: some screens are panels that lie over what was there before.
 #pragma once
 
-#include "base/numbers.h"
 #include "present/world/viewport.h"
 
 namespace zq::app {
@@ -13,10 +12,7 @@ struct RunState;
 inline constexpr i32 canvas_width = 640, canvas_height = 480;  // for which the menus are drawn
 
 // Where the open screen's own picture begins on the frame. Its gadgets are placed from there.
-struct PanelOrigin {
-  i32 x = 0, y = 0;
-};
-PanelOrigin panel_origin(Runtime&);
+present::world_renderer::ScreenPoint panel_origin(Runtime&);
 
 bool panel_over_screen(const FrontendView&, const RunState&);
 // Keeps the frame for the panel that opens now.

@@ -74,7 +74,7 @@ const DrawnPanel& drawn_on(Screen screen) {
 void add_arrows(Runtime& runtime, PhoneMenu& menu) {
   const auto* scrolls = frontend_scrolls(runtime);
   if (!scrolls) return;
-  const PanelOrigin origin = panel_origin(runtime);
+  const auto origin = panel_origin(runtime);
   for (const auto& [gadget, bar] : scrolls->bars) {
     for (const auto& arrow : {bar.back, bar.forward}) {
       if (bar.active) menu.gadgets.push_back({origin.x + arrow.x, origin.y + arrow.y, arrow.width, arrow.height});
@@ -211,7 +211,7 @@ std::vector<MenuPiece> phone_menu_pieces(Runtime& runtime) {
   if (width >= height && !drawn_on(screen).parted_sideways) {
     if (screen != Screen::map_selection) return {};
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
-    const PanelOrigin at = panel_origin(runtime);
+    const auto at = panel_origin(runtime);
     return arrange_phone_menu(menu_of_panel({at.x, at.y, panel.width, panel.height}), width, height);
   }
   PhoneMenu menu = menu_of_screen(runtime, width < height);
@@ -233,7 +233,7 @@ std::optional<Rect> plain_phone_menu(Runtime& runtime) {
   }
   if (runtime.state.screen == Screen::map_selection) {
     const auto& panel = frontend_view(runtime).resources.layout.front().common;
-    const PanelOrigin at = panel_origin(runtime);
+    const auto at = panel_origin(runtime);
     return Rect{at.x, at.y, panel.width, panel.height};
   }
   if (multiplayer_shown(runtime)) {

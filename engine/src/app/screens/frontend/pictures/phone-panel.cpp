@@ -55,8 +55,8 @@ i32 PanelLetters::width_of(std::string_view text) const {
   return of_pack ? static_cast<i32>(text.size()) * mean : ui::frontend_renderer::measure_fnt_game_text({font, text});
 }
 
-PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const PanelLetters& letters, PanelOrigin origin,
-                  const DrawnPanel& screen) {
+PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const PanelLetters& letters,
+                  present::world_renderer::ScreenPoint origin, const DrawnPanel& screen) {
   PhoneMenu menu{.captions = screen.captions > 0};
   constexpr i32 frame_height = 480;
   i32 top = frame_height;

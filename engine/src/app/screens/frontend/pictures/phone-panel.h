@@ -42,7 +42,7 @@ struct PanelLetters {
 };
 
 ui::display_layout::PhoneMenu menu_of(const ui::gui_layout::Layout& layout, const PanelLetters& letters,
-                                      PanelOrigin origin, const DrawnPanel& screen);
+                                      present::world_renderer::ScreenPoint origin, const DrawnPanel& screen);
 
 // Of a panel, without its edge, which would end in the air.
 void keep_inside(ui::display_layout::PhoneMenu& menu, const ui::display_layout::Rect& panel);

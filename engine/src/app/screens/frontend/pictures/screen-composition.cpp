@@ -62,9 +62,7 @@ std::vector<ButtonPresentation> present_buttons(Runtime& runtime, const Frontend
     ButtonPresentation& button = buttons[i];
     const std::string& name = button.gadget = layout[i].common.name;
     button.condition = shown[i].common.active ? condition_of(runtime, view, i) : ButtonCondition::hidden;
-    if (const auto image = view.images_of.find(name); image != view.images_of.end()) {
-      button.sprite = {image->second.set, image->second.sequence};
-    }
+    if (const auto image = view.images_of.find(name); image != view.images_of.end()) button.sprite = image->second;
     if (const auto frame = view.frames_of.find(name); frame != view.frames_of.end()) button.frame = frame->second;
     if (const auto stage = view.stages_of.find(name); stage != view.stages_of.end()) button.stage = stage->second;
     if (const auto* fields = std::get_if<ui::gui_layout::ButtonFields>(&layout[i].fields)) {

@@ -1,5 +1,4 @@
 // What the front end's preferences ask of the program.
-#include <cstdlib>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"

@@ -16,7 +16,6 @@
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
 #include "data/mods/mod-profile.h"
-#include "ui/gadgets/layout-input.h"
 
 namespace zq::app {
 namespace {
@@ -60,6 +59,10 @@ Gadget* widget(Runtime& runtime, std::string_view name) {
 ButtonFields* button_widget(Runtime& runtime, std::string_view name) {
   Gadget* gadget = widget(runtime, name);
   return gadget ? std::get_if<ButtonFields>(&gadget->fields) : nullptr;
+}
+
+void grey_button(Runtime& runtime, std::string_view name) {
+  if (ButtonFields* button = button_widget(runtime, name)) button->grayedout = true;
 }
 
 void set_widget_text(Runtime& runtime, std::string_view name, const std::string& text) {
@@ -183,8 +186,7 @@ void FrontendHosts::set_image(const std::string& gadget, front::skirmish_ui::Spr
   FrontendView& view = frontend_view(runtime);
   const bool color = sprite == front::skirmish_ui::Sprite::player_colors;
   view.frames_of[gadget] = static_cast<u16>(frame);
-  view.images_of[gadget] =
-      color ? GadgetImage{SpriteSet::logos, player_colors} : GadgetImage{SpriteSet::screen, ally_icons};
+  view.images_of[gadget] = {color ? SpriteSet::logos : SpriteSet::screen, color ? player_colors : ally_icons};
 }
 void FrontendHosts::set_image_frame(const std::string& gadget, i32 frame) {
   if (widget(runtime, gadget)) frontend_view(runtime).frames_of[gadget] = static_cast<u16>(frame);

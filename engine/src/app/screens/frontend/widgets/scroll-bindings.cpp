@@ -16,17 +16,14 @@
 namespace zq::app {
 namespace {
 
+using present::world_renderer::ScreenPoint;
 using ui::frontend_renderer::LayoutScrolls;
 
 constexpr i32 most_rows = 32'767;
 
-struct PanelPoint {
-  i32 x = 0, y = 0;
-};
-
-PanelPoint panel_point(Runtime& runtime, f32 x, f32 y) {
+ScreenPoint panel_point(Runtime& runtime, f32 x, f32 y) {
   constexpr f32 lost = 1.0f / 64;  // at most, on the way from the window: 340 arrives as 339.99997
-  const PanelOrigin origin = panel_origin(runtime);
+  const ScreenPoint origin = panel_origin(runtime);
   return {trunc_i32(x - static_cast<f32>(origin.x) + lost), trunc_i32(y - static_cast<f32>(origin.y) + lost)};
 }
 
@@ -80,7 +77,7 @@ void draw_in_what_is_wide(Runtime& runtime, ui::gui_layout::Layout& layout) {
 
 // Of the frame, to a point of the window, where the gadget is shown.
 f32 pixels_per_point(Runtime& runtime, const WindowSize& window, const ui::gui_layout::CommonFields& gadget) {
-  const PanelOrigin origin = panel_origin(runtime);
+  const ScreenPoint origin = panel_origin(runtime);
   const i32 x = origin.x + gadget.xpos + gadget.width / 2, y = origin.y + gadget.ypos + gadget.height / 2;
   for (const auto& [source, place] : phone_menu_pieces(runtime)) {
     if (x >= source.x && x < source.x + source.width && y >= source.y && y < source.y + source.height)
@@ -186,7 +183,7 @@ bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y
   if (!scrolls || scrolls->bars.empty()) return false;
   FrontendView& view = frontend_view(runtime);
   auto& layout = view.resources.layout;
-  const PanelPoint point = panel_point(runtime, x, y);
+  const ScreenPoint point = panel_point(runtime, x, y);
   if (event.type == SDL_EVENT_MOUSE_MOTION) {
     scroll_move(scrolls->hold, point.x, point.y);
     return false;  // others follow the pointer, too
@@ -204,7 +201,7 @@ bool route_scroll_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y
 
 bool on_scroll_bar(Runtime& runtime, f32 x, f32 y) {
   const LayoutScrolls* scrolls = frontend_scrolls(runtime);
-  const PanelPoint at = panel_point(runtime, x, y);
+  const ScreenPoint at = panel_point(runtime, x, y);
   return scrolls && std::ranges::any_of(scrolls->bars, [at](const LayoutScrolls::Bar& bar) {
            return scroll_bar_part(bar.bar, at.x, at.y) != ui::gui_input::ScrollPart::none;
          });
