@@ -213,21 +213,23 @@ f64 who_is_near_stays_near(Place& place) {
   return 1 - static_cast<f64>(std::ranges::count(away, true)) / static_cast<f64>(tanks.size());
 }
 
-// A broad ridge with a gap in its middle. One can also drive round its ends, far away.
+// A broad ridge with a gap. One can also drive round its ends, far away.
 void ridge_with_a_gap(MatchSetup& setup) {
-  constexpr i32 side = 128, gap = 7;  // plots
+  constexpr i32 side = 128, first = 32, last = 112, gap = 60;  // plots, of which the gap takes eight
   auto& plots = setup.map.attributes;
   const u8 low = plots[0].height, high = low + 120;
   for (i32 i = 0; i < side * side; ++i) {
-    const i32 x = std::abs(2 * (i % side) + 1 - side), z = std::abs(2 * (i / side) + 1 - side);
-    plots[static_cast<std::size_t>(i)].height = x < 4 && z > gap && z < side - 30 ? high : low;
+    const i32 x = i % side, z = i / side;
+    const bool on_ridge = x >= 62 && x < 66 && z >= first && z < last && (z < gap || z >= gap + 8);
+    plots[static_cast<std::size_t>(i)].height = on_ridge ? high : low;
   }
 }
 
 // The share of those who come late to a crowded gap and stay on their side of it.
 f64 who_comes_late_to_a_gap_stays_near(Place& place) {
+  constexpr f64 long_way = 1000, close = 300;
   Ground ground(Land::ridge, ridge_with_a_gap);
-  const Spot rally{1032 + place.between(-60, 10), 1024 + place.between(-20, 20)};
+  const Spot rally{1024 + place.between(-60, 10), 1024 + place.between(-20, 20)};
   const auto send = [&](Spot middle, i32 size) {
     std::vector<u16> tanks;
     for (i32 i = 0; i < size; ++i) {
@@ -236,17 +238,19 @@ f64 who_comes_late_to_a_gap_stays_near(Place& place) {
     }
     return tanks;
   };
-  send({rally.x - 260, rally.z}, 24);
+  send({rally.x - 200, rally.z}, 24);
   ground.play(30 * second);
-  const std::vector<u16> late = send(Ground::away(rally, place.between(380, 480), place.between(240, 300)), 10);
-  std::vector<bool> away(late.size());
-  for (i32 i = 0; i < 60; ++i) {
+  const std::vector<u16> late = send(Ground::away(rally, place.between(380, 560), place.between(240, 300)), 12);
+  std::vector<f64> driven(late.size());
+  for (i32 i = 0; i < 90; ++i) {
+    std::vector<Spot> before;
+    for (const u16 tank : late) before.push_back(ground.spot(tank));
     ground.play(second);
-    for (std::size_t t = 0; t < late.size(); ++t) away[t] = away[t] || ground.distance(late[t], rally) > 650;
+    for (std::size_t t = 0; t < late.size(); ++t) driven[t] += ground.distance(late[t], before[t]);
   }
-  const auto stays = [&](std::size_t t) { return !away[t] && ground.distance(late[t], rally) < 300; };
   i32 near_it = 0;
-  for (std::size_t t = 0; t < late.size(); ++t) near_it += stays(t);
+  for (std::size_t t = 0; t < late.size(); ++t)
+    near_it += driven[t] < long_way && ground.distance(late[t], rally) < close;
   return near_it / static_cast<f64>(late.size());
 }
 

@@ -512,9 +512,10 @@ bool SearchWorker::expand_best() {
 
 namespace {
 
-// Those who rest around a place close it, and the only way left may lead round a whole wood.
-bool goes_far_round(SearchWorker& worker) {
-  constexpr i32 near = 80, far = 2;
+// Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
+// he has come as near as he can without that does so, or stays. False when nothing is left to search.
+bool seek_nearby(SearchWorker& worker) {
+  constexpr i32 near = 80, detour = 30, few_steps = 10;
   const i32 straight = std::abs(worker.target_x - worker.start_x) + std::abs(worker.target_z - worker.start_z);
   if (worker.record.goal->kind != goal_disc || straight > near) return false;
   i32 way = 0;
@@ -522,22 +523,21 @@ bool goes_far_round(SearchWorker& worker) {
     const Waypoint &from = worker.route[i - 1], &to = worker.route[i];
     way += (std::abs(to.x - from.x) + std::abs(to.z - from.z)) / plot_size;
   }
-  if (way < near) return false;
-  worker.clear_dirty();
-  mark_goal_cells(worker, *worker.record.goal);
-  const WalkEnd past_them = walk_past_units(worker);
-  return past_them.rest <= worker.goal_threshold && way > far * past_them.steps;
-}
+  if (way <= straight + detour) return false;
 
-// Who is there anyway when he has come as near as he can in a few steps does so, or stays. False when nothing is left
-// to search.
-bool seek_nearby(SearchWorker& worker) {
-  constexpr i64 few_steps = 80;
+  const auto begin_again = [&] {
+    worker.clear_dirty();
+    mark_goal_cells(worker, *worker.record.goal);
+  };
+  begin_again();
+  const WalkEnd past_them = walk_past_units(worker);
+  if (past_them.rest > worker.goal_threshold || way <= past_them.steps + detour) return false;
+  begin_again();
+  const i32 rest = WallWalk(worker, false, past_them.steps + few_steps).run().rest;
+  const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
+  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off)) return false;
+
   worker.stays_near = true;
-  worker.clear_dirty();
-  mark_goal_cells(worker, *worker.record.goal);
-  const i32 rest = WallWalk(worker, false, few_steps).run().rest;
-  if (rest > worker.scaled(far_off)) return false;
   worker.route.clear();
   worker.goal_threshold = rest;
   if (rest >= worker.heuristic(worker.start_x, worker.start_z)) return false;
@@ -556,7 +556,7 @@ u32 SearchWorker::advance_slice() {
   while (steps < slice_steps && !heap.drained()) {
     if (!expand_best()) continue;
     publish_route();
-    return !stays_near && goes_far_round(*this) && seek_nearby(*this) ? unfinished : found;
+    return !stays_near && seek_nearby(*this) ? unfinished : found;
   }
   return unfinished;
 }
