@@ -120,7 +120,6 @@ struct SearchWorker {
   u32 found_cell = 0;
   i32 target_x = 0, target_z = 0;
   u32 mapped_width = 0, mapped_height = 0;
-  bool stays_near = false;  // the way to the goal would lead far round
   i32 goal_threshold = 0, spread = 0, steps = 0, heuristic_scale = 0;
   u32 player = 0;
   u16 search_flags = 0;

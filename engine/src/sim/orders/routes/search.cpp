@@ -24,6 +24,8 @@ constexpr u8 state_bits = 3, goal_bit = 4, traced_bit = 8;
 constexpr u32 runs = 0, over = 2;                       // answers of `begin`
 constexpr u32 unfinished = 0, found = 1, no_route = 2;  // answers of a slice
 
+constexpr u16 stays_near = 1;  // of the search's flags: the way to the goal itself would lead far round
+
 constexpr i32 slice_steps = 100;
 constexpr i32 early_turn_cost = 75, straight_run = 5;
 constexpr u32 bad_ground_penalty = 30;
@@ -209,7 +211,6 @@ u32 SearchWorker::begin(const SearchRecord& given, SearchBegin& with, std::span<
   player = with.player;
   heuristic_scale = with.heuristic_scale;
   search_flags = 0;
-  stays_near = false;
   steps = 0;
   route.clear();
   way_past_units.clear();
@@ -537,7 +538,7 @@ bool seek_nearby(SearchWorker& worker) {
   const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
   if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off)) return false;
 
-  worker.stays_near = true;
+  worker.search_flags |= stays_near;
   worker.route.clear();
   worker.goal_threshold = rest;
   if (rest >= worker.heuristic(worker.start_x, worker.start_z)) return false;
@@ -556,7 +557,7 @@ u32 SearchWorker::advance_slice() {
   while (steps < slice_steps && !heap.drained()) {
     if (!expand_best()) continue;
     publish_route();
-    return !stays_near && seek_nearby(*this) ? unfinished : found;
+    return !(search_flags & stays_near) && seek_nearby(*this) ? unfinished : found;
   }
   return unfinished;
 }
