@@ -303,7 +303,7 @@ class WallWalk {
   WalkEnd run() {
     const i32 from_start = best_, rest = walk();
     if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
-    worker_.way_past_units = std::move(trail_);
+    if (past_units_) worker_.way_past_units = std::move(trail_);
     return {rest, end_steps_};
   }
 
