@@ -265,7 +265,7 @@ f64 who_finds_a_gap_held_goes_round(Place& place) {
   return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 120 * second);
 }
 
-f64 those_in_a_gap_let_another_through(Place& place) {
+f64 who_is_sent_beyond_a_gap_gets_there(Place& place) {
   Ground ground(Land::ridge, ridge_with_a_gap);
   for (i32 i = 0; i < 12; ++i) ground.add(0, "ARMFLASH", {1008 + i / 4 * 34, 968 + i % 4 * 36});
   ground.play(2 * second);
@@ -282,7 +282,7 @@ const Row rows[] = {
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
     {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
     {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
-    {"Those who rest in a gap let another through", 0.9, those_in_a_gap_let_another_through},
+    {"Who is sent beyond a gap where others rest gets there", 0.9, who_is_sent_beyond_a_gap_gets_there},
 };
 
 }  // namespace
