@@ -265,14 +265,21 @@ f64 who_finds_a_gap_held_goes_round(Place& place) {
   return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 120 * second);
 }
 
-f64 who_is_sent_beyond_a_gap_gets_there(Place& place) {
+f64 who_is_sent_through_a_gap_goes_through(Place& place) {
+  constexpr f64 way_round = 1000;
   Ground ground(Land::ridge, ridge_with_a_gap);
   for (i32 i = 0; i < 12; ++i) ground.add(0, "ARMFLASH", {1008 + i / 4 * 34, 968 + i % 4 * 36});
   ground.play(2 * second);
   const u16 tank = ground.add(0, "ARMFLASH", {1024 - place.between(100, 400), 1024 + place.between(-100, 100)});
   const Spot beyond{1024 + place.between(100, 300), 1024 + place.between(-60, 60)};
   issue_ground_move(*ground, tank, Ground::fixed(beyond), false);
-  return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 60 * second);
+  f64 driven = 0;
+  for (i32 i = 0; i < 60 && ground.distance(tank, beyond) >= 2 * near; ++i) {
+    const Spot before = ground.spot(tank);
+    ground.play(second);
+    driven += ground.distance(tank, before);
+  }
+  return ground.distance(tank, beyond) < 2 * near && driven < way_round;
 }
 
 const Row rows[] = {
@@ -282,7 +289,7 @@ const Row rows[] = {
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
     {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
     {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
-    {"Who is sent beyond a gap where others rest gets there", 0.9, who_is_sent_beyond_a_gap_gets_there},
+    {"Who is sent through a gap where others rest goes through", 0.9, who_is_sent_through_a_gap_goes_through},
 };
 
 }  // namespace

@@ -200,13 +200,15 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
                    std::span<const ground_orders::Waypoint> route) {
   GroundRuntime* runtime = access(match).runtime(unit);
   if (!runtime) return;
-  if (route.empty() && make_way(*static_cast<Match*>(match), access(match).place(unit))) {
+  Match& owner = *static_cast<Match*>(match);
+  const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
+  if ((route.empty() || far_round) && make_way(owner, access(match).place(unit))) {
     runtime->navigation.nav_flags |= ground_orders::search_wanted;
     return;
   }
   ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
   ground_orders::accept_path(view, route);
-  tell_far_end(*static_cast<Match*>(match), view);
+  tell_far_end(owner, view);
 }
 
 void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,

@@ -158,7 +158,7 @@ Lane way_through(Match& match, const zq::Unit& unit, std::span<const u32> cells,
   i32 free_steps = 0;
   for (const u32 cell : cells) {
     const std::size_t before = crowd.size();
-    const auto x = static_cast<i32>(cell & 0xFFFF), z = static_cast<i32>(cell >> 16);
+    const i32 x = ground_orders::cell_x(cell), z = ground_orders::cell_z(cell);
     add_resting(match, unit, x, z, 0, crowd);
     lane.kept_free.push_back({x, z, unit.footprint_width, unit.footprint_depth});
     free_steps = crowd.size() > before || crowd.size() == 1 ? 0 : free_steps + 1;

@@ -15,10 +15,16 @@ struct Player;
 namespace zq::sim::ground_orders {
 
 struct SearchMapCell {
-  u8 cell_flags = 0;  // bits 0-1: unvisited, open, closed, blocked; 2 goal; 3 traced by the seeding walk
+  u8 cell_flags = 0;  // bits 0-1: unvisited, open, closed, blocked; then `goal_bit` and `traced_bit`
   u8 direction = 0;   // step by which the cell was reached
   u32 heap_slot = 0;
 };
+
+constexpr u8 goal_bit = 4, traced_bit = 8;  // a goal; a cell of the walk that came before the search
+
+constexpr u32 pack_cell(i32 x, i32 z) { return static_cast<u32>(x & 0xFFFF) | static_cast<u32>(z) << 16; }
+constexpr i32 cell_x(u32 cell) { return static_cast<i32>(cell & 0xFFFF); }
+constexpr i32 cell_z(u32 cell) { return static_cast<i32>(cell >> 16); }
 
 // 0 north, then counter-clockwise in eighths of a turn.
 inline constexpr std::array<i32, 8> search_direction_x{0, -1, -1, -1, 0, 1, 1, 1};
@@ -122,10 +128,10 @@ struct SearchWorker {
   u32 mapped_width = 0, mapped_height = 0;
   i32 goal_threshold = 0, spread = 0, steps = 0, heuristic_scale = 0;
   u32 player = 0;
-  u16 search_flags = 0;
+  u16 search_flags = 0;                                      // `goal_reachable` or `goal_partly_reachable`, and:
+  static constexpr u16 stays_near = 1, leads_far_round = 2;  // because others rest in the way
 };
 
-bool crossed_start_goal_axis(i32 hit_x, i32 hit_z, i32 target_x, i32 target_z, i32 x, i32 z);
 std::vector<Waypoint> reconstruct_search_path(u32 width, u32 height, u32 start_cell, u32 found_cell,
                                               i16 footprint_width, i16 footprint_depth, std::span<const u8> directions);
 void install_turn_tables(SearchWorker& worker);

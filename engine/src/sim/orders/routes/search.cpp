@@ -9,6 +9,7 @@
 #include "sim/match-runtime/simulation-state.h"
 #include "sim/orders/map/spatial-state.h"
 #include "sim/orders/routes/ground-search.h"
+#include "sim/orders/routes/wall-walk.h"
 
 namespace zq::sim::ground_orders {
 
@@ -19,24 +20,19 @@ using simulation_state::wake::goal_partly_reachable;
 using simulation_state::wake::goal_reachable;
 
 enum CellState : u8 { unvisited = 0, open = 1, expanded = 2, blocked = 3 };
-constexpr u8 state_bits = 3, goal_bit = 4, traced_bit = 8;
+constexpr u8 state_bits = 3;
 
 constexpr u32 runs = 0, over = 2;                       // answers of `begin`
 constexpr u32 unfinished = 0, found = 1, no_route = 2;  // answers of a slice
-
-constexpr u16 stays_near = 1;  // of the search's flags: the way to the goal itself would lead far round
 
 constexpr i32 slice_steps = 100;
 constexpr i32 early_turn_cost = 75, straight_run = 5;
 constexpr u32 bad_ground_penalty = 30;
 constexpr i32 first_spread = 4, later_spread = 2;
-constexpr std::size_t longest_route = 64, longest_trail = 48;
+constexpr std::size_t longest_route = 64;
 constexpr u32 cells_of_bit = 8, cells_of_word = 256;
 
 constexpr u32 no_cell = 0xFFFFFFFF;
-u32 pack(i32 x, i32 z) { return static_cast<u32>(x & 0xFFFF) | static_cast<u32>(z) << 16; }
-i32 cell_x(u32 cell) { return static_cast<i32>(cell & 0xFFFF); }
-i32 cell_z(u32 cell) { return static_cast<i32>(cell >> 16); }
 
 std::size_t dirty_words(std::size_t cells) {
   return std::max<std::size_t>((cells + cells_of_word - 1) / cells_of_word, 1);
@@ -58,13 +54,13 @@ void trace_route(u32 width, u32 height, u32 start_cell, u32 found_cell, i16 foot
   route.clear();
   std::array<u32, longest_route> turns;
   std::size_t count = 0;
-  const auto keep = [&](i32 x, i32 z) { turns[count++ % longest_route] = pack(x, z); };
+  const auto keep = [&](i32 x, i32 z) { turns[count++ % longest_route] = pack_cell(x, z); };
   i32 x = cell_x(found_cell), z = cell_z(found_cell);
   keep(x, z);
   u8 previous = 0xFF;
   for (u64 steps = u64{width} * height + 1; steps > 0; --steps) {
     if (static_cast<u32>(x) >= width || static_cast<u32>(z) >= height) return;
-    const bool arrived = pack(x, z) == start_cell;
+    const bool arrived = pack_cell(x, z) == start_cell;
     const u8 direction = direction_of(static_cast<u32>(z) * width + static_cast<u32>(x));
     if (!arrived && direction > 7) return;
     if (arrived || (previous != 0xFF && direction != previous)) keep(x, z);
@@ -166,13 +162,6 @@ void install_turn_tables(SearchWorker& worker) {
 
 namespace {
 
-// Where a walk towards the goal ends.
-struct WalkEnd {
-  i32 rest = 0;   // from there to the goal; 0: it gets there
-  i64 steps = 0;  // to that place
-};
-WalkEnd walk_past_units(SearchWorker& worker);
-
 // Marks where the goal can be reached and answers the place to walk to first.
 Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
   if (goal.kind == goal_disc || goal.kind == goal_ring) {
@@ -200,6 +189,11 @@ Waypoint mark_goal_cells(SearchWorker& worker, const Goal& goal) {
     mark(goal.x1, z);
   }
   return nearest;
+}
+
+void begin_again(SearchWorker& worker) {
+  worker.clear_dirty();
+  mark_goal_cells(worker, *worker.record.goal);
 }
 
 }  // namespace
@@ -264,192 +258,17 @@ void SearchWorker::open_start() {
   mark_dirty(static_cast<u32>(&start - grid.cells.data()));
   start.cell_flags = static_cast<u8>((start.cell_flags & ~state_bits) | open);
   start.direction = static_cast<u8>((record.unit->legacy.heading + 4096) >> 13 & 7);
-  start.heap_slot = heap.insert({pack(start_x, start_z), 0, heuristic(start_x, start_z), 100u << 16});
+  start.heap_slot = heap.insert({pack_cell(start_x, start_z), 0, heuristic(start_x, start_z), 100u << 16});
   spread = first_spread;
 }
 
-// --- The walk that tells whether the goal can be reached at all ---
-
-bool crossed_start_goal_axis(i32 hit_x, i32 hit_z, i32 target_x, i32 target_z, i32 x, i32 z) {
-  const i32 way_x = target_x - hit_x, way_z = target_z - hit_z;
-  const i32 done_x = way_x < 0 ? hit_x - x : x - hit_x, done_z = way_z < 0 ? hit_z - z : z - hit_z;
-  if (done_z == 0 && done_x > 0) return done_x <= std::abs(way_x);
-  return done_z > 0 && done_z <= std::abs(way_z) && done_x == std::abs(way_x);
-}
-
-namespace {
-
-struct Walker {
-  i32 x = 0, z = 0;
-  i32 direction = 0;
-  bool at(const Walker& other) const { return x == other.x && z == other.z; }
-};
-
-// Walks straight to the target. At an obstacle two walkers go round it, one on each side, until one comes back to the
-// straight way nearer to the target. They go by what is there, known or not: nobody explores a whole coast for a place
-// in the sea.
-class WallWalk {
- public:
-  WallWalk(SearchWorker& w, bool past_units, i64 most_steps = INT64_MAX)
-      : worker_(w),
-        past_units_(past_units),
-        end_{w.start_x, w.start_z},
-        best_(w.heuristic(w.start_x, w.start_z)),
-        away_(goal_cost(*w.record.goal, w.start_x, w.start_z)),
-        most_steps_(std::min(i64{w.grid.width} * w.grid.height * 8 + 8, most_steps)),
-        left_(most_steps_) {}
-
-  // Where else than at the goal the unit comes nearer becomes a goal cell.
-  WalkEnd run() {
-    const i32 from_start = best_, rest = walk();
-    if (rest != 0 && rest < from_start) worker_.at(end_.x, end_.z).cell_flags |= goal_bit;
-    if (past_units_) worker_.way_past_units = std::move(trail_);
-    return {rest, end_steps_};
-  }
-
- private:
-  i32 walk() {
-    Walker here{worker_.start_x, worker_.start_z};
-    --left_;  // also where nothing could be driven to: the unit is there, and may leave
-    while (best_ != 0 && left_ > 0) {
-      const i32 ahead = towards_target(here);
-      Walker next = moved(here, ahead, 1);
-      if (open_at(next)) {
-        if (step_on(next)) return 0;
-        approach(next);
-        note(trail_, next);
-        here = next;
-      } else if (!go_round(here, ahead)) {
-        return best_;
-      }
-      --left_;
-    }
-    return best_;
-  }
-
-  i32 towards_target(const Walker& w) const {
-    if (w.x != worker_.target_x) return worker_.target_x < w.x ? 2 : 6;
-    return worker_.target_z > w.z ? 4 : 0;
-  }
-
-  bool open_at(const Walker& w) const {
-    const MovementMap& map = *worker_.record.map;
-    return map.cell(w.x, w.z) != passage::closed ||
-           (past_units_ && map.sampler->classify_cell(w.x, w.z) != passage::closed);
-  }
-
-  static Walker moved(const Walker& w, i32 direction, i32 way) {
-    const auto i = static_cast<std::size_t>(direction & 7);
-    return {w.x + way * search_direction_x[i], w.z + way * search_direction_z[i], direction & 7};
-  }
-
-  // True on a goal cell.
-  bool step_on(const Walker& w) {
-    SearchMapCell& cell = worker_.at(w.x, w.z);
-    const bool is_goal = cell.cell_flags & goal_bit;
-    cell.cell_flags |= traced_bit;
-    cell.direction = static_cast<u8>(w.direction);
-    worker_.mark_dirty(static_cast<u32>(&cell - worker_.grid.cells.data()));
-    if (is_goal) {
-      best_ = 0;
-      end_ = w;
-      end_steps_ = most_steps_ - left_;
-    }
-    return is_goal;
-  }
-
-  // A long way round is worth it only for a place that is much nearer to the goal; even more so for who is near
-  // already, or he would go to and fro. Builders need each step that brings them nearer.
-  void approach(const Walker& w) {
-    constexpr i64 cell_cost = 18;
-    const i64 worth = end_.at({worker_.start_x, worker_.start_z}) ? 2 : 4;
-    const i64 away = goal_cost(*worker_.record.goal, w.x, w.z), gain = away_ - away;
-    const bool small = worker_.record.goal->kind == goal_disc && gain < away;
-    if (gain <= 0 || (small && (round_ - end_round_) * cell_cost > worth * gain)) return;
-    end_ = w;
-    end_round_ = round_;
-    end_steps_ = most_steps_ - left_;
-    best_ = worker_.heuristic(w.x, w.z);
-    away_ = away;
-  }
-
-  // The first free way of eight, from `direction` on; `turning` and `way` tell the two sides apart.
-  bool feel_along(Walker& w, i32 direction, i32 turning, i32 way) const {
-    for (i32 i = 0; i < 8; ++i) {
-      const Walker next = moved(w, direction + i * turning, way);
-      if (!open_at(next)) continue;
-      w = next;
-      return true;
-    }
-    return false;
-  }
-
-  // Only what lies near matters, and only to who looks past units.
-  void note(std::vector<u32>& trail, const Walker& w) const {
-    if (past_units_ && trail.size() < longest_trail) trail.push_back(pack(w.x, w.z));
-  }
-
-  // Leaves `here` where the straight way goes on. False when the walk is over.
-  bool go_round(Walker& here, i32 ahead) {
-    const Walker hit = here;
-    const auto leaves = [&](const Walker& w) {
-      return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
-    };
-    Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
-    std::vector<u32> trail_a = trail_, trail_b = trail_;
-    for (bool first = true; --left_ > 0; first = false, ++round_) {
-      const Walker old_a = a, old_b = b;
-      if (!feel_along(a, a.direction - 2, 1, 1)) return false;
-      if (!first && old_a.at(old_b) && a.direction == old_b.direction) return false;
-      note(trail_a, a);
-      if (step_on(a) || leaves(a)) {
-        trail_ = std::move(trail_a);
-        here = a;
-        return best_ != 0;
-      }
-      approach(a);
-      if (!feel_along(b, b.direction + 2, -1, -1)) return false;
-      if (a.at(old_b) && b.direction == a.direction) return false;
-      note(trail_b, b);
-      if (step_on(b) || leaves(b)) {
-        trail_ = std::move(trail_b);
-        here = b;
-        return best_ != 0;
-      }
-      approach(b);
-      if (best_ == 0) return false;
-    }
-    return false;
-  }
-
-  SearchWorker& worker_;
-  bool past_units_;  // as if nobody stood anywhere
-  Walker end_;
-  i32 best_;
-  i64 away_, most_steps_, left_, end_steps_ = 0;
-  i64 round_ = 0, end_round_ = 0;  // steps along obstacles
-  std::vector<u32> trail_;         // the first cells of the way
-};
-
-// Leaves the first cells of the way in `way_past_units`.
-WalkEnd walk_past_units(SearchWorker& worker) {
-  u32& threshold = worker.record.map->threshold;
-  const u32 kept = std::exchange(threshold, 0);
-  const WalkEnd end = WallWalk(worker, true).run();
-  threshold = kept;
-  return end;
-}
-
-}  // namespace
-
 bool SearchWorker::ends_far_off() {
   if (goal_threshold <= scaled(far_off)) return false;
-  clear_dirty();
-  mark_goal_cells(*this, *record.goal);
+  begin_again(*this);
   return walk_past_units(*this).rest > scaled(far_off);
 }
 
-i32 SearchWorker::seed_wall_follow() { return WallWalk(*this, false).run().rest; }
+i32 SearchWorker::seed_wall_follow() { return walk_along_walls(*this).rest; }
 
 // --- Searching ---
 
@@ -492,7 +311,7 @@ void SearchWorker::expand_neighbor(const SearchHeap::Payload& node, u32 arrival,
   next.direction = static_cast<u8>(direction);
   const u32 penalty = ground <= passage::bad ? bad_ground_penalty : 0;
   const i32 cost = way + static_cast<i32>(penalty);
-  next.heap_slot = heap.insert({pack(x, z), cost, cost + rest, penalty | next_run << 16});
+  next.heap_slot = heap.insert({pack_cell(x, z), cost, cost + rest, penalty | next_run << 16});
 }
 
 bool SearchWorker::expand_best() {
@@ -526,19 +345,18 @@ bool seek_nearby(SearchWorker& worker) {
   }
   if (way <= straight + detour) return false;
 
-  const auto begin_again = [&] {
-    worker.clear_dirty();
-    mark_goal_cells(worker, *worker.record.goal);
-  };
-  begin_again();
+  begin_again(worker);
   const WalkEnd past_them = walk_past_units(worker);
   if (past_them.rest > worker.goal_threshold || way <= past_them.steps + detour) return false;
-  begin_again();
-  const i32 rest = WallWalk(worker, false, past_them.steps + few_steps).run().rest;
+  begin_again(worker);
+  const i32 rest = walk_along_walls(worker, past_them.steps + few_steps).rest;
   const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
-  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off)) return false;
+  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off)) {
+    worker.search_flags |= SearchWorker::leads_far_round;
+    return false;
+  }
 
-  worker.search_flags |= stays_near;
+  worker.search_flags |= SearchWorker::stays_near;
   worker.route.clear();
   worker.goal_threshold = rest;
   if (rest >= worker.heuristic(worker.start_x, worker.start_z)) return false;
@@ -564,7 +382,7 @@ u32 SearchWorker::advance_slice() {
 
 void SearchWorker::publish_route() {
   trace_route(
-      grid.width, grid.height, pack(start_x, start_z), found_cell, record.map->footprint_width,
+      grid.width, grid.height, pack_cell(start_x, start_z), found_cell, record.map->footprint_width,
       record.map->footprint_depth, [&](u32 cell) { return grid.cells[cell].direction; }, route);
 }
 
