@@ -265,21 +265,33 @@ f64 who_finds_a_gap_held_goes_round(Place& place) {
   return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 120 * second);
 }
 
+// The share of those sent at once who go through the gap and not round the ridge.
 f64 who_is_sent_through_a_gap_goes_through(Place& place) {
   constexpr f64 way_round = 1000;
   Ground ground(Land::ridge, ridge_with_a_gap);
   for (i32 i = 0; i < 12; ++i) ground.add(0, "ARMFLASH", {1008 + i / 4 * 34, 968 + i % 4 * 36});
   ground.play(2 * second);
-  const u16 tank = ground.add(0, "ARMFLASH", {1024 - place.between(100, 400), 1024 + place.between(-100, 100)});
-  const Spot beyond{1024 + place.between(100, 300), 1024 + place.between(-60, 60)};
-  issue_ground_move(*ground, tank, Ground::fixed(beyond), false);
-  f64 driven = 0;
-  for (i32 i = 0; i < 60 && ground.distance(tank, beyond) >= 2 * near; ++i) {
-    const Spot before = ground.spot(tank);
-    ground.play(second);
-    driven += ground.distance(tank, before);
+  struct Sent {
+    u16 tank;
+    Spot beyond;
+    f64 driven = 0;
+  };
+  std::vector<Sent> sent;
+  const i32 from = place.between(100, 400), to = place.between(100, 300), side = place.between(-60, 20);
+  for (i32 i = 0; i < 4; ++i) {
+    const i32 x = i / 2 * 45, z = 1024 + side + i % 2 * 45;
+    sent.push_back({ground.add(0, "ARMFLASH", {1024 - from - x, z}), {1024 + to + x, z}});
+    issue_ground_move(*ground, sent.back().tank, Ground::fixed(sent.back().beyond), false);
   }
-  return ground.distance(tank, beyond) < 2 * near && driven < way_round;
+  const auto arrived = [&](const Sent& s) { return ground.distance(s.tank, s.beyond) < 2 * near; };
+  for (i32 i = 0; i < 60 && !std::ranges::all_of(sent, arrived); ++i) {
+    std::vector<Spot> before;
+    for (const Sent& s : sent) before.push_back(ground.spot(s.tank));
+    ground.play(second);
+    for (std::size_t t = 0; t < sent.size(); ++t) sent[t].driven += ground.distance(sent[t].tank, before[t]);
+  }
+  const auto through = std::ranges::count_if(sent, [&](const Sent& s) { return arrived(s) && s.driven < way_round; });
+  return static_cast<f64>(through) / static_cast<f64>(sent.size());
 }
 
 const Row rows[] = {
@@ -289,7 +301,7 @@ const Row rows[] = {
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
     {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
     {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
-    {"Who is sent through a gap where others rest goes through", 0.9, who_is_sent_through_a_gap_goes_through},
+    {"Who is sent through a gap where others rest goes through", 0.85, who_is_sent_through_a_gap_goes_through},
 };
 
 }  // namespace

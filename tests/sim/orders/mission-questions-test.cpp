@@ -198,7 +198,7 @@ TEST(MissionQuestions, WhoStandsAsksOthersForWayOnlyForAWhile) {
     order.pending_events |= simulation_state::wake::goal_reachable;
     const u32 since = std::max(match->movement->ground_runtimes[tank]->motion.last_move_tick, order.issue_tick);
     match->world.game_tick = static_cast<i32>(since + c.stood);
-    EXPECT_EQ(make_way(*match, tank), c.asks) << c.way << ", " << c.stood;
+    EXPECT_EQ(make_way(*match, tank, false), c.asks) << c.way << ", " << c.stood;
   }
 }
 

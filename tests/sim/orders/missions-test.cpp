@@ -184,10 +184,10 @@ TEST(Missions, WhoStandsOrHasJustSetOutAsksNobodyForWay) {
   const u16 factory = match.add(0, test::type_factory, 600, 600), tank = match.add(0, test::type_tank, 200, 200);
   match.add(0, test::type_tank, 232, 200);
   match.tick(10);
-  EXPECT_FALSE(make_way(*match, factory));
-  EXPECT_FALSE(make_way(*match, tank));
+  EXPECT_FALSE(make_way(*match, factory, false));
+  EXPECT_FALSE(make_way(*match, tank, false));
   issue_ground_move(*match, tank, at(500, 200), false);
-  EXPECT_FALSE(make_way(*match, tank));
+  EXPECT_FALSE(make_way(*match, tank, false));
 }
 
 TEST(Missions, TheObserversKeyIsHeldUnlessAKeyboardSaysOtherwise) {

@@ -202,7 +202,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   if (!runtime) return;
   Match& owner = *static_cast<Match*>(match);
   const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
-  if ((route.empty() || far_round) && make_way(owner, access(match).place(unit))) {
+  if ((route.empty() || far_round) && make_way(owner, access(match).place(unit), far_round)) {
     runtime->navigation.nav_flags |= ground_orders::search_wanted;
     return;
   }

@@ -92,19 +92,26 @@ bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
       .allowed;
 }
 
-// Those of the unit's own side who rest in the way of its footprint there, or so near to it that it can't pass between,
-// and are not in `known` yet.
-void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, std::vector<u16>& known) {
+// Calls `visit` for those of the unit's own side who are in the way of its footprint there, or so near to it that it
+// can't pass between.
+template <class Visit>
+void for_each_in_the_way(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, Visit&& visit) {
   const spatial_state::World& map = match.land->spatial_world;
   for (i32 z = origin_z - border; z < origin_z + unit.footprint_depth + border; ++z) {
     for (i32 x = origin_x - border; x < origin_x + unit.footprint_width + border; ++x) {
       const spatial_state::Plot* const plot = spatial_state::find_plot(map, x, z);
       const u16 index = plot ? plot->ground_occupant.index : u16{0};
-      if (index == 0 || std::ranges::find(known, index) != known.end()) continue;
-      const zq::Unit& other = match.state.units[index];
-      if (other.player_id == unit.player_id && rests(match, other)) known.push_back(index);
+      if (index != 0 && match.state.units[index].player_id == unit.player_id) visit(index);
     }
   }
+}
+
+// Those of them who rest and are not in `known` yet.
+void add_resting(Match& match, const zq::Unit& unit, i32 origin_x, i32 origin_z, i32 border, std::vector<u16>& known) {
+  for_each_in_the_way(match, unit, origin_x, origin_z, border, [&](u16 other) {
+    if (std::ranges::find(known, other) == known.end() && rests(match, match.state.units[other]))
+      known.push_back(other);
+  });
 }
 
 // Calls `visit(dx, dz)` for each step in plots that the unit can go, the nearest first, until one answers true. Nobody
@@ -144,6 +151,7 @@ Area area_of(const zq::Unit& unit, i32 dx = 0, i32 dz = 0) {
 // The plots that a unit needs on its way, and those that others have been sent to.
 struct Lane {
   std::vector<Area> kept_free;
+  bool opens = false;  // somebody is leaving it already
   bool leaves_free(const Area& area) const {
     return std::ranges::none_of(kept_free, [&](const Area& kept) { return kept.overlaps(area); });
   }
@@ -153,14 +161,18 @@ constexpr i32 open_country = 6;  // plots
 
 // The cells of its way up to where nobody has rested for a while: from there on the unit finds its own. `crowd` gets
 // those who rest on them.
-Lane way_through(Match& match, const zq::Unit& unit, std::span<const u32> cells, std::vector<u16>& crowd) {
-  Lane lane{{area_of(unit)}};
+Lane way_through(Match& match, const zq::Unit& unit, const FixedVec3& there, std::span<const u32> cells,
+                 std::vector<u16>& crowd) {
+  const auto area_at = [&](i32 x, i32 z) { return Area{x, z, unit.footprint_width, unit.footprint_depth}; };
+  Lane lane{
+      {area_of(unit), area_at(first_plot(there.x, unit.footprint_width), first_plot(there.z, unit.footprint_depth))}};
   i32 free_steps = 0;
   for (const u32 cell : cells) {
     const std::size_t before = crowd.size();
     const i32 x = ground_orders::cell_x(cell), z = ground_orders::cell_z(cell);
     add_resting(match, unit, x, z, 0, crowd);
-    lane.kept_free.push_back({x, z, unit.footprint_width, unit.footprint_depth});
+    for_each_in_the_way(match, unit, x, z, 0, [&](u16 other) { lane.opens |= obliges(match, other); });
+    lane.kept_free.push_back(area_at(x, z));
     free_steps = crowd.size() > before || crowd.size() == 1 ? 0 : free_steps + 1;
     if (free_steps > 2 * open_country) break;
   }
@@ -188,10 +200,12 @@ bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the
 
 // First those who rest where the way leads, then, if they can't go anywhere, those around them, and so on. Who is shut
 // in begins with those beside himself.
-bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
-  constexpr std::size_t widest_crowd = 64;
+bool clear_way(Match& match, const zq::Unit& unit, const FixedVec3& there, std::span<const u32> cells,
+               bool another_way) {
+  constexpr std::size_t widest_crowd = 64, soon_gone = 6;
   std::vector<u16> crowd{unit.index};
-  Lane lane = way_through(match, unit, cells, crowd);
+  Lane lane = way_through(match, unit, there, cells, crowd);
+  if (another_way && crowd.size() > 1 + soon_gone) return false;
   bool on_the_way = crowd.size() > 1;
   if (!on_the_way) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
   for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd; on_the_way = false) {
@@ -212,7 +226,7 @@ bool clear_way(Match& match, const zq::Unit& unit, std::span<const u32> cells) {
     if (crowd.size() == last) add_those_around(open_country);  // they have room, but no way out of it
     first = last;
   }
-  return false;
+  return lane.opens;
 }
 
 }  // namespace
@@ -232,7 +246,7 @@ bool obliges(Match& match, u16 unit) {
   return doing && steps_aside(*doing) && (doing->queue_flags & queue_flag::moves);
 }
 
-bool make_way(Match& match, u16 index) {
+bool make_way(Match& match, u16 index, bool another_way) {
   const zq::Unit& unit = match.state.units[index];
   const auto& runtime = match.movement->ground_runtimes.at(index);
   RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
@@ -254,10 +268,10 @@ bool make_way(Match& match, u16 index) {
   // Or a crowd would never come to rest.
   const u32 stands_since = std::max(runtime->motion.last_move_tick, order->issue_tick);
   if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, unit, there)) {
-    order->pending_events &= ~simulation_state::wake::goal_reachable;
+    if (!another_way) order->pending_events &= ~simulation_state::wake::goal_reachable;
     return false;
   }
-  return clear_way(match, unit, match.routes->search_jobs.worker.way_past_units);
+  return clear_way(match, unit, there, match.routes->search_jobs.worker.way_past_units, another_way);
 }
 
 }  // namespace zq::sim::match_runtime

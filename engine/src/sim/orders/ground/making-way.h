@@ -7,9 +7,9 @@ namespace zq::sim::match_runtime {
 
 class Match;
 
-// After a search without a route. True when somebody steps aside, so that another search is worth it. He comes back
-// when the unit has passed.
-bool make_way(Match& match, u16 unit);
+// After a search that found no route, or only another way far round. True when somebody steps aside, so that another
+// search is worth it. He comes back when the unit has passed.
+bool make_way(Match& match, u16 unit, bool another_way);
 
 // Who stands idle in a yard leaves it.
 void park_if_idle(Match& match, u16 unit);
