@@ -1,7 +1,6 @@
 // Mixer hosts: how the mixer record reaches volumes, the music device and clocks. Any function may be null.
 #pragma once
 
-#include <string>
 #include <vector>
 
 #include "audio/placement.h"

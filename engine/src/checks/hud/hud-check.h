@@ -3,7 +3,6 @@
 
 #include <SDL3/SDL.h>
 
-#include <filesystem>
 #include <functional>
 #include <optional>
 #include <string>

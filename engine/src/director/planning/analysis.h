@@ -1,8 +1,6 @@
 // Analysis: a timeline made ready to be asked who lived where, where they fought, and what its great moments were.
 #pragma once
 
-#include <optional>
-
 #include "director/planning/camera/stage.h"
 
 namespace zq::media::director::planning {

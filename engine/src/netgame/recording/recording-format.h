@@ -5,11 +5,9 @@
 #pragma once
 
 #include <array>
-#include <span>
 #include <string>
 #include <vector>
 
-#include "base/measures.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::session::demo {

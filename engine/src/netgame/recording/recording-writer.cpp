@@ -7,6 +7,7 @@
 #include <stdexcept>
 #include <utility>
 
+#include "base/measures.h"
 #include "base/text-paths.h"
 #include "netgame/session/message-bytes.h"
 

@@ -1,7 +1,6 @@
 // Addresses: where a machine of a session is reached.
 #pragma once
 
-#include <algorithm>
 #include <compare>
 
 #include "base/numbers.h"

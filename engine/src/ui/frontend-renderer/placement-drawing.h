@@ -7,6 +7,7 @@
 #include <string_view>
 #include <vector>
 
+#include "base/geometry.h"
 #include "formats/fnt.h"
 #include "present/world/viewport.h"
 
@@ -23,6 +24,11 @@ struct SourceRect {
   bool contains(i32 px, i32 py) const { return px >= x && py >= y && px - x < width && py - y < height; }
 };
 SourceRect intersection(const SourceRect& a, const SourceRect& b);  // of no size when they don't meet
+
+// A `Rect32` contains its last column and row.
+inline SourceRect source_rect(const Rect32& rect) {
+  return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};
+}
 
 // Where source pixels land on a picture.
 struct Placement {

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <map>
-#include <string>
 #include <vector>
 
 #include "ui/frontend-state/preferences.h"

@@ -218,9 +218,7 @@ void draw_scroll_bar(Painter& painter, const gui_input::ScrollBar& bar) {
     return SourceRect{area.x, area.y, area.width, area.height};
   };
   painter.fill(rect_of(bar.track), {15, 29, 39});
-  const Rect32 knob = scroll_knob_rect(bar);
-  painter.fill({knob.left, knob.top, knob.right - knob.left + 1, knob.bottom - knob.top + 1},
-               bar.disabled ? Colour{65, 81, 87} : Colour{151, 169, 169});
+  painter.fill(source_rect(scroll_knob_rect(bar)), bar.disabled ? Colour{65, 81, 87} : Colour{151, 169, 169});
   painter.outline(rect_of(bar.track), {76, 103, 114});
   const bool lies = bar.track.height < bar.track.width;
   const std::pair<SourceRect, const char*> arrows[] = {{rect_of(bar.back), lies ? "<" : "^"},

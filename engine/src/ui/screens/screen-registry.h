@@ -2,7 +2,6 @@
 #pragma once
 
 #include <array>
-#include <string>
 #include <vector>
 
 #include "base/numbers.h"
@@ -18,7 +17,6 @@ struct Surface;
 namespace zq::ui::frontend_state {
 enum class Query : u32;
 enum class Step : u32;
-struct State;
 }  // namespace zq::ui::frontend_state
 
 namespace zq::app {

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "app/core/runtime/record.h"
-#include "base/measures.h"
 #include "ui/display-layout/menu-pieces.h"
 #include "ui/touch/gestures.h"
 #include "ui/touch/hud-layout.h"

@@ -1,7 +1,6 @@
 // Offline services: what the program does for a match on this machine: effects, and units that speak.
 #pragma once
 
-#include <map>
 #include <optional>
 #include <string>
 #include <string_view>

@@ -20,21 +20,17 @@ namespace {
 
 namespace renderer = ui::frontend_renderer;
 
-renderer::SourceRect source_rect(const Rect32& rect) {
-  return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};
-}
-
 std::vector<renderer::EndingScore> present_scores(const ui::campaign::ScoreLayout& layout) {
   std::vector<renderer::EndingScore> scores;
   for (std::size_t row = 0; row < layout.size(); ++row) {
     auto& score = scores.emplace_back();
-    score.rect = source_rect(ui::campaign::score_place(row, -1));
+    score.rect = renderer::source_rect(ui::campaign::score_place(row, -1));
     score.name = layout[row].name;
     score.mark = layout[row].logo;
     score.side = layout[row].side;
     for (std::size_t i = 0; i < score.cells.size(); ++i) {
       const auto& bar = layout[row].bars[i];
-      score.cells[i] = {source_rect(ui::campaign::score_place(row, static_cast<i32>(i))), bar.shown, bar.max,
+      score.cells[i] = {renderer::source_rect(ui::campaign::score_place(row, static_cast<i32>(i))), bar.shown, bar.max,
                         bar.active};
     }
   }

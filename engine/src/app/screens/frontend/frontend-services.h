@@ -4,7 +4,6 @@
 #include <string>
 
 #include "ui/frontend/resource-cache.h"
-#include "ui/screens/screen.h"
 
 struct SDL_Window;
 

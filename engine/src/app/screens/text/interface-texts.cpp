@@ -10,6 +10,7 @@ namespace {
 
 using present::TextCanvas;
 using present::TextLayers;
+using ui::frontend_renderer::source_rect;
 
 constexpr std::size_t most_texts = 1024, most_bytes = 32u << 20, bytes_per_pixel = 6;
 
@@ -28,10 +29,6 @@ std::vector<Rgb> read(const TextCanvas& canvas, const SourceRect& box) {
     for (i32 x = box.x; x < box.x + box.width; ++x) colours.push_back(colour_at(canvas, x, y));
   }
   return colours;
-}
-
-SourceRect as_source(const Rect32& rect) {
-  return {rect.left, rect.top, rect.right - rect.left + 1, rect.bottom - rect.top + 1};
 }
 
 }  // namespace
@@ -61,7 +58,7 @@ void observe_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, con
     }
     return;
   }
-  const SourceRect clip = as_source(canvas.clip);
+  const SourceRect clip = source_rect(canvas.clip);
   const SourceRect box = intersection({x - layers.origin_x, y - layers.ascent, layers.width, layers.height}, clip);
   if (box.empty() || texts.paints.size() >= most_texts) return;
   const std::size_t bytes =
@@ -112,7 +109,7 @@ void move_interface_text(InterfaceTexts& texts, std::size_t first, i32 dx, i32 d
 
 void cover_interface_text(InterfaceTexts& texts, std::size_t end, const Rect32& area) {
   for (std::size_t i = 0; i < std::min(end, texts.paints.size()); ++i) {
-    const SourceRect cover = intersection(texts.paints[i].box, as_source(area));
+    const SourceRect cover = intersection(texts.paints[i].box, source_rect(area));
     if (!cover.empty()) texts.paints[i].covers.push_back(cover);
   }
 }
@@ -122,7 +119,7 @@ void transform_interface_text(InterfaceTexts& texts, const TextCanvas& canvas, c
   if (!texts.recording || texts.composing || !recolour) return;
   for (InterfaceTextPaint& paint : texts.paints) {
     const bool here = paint.canvas == canvas.pixels || (!paint.canvas && !canvas.indexed);
-    const SourceRect area = intersection(paint.box, as_source(rect));
+    const SourceRect area = intersection(paint.box, source_rect(rect));
     if (!here || !paint.complete() || area.empty()) continue;
     const i32 middle_x = paint.box.x + paint.box.width / 2, middle_y = paint.box.y + paint.box.height / 2;
     if (area.contains(middle_x, middle_y)) paint.colour = recolour(user, paint.colour);  // rows of lists overlap

@@ -2,8 +2,6 @@
 // their room.
 #pragma once
 
-#include <span>
-
 #include "ui/engine-settings/dialog/dialog.h"
 #include "ui/frontend-renderer/placement-drawing.h"
 

@@ -1,7 +1,6 @@
 // Setting table: every row of the settings dialog with its label, its hints and what it edits.
 #pragma once
 
-#include <span>
 #include <string>
 #include <string_view>
 #include <variant>

@@ -1,7 +1,6 @@
 // Dialog fonts: the two fonts of the settings dialog and its messages, and texts written in them.
 #pragma once
 
-#include <string>
 #include <string_view>
 
 #include "present/text/game-text.h"

@@ -3,7 +3,6 @@
 // Coordinates are those of the box, which is `notice_width` wide and as high as its text needs.
 #pragma once
 
-#include <array>
 #include <string>
 #include <vector>
 

@@ -4,12 +4,10 @@
 #include <array>
 #include <functional>
 #include <optional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
-#include "base/measures.h"
 #include "data/match-rules-view.h"
 #include "netgame/lobby-net.h"
 #include "netgame/lobby-records.h"

@@ -253,8 +253,7 @@ void draw_hot_surface(const PanelPainter& painter, const GadgetView& view) {
 SourceRect rect_of(const gui_input::ScrollArea& area) { return {area.x, area.y, area.width, area.height}; }
 
 void draw_knob(const PanelPainter& painter, const gui_input::ScrollBar& bar, const Colour& colour) {
-  const Rect32 knob = scroll_knob_rect(bar);
-  const SourceRect k = painter.place({knob.left, knob.top, knob.right - knob.left + 1, knob.bottom - knob.top + 1});
+  const SourceRect k = painter.place(source_rect(scroll_knob_rect(bar)));
   const bool lies = bar.track.width > bar.track.height;
   const i32 inset = std::max(painter.unit(), (lies ? k.height : k.width) / 4);
   const SourceRect narrow = lies ? SourceRect{k.x, k.y + inset, k.width, k.height - 2 * inset}

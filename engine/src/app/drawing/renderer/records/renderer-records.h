@@ -1,7 +1,6 @@
 // Renderer records: what is kept from run to run about render drivers that failed, as the lines of a small file.
 #pragma once
 
-#include <array>
 #include <map>
 #include <optional>
 #include <string>

@@ -1,7 +1,6 @@
 // Build preview: the building that is to be placed stands under the pointer as a glowing frame.
 #pragma once
 
-#include <optional>
 #include <string_view>
 
 #include "app/match/placing/build-facing.h"

@@ -4,7 +4,6 @@
 #include <filesystem>
 #include <string>
 #include <string_view>
-#include <vector>
 
 #include "base/numbers.h"
 #include "platform/storage/what-is-there.h"

@@ -126,10 +126,8 @@ void frame_focus(Runtime& runtime, std::span<const ButtonPresentation> buttons) 
   const bool on_picture = x <= everywhere.right && y <= everywhere.bottom;  // which a game may lack
   if (list && on_picture && !view.resources.light.empty()) {
     const u8* ground = &view.frame.pixels[(static_cast<std::size_t>(y) * view.frame.width + static_cast<u32>(x)) * 3];
-    const Rect32 ring = ui::frontend_renderer::focus_rings(area).front().rect;
-    ui::frontend_renderer::draw_outline(view.frame, {},
-                                        {ring.left, ring.top, ring.right - ring.left + 1, ring.bottom - ring.top + 1},
-                                        {ground[0], ground[1], ground[2]});
+    const auto ring = ui::frontend_renderer::source_rect(ui::frontend_renderer::focus_rings(area).front().rect);
+    ui::frontend_renderer::draw_outline(view.frame, {}, ring, {ground[0], ground[1], ground[2]});
     ui::frontend_renderer::draw_focus_glow(view.frame, area, everywhere, view.resources.palette, view.resources.light);
   }
   // The game's own glow can't be seen on dark ground, and without it a pad is lost.
