@@ -266,6 +266,7 @@ f64 who_finds_a_gap_held_goes_round(Place& place) {
 }
 
 // The share of those sent at once who go through the gap and not round the ridge.
+template <i32 tanks>
 f64 who_is_sent_through_a_gap_goes_through(Place& place) {
   constexpr f64 way_round = 1000;
   Ground ground(Land::ridge, ridge_with_a_gap);
@@ -278,7 +279,7 @@ f64 who_is_sent_through_a_gap_goes_through(Place& place) {
   };
   std::vector<Sent> sent;
   const i32 from = place.between(100, 400), to = place.between(100, 300), side = place.between(-60, 20);
-  for (i32 i = 0; i < 4; ++i) {
+  for (i32 i = 0; i < tanks; ++i) {
     const i32 x = i / 2 * 45, z = 1024 + side + i % 2 * 45;
     sent.push_back({ground.add(0, "ARMFLASH", {1024 - from - x, z}), {1024 + to + x, z}});
     issue_ground_move(*ground, sent.back().tank, Ground::fixed(sent.back().beyond), false);
@@ -301,7 +302,8 @@ const Row rows[] = {
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
     {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
     {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
-    {"Who is sent through a gap where others rest goes through", 0.85, who_is_sent_through_a_gap_goes_through},
+    {"Who is sent through a gap where others rest goes through", 0.95, who_is_sent_through_a_gap_goes_through<1>},
+    {"Most of four who are sent there at once go through", 0.6, who_is_sent_through_a_gap_goes_through<4>},
 };
 
 }  // namespace

@@ -152,6 +152,7 @@ Area area_of(const zq::Unit& unit, i32 dx = 0, i32 dz = 0) {
 struct Lane {
   std::vector<Area> kept_free;
   bool opens = false;  // somebody is leaving it already
+  i32 depth = 0;       // plots from the first who rests on it to the last
   bool leaves_free(const Area& area) const {
     return std::ranges::none_of(kept_free, [&](const Area& kept) { return kept.overlaps(area); });
   }
@@ -166,13 +167,15 @@ Lane way_through(Match& match, const zq::Unit& unit, const FixedVec3& there, std
   const auto area_at = [&](i32 x, i32 z) { return Area{x, z, unit.footprint_width, unit.footprint_depth}; };
   Lane lane{
       {area_of(unit), area_at(first_plot(there.x, unit.footprint_width), first_plot(there.z, unit.footprint_depth))}};
-  i32 free_steps = 0;
+  i32 first_x = 0, first_z = 0, free_steps = 0;
   for (const u32 cell : cells) {
     const std::size_t before = crowd.size();
     const i32 x = ground_orders::cell_x(cell), z = ground_orders::cell_z(cell);
     add_resting(match, unit, x, z, 0, crowd);
     for_each_in_the_way(match, unit, x, z, 0, [&](u16 other) { lane.opens |= obliges(match, other); });
     lane.kept_free.push_back(area_at(x, z));
+    if (before == 1) first_x = x, first_z = z;
+    if (crowd.size() > before) lane.depth = std::max(std::abs(x - first_x), std::abs(z - first_z));
     free_steps = crowd.size() > before || crowd.size() == 1 ? 0 : free_steps + 1;
     if (free_steps > 2 * open_country) break;
   }
@@ -202,10 +205,11 @@ bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the
 // in begins with those beside himself.
 bool clear_way(Match& match, const zq::Unit& unit, const FixedVec3& there, std::span<const u32> cells,
                bool another_way) {
-  constexpr std::size_t widest_crowd = 64, soon_gone = 6;
+  constexpr std::size_t widest_crowd = 64;
   std::vector<u16> crowd{unit.index};
   Lane lane = way_through(match, unit, there, cells, crowd);
-  if (another_way && crowd.size() > 1 + soon_gone) return false;
+  const i32 three_deep = std::max(open_country, 3 * i32{unit.footprint_width});
+  if (another_way && lane.depth >= three_deep) return false;  // the last ones get out long after the first
   bool on_the_way = crowd.size() > 1;
   if (!on_the_way) add_resting(match, unit, unit.footprint_x, unit.footprint_z, unit.footprint_width, crowd);
   for (std::size_t first = 1; first < crowd.size() && crowd.size() < widest_crowd; on_the_way = false) {
