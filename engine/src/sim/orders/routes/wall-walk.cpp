@@ -137,28 +137,26 @@ class WallWalk {
     const auto leaves = [&](const Walker& w) {
       return crossed_start_goal_axis(hit.x, hit.z, worker_.target_x, worker_.target_z, w.x, w.z);
     };
+    const auto gets_past = [&](const Walker& w, std::vector<u32>& trail) {
+      note(trail, w);
+      if (step_on(w) || leaves(w)) {
+        trail_ = std::move(trail);
+        here = w;
+        return true;
+      }
+      approach(w);
+      return false;
+    };
     Walker a{here.x, here.z, (ahead + 2) & 6}, b = a;
     std::vector<u32> trail_a = trail_, trail_b = trail_;
     for (bool first = true; --left_ > 0; first = false, ++round_) {
       const Walker old_a = a, old_b = b;
       if (!feel_along(a, a.direction - 2, 1, 1)) return false;
       if (!first && old_a.at(old_b) && a.direction == old_b.direction) return false;
-      note(trail_a, a);
-      if (step_on(a) || leaves(a)) {
-        trail_ = std::move(trail_a);
-        here = a;
-        return best_ != 0;
-      }
-      approach(a);
+      if (gets_past(a, trail_a)) return best_ != 0;
       if (!feel_along(b, b.direction + 2, -1, -1)) return false;
       if (a.at(old_b) && b.direction == a.direction) return false;
-      note(trail_b, b);
-      if (step_on(b) || leaves(b)) {
-        trail_ = std::move(trail_b);
-        here = b;
-        return best_ != 0;
-      }
-      approach(b);
+      if (gets_past(b, trail_b)) return best_ != 0;
       if (best_ == 0) return false;
     }
     return false;
