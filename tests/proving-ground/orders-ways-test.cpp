@@ -173,13 +173,27 @@ f64 waits_until_a_pass_opens(Place& place) {
     tanks.push_back(ground.add(0, i % 2 ? "ARMFLASH" : "ARMPW", {200 + i % 3 * 50, place.between(200, 800)}));
   for (const u16 tank : tanks) {
     ground.calm(tank);
-    issue_ground_move(*ground, tank, Ground::fixed({1200 + place.between(0, 200), 500}), false);
+    issue_ground_move(*ground, tank, Ground::fixed({place.between(680, 900), 500}), false);
   }
   ground.play(90 * second);
   std::erase_if(tanks, [&](u16 tank) { return !closed_way_of(*ground, tank); });
   for (const u16 building : ground.all_of(1, "CORSOLAR")) ground.unit(building).state_flags |= unit_state::dying;
   ground.play(60 * second);
-  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 1000; })) / 6;
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 6;
+}
+
+// The share of twelve who go on when a Wright from behind them has taken away what closes the pass.
+f64 let_a_wright_open_the_pass(Place& place) {
+  Ground ground(Land::gate);
+  std::vector<u16> tanks;
+  for (i32 i = 0; i < 12; ++i) tanks.push_back(ground.add(0, "ARMFLASH", {300 + i % 4 * 40, 440 + i / 4 * 50}));
+  const u16 wright = ground.add(0, "FXAWRIT", {place.between(60, 200), place.between(300, 700)});
+  const u16 works[] = {ground.add(0, "CORSOLAR", {552, 472}), ground.add(0, "CORSOLAR", {552, 552})};
+  for (const u16 tank : tanks) issue_ground_move(*ground, tank, Ground::fixed({place.between(680, 1400), 500}), false);
+  ground.play(20 * second);
+  for (const u16 one : works) issue_reclaim(*ground, wright, one, true);
+  ground.play(180 * second);
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 12;
 }
 
 // They meet in the gate again and again, and turn only where they were told to. The share of turns at those places.
@@ -249,6 +263,7 @@ const Row rows[] = {
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"Who lets another through a gate closes it again", 0.95, who_made_way_comes_back},
     {"Who waits before a closed pass goes on when it opens", 0.95, waits_until_a_pass_opens},
+    {"Who waits before a closed pass lets a Wright open it", 0.9, let_a_wright_open_the_pass},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 

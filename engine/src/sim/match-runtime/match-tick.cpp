@@ -179,20 +179,14 @@ void tell_far_end(Match& match, ground_orders::UnitView& view) {
     order->pending_events &= ~way_closed;
     return;
   }
-  const auto before = closed_way_of(match, view.record.index);
-  if (before ? still_closed(match, *before)
-             : (order->pending_events & simulation_state::wake::out_of_reach) ||
-                   !match.routes->search_jobs.worker.ends_far_off()) {
+  const bool has_waited = order->pending_events & way_closed;
+  if (has_waited ? waits_for_way(match, *order)
+                 : (order->pending_events & simulation_state::wake::out_of_reach) ||
+                       !match.routes->search_jobs.worker.ends_far_off()) {
     return;
   }
-  const auto closed = what_closes_way(match, view.record, order->position);
-  if (before && !closed) return;  // it has opened, and others who have waited go first
+  if (!wait_for_way(match, view.record, *order) && has_waited) return;  // it has opened, and others who waited go first
   order->pending_events |= simulation_state::wake::out_of_reach;
-  if (closed) {
-    order->pending_events |= way_closed;
-    order->anchor_x = static_cast<i16>(closed->x >> 16);
-    order->anchor_z = static_cast<i16>(closed->z >> 16);
-  }
   TickHost(match).play_sound(view, UnitAnnouncementCategory::cant);
 }
 

@@ -3,6 +3,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/game-math.h"
 #include "base/measures.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
@@ -12,6 +13,7 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/orders/map/plots.h"
+#include "sim/orders/routes/ground-orders.h"
 
 namespace zq::sim::match_runtime {
 
@@ -36,15 +38,21 @@ class WayBack {
         limits_(*match.inputs.type_fields[unit.type_index].metadata),
         seen_(map_.plots.size()) {}
 
-  // The middle of the last thing on the way, which is the first for the unit.
+  // The middle of the last thing on the way, which is the first for the unit. Who is near already waits only for the
+  // place itself, and not for a small clearing.
   std::optional<FixedVec3> last_thing(const FixedVec3& place) {
-    constexpr i32 around = 12;  // plots
+    constexpr std::size_t clearing = 400;  // plots
+    const bool near = base::game_math::distance(place.x - unit_.x, place.z - unit_.z) <= ground_orders::far_off * whole;
+    const i32 around = near ? 0 : 12;
     const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
     for (i32 z = row - around; z <= row + around; ++z) {
       for (i32 x = column - around; x <= column + around; ++x) visit(x, z, none);
     }
-    while (!reached_.empty() || !behind_.empty()) {
-      if (reached_.empty()) std::swap(reached_, behind_);
+    for (std::size_t free = 0; !reached_.empty() || !behind_.empty(); ++free) {
+      if (reached_.empty()) {
+        if (near && free < clearing) return {};
+        std::swap(reached_, behind_);
+      }
       const auto [x, z, thing] = reached_.back();
       reached_.pop_back();
       if (x == unit_.footprint_x && z == unit_.footprint_z) {
@@ -105,14 +113,19 @@ class WayBack {
 
 }  // namespace
 
-std::optional<FixedVec3> what_closes_way(Match& match, const zq::Unit& unit, const FixedVec3& place) {
-  return WayBack(match, unit).last_thing(place);
+bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {
+  const auto closed = WayBack(match, unit).last_thing(order.position);
+  if (!closed) return false;
+  order.pending_events |= way_closed;
+  order.anchor_x = static_cast<i16>(closed->x >> 16);
+  order.anchor_z = static_cast<i16>(closed->z >> 16);
+  return true;
 }
 
-bool still_closed(const Match& match, const FixedVec3& at) {
+bool waits_for_way(const Match& match, const RuntimeOrder& order) {
   const spatial_state::Plot* const plot =
-      spatial_state::find_plot(match.land->spatial_world, plot_of(at.x), plot_of(at.z));
-  return plot && stands_there(match, *plot);
+      spatial_state::find_plot(match.land->spatial_world, order.anchor_x / plot_size, order.anchor_z / plot_size);
+  return (order.pending_events & way_closed) && plot && stands_there(match, *plot);
 }
 
 std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit) {

@@ -8,12 +8,14 @@
 namespace zq::sim::match_runtime {
 
 class Match;
+struct RuntimeOrder;
 
 constexpr u32 way_closed = 1u << 17;  // of the pending events of an order that waits for it to open
 
-// The first of them on the way that leads past the fewest. None where not even the land lets the unit come near.
-std::optional<FixedVec3> what_closes_way(Match& match, const zq::Unit& unit, const FixedVec3& place);
-bool still_closed(const Match& match, const FixedVec3& at);
+// Lets the order wait for the first of them on the way that leads past the fewest. False where there is none, say
+// because not even the land lets the unit come near.
+bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order);
+bool waits_for_way(const Match& match, const RuntimeOrder& order);  // and it hasn't opened yet
 
 // What the unit waits for, when its way is closed.
 std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit);

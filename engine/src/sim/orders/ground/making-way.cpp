@@ -11,6 +11,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
+#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/land/routes.h"
@@ -36,8 +37,21 @@ bool idle(Match& match, const zq::Unit& unit) {
          (!doing || ((doing->order_flags & order_flag::transient) && !(doing->queue_flags & queue_flag::moves)));
 }
 
+// The first order that is not its own idea.
+RuntimeOrder* told_to(Match& match, const zq::Unit& unit) {
+  RuntimeOrder* told = nullptr;
+  walk_queue(match.unit_views[unit.index].queue.primary, [&](Order& order) {
+    RuntimeOrder* const owned = runtime_order(match, &order);
+    if (owned && !(owned->order_flags & order_flag::transient)) told = owned;
+    return !told;
+  });
+  return told;
+}
+
 bool rests(Match& match, const zq::Unit& unit) {
-  return idle(match, unit) && unit.move_order() != standing_order::hold_position;
+  const RuntimeOrder* const doing = runtime_order(match, match.unit_views[unit.index].queue.primary);
+  const bool held_up = doing && waits_for_way(match, *doing) && !unit.moving();
+  return (held_up || idle(match, unit)) && unit.move_order() != standing_order::hold_position;
 }
 
 // Nobody told it to, so whatever it is told comes first.
@@ -61,19 +75,33 @@ FixedVec3 own_place(Match& match, const zq::Unit& unit) {
   return place;
 }
 
-// Once the other is past.
-void come_back(Match& match, u16 unit, const FixedVec3& place) {
-  constexpr i32 pause = 30 * ticks_a_second;
+RuntimeOrder& errand(Match& match, u16 unit, u8 kind, const FixedVec3* point, i32 ticks) {
   TickHost host(match);
-  const auto add = [&](u8 kind, const FixedVec3* point, i32 ticks) {
-    RuntimeOrder& order = tick_detail::make_order(host, match.slots[unit], kind, nullptr, point, ticks, 0, 0);
-    order.order_flags |= order_flag::transient;
-    order.queue_flags |= queue_flag::issued;
-    link_last(order);
-  };
-  const bool flies = match_unit_def(match, match.state.units[unit]).unit_flags & unit_flag_can_fly;
-  add(data::mission_types::wait, nullptr, pause);
-  add(flies ? data::mission_types::vtol_move : data::mission_types::move_ground, &place, 0);
+  RuntimeOrder& order = tick_detail::make_order(host, match.slots[unit], kind, nullptr, point, ticks, 0, 0);
+  order.order_flags |= order_flag::transient;
+  order.queue_flags |= queue_flag::issued;
+  return order;
+}
+
+constexpr i32 pause = 30 * ticks_a_second;  // until the other is past
+
+void step_aside_and_come_back(Match& match, const zq::Unit& unit, const FixedVec3& point) {
+  const FixedVec3 before = own_place(match, unit);
+  const bool flies = match_unit_def(match, unit).unit_flags & unit_flag_can_fly;
+  step_aside(match, unit.index, point);
+  link_last(errand(match, unit.index, data::mission_types::wait, nullptr, pause));
+  link_last(
+      errand(match, unit.index, flies ? data::mission_types::vtol_move : data::mission_types::move_ground, &before, 0));
+}
+
+// It keeps what it was told, and begins it anew.
+void step_aside_and_wait_on(Match& match, const zq::Unit& unit, RuntimeOrder& told, const FixedVec3& point) {
+  if (&told == match.unit_views[unit.index].queue.primary) {
+    told.phase = 0;
+    told.wait_mask = 0;
+    link_first(match, errand(match, unit.index, data::mission_types::wait, nullptr, pause));
+  }
+  link_first(match, errand(match, unit.index, data::mission_types::move_ground, &point, 0));
 }
 
 // How long a unit that stands asks others, in ticks. A few steps more are not worth much.
@@ -195,9 +223,12 @@ bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the
   });
   if (!aside || !gets_away) return false;
   lane.kept_free.push_back(area_of(other, aside->first, aside->second));
-  const FixedVec3 before = own_place(match, other);
-  step_aside(match, other.index, place_after(other, aside->first, aside->second));
-  come_back(match, other.index, before);
+  const FixedVec3 point = place_after(other, aside->first, aside->second);
+  if (RuntimeOrder* const told = told_to(match, other)) {
+    step_aside_and_wait_on(match, other, *told, point);
+  } else {
+    step_aside_and_come_back(match, other, point);
+  }
   return true;
 }
 

@@ -167,6 +167,11 @@ u32 TickHost::GroundMissions::end_move() {
   }
   // On the shore of another island, say, unless that has been said when it set out.
   const bool said = order.pending_events & wake::out_of_reach;
+  if (!there && told && !said && wait_for_way(host.match, slot.legacy, runtime)) {
+    order.pending_events |= wake::out_of_reach;
+    host.play_sound(view, UnitAnnouncementCategory::cant);
+    return step_done_when_followed;
+  }
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
   const bool has_moved = view.motion.last_move_tick > order.issue_tick;
   const bool arrived = there || !told || (has_moved && (said || away <= ground_orders::far_off * whole));
