@@ -135,6 +135,8 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
        "Schema 0 (Easy): player 2 has no ARMPW for KillUnitType", 0},
       {[](Document& d) { d.header().set("BuildUnitType", "ARMPW"), d.delete_placement(1, 128, 128, 0); },
        "Schema 1 (Medium): player 1 has no builder for BuildUnitType", 0},
+      {[](Document& d) { d.header().set("UnitTypePassesX", "ARMPW,99"), d.delete_placement(1, 128, 128, 0); },
+       "Schema 1 (Medium): player 1 has no ARMPW for UnitTypePassesX", 0},
       {[](Document& d) { d.delete_placement(2, 384, 384, 0); },
        "Schema 2 (Hard): player 2 has no commander for KillEnemyCommander", 0},
       {[](Document& d) { d.delete_placement(1, 128, 128, 0); }, "Schema 1 (Medium): player 1 has no units", 0},

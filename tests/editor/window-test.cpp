@@ -109,6 +109,7 @@ TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
   point(Pointer::left_down);
   app->window.point(id::preview, {Pointer::move, 660, 390});
   app->window.point(id::preview, {Pointer::move, 660, 190});
+  app->window.point(id::preview, {Pointer::move, 3000, 190});  // beside the map
   point(Pointer::left_up);
   settle();
   const auto& map = document().map;
@@ -120,6 +121,7 @@ TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
     ASSERT_GT(places.size(), 10u);
     EXPECT_EQ(*places.rbegin() - *places.begin() + 1, places.size());
   }
+  EXPECT_EQ(*columns.rbegin(), map.width - 1);
 }
 
 TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {

@@ -38,16 +38,18 @@ TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
   fs::copy(program_folder() / "Content", home / "my game", fs::copy_options::recursive);
   std::ofstream{home / "my game/gamedata/version.tdf"} << "[Version]{GPFVersion=v9;}";
 
-  const std::string first = play({});
+  const std::string first = play({"small"});
   EXPECT_THAT(first, Not(HasSubstr(other_game)));
   EXPECT_THAT(first, Not(HasSubstr("bundled content")));  // which would lock the mods
   std::ostringstream preferences;
   preferences << std::ifstream{home / "p.conf"}.rdbuf();
   EXPECT_THAT(preferences.str(), HasSubstr((program_folder() / "Content").string()))
       << "for a mod that the desktop opens";
+  EXPECT_THAT(play({}), Not(HasSubstr(other_game)));
   EXPECT_THAT(play({"--remember-game-dir", home / "my game"}), HasSubstr(other_game));
   EXPECT_THAT(play({}), HasSubstr(other_game));
   EXPECT_THAT(play({"small"}), Not(HasSubstr(other_game)));
+  EXPECT_THAT(play({}), HasSubstr(other_game));
 }
 
 TEST_F(RunScript, StartsTheTools) {

@@ -178,9 +178,13 @@ struct Validation {
           if (!seen.enemies.contains(zq::base::lower(condition->unit_type))) lacks(2, condition->unit_type + objective);
           break;
         case build_unit_type:
-          if (lookup && !seen.own.contains(zq::base::lower(condition->unit_type)) &&
+        case move_unit_to_radius:
+        case unit_type_passes_x:
+        case unit_type_passes_z:
+          if (const std::string type = condition->unit_type;
+              lookup && !type.empty() && !seen.own.contains(zq::base::lower(type)) &&
               std::ranges::none_of(seen.own, [&](const std::string& unit) { return lookup("builder", unit); })) {
-            lacks(1, "builder" + objective);
+            lacks(1, (condition->kind == build_unit_type ? "builder" : type) + objective);
           }
           break;
         default:

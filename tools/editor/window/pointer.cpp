@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <cmath>
 #include <sstream>
+#include <tuple>
 #include <utility>
 
 #include "editor/window/app.h"
@@ -34,11 +35,24 @@ void press_left(App& app, const PointerEvent& event) {
   app.controller.begin_stroke();
   app.stroking = true;
   app.stroke_cell.reset();
+  app.last_pointer = event;
   app.stroke(event.x, event.y);
 }
 
 std::pair<int, int> cell_of(const render::Vec3& ground) {
   return {static_cast<int>(std::lround(ground.x / cell_size)), static_cast<int>(std::lround(ground.z / cell_size))};
+}
+
+// The last cell on the pointer's way from a place on the map to one beside it.
+std::optional<std::pair<int, int>> last_cell(App& app, int x, int y, int beside_x, int beside_y) {
+  std::optional<std::pair<int, int>> last;
+  while (std::max(std::abs(beside_x - x), std::abs(beside_y - y)) > 1) {
+    const int middle_x = (x + beside_x) / 2, middle_y = (y + beside_y) / 2;
+    const auto ground = ground_at(app, middle_x, middle_y);
+    if (ground) last = cell_of(*ground);
+    std::tie(ground ? x : beside_x, ground ? y : beside_y) = std::pair{middle_x, middle_y};
+  }
+  return last;
 }
 
 // What objectives and the Brush page ask for.
@@ -136,7 +150,10 @@ bool App::pointed(const PointerEvent& event) {
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
   const auto before = std::exchange(stroke_cell, std::nullopt);
-  if (!ground) return;
+  if (ground) stroke_cell = cell_of(*ground);
+  const auto from = before || !ground ? before : last_cell(*this, x, y, last_pointer.x, last_pointer.y);
+  const auto to = ground || !before ? stroke_cell : last_cell(*this, last_pointer.x, last_pointer.y, x, y);
+  if (!to) return;
   const native::Stroke stroke{selection(id::tool_list),
                               integer("radius"),
                               integer("strength"),
@@ -146,13 +163,12 @@ void App::stroke(int x, int y) {
                               window.at(id::mirror_z).checked,
                               read("unit"),
                               read("feature")};
-  const auto cell = cell_of(*ground);
   const bool places = stroke.tool >= native::place_unit && stroke.tool <= native::set_player_start;
-  const auto [from_x, from_z] = places ? cell : before.value_or(cell);
-  const int way_x = cell.first - from_x, way_z = cell.second - from_z;
+  if (places && !ground) return;
+  const auto [from_x, from_z] = places ? *to : from.value_or(*to);
+  const int way_x = to->first - from_x, way_z = to->second - from_z;
   const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
   for (int i = 1; i <= steps; ++i) controller.stroke(from_x + way_x * i / steps, from_z + way_z * i / steps, stroke);
-  stroke_cell = cell;
   report("Terrain stroke in progress; release to rebuild preview");
 }
 
