@@ -110,18 +110,23 @@ TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
   app->window.point(id::preview, {Pointer::move, 660, 390});
   app->window.point(id::preview, {Pointer::move, 660, 190});
   app->window.point(id::preview, {Pointer::move, 3000, 190});  // beside the map
+  app->window.point(id::preview, {Pointer::move, 3000, 390});
+  app->window.point(id::preview, {Pointer::move, 660, 390});
   point(Pointer::left_up);
   settle();
   const auto& map = document().map;
   std::set<unsigned> columns, rows;
+  unsigned at_edge = 0;
   for (unsigned cell = 0; cell < map.attributes.size(); ++cell) {
-    if (map.attributes[cell].height > 32) columns.insert(cell % map.width), rows.insert(cell / map.width);
+    if (map.attributes[cell].height <= 32) continue;
+    columns.insert(cell % map.width), rows.insert(cell / map.width);
+    at_edge += cell % map.width == map.width - 1;
   }
   for (const auto& places : {columns, rows}) {
     ASSERT_GT(places.size(), 10u);
     EXPECT_EQ(*places.rbegin() - *places.begin() + 1, places.size());
   }
-  EXPECT_EQ(*columns.rbegin(), map.width - 1);
+  EXPECT_EQ(at_edge, 2u);  // where it left the map, and where it came in again
 }
 
 TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {

@@ -182,6 +182,24 @@ f64 waits_until_a_pass_opens(Place& place) {
   return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 6;
 }
 
+// A Wright opens the pass to a fjord's shore, where twelve tanks have stood together for a long time.
+f64 goes_on_after_a_long_wait(Place& place) {
+  Ground ground(Land::flat, on_its_map<fjord>);
+  ground.hide();
+  const u16 building = ground.add(0, "ARMSOLAR", {968, 392});
+  const u16 wright = ground.add(0, "FXAWRIT", {1152, 304});
+  std::vector<u16> tanks;
+  const Spot to{1430 + place.between(-30, 30), 170};
+  for (i32 i = 0; i < 12; ++i) {
+    tanks.push_back(ground.add(0, "ARMFLASH", {760 + i % 4 * 50, 150 + i / 4 * 50}));
+    issue_ground_move(*ground, tanks.back(), Ground::fixed(to), false);
+  }
+  ground.play(90 * second);
+  issue_reclaim(*ground, wright, building, true);
+  ground.play(90 * second);
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.distance(tank, to) < 300; })) / 12;
+}
+
 // The share of twelve who go on when a Wright from behind them has taken away what closes the pass.
 f64 let_a_wright_open_the_pass(Place& place) {
   Ground ground(Land::gate);
@@ -263,6 +281,7 @@ const Row rows[] = {
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"Who lets another through a gate closes it again", 0.95, who_made_way_comes_back},
     {"Who waits before a closed pass goes on when it opens", 0.95, waits_until_a_pass_opens},
+    {"Who has waited for long on a shore goes on", 0.95, goes_on_after_a_long_wait},
     {"Who waits before a closed pass lets a Wright open it", 0.9, let_a_wright_open_the_pass},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},

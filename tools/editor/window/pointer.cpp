@@ -168,6 +168,7 @@ void App::stroke(int x, int y) {
   const auto [from_x, from_z] = places ? *to : from.value_or(*to);
   const int way_x = to->first - from_x, way_z = to->second - from_z;
   const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
+  if (!before && from && from != to) controller.stroke(from_x, from_z, stroke);  // it comes in over the edge
   for (int i = 1; i <= steps; ++i) controller.stroke(from_x + way_x * i / steps, from_z + way_z * i / steps, stroke);
   report("Terrain stroke in progress; release to rebuild preview");
 }

@@ -168,17 +168,23 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
   return owner.prepare_search_job(owner.slots[access(match).place(unit)], begin, map);
 }
 
+// Who has waited for his way to open is as patient with others now as if he had just been told to go.
+void go_on_when_open(Match& match, RuntimeOrder* order) {
+  using simulation_state::wake::goal_reachable;
+  if (!order || !(order->pending_events & way_closed)) return;
+  const bool another_way = match.routes->search_jobs.worker.search_flags & goal_reachable;
+  if (!another_way && (waits_for_way(match, *order) || !(order->pending_events & goal_reachable))) return;
+  order->pending_events &= ~way_closed;
+  order->issue_tick = static_cast<u32>(match.world.game_tick);
+}
+
 // On the shore of its island, say, or before a building in the only pass. The player learns it before the unit has gone
 // all the way. What may go is waited for.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
-  if (!told_to) return;
-  if (order->pending_events & simulation_state::wake::goal_reachable) {
-    order->pending_events &= ~way_closed;
-    return;
-  }
+  if (!told_to || (order->pending_events & simulation_state::wake::goal_reachable)) return;
   const bool has_waited = order->pending_events & way_closed;
   if (has_waited ? waits_for_way(match, *order)
                  : (order->pending_events & simulation_state::wake::out_of_reach) ||
@@ -195,6 +201,7 @@ void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Nav
   GroundRuntime* runtime = access(match).runtime(unit);
   if (!runtime) return;
   Match& owner = *static_cast<Match*>(match);
+  go_on_when_open(owner, runtime_order(owner, unit.queue.primary));
   const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
   if ((route.empty() || far_round) && make_way(owner, access(match).place(unit), far_round)) {
     runtime->navigation.nav_flags |= ground_orders::search_wanted;

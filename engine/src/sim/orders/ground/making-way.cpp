@@ -286,7 +286,7 @@ bool make_way(Match& match, u16 index, bool another_way) {
   const auto& runtime = match.movement->ground_runtimes.at(index);
   RuntimeOrder* const order = runtime_order(match, match.unit_views[index].queue.primary);
   if (!runtime || !runtime->navigation.goal || !order ||
-      !(order->pending_events & simulation_state::wake::goal_reachable)) {
+      !(order->pending_events & simulation_state::wake::goal_reachable) || waits_for_way(match, *order)) {
     return false;
   }
   const ground_orders::Goal& goal = *runtime->navigation.goal;
