@@ -382,6 +382,8 @@ TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   EXPECT_EQ(shown_status(*runtime), "Gehen: klicke aufs Schlachtfeld");
   EXPECT_EQ(told_after(SDLK_T, SDL_SCANCODE_T), "Der Blick folgt: Marschall");
   EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Trupp 3 ist leer");
+  runtime->state.status_text = "Ma\xDF in Größe.SAV";  // a unit's name, and a file's
+  EXPECT_EQ(shown_status(*runtime), "Maß in Größe.SAV");
 }
 
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {

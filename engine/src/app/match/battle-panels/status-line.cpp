@@ -8,6 +8,7 @@
 #include "app/match/hud/overlay-area.h"
 #include "app/match/menus/outcome.h"
 #include "app/screens/frontend/frontend-services.h"
+#include "app/screens/text/game-text.h"
 #include "ui/dialogs/dialog-input.h"
 
 namespace zq::app {
@@ -52,13 +53,14 @@ std::string shown_status(Runtime& runtime) {
     line = {latest, now, !log.empty() && log.back().ends_with(latest)};
   }
   if (now - line.since_ms > shown_ms) line.text = latest = {};  // so that the same shows when it is said again
-  return line.text.empty() || line.in_log ? "" : in_players_language(line.text);
+  if (line.text.empty() || line.in_log) return {};
+  return present::decode_game_text(in_players_language(line.text), true);
 }
 
 void draw_status_line(Runtime& runtime) {
   const formats::fnt::Font* font = match_label_font(runtime);
   if (!font || controls_have_line(runtime)) return;
-  const std::string words = shown_status(runtime);
+  const std::string words = typed_game_text(runtime, shown_status(runtime));
   if (words.empty()) return;
   constexpr i32 below_edge = 8, margin = 4;
   const i32 scale = hud_text_scale(runtime);

@@ -10,11 +10,11 @@ namespace zq::app {
 class Runtime;
 
 struct StatusLine {
-  std::string text;  // as `RunState` has it
+  std::string text;  // as `RunState` has it: names of files in UTF-8, those of units in the game's code page
   u32 since_ms = 0;
   bool in_log = false;  // as what is said in the chat
 };
 
-std::string shown_status(Runtime&);  // in the player's language; empty when there is none
+std::string shown_status(Runtime&);  // UTF-8, in the player's language; empty when there is none
 void draw_status_line(Runtime&);     // pads and fingers have it in the line that tells what they do
 }  // namespace zq::app

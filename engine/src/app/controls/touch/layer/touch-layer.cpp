@@ -17,7 +17,6 @@
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/match-host.h"
 #include "data/languages.h"
-#include "present/text/game-text.h"
 
 namespace zq::app {
 namespace {
@@ -132,7 +131,7 @@ TouchLayer* touch_draw_access::refresh_layer(Runtime& runtime) {
                                     {fine(view.width), fine(view.height)},
                                     &shown_language(runtime),
                                     unit_info_open(runtime),
-                                    present::decode_game_text(shown_status(runtime), true)};
+                                    shown_status(runtime)};
   TouchLayer& layer = touch->layer.make();
   if (layer.painted != subject) {
     layer.painted = subject;
