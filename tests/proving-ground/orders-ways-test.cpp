@@ -200,18 +200,20 @@ f64 goes_on_after_a_long_wait(Place& place) {
   return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.distance(tank, to) < 300; })) / 12;
 }
 
-// The share of twelve who go on when a Wright from behind them has taken away what closes the pass.
+// The share of 24 who go on when a Wright from behind them has taken away what closes the pass. They are sent just
+// behind it, so most of them can't come near.
 f64 let_a_wright_open_the_pass(Place& place) {
   Ground ground(Land::gate);
   std::vector<u16> tanks;
-  for (i32 i = 0; i < 12; ++i) tanks.push_back(ground.add(0, "ARMFLASH", {300 + i % 4 * 40, 440 + i / 4 * 50}));
-  const u16 wright = ground.add(0, "FXAWRIT", {place.between(60, 200), place.between(300, 700)});
+  for (i32 i = 0; i < 24; ++i) tanks.push_back(ground.add(0, "ARMFLASH", {200 + i % 6 * 40, 420 + i / 6 * 50}));
+  const u16 wright = ground.add(0, "FXAWRIT", {place.between(60, 150), place.between(300, 700)});
   const u16 works[] = {ground.add(0, "CORSOLAR", {552, 472}), ground.add(0, "CORSOLAR", {552, 552})};
-  for (const u16 tank : tanks) issue_ground_move(*ground, tank, Ground::fixed({place.between(680, 1400), 500}), false);
-  ground.play(20 * second);
+  const Spot to{place.between(680, 760), place.between(450, 550)};
+  for (const u16 tank : tanks) issue_ground_move(*ground, tank, Ground::fixed(to), false);
+  ground.play(40 * second);
   for (const u16 one : works) issue_reclaim(*ground, wright, one, true);
   ground.play(180 * second);
-  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 12;
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 550; })) / 24;
 }
 
 // They meet in the gate again and again, and turn only where they were told to. The share of turns at those places.
@@ -282,7 +284,7 @@ const Row rows[] = {
     {"Who lets another through a gate closes it again", 0.95, who_made_way_comes_back},
     {"Who waits before a closed pass goes on when it opens", 0.95, waits_until_a_pass_opens},
     {"Who has waited for long on a shore goes on", 0.95, goes_on_after_a_long_wait},
-    {"Who waits before a closed pass lets a Wright open it", 0.9, let_a_wright_open_the_pass},
+    {"Who waits before a closed pass lets a Wright open it", 0.95, let_a_wright_open_the_pass},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 

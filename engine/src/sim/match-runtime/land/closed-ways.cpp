@@ -38,37 +38,61 @@ class WayBack {
         limits_(*match.inputs.type_fields[unit.type_index].metadata),
         seen_(map_.plots.size()) {}
 
-  // The middle of the last thing on the way, which is the first for the unit. Who is near already waits only for the
-  // place itself, and not for a small clearing.
+  // The middle of the last thing on the way, which is the first for the unit. The way begins on the nearest ground to
+  // the place that is no small clearing. Who is near already doesn't wait for one, nor for a few steps.
   std::optional<FixedVec3> last_thing(const FixedVec3& place) {
-    constexpr std::size_t clearing = 400;  // plots
-    const bool near = base::game_math::distance(place.x - unit_.x, place.z - unit_.z) <= ground_orders::far_off * whole;
-    const i32 around = near ? 0 : 12;
-    const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
-    for (i32 z = row - around; z <= row + around; ++z) {
-      for (i32 x = column - around; x <= column + around; ++x) visit(x, z, none);
+    constexpr i32 widest = 12, few_steps = 4;  // plots
+    constexpr std::size_t clearing = 400;      // plots
+    const u32 away = base::game_math::distance(place.x - unit_.x, place.z - unit_.z);
+    std::size_t free = 0;
+    for (i32 around = 0; around <= widest && free < clearing; ++around) {
+      if (around != 0 && away <= static_cast<u32>(around + few_steps) * fixed_plot) return {};
+      begin_around(place, around);
+      for (; !reached_.empty(); ++free) {
+        if (const Cell cell = go_on(); is_unit(cell)) return {};
+      }
     }
-    for (std::size_t free = 0; !reached_.empty() || !behind_.empty(); ++free) {
-      if (reached_.empty()) {
-        if (near && free < clearing) return {};
-        std::swap(reached_, behind_);
+    if (free < clearing && away <= ground_orders::far_off * whole) return {};
+    while (!behind_.empty()) {
+      std::swap(reached_, behind_);
+      while (!reached_.empty()) {
+        if (const Cell cell = go_on(); is_unit(cell)) return middle_of(cell.thing);
       }
-      const auto [x, z, thing] = reached_.back();
-      reached_.pop_back();
-      if (x == unit_.footprint_x && z == unit_.footprint_z) {
-        return thing == none ? std::nullopt : std::optional{middle_of(thing)};
-      }
-      for (const auto& [dx, dz] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}}) visit(x + dx, z + dz, thing);
     }
     return {};
   }
 
  private:
-  static constexpr u32 none = 0xFFFFFFFF;
+  static constexpr u32 none = 0xFFFFFFFF, wall = none - 1;
   struct Cell {
     i32 x, z;
     u32 thing;  // a plot of the last on the way there
   };
+
+  // With wherever the unit can stand.
+  void begin_around(const FixedVec3& place, i32 around) {
+    const i32 column = first_plot(place.x, unit_.footprint_width), row = first_plot(place.z, unit_.footprint_depth);
+    for (i32 z = row - around; z <= row + around; ++z) {
+      for (i32 x = column - around; x <= column + around; ++x) {
+        if (inside(x, z) && thing_on(x, z) == none) visit(x, z, none);
+      }
+    }
+  }
+
+  Cell go_on() {
+    const Cell cell = reached_.back();
+    reached_.pop_back();
+    for (const auto& [dx, dz] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}})
+      visit(cell.x + dx, cell.z + dz, cell.thing);
+    return cell;
+  }
+
+  bool is_unit(const Cell& cell) const { return cell.x == unit_.footprint_x && cell.z == unit_.footprint_z; }
+
+  bool inside(i32 x, i32 z) const {
+    return x >= 0 && z >= 0 && x + unit_.footprint_width <= static_cast<i32>(map_.width) &&
+           z + unit_.footprint_depth <= static_cast<i32>(map_.height);
+  }
 
   u32 plot(i32 x, i32 z) const { return static_cast<u32>(z) * map_.width + static_cast<u32>(x); }
   FixedVec3 middle_of(u32 plot) const {
@@ -82,24 +106,27 @@ class WayBack {
     return stands_there(match_, plot) ? Ground::taken : Ground::free;
   }
 
-  void visit(i32 x, i32 z, u32 thing) {
-    if (x < 0 || z < 0 || x + unit_.footprint_width > static_cast<i32>(map_.width) ||
-        z + unit_.footprint_depth > static_cast<i32>(map_.height) || seen_[plot(x, z)]) {
-      return;
-    }
-    seen_[plot(x, z)] = true;
+  // A plot of what the unit would have to stand on; `wall` where nothing can be done.
+  u32 thing_on(i32 x, i32 z) const {
     u32 taken = none;
     for (i32 row = z; row < z + unit_.footprint_depth; ++row) {
       for (i32 column = x; column < x + unit_.footprint_width; ++column) {
         const Ground here = ground(map_.plots[plot(column, row)]);
-        if (here == Ground::wall) return;
+        if (here == Ground::wall) return wall;
         if (here == Ground::taken) taken = plot(column, row);
       }
     }
-    if (taken == none) {
+    return taken;
+  }
+
+  void visit(i32 x, i32 z, u32 thing) {
+    if (!inside(x, z) || seen_[plot(x, z)]) return;
+    seen_[plot(x, z)] = true;
+    const u32 here = thing_on(x, z);
+    if (here == none) {
       reached_.push_back({x, z, thing});
-    } else {
-      behind_.push_back({x, z, taken});
+    } else if (here != wall) {
+      behind_.push_back({x, z, here});
     }
   }
 
