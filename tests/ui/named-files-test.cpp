@@ -1,6 +1,9 @@
 // What players keep under names of their own: files and restriction lists.
 #include <gmock/gmock.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <fstream>
 
 #include "support/places.h"
@@ -89,6 +92,24 @@ TEST_F(NamedFiles, KeepHowManyUnitsMayBeBuilt) {
   EXPECT_EQ(restrict_limit_label(101), "No Limit");
   EXPECT_EQ(restrict_limit_label(100), "100");
   EXPECT_FALSE(save_restriction_list(roots, "../elsewhere", unit_ids, rows));
+}
+
+TEST_F(NamedFiles, AFullDiskLeavesTheOldRestrictions) {
+  const auto save_on_a_full_disk = [&] {
+    signal(SIGXFSZ, SIG_IGN);
+    const rlimit room{8, 8};
+    setrlimit(RLIMIT_FSIZE, &room);
+    _exit(save_restriction_list(roots, "few", unit_ids, std::vector<RestrictRow>{{1, 6}}) ? 1 : 0);
+  };
+  EXPECT_EXIT(save_on_a_full_disk(), testing::ExitedWithCode(0), "");
+  EXPECT_TRUE(list_named_files(roots, restriction_list_ending).empty());
+
+  std::vector<RestrictRow> rows{{1, 5}};
+  ASSERT_TRUE(save_restriction_list(roots, "few", unit_ids, rows));
+  EXPECT_EXIT(save_on_a_full_disk(), testing::ExitedWithCode(0), "");
+  rows[0].limit = 0;
+  EXPECT_TRUE(load_restriction_list(list_named_files(roots, restriction_list_ending).at(0), unit_ids, rows));
+  EXPECT_EQ(rows[0].limit, 5);
 }
 
 TEST(RestrictionLists, DamagedOnesEndWhereTheyEnd) {

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <fstream>
 
+#include "platform/storage/atomic-write.h"
+
 namespace zq::ui::frontend {
 namespace {
 
@@ -62,15 +64,13 @@ bool save_restriction_list(const SaveRoots& roots, std::string_view title, std::
   std::error_code ignored;  // a folder that can't be made shows when the file is written
   std::filesystem::create_directories(path.parent_path(), ignored);
   const std::vector<u8> bytes = restrict_list_encode(unit_ids, rows);
-  std::ofstream file{path, std::ios::binary | std::ios::trunc};
-  file.write(reinterpret_cast<const char*>(bytes.data()), static_cast<std::streamsize>(bytes.size()));
-  return static_cast<bool>(file.flush());
+  return platform::write_file_atomically(path, bytes.data(), bytes.size());
 }
 
 bool load_restriction_list(const NamedFile& file, std::span<const i32> unit_ids, std::span<RestrictRow> rows) {
   std::error_code error;
   const u64 size = std::filesystem::file_size(file.path, error);
-  if (error || size > longest_list) return false;
+  if (error || size < number_bytes || size > longest_list) return false;
   std::vector<u8> bytes(size);
   std::ifstream stream{file.path, std::ios::binary};
   if (!stream.read(reinterpret_cast<char*>(bytes.data()), static_cast<std::streamsize>(size))) return false;
