@@ -138,13 +138,26 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
       {[](Document& d) { d.header().set("UnitTypePassesX", "ARMPW,99"), d.delete_placement(1, 128, 128, 0); },
        "Schema 1 (Medium): player 1 has no ARMPW for UnitTypePassesX", 0},
       {[](Document& d) { d.delete_placement(2, 384, 384, 0); },
-       "Schema 2 (Hard): player 2 has no commander for KillEnemyCommander", 0},
+       "Schema 2 (Hard): player 2 has no CORCOM for KillEnemyCommander", 0},
+      {[](Document& d) { d.faction = "CORE"; }, "Schema 0 (Easy): player 2 has no ARMCOM for KillEnemyCommander", 0},
+      {[](Document& d) {
+         d.header().set("KillAllMobileUnits", "1"), d.delete_placement(2, 384, 384, 0);
+         d.place_unit(2, "tower", 2, 0, 0);
+       },
+       "Schema 2 (Hard): player 2 has no mobile units for KillAllMobileUnits", 0},
+      {[](Document& d) {
+         d.header().set("CaptureUnitType", "CORCOM"), d.delete_placement(0, 128, 128, 0);
+         d.place_unit(0, "tower", 1, 0, 0);
+       },
+       "Schema 0 (Easy): player 1 has no unit that captures for CaptureUnitType", 0},
       {[](Document& d) { d.delete_placement(1, 128, 128, 0); }, "Schema 1 (Medium): player 1 has no units", 0},
       {raise_start, "Schema 0: start has fewer than nine", 0},
       {raise_start, "Schema 0: start may be isolated", 0},
       {raise_start, "Schema 3: starts lie in separate ground regions", 0},
   };
-  const Lookup lookup = [](std::string_view, std::string_view name) { return name != "nowhere"; };
+  const Lookup lookup = [](std::string_view kind, std::string_view name) {
+    return name != "nowhere" && (kind == "unit" || name != "tower");
+  };
   EXPECT_TRUE(Document::create(32, 32).validate(lookup).empty());
   for (const auto& c : cases) {
     Document document = Document::create(32, 32);

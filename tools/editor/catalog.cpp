@@ -39,11 +39,11 @@ void check_cancel(const std::atomic<bool>* cancel) {
   if (cancel && *cancel) throw std::runtime_error(cancelled_text);
 }
 
-bool Catalog::builds(std::string_view unit) const try {
+bool Catalog::able(std::string_view unit, std::string_view ability) const try {
   const auto bytes = store->read(unit_folder + "/" + std::string{unit} + unit_ending).bytes;
   const Node text = Node::parse(std::string(bytes.begin(), bytes.end()));
   const Node* info = text.find("UNITINFO");
-  return !info || info->number("Builder") != 0;
+  return !info || info->number(ability) != 0;
 } catch (const std::exception&) {
   return true;
 }

@@ -27,7 +27,8 @@ struct Catalog {
   bool has_palette = false;
   std::string unit_folder, unit_ending;
 
-  bool builds(std::string_view unit) const;  // also true for a text that can't be read
+  // True where the unit's text has a number other than 0 for it, and where it can't be read.
+  bool able(std::string_view unit, std::string_view ability) const;
 };
 
 inline constexpr const char* cancelled_text = "Operation cancelled";

@@ -319,9 +319,11 @@ void Controller::stroke(int x, int z, const Stroke& given) {
 std::vector<Issue> Controller::validate() const {
   if (!catalog) return document.validate();
   auto issues = document.validate([this](std::string_view kind, std::string_view name) {
-    if (kind == "builder") return catalog->builds(name);
-    const auto& names = kind == "unit" ? catalog->units : kind == "feature" ? catalog->features : catalog->maps;
-    return names.contains(zq::base::lower(name));
+    const auto* names = kind == "unit"      ? &catalog->units
+                        : kind == "feature" ? &catalog->features
+                        : kind == "map"     ? &catalog->maps
+                                            : nullptr;
+    return names ? names->contains(zq::base::lower(name)) : catalog->able(name, kind);
   });
   check_listed(document, *catalog->store, issues);
   return issues;

@@ -57,9 +57,9 @@ struct Issue {
   int severity = warning;
   std::string message;
 };
-using Lookup =
-    std::function<bool(std::string_view kind, std::string_view name)>;  // "unit", "builder", "feature" or "map"
-void refuse_errors(const std::vector<Issue>& issues);                   // throws the first
+// Whether there is a "unit", a "feature" or a "map" of that name, or the unit is able to do what the kind says.
+using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;
+void refuse_errors(const std::vector<Issue>& issues);  // throws the first
 
 // The keys of victory and defeat, each with a value to begin with.
 std::vector<std::pair<std::string, std::string>> objective_templates();

@@ -158,6 +158,12 @@ struct Validation {
     const auto lacks = [&](int player, const std::string& what) {
       warn(schema.name + " (" + schema.get("Type") + "): player " + std::to_string(player) + " has no " + what);
     };
+    // Who builds may have him later.
+    const auto has_able = [&](const std::set<std::string>& units, const char* ability) {
+      return !lookup || std::ranges::any_of(units, [&](const std::string& unit) {
+        return lookup("Builder", unit) || lookup(ability, unit);
+      });
+    };
     if (!seen.players.contains(1)) lacks(1, "units");
     for (const auto& condition : conditions.victory) {
       if (!condition) continue;
@@ -166,13 +172,19 @@ struct Validation {
       switch (condition->kind) {
         using enum scenario::Kind;
         case kill_enemy_commander:
-          if (!seen.enemies.contains("armcom") && !seen.enemies.contains("corcom")) lacks(2, "commander" + objective);
+          // He is of the other side than the player.
+          if (document.faction != "CORE" && !seen.enemies.contains("corcom")) lacks(2, "CORCOM" + objective);
+          if (document.faction != "ARM" && !seen.enemies.contains("armcom")) lacks(2, "ARMCOM" + objective);
           break;
         case destroy_all_units:
-        case kill_all_mobile_units:
           if (seen.enemies.empty()) lacks(2, "units" + objective);
           break;
+        case kill_all_mobile_units:
+          if (seen.enemies.empty() || !has_able(seen.enemies, "CanMove")) lacks(2, "mobile units" + objective);
+          break;
         case capture_unit_type:
+          if (!has_able(seen.own, "CanCapture")) lacks(1, "unit that captures" + objective);
+          [[fallthrough]];
         case kill_all_of_type:
         case kill_unit_type:
           if (!seen.enemies.contains(zq::base::lower(condition->unit_type))) lacks(2, condition->unit_type + objective);
@@ -182,8 +194,7 @@ struct Validation {
         case unit_type_passes_x:
         case unit_type_passes_z:
           if (const std::string type = condition->unit_type;
-              lookup && !type.empty() && !seen.own.contains(zq::base::lower(type)) &&
-              std::ranges::none_of(seen.own, [&](const std::string& unit) { return lookup("builder", unit); })) {
+              !type.empty() && !seen.own.contains(zq::base::lower(type)) && !has_able(seen.own, "Builder")) {
             lacks(1, (condition->kind == build_unit_type ? "builder" : type) + objective);
           }
           break;
