@@ -555,8 +555,21 @@ TEST_F(BattleRoom, RestrictionsAreKeptUnderANameAndFoundAgain) {
   ada.press("Cancel");
   EXPECT_EQ(entry(1).limit, no_unit_limit) << "as before the panel opened";
 
+  const auto keep = [&](const char* name) {
+    ada.press("Save");
+    ada["GAMENAME"].text = name;
+    ada.press("LOAD");
+  };
   ada.press("RESTRICTIONS");
+  keep("No ships");
+  keep("No walls");
   ada.press("Save");
+  panel_select_list_row(ada.screens.over.panel, "GAMES", 1);
+  const std::string next = ada["GAMES"].items[2];
+  ada.press("DELETE");
+  EXPECT_EQ(ada["GAMES"].selected_row, 1);
+  EXPECT_EQ(ada["GAMENAME"].text, next);
+  ada.press("DELETE");
   ada.press("DELETE");
   EXPECT_THAT(ada["GAMES"].items, IsEmpty());
   ada.press("CANCEL");

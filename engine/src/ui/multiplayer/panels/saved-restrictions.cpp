@@ -1,5 +1,7 @@
 #include "ui/multiplayer/panels/saved-restrictions.h"
 
+#include <algorithm>
+
 #include "base/ascii.h"
 #include "present/text/game-text.h"
 #include "ui/frontend/restriction-lists.h"
@@ -37,8 +39,13 @@ void show_lists(SavedRestrictions& saved, Panel& panel) {
   std::vector<std::string> names;
   for (const frontend::NamedFile& file : saved.lists)
     names.push_back(present::encode_game_text(file.name, present::game_text_settings().utf8));
+  const Control* const rows = panel_control(panel, list);
+  const i32 row = rows ? rows->selected_row : 0;
   panel_fill_list(panel, list, std::move(names));
   if (saved.lists.empty()) panel_set_active(panel, "DELETE", false);
+  if (!saved.lists.empty()) {  // after one has been deleted, the next is chosen
+    panel_select_list_row(panel, list, std::clamp(row, 0, static_cast<i32>(saved.lists.size()) - 1));
+  }
   saved_restrictions_follow_list(saved, panel);
 }
 
