@@ -27,6 +27,7 @@
 #include "app/screens/frontend/frontend-hosts.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/text/game-text.h"
 #include "app/sound/music-host.h"
 #include "assets/store/asset-store.h"
 #include "base/measures.h"
@@ -167,7 +168,10 @@ void write_computer_report(void* user, u8 player, std::string_view name) {
   std::error_code ignored;  // whether it can be written shows at once
   std::filesystem::create_directories(path.parent_path(), ignored);
   std::FILE* file = platform::open_file(path, "w+b");
-  if (!file) return console_post_message(of(user), "The report can't be written: " + path_to_utf8(path));
+  if (!file) {
+    return console_post_message(of(user),
+                                "The report can't be written: " + typed_game_text(of(user), path_to_utf8(path)));
+  }
   const CampaignState& campaign = campaign_state(of(user));
   const auto campaign_file = [&campaign](data::campaign::CampaignPath which) {
     const std::string* found =

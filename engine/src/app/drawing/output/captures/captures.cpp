@@ -19,6 +19,7 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
+#include "app/screens/text/game-text.h"
 #include "present/pictures/pcx-files.h"
 #include "present/text/modern-text.h"
 #include "sim/match-runtime/match.h"
@@ -150,7 +151,7 @@ void tell_screenshot(Runtime& runtime, bool saved) {
   const std::string text = saved ? "Saved screenshot" : "The screenshot could not be saved";
   if (runtime.state.screen == Screen::match) {
     console_post_message(runtime, translate_ui(text));
-    const std::string folder = saved ? path_to_utf8(screenshots_place(runtime)) : "";
+    const std::string folder = saved ? typed_game_text(runtime, path_to_utf8(screenshots_place(runtime))) : "";
     sim::messages::post_notice(*runtime.view, folder.c_str(), message_hooks(runtime));  // on several lines if need be
   } else if (!saved) {
     constexpr i32 wrap_width = 320;
