@@ -181,18 +181,23 @@ void go_on_when_open(Match& match, RuntimeOrder* order) {
 // On the shore of its island, say, or before a building in the only pass. The player learns it before the unit has gone
 // all the way. What may go is waited for.
 void tell_far_end(Match& match, ground_orders::UnitView& view) {
+  using simulation_state::wake::goal_reachable, simulation_state::wake::out_of_reach;
   RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
-  if (!told_to || (order->pending_events & simulation_state::wake::goal_reachable)) return;
+  if (!told_to || (order->pending_events & goal_reachable)) return;
   const bool has_waited = order->pending_events & way_closed;
   if (has_waited ? waits_for_way(match, *order)
-                 : (order->pending_events & simulation_state::wake::out_of_reach) ||
-                       !match.routes->search_jobs.worker.ends_far_off()) {
+                 : (order->pending_events & out_of_reach) || !match.routes->search_jobs.worker.ends_far_off()) {
     return;
   }
-  if (!wait_for_way(match, view.record, *order) && has_waited) return;  // it has opened, and others who waited go first
-  order->pending_events |= simulation_state::wake::out_of_reach;
+  const bool closed = wait_for_way(match, view.record, *order);
+  if (has_waited && !closed) {  // it has opened, and others who waited go first
+    if (order->pending_events & out_of_reach) order->issue_tick = static_cast<u32>(match.world.game_tick);
+    order->pending_events &= ~out_of_reach;
+    return;
+  }
+  order->pending_events |= out_of_reach;
   TickHost(match).play_sound(view, UnitAnnouncementCategory::cant);
 }
 
