@@ -139,7 +139,8 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
        "Schema 1 (Medium): player 1 has no ARMPW for UnitTypePassesX", 0},
       {[](Document& d) { d.delete_placement(2, 384, 384, 0); },
        "Schema 2 (Hard): player 2 has no CORCOM for KillEnemyCommander", 0},
-      {[](Document& d) { d.faction = "CORE"; }, "Schema 0 (Easy): player 2 has no ARMCOM for KillEnemyCommander", 0},
+      {[](Document& d) { d.faction = "CORE"; },
+       "Schema 0 (Easy): player 2 has no ARMCOM for KillEnemyCommander when player 1 is CORE", 0},
       {[](Document& d) {
          d.header().set("KillAllMobileUnits", "1"), d.delete_placement(2, 384, 384, 0);
          d.place_unit(2, "tower", 2, 0, 0);

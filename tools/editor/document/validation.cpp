@@ -172,9 +172,10 @@ struct Validation {
       switch (condition->kind) {
         using enum scenario::Kind;
         case kill_enemy_commander:
-          // He is of the other side than the player.
-          if (document.faction != "CORE" && !seen.enemies.contains("corcom")) lacks(2, "CORCOM" + objective);
-          if (document.faction != "ARM" && !seen.enemies.contains("armcom")) lacks(2, "ARMCOM" + objective);
+          if (document.faction != "CORE" && !seen.enemies.contains("corcom"))
+            lacks(2, "CORCOM" + objective + " when player 1 is ARM");
+          if (document.faction != "ARM" && !seen.enemies.contains("armcom"))
+            lacks(2, "ARMCOM" + objective + " when player 1 is CORE");
           break;
         case destroy_all_units:
           if (seen.enemies.empty()) lacks(2, "units" + objective);
