@@ -85,7 +85,6 @@ TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
     i32 away;
     u32 result;
     data::UnitAnnouncementCategory said;
-    bool closed = false;
   } cases[] = {
       {"it waits", 0, 0, false, false, true, patience, 100, step_done_when_followed, none},
       {"it has waited long", 0, 0, false, false, true, patience + 1, 100, step_done, cant},
@@ -97,8 +96,8 @@ TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
       {"which it has said", wake::goal_unreachable, wake::out_of_reach, false, false, true, 0, 251, step_done, arrived},
       {"it is shut in", wake::goal_unreachable, 0, false, false, false, 0, 100, step_done, cant},
       {"by its own idea", wake::goal_unreachable, 0, false, true, false, 0, 100, step_done, arrived},
-      {"its way may open", wake::goal_unreachable, way_closed, false, false, true, patience + 1, 900,
-       step_done_when_followed, none, true},
+      {"its way may open", wake::goal_unreachable, way_closed | wake::out_of_reach, false, false, true, patience + 1,
+       900, step_done_when_followed, none},
       {"others who waited go first", wake::goal_unreachable, way_closed, false, false, true, patience, 900,
        step_done_when_followed, none},
       {"it is open in vain", wake::goal_unreachable, way_closed, false, false, true, patience + 1, 900, step_done,
@@ -113,7 +112,6 @@ TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
     match->world.game_tick = now;
     const u32 last_move = match->movement->ground_runtimes[tank]->motion.last_move_tick = now - c.waited;
     for (auto& plot : match->land->spatial_world.plots) plot.blocking = c.taken;
-    match->land->spatial_world.plots[0].blocking |= c.closed;
     RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
     order.phase = 1;
     order.issue_tick = last_move - c.has_moved;

@@ -159,10 +159,11 @@ u32 TickHost::GroundMissions::end_move() {
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
   const bool there = (wake & wake::goal_reached) || host.place_taken(slot.legacy, runtime.position);
   const bool told = !(runtime.order_flags & order_flag::transient);
-  const bool waited = order.pending_events & way_closed, held_up = waited || !never;
-  if (!there && held_up) {
-    const bool patient = now() - std::max(view.motion.last_move_tick, order.issue_tick) <= patience;
-    if (patient || waits_for_way(host.match, runtime)) return step_done_when_followed;
+  // While his way is closed he waits, and then until those before him have gone through.
+  const bool waits = order.pending_events & way_closed, closed = waits && (order.pending_events & wake::out_of_reach);
+  if (!there && (waits || !never)) {
+    const u32 since = std::max(view.motion.last_move_tick, order.issue_tick);
+    if (closed || now() - since <= patience) return step_done_when_followed;
   }
   if (!there && !never) {
     if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
