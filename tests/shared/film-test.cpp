@@ -10,7 +10,6 @@ namespace zq::test {
 namespace {
 
 using testing::AllOf;
-using testing::AnyOf;
 using testing::HasSubstr;
 using testing::Not;
 
@@ -22,7 +21,7 @@ struct Commander {
 struct DuelFilm : CheckedProgram {
   Commander loser;
 
-  // After a quiet while tanks fight in the field, and at last Ada's set upon Brian's commander.
+  // After a quiet while Brian's tanks set out, others fight in the field, and at last Ada's set upon his commander.
   void record_duel() {
     const int port = free_port();
     Machine ada{"Ada", port, {"--net-record", (folder / "duel.bmd").string()}}, brian{"Brian", port};
@@ -42,6 +41,10 @@ struct DuelFilm : CheckedProgram {
     const int field = 2048 - loser.x;            // halfway across the map, whichever start he has drawn
     spawn(brian, "1 CORCK", 0, 2048 - loser.z);  // far from it all, so that the match goes on until Ada leaves
     after_ticks(480);
+    std::vector<std::string> army;
+    for (int i = 0; i < 8; ++i) army.push_back(spawn(brian, "1 ARMFLASH", field / 2, -140 + 40 * i));
+    for (const std::string& tank : army) brian.ask("order " + tank + " move 2048 " + std::to_string(loser.z));
+    after_ticks(240);
     for (int wave = 0; wave < 4; ++wave) {
       for (int i = 0; i < 8; ++i) {
         spawn(brian, "1 ARMFLASH", field + 50 + 40 * wave, -140 + 40 * i);
@@ -49,18 +52,12 @@ struct DuelFilm : CheckedProgram {
       }
       after_ticks(120);
     }
-    // He defends himself well, so more come until he has fallen.
-    const auto fallen = [](const std::string& units) { return units.find("COM") == units.npos; };
-    for (int troop = 0; troop < 10 && !fallen(ada.ask("units 1")); ++troop) {
-      std::vector<std::string> tanks;
-      for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
-      for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
-      // The match ends soon after his fall, so nothing may wait longer than for that.
-      const int patience = std::stoi(ada.ask("tick")) + 300;
-      ada.await("units 1",
-                [&](const std::string& units) { return fallen(units) || std::stoi(ada.ask("tick")) >= patience; });
-    }
-    ada.await("units 1", fallen);
+    std::vector<std::string> tanks;
+    for (int i = 0; i < 12; ++i) tanks.push_back(spawn(ada, "0 ARMFLASH", -130 + 24 * i, 100));
+    for (const std::string& tank : tanks) ada.ask("order " + tank + " attack " + loser.number);
+    after_ticks(300);
+    brian.ask("wreck " + loser.number);  // he defends himself too well for a short film
+    ada.await("units 1", [](const std::string& units) { return units.find("COM") == units.npos; });
     after_ticks(30);
     ada.ask("quit");
     ada.process().finish();
@@ -77,9 +74,7 @@ struct DuelFilm : CheckedProgram {
 TEST_F(DuelFilm, ShowsBothSidesTheFightAndTheCommandersDeath) {
   record_duel();
   ASSERT_TRUE(director("--generate-script duel.bmd --resolution 160x90")) << log;
-  // A long fight leaves no time for his commander before he falls.
-  const auto other_side = AnyOf(HasSubstr(": commander:1 "), HasSubstr(": army:1 "));
-  EXPECT_THAT(log, AllOf(HasSubstr("director: tick 0: commander:0 "), other_side, HasSubstr(": hot:"),
+  EXPECT_THAT(log, AllOf(HasSubstr("director: tick 0: commander:0 "), HasSubstr(": commander:1 "), HasSubstr(": hot:"),
                          HasSubstr(": ending:"), Not(HasSubstr("warning"))));
   const auto text = read_file(folder / "duel.zqscript");
   formats::zqscript::Script script;
