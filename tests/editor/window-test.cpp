@@ -129,6 +129,33 @@ TEST_F(EditorWindow, AQuickStrokeLeavesNoGaps) {
   EXPECT_EQ(at_edge, 2u);  // where it left the map, and where it came in again
 }
 
+TEST_F(EditorWindow, AQuickStrokeAcrossACornerOfTheMapPaintsThere) {
+  const auto cross_corner = [&] {
+    app->window.point(id::preview, {Pointer::left_down, 95, 150});
+    app->window.point(id::preview, {Pointer::move, 175, 70});
+    app->window.point(id::preview, {Pointer::left_up, 175, 70});
+    settle();
+  };
+  type("radius", "0");
+  cross_corner();
+  const auto& map = document().map;
+  std::set<unsigned> columns, rows;
+  for (unsigned cell = 0; cell < map.attributes.size(); ++cell) {
+    if (map.attributes[cell].height > 32) columns.insert(cell % map.width), rows.insert(cell / map.width);
+  }
+  for (const auto& places : {columns, rows}) {
+    ASSERT_GT(places.size(), 5u);
+    EXPECT_EQ(*places.begin(), 0u);
+    EXPECT_EQ(*places.rbegin() + 1, places.size());
+  }
+
+  app->window.choose(id::tool_list, native::place_unit);
+  const auto units = [&] { return document().schema(1).child("units").children.size(); };
+  const std::size_t before = units();
+  cross_corner();
+  EXPECT_EQ(units(), before);
+}
+
 TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {
   type("description", "Hold the pass; then http://x");
   EXPECT_EQ(app->read("description"), "Hold the pass, then http:/_x");

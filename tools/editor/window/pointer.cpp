@@ -55,6 +55,19 @@ std::optional<std::pair<int, int>> last_cell(App& app, int x, int y, int beside_
   return last;
 }
 
+// Where the pointer comes upon the map if its way begins and ends beside it, say across a corner.
+std::optional<PointerEvent> first_on_map(App& app, int x, int y) {
+  constexpr int pixels = 4;
+  const int way_x = x - app.last_pointer.x, way_y = y - app.last_pointer.y;
+  const int steps = std::max(std::abs(way_x), std::abs(way_y)) / pixels;
+  for (int i = 1; i < steps; ++i) {
+    PointerEvent event = app.last_pointer;
+    event.x += way_x * i / steps, event.y += way_y * i / steps;
+    if (ground_at(app, event.x, event.y)) return event;
+  }
+  return std::nullopt;
+}
+
 // What objectives and the Brush page ask for.
 std::string describe_cell(const zq::formats::tnt::Map& map, int x, int z) {
   const auto& cell = map.attributes[z * map.width + x];
@@ -149,12 +162,23 @@ bool App::pointed(const PointerEvent& event) {
 // A quick pointer is reported only here and there. Brushes paint all the way; what is placed stands at its end.
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
+  const int tool = selection(id::tool_list);
+  const bool places = tool >= native::place_unit && tool <= native::set_player_start;
   const auto before = std::exchange(stroke_cell, std::nullopt);
+  if (places && !ground) return;
+  if (!ground && !before) {
+    if (const auto on_map = first_on_map(*this, x, y)) {
+      stroke(on_map->x, on_map->y);
+      last_pointer = *on_map;
+      stroke(x, y);
+    }
+    return;
+  }
   if (ground) stroke_cell = cell_of(*ground);
-  const auto from = before || !ground ? before : last_cell(*this, x, y, last_pointer.x, last_pointer.y);
-  const auto to = ground || !before ? stroke_cell : last_cell(*this, last_pointer.x, last_pointer.y, x, y);
+  const auto from = before ? before : last_cell(*this, x, y, last_pointer.x, last_pointer.y);
+  const auto to = ground ? stroke_cell : last_cell(*this, last_pointer.x, last_pointer.y, x, y);
   if (!to) return;
-  const native::Stroke stroke{selection(id::tool_list),
+  const native::Stroke stroke{tool,
                               integer("radius"),
                               integer("strength"),
                               integer("value"),
@@ -163,8 +187,6 @@ void App::stroke(int x, int y) {
                               window.at(id::mirror_z).checked,
                               read("unit"),
                               read("feature")};
-  const bool places = stroke.tool >= native::place_unit && stroke.tool <= native::set_player_start;
-  if (places && !ground) return;
   const auto [from_x, from_z] = places ? *to : from.value_or(*to);
   const int way_x = to->first - from_x, way_z = to->second - from_z;
   const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
