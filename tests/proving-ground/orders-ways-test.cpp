@@ -182,6 +182,24 @@ f64 waits_until_a_pass_opens(Place& place) {
   return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 620; })) / 6;
 }
 
+// A group's own places lie around where its player points. The share of twelve who go on, though some of these places
+// are on the buildings that close the pass.
+f64 waits_for_a_place_in_the_pass(Place& place) {
+  Ground ground(Land::gate);
+  for (const i32 row : {472, 552}) ground.add(0, "ARMSOLAR", {552, row});
+  std::vector<u16> tanks;
+  const Spot from{place.between(200, 300), place.between(420, 600)}, to{place.between(612, 662), 512};
+  for (i32 i = 0; i < 12; ++i) {
+    const i32 x = i % 4 * 44 - 66, z = i / 4 * 44 - 44;
+    tanks.push_back(ground.add(0, "ARMFLASH", {from.x + x, from.z + z}));
+    issue_ground_move(*ground, tanks.back(), Ground::fixed({to.x + x, to.z + z}), false);
+  }
+  ground.play(30 * second);
+  for (const u16 building : ground.all_of(0, "ARMSOLAR")) ground.unit(building).state_flags |= unit_state::dying;
+  ground.play(60 * second);
+  return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 512; })) / 12;
+}
+
 // A Wright opens the pass to a fjord's shore, where twelve tanks have stood together for a long time.
 f64 goes_on_after_a_long_wait(Place& place) {
   Ground ground(Land::flat, on_its_map<fjord>);
@@ -283,6 +301,7 @@ const Row rows[] = {
     {"Embers that rest in a gate let another through", 0.95, tanks_in_a_gate_let_another_through},
     {"Who lets another through a gate closes it again", 0.95, who_made_way_comes_back},
     {"Who waits before a closed pass goes on when it opens", 0.95, waits_until_a_pass_opens},
+    {"Who is sent onto what closes a pass goes on, too", 0.95, waits_for_a_place_in_the_pass},
     {"Who has waited for long on a shore goes on", 0.95, goes_on_after_a_long_wait},
     {"Who waits before a closed pass lets a Wright open it", 0.95, let_a_wright_open_the_pass},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},

@@ -1,5 +1,6 @@
 #include "sim/match-runtime/land/closed-ways.h"
 
+#include <deque>
 #include <utility>
 #include <vector>
 
@@ -39,19 +40,18 @@ class WayBack {
         seen_(map_.plots.size()) {}
 
   // The middle of the last thing on the way, which is the first for the unit. The way begins on the nearest ground to
-  // the place that is no small clearing. Who is near already doesn't wait for one, nor for a few steps.
+  // the place that is no small clearing. Who is near already doesn't wait for one.
   std::optional<FixedVec3> last_thing(const FixedVec3& place) {
-    constexpr i32 widest = 12, few_steps = 4;  // plots
-    constexpr std::size_t clearing = 400;      // plots
-    const u32 away = base::game_math::distance(place.x - unit_.x, place.z - unit_.z);
+    constexpr i32 widest = 12;             // plots
+    constexpr std::size_t clearing = 400;  // plots
     std::size_t free = 0;
     for (i32 around = 0; around <= widest && free < clearing; ++around) {
-      if (around != 0 && away <= static_cast<u32>(around + few_steps) * fixed_plot) return {};
       begin_around(place, around);
       for (; !reached_.empty(); ++free) {
         if (const Cell cell = go_on(); is_unit(cell)) return {};
       }
     }
+    const u32 away = base::game_math::distance(place.x - unit_.x, place.z - unit_.z);
     if (free < clearing && away <= ground_orders::far_off * whole) return {};
     while (!behind_.empty()) {
       std::swap(reached_, behind_);
@@ -80,10 +80,11 @@ class WayBack {
   }
 
   Cell go_on() {
-    const Cell cell = reached_.back();
-    reached_.pop_back();
-    for (const auto& [dx, dz] : {std::pair{1, 0}, {-1, 0}, {0, 1}, {0, -1}})
-      visit(cell.x + dx, cell.z + dz, cell.thing);
+    const Cell cell = reached_.front();
+    reached_.pop_front();
+    for (i32 z = cell.z - 1; z <= cell.z + 1; ++z) {
+      for (i32 x = cell.x - 1; x <= cell.x + 1; ++x) visit(x, z, cell.thing);
+    }
     return cell;
   }
 
@@ -135,7 +136,7 @@ class WayBack {
   const zq::Unit& unit_;
   const data::unit_definitions::RuntimeDefinitionMetadata& limits_;
   std::vector<bool> seen_;
-  std::vector<Cell> reached_, behind_;
+  std::deque<Cell> reached_, behind_;
 };
 
 }  // namespace

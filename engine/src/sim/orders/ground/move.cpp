@@ -152,15 +152,22 @@ u32 TickHost::GroundMissions::move_ground() {
   return step_next;
 }
 
-// Where nobody can stand, or others do, as near as can be is there.
+// Where nobody can stand, or others do, as near as can be is there, unless the way to it is closed.
 u32 TickHost::GroundMissions::end_move() {
   constexpr u32 patience = 1800;  // ticks
   auto view = host.view(slot, host.ground(slot.unit));
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
-  const bool there = (wake & wake::goal_reached) || host.place_taken(slot.legacy, runtime.position);
   const bool told = !(runtime.order_flags & order_flag::transient);
+  const bool said = order.pending_events & wake::out_of_reach;  // on the shore of another island, say
   // While his way is closed he waits, and then until those before him have gone through.
-  const bool waits = order.pending_events & way_closed, closed = waits && (order.pending_events & wake::out_of_reach);
+  const bool waits = order.pending_events & way_closed, closed = waits && said;
+  const bool reached = wake & wake::goal_reached;
+  const bool there = reached || (!closed && host.place_taken(slot.legacy, runtime.position));
+  if (!reached && (there || never) && told && !said && wait_for_way(host.match, slot.legacy, runtime)) {
+    order.pending_events |= wake::out_of_reach;
+    host.play_sound(view, UnitAnnouncementCategory::cant);
+    return step_done_when_followed;
+  }
   if (!there && (waits || !never)) {
     const u32 since = std::max(view.motion.last_move_tick, order.issue_tick);
     if (closed || now() - since <= patience) return step_done_when_followed;
@@ -168,13 +175,6 @@ u32 TickHost::GroundMissions::end_move() {
   if (!there && !never) {
     if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
     return step_done;
-  }
-  // On the shore of another island, say, unless that has been said when it set out.
-  const bool said = order.pending_events & wake::out_of_reach;
-  if (!there && told && !said && wait_for_way(host.match, slot.legacy, runtime)) {
-    order.pending_events |= wake::out_of_reach;
-    host.play_sound(view, UnitAnnouncementCategory::cant);
-    return step_done_when_followed;
   }
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
   const bool has_moved = view.motion.last_move_tick > order.issue_tick;
