@@ -225,18 +225,27 @@ void ridge_with_a_gap(MatchSetup& setup) {
   }
 }
 
+struct Kind {
+  const char* name;
+  i32 space;  // that one takes up in a crowd
+  f64 close;  // to the middle of a large one
+};
+constexpr Kind tank{"ARMFLASH", 36, 300}, skimmer{"FXAHOVR", 52, 430};
+
 // The share of those who come late to a crowded gap and stay on their side of it.
+template <const Kind& kind>
 f64 who_comes_late_to_a_gap_stays_near(Place& place) {
-  constexpr f64 long_way = 1000, close = 300;
+  constexpr f64 long_way = 1000;
   Ground ground(Land::ridge, ridge_with_a_gap);
   const Spot rally{1024 + place.between(-60, 10), 1024 + place.between(-20, 20)};
   const auto send = [&](Spot middle, i32 size) {
-    std::vector<u16> tanks;
+    std::vector<u16> sent;
     for (i32 i = 0; i < size; ++i) {
-      tanks.push_back(ground.add(0, "ARMFLASH", {middle.x + (i % 6 - 3) * 36, middle.z + (i / 6 - 2) * 36}));
-      issue_ground_move(*ground, tanks.back(), Ground::fixed(rally), false);
+      const Spot at{middle.x + (i % 6 - 3) * kind.space, middle.z + (i / 6 - 2) * kind.space};
+      sent.push_back(ground.add(0, kind.name, at));
+      issue_ground_move(*ground, sent.back(), Ground::fixed(rally), false);
     }
-    return tanks;
+    return sent;
   };
   send({rally.x - 200, rally.z}, 24);
   ground.play(30 * second);
@@ -244,25 +253,26 @@ f64 who_comes_late_to_a_gap_stays_near(Place& place) {
   std::vector<f64> driven(late.size());
   for (i32 i = 0; i < 90; ++i) {
     std::vector<Spot> before;
-    for (const u16 tank : late) before.push_back(ground.spot(tank));
+    for (const u16 unit : late) before.push_back(ground.spot(unit));
     ground.play(second);
     for (std::size_t t = 0; t < late.size(); ++t) driven[t] += ground.distance(late[t], before[t]);
   }
   i32 near_it = 0;
   for (std::size_t t = 0; t < late.size(); ++t)
-    near_it += driven[t] < long_way && ground.distance(late[t], rally) < close;
+    near_it += driven[t] < long_way && ground.distance(late[t], rally) < kind.close;
   return near_it / static_cast<f64>(late.size());
 }
 
+template <const Kind& kind>
 f64 who_finds_a_gap_held_goes_round(Place& place) {
   Ground ground(Land::ridge, ridge_with_a_gap);
   for (i32 i = 0; i < 12; ++i) ground.calm(ground.add(0, "ARMFLASH", {1008 + i / 4 * 34, 960 + i % 4 * 36}));
   ground.play(2 * second);
   const i32 from = place.between(200, 400), to = place.between(200, 400);
-  const u16 tank = ground.add(0, "ARMFLASH", {1024 - from, 1024 + place.between(-100, 100)});
+  const u16 unit = ground.add(0, kind.name, {1024 - from, 1024 + place.between(-100, 100)});
   const Spot beyond{1024 + to, 1024 + place.between(-100, 100)};
-  issue_ground_move(*ground, tank, Ground::fixed(beyond), false);
-  return ground.play_until([&] { return ground.distance(tank, beyond) < 2 * near; }, 120 * second);
+  issue_ground_move(*ground, unit, Ground::fixed(beyond), false);
+  return ground.play_until([&] { return ground.distance(unit, beyond) < 2 * near; }, 120 * second);
 }
 
 // The share of those sent at once who go through the gap and not round the ridge.
@@ -300,8 +310,10 @@ const Row rows[] = {
     {"Groups go where they are sent on Narrows", 0.95, groups_go_where_they_are_sent<narrows>},
     {"Groups go where they are sent on Sickle Bay", 0.95, groups_go_where_they_are_sent<sickle_bay>},
     {"Who is near a crowded place beside a wood stays near", 0.995, who_is_near_stays_near},
-    {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near},
-    {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round},
+    {"Who comes late to a crowded gap stays near", 0.95, who_comes_late_to_a_gap_stays_near<tank>},
+    {"Skimmers that come late to a crowded gap stay near", 0.9, who_comes_late_to_a_gap_stays_near<skimmer>},
+    {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round<tank>},
+    {"A Skimmer that finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round<skimmer>},
     {"Who is sent through a gap where others rest goes through", 0.95, who_is_sent_through_a_gap_goes_through<1>},
     {"Most of four who are sent there at once go through", 0.6, who_is_sent_through_a_gap_goes_through<4>},
 };

@@ -332,6 +332,19 @@ bool SearchWorker::expand_best() {
 
 namespace {
 
+// Whether open ground lies behind those who close the last part of the way, from where `rest` is left. A crowd at the
+// place itself closes most of that, however far it reaches: large units need more room than small ones.
+bool has_open_ground(const SearchWorker& worker, i32 rest) {
+  i32 all = 0, open = 0;
+  for (const u32 cell : worker.way_past_units) {
+    const i32 x = cell_x(cell), z = cell_z(cell);
+    if (worker.heuristic(x, z) >= rest) continue;
+    ++all;
+    open += worker.record.map->cell(x, z) != passage::closed;
+  }
+  return i64{rest} * open >= i64{worker.scaled(far_off / 2)} * all;
+}
+
 // Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
 // he has come as near as he can without that does so, or stays. False when nothing is left to search.
 bool seek_nearby(SearchWorker& worker) {
@@ -351,7 +364,7 @@ bool seek_nearby(SearchWorker& worker) {
   begin_again(worker);
   const i32 rest = walk_along_walls(worker, past_them.steps + few_steps).rest;
   const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
-  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off)) {
+  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off) && has_open_ground(worker, rest)) {
     worker.search_flags |= SearchWorker::leads_far_round;
     return false;
   }
