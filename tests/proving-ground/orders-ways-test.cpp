@@ -234,6 +234,28 @@ f64 let_a_wright_open_the_pass(Place& place) {
   return static_cast<f64>(std::ranges::count_if(tanks, [&](u16 tank) { return ground.spot(tank).x > 550; })) / 24;
 }
 
+void with_a_narrow_pass(MatchSetup& setup) {
+  constexpr u32 side = 128, first = 60, width = 6;  // plots
+  auto& plots = setup.map.attributes;
+  for (u32 row = first; row < first + width; ++row)
+    std::copy_n(plots.begin() + row * side, 8, plots.begin() + row * side + side / 4);
+}
+
+// The 24 who wait there press against what closes it, and those in front have no room to step aside.
+f64 a_wright_gets_past_those_who_wait(Place& place) {
+  Ground ground(Land::ridge, with_a_narrow_pass);
+  const u16 works = ground.add(0, "ARMSOLAR", {528, 1008});
+  const Spot from{place.between(220, 280), 1008 + place.between(-150, 150)};
+  for (i32 i = 0; i < 24; ++i) {
+    const u16 tank = ground.add(0, "ARMFLASH", {from.x + i % 6 * 40 - 100, from.z + i / 6 * 44 - 66});
+    issue_ground_move(*ground, tank, Ground::fixed({760, 1050}), false);
+  }
+  const u16 wright = ground.add(0, "FXAWRIT", {60, from.z});
+  ground.play(30 * second);
+  issue_reclaim(*ground, wright, works, true);
+  return ground.play_until([&] { return !ground.alive(works); }, 45 * second);
+}
+
 // They meet in the gate again and again, and turn only where they were told to. The share of turns at those places.
 f64 patrols_the_whole_way(Place& place) {
   Ground ground(Land::gate);
@@ -304,6 +326,7 @@ const Row rows[] = {
     {"Who is sent onto what closes a pass goes on, too", 0.95, waits_for_a_place_in_the_pass},
     {"Who has waited for long on a shore goes on", 0.95, goes_on_after_a_long_wait},
     {"Who waits before a closed pass lets a Wright open it", 0.95, let_a_wright_open_the_pass},
+    {"A Wright gets past those who wait before a pass", 0.9, a_wright_gets_past_those_who_wait},
     {"Those who patrol through a gate turn at its ends", 0.95, patrols_the_whole_way},
     {"A Wright leaves a crowd to build", 0.95, leaves_a_crowd_to_build},
 

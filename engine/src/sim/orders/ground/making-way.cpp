@@ -210,13 +210,15 @@ Lane way_through(Match& match, const zq::Unit& unit, const FixedVec3& there, std
   return lane;
 }
 
-// Sends one who rests to the nearest place off the lane. Who only makes room for others has to get out of the crowd.
+// Sends one who rests to the nearest place off the lane. Who only makes room for others has to get out of the crowd,
+// and stands well back where he waits for a closed way: more of those who press against it have to follow.
 bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the_crowd) {
   std::optional<std::pair<i32, i32>> aside;
   bool gets_away = !out_of_the_crowd;
+  RuntimeOrder* const told = told_to(match, other);
+  const i32 room = other.footprint_width * (told && waits_for_way(match, *told) ? 3 : 1);
   for_each_step(match, other, 2 * open_country, [&](i32 dx, i32 dz) {
-    const bool leaves =
-        !out_of_the_crowd || std::abs(dx) >= other.footprint_width || std::abs(dz) >= other.footprint_depth;
+    const bool leaves = !out_of_the_crowd || std::max(std::abs(dx), std::abs(dz)) >= room;
     if (!aside && leaves && lane.leaves_free(area_of(other, dx, dz))) aside = {dx, dz};
     gets_away |= std::max(std::abs(dx), std::abs(dz)) >= open_country;
     return aside && gets_away;
@@ -224,7 +226,7 @@ bool leave_lane(Match& match, const zq::Unit& other, Lane& lane, bool out_of_the
   if (!aside || !gets_away) return false;
   lane.kept_free.push_back(area_of(other, aside->first, aside->second));
   const FixedVec3 point = place_after(other, aside->first, aside->second);
-  if (RuntimeOrder* const told = told_to(match, other)) {
+  if (told) {
     step_aside_and_wait_on(match, other, *told, point);
   } else {
     step_aside_and_come_back(match, other, point);
