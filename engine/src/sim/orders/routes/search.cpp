@@ -332,17 +332,14 @@ bool SearchWorker::expand_best() {
 
 namespace {
 
-// Whether open ground lies behind those who close the last part of the way, from where `rest` is left. A crowd at the
-// place itself closes most of that, however far it reaches: large units need more room than small ones.
-bool has_open_ground(const SearchWorker& worker, i32 rest) {
-  i32 all = 0, open = 0;
-  for (const u32 cell : worker.way_past_units) {
-    const i32 x = cell_x(cell), z = cell_z(cell);
-    if (worker.heuristic(x, z) >= rest) continue;
-    ++all;
-    open += worker.record.map->cell(x, z) != passage::closed;
-  }
-  return i64{rest} * open >= i64{worker.scaled(far_off / 2)} * all;
+// Whether open ground lies behind those who stand in the way. A crowd around the place itself leaves little of it,
+// however far the crowd reaches: large units need more room than small ones.
+bool has_open_ground(const SearchWorker& worker) {
+  constexpr i32 little = 8;  // plots
+  i32 open = 0;
+  for (const u32 cell : worker.way_past_units)
+    open = worker.record.map->cell(cell_x(cell), cell_z(cell)) == passage::closed ? 0 : open + 1;
+  return open > little;
 }
 
 // Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
@@ -364,7 +361,7 @@ bool seek_nearby(SearchWorker& worker) {
   begin_again(worker);
   const i32 rest = walk_along_walls(worker, past_them.steps + few_steps).rest;
   const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
-  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off) && has_open_ground(worker, rest)) {
+  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off) && has_open_ground(worker)) {
     worker.search_flags |= SearchWorker::leads_far_round;
     return false;
   }
