@@ -335,7 +335,7 @@ namespace {
 // Whether open ground lies behind those who stand in the way. A crowd around the place itself leaves little of it,
 // however far the crowd reaches: large units need more room than small ones.
 bool has_open_ground(const SearchWorker& worker) {
-  constexpr i32 little = 8;  // plots
+  constexpr i32 little = 6;  // plots
   i32 open = 0;
   for (const u32 cell : worker.way_past_units)
     open = worker.record.map->cell(cell_x(cell), cell_z(cell)) == passage::closed ? 0 : open + 1;
