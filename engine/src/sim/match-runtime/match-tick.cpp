@@ -170,11 +170,11 @@ bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::Se
 
 // Who has waited for his way to open is as patient with others now as if he had just been told to go.
 void go_on_when_open(Match& match, RuntimeOrder* order) {
-  using simulation_state::wake::goal_reachable;
-  if (!order || !(order->pending_events & way_closed)) return;
+  using simulation_state::wake::goal_reachable, simulation_state::wake::out_of_reach;
+  if (!order || (~order->pending_events & (way_closed | out_of_reach))) return;
   const bool another_way = match.routes->search_jobs.worker.search_flags & goal_reachable;
   if (!another_way && (waits_for_way(match, *order) || !(order->pending_events & goal_reachable))) return;
-  order->pending_events &= ~way_closed;
+  order->pending_events &= ~out_of_reach;
   order->issue_tick = static_cast<u32>(match.world.game_tick);
 }
 

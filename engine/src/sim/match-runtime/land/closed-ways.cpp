@@ -1,7 +1,5 @@
 #include "sim/match-runtime/land/closed-ways.h"
 
-#include <algorithm>
-#include <cstdlib>
 #include <deque>
 #include <utility>
 #include <vector>
@@ -43,11 +41,9 @@ class WayBack {
 
   // The middle of the last thing on the way, which is the first for the unit. The way begins on the nearest ground to
   // the place that is no small clearing. Who is near already doesn't wait for one.
-  std::optional<FixedVec3> last_thing(FixedVec3 place) {
+  std::optional<FixedVec3> last_thing(const FixedVec3& place) {
     constexpr i32 widest = 12;             // plots
     constexpr std::size_t clearing = 400;  // plots
-    const u32 away = base::game_math::distance(place.x - unit_.x, place.z - unit_.z);
-    place = place_past_things(place, widest);
     std::size_t free = 0;
     for (i32 around = 0; around <= widest && free < clearing; ++around) {
       begin_around(place, around);
@@ -55,6 +51,7 @@ class WayBack {
         if (const Cell cell = go_on(); is_unit(cell)) return {};
       }
     }
+    const u32 away = base::game_math::distance(place.x - unit_.x, place.z - unit_.z);
     if (free < clearing && away <= ground_orders::far_off * whole) return {};
     while (!behind_.empty()) {
       std::swap(reached_, behind_);
@@ -71,21 +68,6 @@ class WayBack {
     i32 x, z;
     u32 thing;  // a plot of the last on the way there
   };
-
-  // If something stands there that may go, the nearest ground behind it, where the unit would come out.
-  FixedVec3 place_past_things(const FixedVec3& place, i32 widest) const {
-    const i64 dx = place.x - unit_.x, dz = place.z - unit_.z, way = std::max({std::abs(dx), std::abs(dz), i64{1}});
-    FixedVec3 point = place;
-    for (i32 i = 1; i <= widest; ++i) {
-      const i32 x = first_plot(point.x, unit_.footprint_width), z = first_plot(point.z, unit_.footprint_depth);
-      const u32 thing = inside(x, z) ? thing_on(x, z) : wall;
-      if (thing == none) return point;
-      if (thing == wall) break;
-      point.x = place.x + static_cast<i32>(dx * i * fixed_plot / way);
-      point.z = place.z + static_cast<i32>(dz * i * fixed_plot / way);
-    }
-    return place;
-  }
 
   // With wherever the unit can stand.
   void begin_around(const FixedVec3& place, i32 around) {

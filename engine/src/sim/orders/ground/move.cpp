@@ -163,7 +163,7 @@ u32 TickHost::GroundMissions::end_move() {
   const bool waits = order.pending_events & way_closed, closed = waits && said;
   const bool reached = wake & wake::goal_reached;
   const bool there = reached || (!closed && host.place_taken(slot.legacy, runtime.position));
-  if (!reached && (there || never) && told && !said && wait_for_way(host.match, slot.legacy, runtime)) {
+  if (!reached && (there || never) && told && !waits && !said && wait_for_way(host.match, slot.legacy, runtime)) {
     order.pending_events |= wake::out_of_reach;
     host.play_sound(view, UnitAnnouncementCategory::cant);
     return step_done_when_followed;
