@@ -71,6 +71,21 @@ TEST(MissionQuestions, ACrowdIsAtMostFortyPlotsWide) {
   EXPECT_FALSE(host.place_taken(match.unit(tank), at(x + 41 * 16, z)));
 }
 
+TEST(MissionQuestions, WhoHasWaitedForAWayKeepsHisOrderWhileOthersFillIt) {
+  namespace wake = simulation_state::wake;
+  Missions match;
+  const u16 tank = match.add(0, test::type_tank, 200, 200);
+  issue_ground_move(*match, tank, at(400, 200), false);
+  RuntimeOrder& order = *runtime_order(*match, match->unit_views[tank].queue.primary);
+  order.pending_events = way_closed | wake::out_of_reach;
+  order.anchor_x = 300, order.anchor_z = 200;  // nothing stands there anymore
+  ASSERT_TRUE(match.run_until([&] { return (order.pending_events & wake::goal_reachable) != 0; }, 90));
+  order.pending_events &= ~wake::goal_reachable;
+  TickHost host(*match);
+  EXPECT_EQ(TickHost::GroundMissions(host, match->slots[tank], order, wake::goal_unreachable).move_ground(),
+            simulation_state::step_done_when_followed);
+}
+
 // What a move comes to, and what the unit says to it.
 TEST(MissionQuestions, AMoveIsOverWhereNobodyGetsAnyFurther) {
   namespace wake = simulation_state::wake;
