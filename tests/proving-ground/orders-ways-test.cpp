@@ -188,7 +188,7 @@ f64 waits_for_a_place_in_the_pass(Place& place) {
   Ground ground(Land::gate);
   for (const i32 row : {472, 552}) ground.add(0, "ARMSOLAR", {552, row});
   std::vector<u16> tanks;
-  const Spot from{place.between(200, 300), place.between(420, 600)}, to{place.between(612, 662), 512};
+  const Spot from{place.between(200, 300), place.between(420, 600)}, to{place.between(600, 662), 512};
   for (i32 i = 0; i < 12; ++i) {
     const i32 x = i % 4 * 44 - 66, z = i / 4 * 44 - 44;
     tanks.push_back(ground.add(0, "ARMFLASH", {from.x + x, from.z + z}));

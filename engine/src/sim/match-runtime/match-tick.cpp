@@ -186,14 +186,13 @@ void tell_far_end(Match& match, ground_orders::UnitView& view) {
   const bool told_to = order && order->kind == data::mission_types::move_ground &&
                        !(order->order_flags & simulation_state::order_flag::transient);
   if (!told_to || (order->pending_events & goal_reachable)) return;
-  const bool has_waited = order->pending_events & way_closed;
-  if (has_waited ? waits_for_way(match, *order)
-                 : (order->pending_events & out_of_reach) || !match.routes->search_jobs.worker.ends_far_off()) {
+  const bool has_waited = order->pending_events & way_closed, said = order->pending_events & out_of_reach;
+  if (has_waited ? said && waits_for_way(match, *order) : said || !match.routes->search_jobs.worker.ends_far_off()) {
     return;
   }
   const bool closed = wait_for_way(match, view.record, *order);
   if (has_waited && !closed) {  // it has opened, and others who waited go first
-    if (order->pending_events & out_of_reach) order->issue_tick = static_cast<u32>(match.world.game_tick);
+    if (said) order->issue_tick = static_cast<u32>(match.world.game_tick);
     order->pending_events &= ~out_of_reach;
     return;
   }

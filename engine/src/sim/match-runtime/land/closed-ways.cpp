@@ -40,11 +40,12 @@ class WayBack {
         seen_(map_.plots.size()) {}
 
   // The middle of the last thing on the way, which is the first for the unit. The way begins on the nearest ground to
-  // the place that is no small clearing. Who is near already doesn't wait for one.
+  // the place that is no small clearing, and behind a building that stands there. Who is near already doesn't wait.
   std::optional<FixedVec3> last_thing(const FixedVec3& place) {
     constexpr i32 widest = 12;             // plots
     constexpr std::size_t clearing = 400;  // plots
     std::size_t free = 0;
+    if (is_built_on(place)) begin_behind(place);
     for (i32 around = 0; around <= widest && free < clearing; ++around) {
       begin_around(place, around);
       for (; !reached_.empty(); ++free) {
@@ -68,6 +69,23 @@ class WayBack {
     i32 x, z;
     u32 thing;  // a plot of the last on the way there
   };
+
+  bool is_built_on(const FixedVec3& place) const {
+    const spatial_state::Plot* const plot = spatial_state::find_plot(map_, plot_of(place.x), plot_of(place.z));
+    return plot && plot->ground_occupant && stands_there(match_, *plot);
+  }
+
+  // With the ground around the building that the unit doesn't soon come to.
+  void begin_behind(const FixedVec3& place) {
+    constexpr i32 around = 6, soon = 2000;  // plots
+    visit(unit_.footprint_x, unit_.footprint_z, none);
+    for (i32 i = 0; i < soon && !reached_.empty(); ++i) go_on();
+    reached_.clear();
+    begin_around(place, around);
+    behind_.clear();
+    seen_.assign(seen_.size(), false);
+    for (const Cell& cell : reached_) seen_[plot(cell.x, cell.z)] = true;
+  }
 
   // With wherever the unit can stand.
   void begin_around(const FixedVec3& place, i32 around) {
