@@ -457,6 +457,24 @@ TEST_F(MatchOrders, WhoCannotGetThereNamesWhatIsInTheWay) {
   EXPECT_GT(unit().x, there.x - 400 * whole) << "he has set out by himself";
 }
 
+TEST_F(MatchOrders, WhoCannotGetThereNamesNoBuildingThatNobodySees) {
+  const u16 collector = data::defs::unit_defs_type_id(world().unit_defs, world().unit_def_count, "ARMSOLAR");
+  constexpr i32 size = 80 * whole, around = 8;
+  for (i32 row = -around; row <= around; ++row) {
+    for (i32 column = -around; column <= around; ++column) {
+      if (std::max(std::abs(column), std::abs(row)) < around) continue;
+      const FixedVec3 place{unit().x + column * size, unit().y, unit().z + row * size};
+      ASSERT_TRUE(runtime->match->create({.player = 1, .type = collector, .place = place, .finished = 1}));
+    }
+  }
+  issue_ground_move(*runtime->match, commander, {unit().x + 1200 * whole, unit().y, unit().z}, false);
+  ticks(120);
+  present_unit_announcements(*runtime);
+  const auto lines = match_message_lines(*runtime);
+  ASSERT_FALSE(lines.empty());
+  EXPECT_EQ(lines.back(), "Marshal: I can't get there");
+}
+
 TEST_F(MatchOrders, PlacesThatCannotBeBuiltOnAreToldInTheGamesLetters) {
   set_language_choice(*runtime, "fr");
   click(on_canvas(unit()), SDL_BUTTON_LEFT);

@@ -17,6 +17,7 @@
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/land.h"
+#include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/map/plots.h"
@@ -147,29 +148,34 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   add_line(runtime, line, kind, unit, player);
 }
 
-// What closes the way of a unit that waits for it to open.
+// What closes the way of a unit that waits for it to open. Of others' buildings only those that are in sight.
 static std::string obstacle_of(Runtime& runtime, u16 unit) {
-  const sim::match_runtime::Match& match = *runtime.match;
-  const auto at = sim::match_runtime::closed_way_of(match, unit);
+  sim::match_runtime::Match& match = *runtime.match;
+  auto at = sim::match_runtime::closed_way_of(match, unit);
   if (!at) return {};
+  at->y = match.sample_terrain_height(at->x, at->z) * 65536;
   const auto* const plot =
       sim::spatial_state::find_plot(match.land->spatial_world, at->x / fixed_plot, at->z / fixed_plot);
   if (const u16 building = plot ? plot->ground_occupant.index : u16{0}) {
-    const UnitDef* const type = definition_of(match.world, match.state.units[building]);
-    return type ? std::string{data::languages::unit_display_name(*type)} : std::string{};
+    const Unit& stands_there = match.state.units[building];
+    const UnitDef* const type = definition_of(match.world, stands_there);
+    const bool seen = unit_visible(match, match.world.viewing_player, stands_there);
+    return type && seen ? std::string{data::languages::unit_display_name(*type)} : std::string{};
   }
+  if (!point_mapped(match, *at)) return {};
   const FeatureDef* const feature = sim::feature_runtime::definition_of(match.world, feature_word_under(match, *at));
   return feature ? ui::hud::feature_name(*feature, false, translate_ui) : std::string{};
 }
 
-void post_unit_report(Runtime& runtime, u16 index, std::string_view report) {
+void post_unit_report(Runtime& runtime, u16 index, std::string_view report, data::UnitAnnouncementCategory why) {
   if (!runtime.match || index >= runtime.match->state.units.size()) return;
   const Unit& unit = runtime.match->state.units[index];
   const UnitDef* definition = unit.type_index ? definition_of(runtime.match->world, unit) : nullptr;
   if (!definition) return;  // it has died since
   const std::string name{data::languages::unit_display_name(*definition)};
   std::string line = name + ": " + translate_ui(std::string{report});
-  const std::string obstacle = report == "I can't get there" ? obstacle_of(runtime, index) : std::string{};
+  const std::string obstacle =
+      why == data::UnitAnnouncementCategory::cant ? obstacle_of(runtime, index) : std::string{};
   if (!obstacle.empty()) line += ": " + obstacle;
   post_match_message(runtime, line, messages::report, index, no_player_sounds);
 }

@@ -9,6 +9,7 @@
 
 #include "app/match/battle-panels/status-line.h"
 #include "app/match/view/camera/match-camera.h"
+#include "data/unit-announcements.h"
 #include "view/messages.h"
 
 namespace zq::app {
@@ -28,7 +29,9 @@ void bind_message_log(Runtime&);  // for each new match
 
 // Without a match these do nothing.
 void post_match_message(Runtime&, std::string_view text, u8 kind, u16 unit, u8 player);
-void post_unit_report(Runtime&, u16 unit, std::string_view report);  // under the unit's name
-std::vector<std::string> match_message_lines(Runtime&);              // oldest first
+// Under the unit's name.
+void post_unit_report(Runtime&, u16 unit, std::string_view report,
+                      data::UnitAnnouncementCategory why = data::UnitAnnouncementCategory::none);
+std::vector<std::string> match_message_lines(Runtime&);  // oldest first
 
 }  // namespace zq::app
