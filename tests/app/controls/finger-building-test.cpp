@@ -1,4 +1,5 @@
 // Fingers choose what is built, and where.
+#include "app/match/battle-panels/status-line.h"
 #include "app/match/match-clock.h"
 #include "data/legacy-defs.h"
 #include "finger-game.h"
@@ -311,6 +312,17 @@ TEST_P(FingersInAMatch, ChooseABuildingWithTwoTapsHoweverSlow) {
       EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none) << building << between_ms;
     }
   }
+}
+
+// Its name stands where others have what came of their last key or click, as which page is open.
+TEST_P(FingersInAMatch, ReadWhichBuildingIsInTheHand) {
+  if (!run.phone) return;
+  run.begin_with(run.commander);
+  tap_build_button("ARMSOLAR");
+  run.step(2000);  // the next tap isn't meant for the drawer that has closed
+  run.open_drawer();
+  ASSERT_TRUE(run.hud().placement.active);
+  EXPECT_EQ(shown_status(runtime), "");
 }
 
 TEST_P(FingersInAMatch, SeeTheBuildDrawerGoWithItsFactory) {

@@ -173,8 +173,9 @@ void read_actions(Runtime& runtime, TouchState& touch, const std::vector<Order>&
   } else {
     hud.banner = {};
   }
-  // It says for fingers what the status just said for a mouse.
-  if (hud.banner.shown && !hud.pad.hud && hud.banner.title != title_before) runtime.state.status_text.clear();
+  // It says for fingers what the status just said for a mouse. Only here they read which building is in the hand.
+  const bool says_all = hud.placement.active || hud.banner.title != title_before;
+  if (hud.banner.shown && !hud.pad.hud && says_all) runtime.state.status_text.clear();
 }
 
 void read_match(Runtime& runtime, HudState& hud) {
