@@ -471,7 +471,7 @@ TEST_F(Menus, PreferencesBeginWithTheGamesOwn) {
 }
 
 TEST_F(Menus, TheSkirmishOfAModWithMoreSidesFitsTheGame) {
-  for (const char* name : {"Player0Side", "Player1Color", "Player1AllyGroup"})
+  for (const char* name : {"Player0Side", "Player1Color", "Player1AllyGroup", "Player3Controller"})
     write_preference_number(*runtime, "Brunmark\\Skirmish", name, 77);
   flush_preferences(*runtime);
   start();
@@ -481,6 +481,7 @@ TEST_F(Menus, TheSkirmishOfAModWithMoreSidesFitsTheGame) {
   EXPECT_EQ(slots[0].side, 0);
   EXPECT_EQ(slots[1].color, 1);
   EXPECT_EQ(slots[1].ally_group, ui::frontend_state::game_entry::no_alliance);
+  EXPECT_FALSE(slots[3].enabled());
 }
 
 TEST_F(Menus, ACampaignIsChosen) {

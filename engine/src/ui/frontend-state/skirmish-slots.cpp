@@ -75,6 +75,7 @@ void settle_slots(SkirmishSettings& settings, i32 side_count) {
   const auto below = [](i32 value, i32 limit) { return value >= 0 && value < limit; };
   i32 index = 0;
   for (game_entry::SkirmishSlot& slot : slots_in_use(settings)) {
+    if (!below(slot.controller, controller::computer + 1)) slot.controller = controller::open;
     if (!below(slot.side, side_count)) slot.side = 0;
     if (!below(slot.color, colors)) slot.color = index % colors;
     if (!below(slot.ally_group, ally_groups)) slot.ally_group = game_entry::no_alliance;
