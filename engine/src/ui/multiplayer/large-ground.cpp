@@ -12,14 +12,19 @@ namespace {
 using namespace frontend_renderer;
 
 // In the player's language, if the pack has it.
-std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack, const std::string& picture,
-                                               bool only_words) {
-  const std::string name = "screens/" + picture + ".png";
+std::optional<PresentationPicture> load_picture(const std::filesystem::path& pack, const std::string& name) {
   std::string ignored;  // most packs have none
   const auto load = [&](const std::string& file) { return load_presentation_picture(pack, file, ignored, {}); };
   const auto translated = data::languages::language_folder_path(name);
-  auto plates = translated ? load(base::lower(*translated)) : std::nullopt;
-  if (!plates) plates = load(name);
+  auto picture = translated ? load(base::lower(*translated)) : std::nullopt;
+  return picture ? std::move(picture) : load(name);
+}
+
+std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack, const std::string& picture,
+                                               OutputSize output) {
+  const bool only_words = output.plain, narrow = 2 * output.width < 3 * output.height;
+  auto plates = narrow ? load_picture(pack, "screens/" + picture + "-narrow.png") : std::nullopt;
+  if (!plates) plates = load_picture(pack, "screens/" + picture + ".png");
   for (std::size_t i = 0; plates && i < plates->pixels.size(); i += 4) {
     const u8* pixel = &plates->pixels[i];
     const u8 brightest_frame = only_words ? 112 : 0;
@@ -33,7 +38,7 @@ std::optional<PresentationPicture> load_plates(const std::filesystem::path& pack
 void lay_ground(LargeGround& ground, const std::filesystem::path& pack, const std::string& picture, OutputSize output) {
   if (ground.picture == picture && ground.output == output) return;
   ground = {picture, output, {}};
-  const auto plates = pack.empty() ? std::nullopt : load_plates(pack, picture, output.plain);
+  const auto plates = pack.empty() ? std::nullopt : load_plates(pack, picture, output);
   std::string ignored;  // told when the menus asked for it
   const auto opened = plates ? PresentationPack::open(pack, ignored) : std::nullopt;
   const auto land = opened ? opened->picture(PresentationAsset::any_mission, ignored) : std::nullopt;

@@ -17,7 +17,8 @@ struct LargeGround {
 };
 
 // The pack's picture of the menus, and on it "screens/PICTURE.png", which is see-through where it is black. Without the
-// two the game's own picture stays.
+// two the game's own picture stays. Windows of 4 to 3 would squeeze its letters, so "screens/PICTURE-narrow.png" goes
+// before it there.
 void lay_ground(LargeGround& ground, const std::filesystem::path& pack, const std::string& picture,
                 frontend_renderer::OutputSize output);
 

@@ -112,9 +112,9 @@ Canvas painted(const Game& game, std::span<const Line> lines, const Words& words
 }
 
 // What lies on the backdrop, as the engine puts it over a picture that fills the window: black is see-through.
-Canvas large_plates(std::span<const Line> lines, const Words& words) {
-  constexpr int width = 1280, height = 720, label_gap = 8;
-  const auto across = [](int x) { return x * width / 640; };
+Canvas large_plates(std::span<const Line> lines, const Words& words, int width) {
+  constexpr int height = 720, label_gap = 8;
+  const auto across = [width](int x) { return x * width / 640; };
   const auto down = [](int y) { return y * height / 480; };
   Canvas out(width, height, rgb(0x000000));
   for (const Line& line : lines.subspan(1)) {
@@ -133,6 +133,13 @@ Canvas large_plates(std::span<const Line> lines, const Words& words) {
     add_label(out, left, top, said(words, line.word(3)), end - left - label_gap);
   }
   return out;
+}
+
+// For wide windows, and for those of 4 to 3.
+void add_large_plates(Game& game, const std::string& file, std::span<const Line> lines, const Words& words) {
+  constexpr int wide = 1280, narrow = 960;
+  game.visuals[file + ".png"] = png_file(large_plates(lines, words, wide));
+  game.visuals[file + "-narrow.png"] = png_file(large_plates(lines, words, narrow));
 }
 
 bool speaks(std::span<const Line> lines, const Words& words) {
@@ -158,13 +165,12 @@ void add_pictures(Game& game) {
     }
     game.picture("bitmaps/" + name + ".pcx", painted(game, picture, {}));
     const bool large = first->words.size() > 5 && first->word(5) == "large";
-    if (large) game.visuals["screens/" + name + ".png"] = png_file(large_plates(picture, {}));
+    if (large) add_large_plates(game, "screens/" + name, picture, {});
     // The game looks for a picture in the player's language first.
     for (const auto& [language, words] : languages) {
       if (!speaks(picture, words)) continue;
       game.picture("bitmaps-" + lower(language) + "/" + name + ".pcx", painted(game, picture, words));
-      if (large)
-        game.visuals["screens-" + lower(language) + "/" + name + ".png"] = png_file(large_plates(picture, words));
+      if (large) add_large_plates(game, "screens-" + lower(language) + "/" + name, picture, words);
     }
   }
 }
