@@ -226,8 +226,10 @@ void select_next_unit(Runtime& runtime) {
   World& world = runtime.match->world;
   sim::selection::cycle_next_unit(*runtime.view, on_screen_lists(runtime), selection_hooks(runtime));
   adopt_selected_units(runtime);
-  const UnitDef* next = definition_of(world, world.units[pointer_state(runtime).primary_unit]);
-  if (next) runtime.state.status_text = "Next " + std::string{data::languages::unit_display_name(*next)};
+  const u16 next = runtime.view->info_unit;
+  if (!match_unit_present(runtime, next)) return;
+  const UnitDef& type = *definition_of(world, world.units[next]);
+  runtime.state.status_text = "Next " + std::string{data::languages::unit_display_name(type)};
 }
 
 KeyRoute press_alone(Runtime& runtime, const Key& key) {
