@@ -132,7 +132,7 @@ TEST_F(MatchMouse, AModNamesItsScreenshots) {
   release_check_key(*runtime, SDLK_PRINTSCREEN);
   const auto pictures = pictures_in(folder.path());
   ASSERT_EQ(pictures.size(), 2u);
-  EXPECT_EQ(pictures[1].filename(), runtime->state.status_text);
+  EXPECT_EQ(pictures[1].filename().string(), runtime->state.status_text);
   EXPECT_TRUE(runtime->state.status_text.ends_with(" 0001.pcx")) << runtime->state.status_text;
   EXPECT_NE(runtime->state.status_text.find(" - Embar Plateau - "), std::string::npos);
 }

@@ -4,6 +4,7 @@
 #include "app/core/options/options.h"
 #include "app/core/text/interface-language.h"
 #include "app/match/battle-panels/status-line.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/hud-pages.h"
@@ -384,6 +385,33 @@ TEST_F(MatchOrders, WhatCameOfAKeyOrAClickIsToldForSomeSeconds) {
   EXPECT_EQ(told_after(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT), "Trupp 3 ist leer");
   runtime->state.status_text = "Ma\xDF in Größe.SAV";  // a unit's name, and a file's
   EXPECT_EQ(shown_status(*runtime), "Maß in Größe.SAV");
+  runtime->state.status_text = "Loaded Größe 2.SAV at tick 1000";
+  EXPECT_EQ(shown_status(*runtime), "Geladen: Größe 2.SAV bei Takt 1000");
+}
+
+TEST_F(MatchOrders, WhatIsSaidAgainStandsAsLongAnew) {
+  constexpr u32 three_seconds = 90;
+  for (int times = 0; times < 3; ++times) {
+    key(SDLK_3, SDL_SCANCODE_3, SDL_KMOD_ALT);
+    EXPECT_EQ(shown_status(*runtime), "Squad 3 empty") << times;
+    match_clock(*runtime).timing.tick += three_seconds;
+    EXPECT_EQ(shown_status(*runtime), "Squad 3 empty") << times;
+  }
+  match_clock(*runtime).timing.tick += three_seconds;
+  EXPECT_EQ(shown_status(*runtime), "");
+}
+
+TEST_F(MatchOrders, OnesOwnChatStandsInTheLogAlone) {
+  for (const std::size_t length : {20, 90, 200}) {
+    say_in_match(*runtime, std::string(length, 'a'));
+    EXPECT_EQ(shown_status(*runtime), "") << length;
+  }
+}
+
+TEST_F(MatchOrders, TheNextUnitIsNamedWhoeverIsSelected) {
+  clear_local_selection(*runtime);
+  key(SDLK_N, SDL_SCANCODE_N);
+  EXPECT_EQ(shown_status(*runtime), "Next Marshal");
 }
 
 TEST_F(MatchOrders, OnlyMoveTellsAWorksWhereToSendWhatItBuilds) {

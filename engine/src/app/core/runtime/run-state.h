@@ -4,6 +4,7 @@
 #include <optional>
 #include <set>
 #include <string>
+#include <utility>
 
 #include "base/numbers.h"
 #include "ui/screens/screen.h"
@@ -14,6 +15,21 @@ namespace zq::app {
 struct RepeatedError {
   std::string text;
   u32 count = 0;
+};
+
+// The line that the screen shows to the player. The same may be said again, and stands as long anew.
+class StatusText : public std::string {
+ public:
+  template <class Text>
+  StatusText& operator=(Text&& text) {
+    assign(std::forward<Text>(text));
+    ++said;
+    in_log = false;
+    return *this;
+  }
+
+  u32 said = 0;
+  bool in_log = false;  // the whole of it stands among the messages of the match, too
 };
 
 struct RunState {
@@ -31,7 +47,7 @@ struct RunState {
   bool quit_requested = false;
   std::string quit_message;
 
-  std::string status_text;  // the line that the screen shows to the player
+  StatusText status_text;
   RepeatedError simulation_error;
   RepeatedError hook_error;
   std::set<std::string> failed_sprite_files;  // told once and not tried again

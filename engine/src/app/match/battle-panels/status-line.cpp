@@ -18,6 +18,8 @@ namespace {
 std::string in_players_language(const std::string& english) {
   if (const std::size_t colon = english.find(": "); colon != english.npos)
     return in_players_language(english.substr(0, colon)) + ": " + in_players_language(english.substr(colon + 2));
+  if (const std::size_t tick = english.rfind(" at tick "); tick != english.npos)  // when a saved game goes on
+    return in_players_language(english.substr(0, tick)) + " " + in_players_language(english.substr(tick + 1));
   std::string pattern;
   std::vector<std::string> numbers;
   for (const char letter : english) {
@@ -45,16 +47,14 @@ std::string in_players_language(const std::string& english) {
 std::string shown_status(Runtime& runtime) {
   constexpr u32 shown_ms = 4000;
   if (!runtime.match || outcome_title_shown(runtime) || ui::frontend_dialogs::dialog_count()) return {};
-  std::string& latest = runtime.state.status_text;
+  StatusText& text = runtime.state.status_text;  // names of files in UTF-8, those of units in the game's code page
   StatusLine& line = runtime.messages.make().status;
   const u32 now = static_cast<u32>(frame_clock_milliseconds(runtime));
-  if (line.text != latest) {
-    const auto log = match_message_lines(runtime);
-    line = {latest, now, !log.empty() && log.back().ends_with(latest)};
-  }
-  if (now - line.since_ms > shown_ms) line.text = latest = {};  // so that the same shows when it is said again
-  if (line.text.empty() || line.in_log) return {};
-  return present::decode_game_text(in_players_language(line.text), true);
+  if (line.said != text.said) line = {text.said, now};
+  if (now - line.since_ms > shown_ms) text.clear();
+  const bool shown_in_log = text.in_log && runtime.view->line_capacity != 0;
+  if (text.empty() || shown_in_log) return {};
+  return present::decode_game_text(in_players_language(text), true);
 }
 
 void draw_status_line(Runtime& runtime) {

@@ -10,9 +10,8 @@ namespace zq::app {
 class Runtime;
 
 struct StatusLine {
-  std::string text;  // as `RunState` has it: names of files in UTF-8, those of units in the game's code page
+  u32 said = 0;  // as `StatusText` has it
   u32 since_ms = 0;
-  bool in_log = false;  // as what is said in the chat
 };
 
 std::string shown_status(Runtime&);  // UTF-8, in the player's language; empty when there is none

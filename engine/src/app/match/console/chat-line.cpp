@@ -64,6 +64,7 @@ ui::hud::ChatHost chat_host(Runtime& runtime) {
                                        message_hooks(runtime));
             }
             runtime.state.status_text = text;
+            runtime.state.status_text.in_log = true;
             read_speed_lock_line(runtime, text.c_str());
           }};
 }

@@ -106,6 +106,7 @@ void apply_console_switches(Runtime& runtime) {
 void console_post_message(Runtime& runtime, std::string_view text, u8 kind) {
   post_match_message(runtime, text, kind, 0, no_player);
   runtime.state.status_text = text;
+  runtime.state.status_text.in_log = text.size() < sim::messages::line_bytes;
 }
 
 SessionKind match_session_kind(Runtime& runtime) {

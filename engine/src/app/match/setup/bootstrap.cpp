@@ -276,7 +276,7 @@ void open_trace(Runtime& runtime) {
 
 void tell_summary(Runtime& runtime, u32 placed, bool mission) {
   const MatchContent& content = match_content(runtime);
-  std::string& text = runtime.state.status_text;
+  StatusText& text = runtime.state.status_text;
   text = "Offline match world prepared for " + selected_map(runtime).name + " with " +
          std::to_string(content.units.count - 1) + " unit runtimes, " + std::to_string(content.features.size()) +
          " feature definitions and " + std::to_string(placed) + (mission ? " placed units" : " commanders") +

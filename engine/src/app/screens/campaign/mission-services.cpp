@@ -163,7 +163,7 @@ u32 spawn_campaign_units(Runtime& runtime) {
   give_mission_resources(match.world, mission);
   reset_sight_buffers(match, true);
   const auto placed = std::ranges::count_if(match.state.units, [](const Unit& unit) { return unit.type_index != 0; });
-  std::string& text = runtime.state.status_text;
+  StatusText& text = runtime.state.status_text;
   text = "Campaign mission " + selected_map(runtime).name + " with " + std::to_string(placed) + " placed units.";
   std::fprintf(stderr, "%s\n", text.c_str());
   return static_cast<u32>(placed);

@@ -287,7 +287,9 @@ void FrontendHosts::check_frontend_integrity() {}
 void FrontendHosts::show_message(front::main_menu::MessageTarget, front::main_menu::Message message) {
   const bool no_movies = message == front::main_menu::Message::no_movies;
   app::show_frontend_message(
-      runtime, no_movies ? "Debug:  You must be in full-screen mode to play a movie" : runtime.state.status_text, 200);
+      runtime,
+      no_movies ? "Debug:  You must be in full-screen mode to play a movie" : std::string{runtime.state.status_text},
+      200);
 }
 void FrontendHosts::release_sparks() { frontend_view(runtime).sparks = {}; }
 void FrontendHosts::drain_input() {
