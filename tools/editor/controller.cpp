@@ -340,6 +340,7 @@ std::vector<Issue> Controller::validate() const {
                         : kind == "feature" ? &catalog->features
                         : kind == "map"     ? &catalog->maps
                                             : nullptr;
+    if (kind.starts_with(builder_of)) return catalog->builds(name, kind.substr(builder_of.size()));
     return names ? names->contains(zq::base::lower(name)) : catalog->able(name, kind);
   });
   check_listed(document, *catalog->store, issues);
