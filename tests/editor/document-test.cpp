@@ -134,9 +134,19 @@ TEST(EditorValidation, FindsWhatIsWrongInEverySchema) {
       {[](Document& d) { d.header().set("KillUnitType", "ARMPW,2"), d.place_unit(1, "armpw", 2, 0, 0); },
        "Schema 0 (Easy): player 2 has no ARMPW for KillUnitType", 0},
       {[](Document& d) { d.header().set("BuildUnitType", "ARMPW"), d.delete_placement(1, 128, 128, 0); },
-       "Schema 1 (Medium): player 1 has no builder for BuildUnitType", 0},
+       "Schema 1 (Medium): player 1 has no builder of ARMPW for BuildUnitType", 0},
       {[](Document& d) { d.header().set("UnitTypePassesX", "ARMPW,99"), d.delete_placement(1, 128, 128, 0); },
        "Schema 1 (Medium): player 1 has no ARMPW for UnitTypePassesX", 0},
+      {[](Document& d) {
+         d.header().set("MoveUnitToRadius", "ANYTYPE,9,9,9"), d.delete_placement(1, 128, 128, 0);
+         d.place_unit(1, "tower", 1, 0, 0);
+       },
+       "Schema 1 (Medium): player 1 has no mobile units for MoveUnitToRadius", 0},
+      {[](Document& d) { d.header().set("MoveUnitToRadius", "ANYTYPE,64,512,99"); },
+       "MoveUnitToRadius: the place is off the map", 0},
+      {[](Document& d) { d.header().set("UnitTypePassesZ", "ANYTYPE,-16"); },
+       "UnitTypePassesZ: the place is off the map", 0},
+      {[](Document& d) { d.header().set("AnyUnitPassesX", "512"); }, "AnyUnitPassesX: the place is off the map", 0},
       {[](Document& d) { d.delete_placement(2, 384, 384, 0); },
        "Schema 2 (Hard): player 2 has no CORCOM for KillEnemyCommander", 0},
       {[](Document& d) { d.faction = "CORE"; },
@@ -203,6 +213,24 @@ TEST(EditorController, UnitsThatTheListOfAMissionLacksAreTold) {
   const auto issues = controller.validate();
   ASSERT_EQ(issues.size(), 1u);
   EXPECT_THAT(issues[0].message, testing::StartsWith("The game leaves out ARMWIN, since UseOnlyUnits"));
+}
+
+TEST(EditorController, WhatAMissionWantsBuiltHasABuilder) {
+  Controller controller{Document::create(32, 32)};
+  controller.catalog = fixture_catalog();
+  const struct {
+    const char *unit, *how, *warning;
+  } cases[] = {
+      {"ARMLAB", "by the commander", ""},
+      {"armpw", "in a works of his", ""},
+      {"ARMFLEA", "in a works to which it came later", ""},
+      {"CORMEX", "by the enemy", "Schema 0 (Easy): player 1 has no builder of CORMEX for BuildUnitType"},
+  };
+  for (const auto& c : cases) {
+    controller.document.header().set("BuildUnitType", c.unit);
+    const auto issues = controller.validate();
+    EXPECT_EQ(issues.empty() ? "" : issues[0].message, c.warning) << c.how;
+  }
 }
 
 TEST(EditorController, ACommanderGoesWithHisStart) {

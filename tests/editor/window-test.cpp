@@ -156,6 +156,25 @@ TEST_F(EditorWindow, AQuickStrokeAcrossACornerOfTheMapPaintsThere) {
   EXPECT_EQ(units(), before);
 }
 
+TEST_F(EditorWindow, FeaturesAreScatteredAsThinlyByAQuickStrokeAsByASlowOne) {
+  app->window.choose(id::tool_list, native::scatter_features);
+  type("feature", "FXTree1");
+  const auto scatter = [&](int pixels) {
+    app->window.point(id::preview, {Pointer::left_down, 300, 390});
+    for (int x = 300 + pixels; x <= 700; x += pixels) app->window.point(id::preview, {Pointer::move, x, 390});
+    app->window.point(id::preview, {Pointer::left_up, 700, 390});
+    settle();
+    std::set<Place> trees;
+    for (const Node& tree : document().schema(1).child("features").children) trees.insert(place_of("features", tree));
+    document().undo();
+    return trees;
+  };
+  const std::set<Place> quick = scatter(400);
+  EXPECT_EQ(quick, scatter(4));
+  const double cells = 7 * (quick.rbegin()->x - quick.begin()->x) / cell_size;  // the brush is 3 cells and 3 wide
+  EXPECT_NEAR(quick.size() / cells, 1.0 / 13, 0.03);
+}
+
 TEST_F(EditorWindow, WorkGoesOnWhateverAFieldHolds) {
   type("description", "Hold the pass; then http://x");
   EXPECT_EQ(app->read("description"), "Hold the pass, then http:/_x");

@@ -243,6 +243,44 @@ TEST(SharedMatch, NobodysUnitsAreTakenFromAfarNorByWhoCarriesNobody) {
   for (const u32 machine : {1, 2}) EXPECT_EQ(all[machine].game.unit(near).carried_by, no_unit);
 }
 
+TEST(SharedMatch, NobodyIsOnBoardBecauseHisOwnMachineSaysSo) {
+  MatchSetup setup = with_air_transports();
+  setup.kinds[type_factory].definition.unit_flags |= unit_flag_air_base;
+  LinkedMatches all{3, setup};
+  all.delay_ms = 100;
+  const u16 transport = all.add(0, type_aircraft, 100, 100), pad = all.add(0, type_factory, 300, 300);
+  const u16 cargo = all.add(0, type_tank, 100, 160), near = all.add(1, type_tank, 160, 100),
+            far = all.add(1, type_tank, 900, 900), plane = all.add(1, type_aircraft, 380, 300);
+  all.tick(10);
+  const auto carried_by = [&](u16 unit, u16 carrier) {
+    all.tick(30);
+    return std::ranges::all_of(all.machines,
+                               [&](auto& one) { return one->game.unit(unit).carried_by.index == carrier; });
+  };
+  const struct {
+    const char* what;
+    u16 unit, carrier;
+    bool believes_it;  // and not only says so
+  } lies[] = {{"near", near, transport, false},          {"far", far, transport, false},
+              {"near, believed", near, transport, true}, {"far, believed", far, transport, true},
+              {"an aircraft", plane, transport, false},  {"no aircraft on a pad", near, pad, false}};
+  for (const auto& lie : lies) {
+    if (lie.believes_it) {
+      set_carry_link(*all[1].game, lie.unit, lie.carrier, -1, 0);
+    } else {
+      net_match_send(all[1].net, 0, encode(net::CarryLink{{lie.unit, 1}, {lie.carrier, 1}, -1, 0}));
+    }
+    EXPECT_TRUE(carried_by(lie.unit, 0)) << lie.what;
+    set_carry_link(*all[0].game, cargo, transport, 0, 0);
+    EXPECT_TRUE(carried_by(cargo, transport)) << lie.what;
+    set_carry_link(*all[0].game, cargo, 0, -1, 1);
+    EXPECT_TRUE(carried_by(cargo, 0)) << lie.what;
+    EXPECT_EQ(all.disagreement(), "") << lie.what;
+  }
+  set_carry_link(*all[1].game, plane, pad, 0, 0);
+  EXPECT_TRUE(carried_by(plane, pad)) << "pads are for everybody";
+}
+
 TEST(SharedMatch, AMeteorHurtsUnitsAndFeaturesOnce) {
   LinkedMatches all{3, with_wrecks_and_meteors()};
   constexpr u32 plot = 32 * 64 + 32;

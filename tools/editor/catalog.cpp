@@ -27,6 +27,31 @@ void take_palette(Catalog& catalog) {
   }
 }
 
+// A builder has pages "NAME1", "NAME2" and so on, to which downloads add.
+void take_build_buttons(Catalog& catalog, const std::string& pages, const std::string& downloads) {
+  const auto read = [&](const std::string& file) {
+    try {
+      const auto bytes = catalog.store->read(file).bytes;
+      return Node::parse(std::string(bytes.begin(), bytes.end()));
+    } catch (const std::exception&) {
+      return Node{};  // the game shows no such page either
+    }
+  };
+  for (const std::string& file : catalog.store->list_effective(pages, ".gui")) {
+    std::string builder = key_of(file);
+    if (!builder.empty()) builder.pop_back();
+    if (!catalog.units.contains(builder)) continue;
+    for (const Node& button : read(file).children) {
+      const Node* common = button.find("COMMON");
+      if (common) catalog.build_buttons[builder].insert(zq::base::lower(common->get("name")));
+    }
+  }
+  for (const std::string& file : catalog.store->list_effective(downloads, ".tdf")) {
+    for (const Node& entry : read(file).children)
+      catalog.build_buttons[zq::base::lower(entry.get("UNITMENU"))].insert(zq::base::lower(entry.get("UNITNAME")));
+  }
+}
+
 }  // namespace
 
 Palette grayscale_palette() {
@@ -46,6 +71,18 @@ bool Catalog::able(std::string_view unit, std::string_view ability) const try {
   return !info || info->number(ability) != 0;
 } catch (const std::exception&) {
   return true;
+}
+
+bool Catalog::builds(std::string_view builder, std::string_view unit) const {
+  std::vector<std::string> builders{zq::base::lower(builder)};
+  std::set<std::string> built;
+  for (std::size_t i = 0; i < builders.size(); ++i) {
+    const auto buttons = build_buttons.find(builders[i]);
+    if (buttons == build_buttons.end()) continue;
+    for (const std::string& name : buttons->second)
+      if (built.insert(name).second) builders.push_back(name);
+  }
+  return built.contains(zq::base::lower(unit));
 }
 
 std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<bool>* cancel, const fs::path& mod) {
@@ -75,6 +112,8 @@ std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<
   }
   if (catalog->units.empty()) throw std::runtime_error("This folder has no readable unit definitions");
   take_palette(*catalog);
+  take_build_buttons(*catalog, zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::guis),
+                     zq::base::said_of(layout.directories, zq::data::defs::DataDirectory::download));
   check_cancel(cancel);
   return catalog;
 }

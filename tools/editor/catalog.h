@@ -4,6 +4,7 @@
 #include <array>
 #include <atomic>
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -26,9 +27,11 @@ struct Catalog {
   Palette palette = grayscale_palette();
   bool has_palette = false;
   std::string unit_folder, unit_ending;
+  std::map<std::string, std::set<std::string>> build_buttons;  // of each builder; in small letters
 
   // True where the unit's text has a number other than 0 for it, and where it can't be read.
   bool able(std::string_view unit, std::string_view ability) const;
+  bool builds(std::string_view builder, std::string_view unit) const;  // itself, or by those whom it builds
 };
 
 inline constexpr const char* cancelled_text = "Operation cancelled";

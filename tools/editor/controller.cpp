@@ -1,6 +1,7 @@
 #include "editor/controller.h"
 
 #include <algorithm>
+#include <cmath>
 #include <ranges>
 #include <sstream>
 #include <stdexcept>
@@ -111,6 +112,13 @@ bool scattered_on(int x, int z) {
   return (static_cast<std::uint32_t>(x) * 73856093u ^ static_cast<std::uint32_t>(z) * 19349663u) % 13 == 0;
 }
 
+// Whether a point lies within `radius` of the way from the origin to another.
+bool near_way(double x, double z, double way_x, double way_z, double radius) {
+  const double square = way_x * way_x + way_z * way_z;
+  const double share = square > 0 ? std::clamp((x * way_x + z * way_z) / square, 0.0, 1.0) : 0;
+  return std::hypot(x - share * way_x, z - share * way_z) <= radius;
+}
+
 bool inside(const Document& document, int x, int z) {
   return static_cast<unsigned>(x) < document.map.width && static_cast<unsigned>(z) < document.map.height;
 }
@@ -126,16 +134,25 @@ void place_objects(Document& document, const Catalog* catalog, int schema, int c
   if (const Node* group = document.schema(schema).find(kind)) {
     for (const Node& entry : group->children) taken.insert(place_of(kind, entry));
   }
-  const int radius = stroke.tool == scatter_features ? stroke.radius : 0;
-  for (const auto& [x, z] : mirrored_cells(document.map, cell_x, cell_z, stroke.mirror_x, stroke.mirror_z)) {
-    for (int dz = -radius; dz <= radius; ++dz) {
-      for (int dx = -radius; dx <= radius; ++dx) {
-        if (!inside(document, x + dx, z + dz) || dx * dx + dz * dz > radius * radius) continue;
-        if ((dx || dz) && !scattered_on(x + dx, z + dz)) continue;
-        const int world_x = (x + dx) * cell_size, world_z = (z + dz) * cell_size;
-        if (!taken.insert({world_x, world_z}).second) continue;
-        unit ? document.place_unit(schema, name, stroke.player, world_x, world_z)
-             : document.place_feature(schema, name, world_x, world_z);
+  const auto place = [&](const std::pair<int, int>& cell) {
+    const int world_x = cell.first * cell_size, world_z = cell.second * cell_size;
+    if (!taken.insert({world_x, world_z}).second) return;
+    unit ? document.place_unit(schema, name, stroke.player, world_x, world_z)
+         : document.place_feature(schema, name, world_x, world_z);
+  };
+  const auto images = [&](int x, int z) {
+    return mirrored_cells(document.map, x, z, stroke.mirror_x, stroke.mirror_z);
+  };
+  const bool scatters = stroke.tool == scatter_features;
+  if (!scatters || !stroke.from) std::ranges::for_each(images(cell_x, cell_z), place);
+  if (!scatters) return;
+  const auto [from_x, from_z] = stroke.from.value_or(std::pair{cell_x, cell_z});
+  for (int z = std::min(from_z, cell_z) - stroke.radius; z <= std::max(from_z, cell_z) + stroke.radius; ++z) {
+    for (int x = std::min(from_x, cell_x) - stroke.radius; x <= std::max(from_x, cell_x) + stroke.radius; ++x) {
+      if (!inside(document, x, z) || !near_way(x - from_x, z - from_z, cell_x - from_x, cell_z - from_z, stroke.radius))
+        continue;
+      for (const auto& cell : images(x, z)) {
+        if (scattered_on(cell.first, cell.second)) place(cell);
       }
     }
   }
@@ -323,6 +340,7 @@ std::vector<Issue> Controller::validate() const {
                         : kind == "feature" ? &catalog->features
                         : kind == "map"     ? &catalog->maps
                                             : nullptr;
+    if (kind.starts_with(builder_of)) return catalog->builds(name, kind.substr(builder_of.size()));
     return names ? names->contains(zq::base::lower(name)) : catalog->able(name, kind);
   });
   check_listed(document, *catalog->store, issues);

@@ -41,6 +41,7 @@ struct Stroke {
   int player = 1;
   bool mirror_x = false, mirror_z = false;
   std::string unit = {}, feature = {};
+  std::optional<std::pair<int, int>> from = {};  // whence the pointer has come; features are scattered all the way
 };
 
 int first_shown_schema(const Document& document);  // of the difficulty that players begin with, if there is one

@@ -57,7 +57,9 @@ struct Issue {
   int severity = warning;
   std::string message;
 };
-// Whether there is a "unit", a "feature" or a "map" of that name, or the unit is able to do what the kind says.
+// Whether there is a "unit", a "feature" or a "map" of that name, or the unit is able to do what the kind says. Of a
+// unit that is to be built, the kind names it after `builder_of`.
+inline constexpr std::string_view builder_of = "builder of ";
 using Lookup = std::function<bool(std::string_view kind, std::string_view name)>;
 void refuse_errors(const std::vector<Issue>& issues);  // throws the first
 

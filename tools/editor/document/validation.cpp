@@ -56,6 +56,10 @@ struct Regions {
   }
 };
 
+std::string name_of(const scenario::Condition& condition) {
+  return std::string{scenario::descriptor(static_cast<zq::u32>(condition.kind))->name};
+}
+
 struct Validation {
   const Document& document;
   const Lookup& lookup;
@@ -91,6 +95,7 @@ struct Validation {
     if (refusal != scenario::DefinitionError::none) error(scenario::definition_error_text(refusal));
     if (document.map.sea_level > 255) error("Sea level must be between 0 and 255");
     check_names();
+    check_places();
     check_letters("Mission name", header->get("MissionName"));
     check_letters("Description", header->get("MissionDescription"));
     check_letters("Briefing", document.briefing);
@@ -114,6 +119,31 @@ struct Validation {
       for (const auto& condition : list) {
         const std::string type = condition ? condition->unit_type : "";
         if (!type.empty() && !lookup("unit", type)) error("Missing objective unit: " + type);
+      }
+    }
+  }
+
+  void check_places() {
+    const int width = document.map.width, height = document.map.height;
+    const auto off = [](int place, int size) { return place < 0 || place >= size; };
+    const auto off_map = [&](const scenario::Condition& condition) {
+      switch (condition.kind) {
+        using enum scenario::Kind;
+        case move_unit_to_radius:
+          return off(condition.point_x, width * cell_size) || off(condition.point_z, height * cell_size);
+        case unit_type_passes_x:
+        case any_unit_passes_x:
+          return off(condition.line, width);
+        case unit_type_passes_z:
+        case any_unit_passes_z:
+          return off(condition.line, height);
+        default:
+          return false;
+      }
+    };
+    for (const auto list : {std::span{conditions.victory}, std::span{conditions.defeat}}) {
+      for (const auto& condition : list) {
+        if (condition && off_map(*condition)) warn(name_of(*condition) + ": the place is off the map");
       }
     }
   }
@@ -158,17 +188,17 @@ struct Validation {
     const auto lacks = [&](int player, const std::string& what) {
       warn(schema.name + " (" + schema.get("Type") + "): player " + std::to_string(player) + " has no " + what);
     };
+    const auto some_are = [&](const std::set<std::string>& units, std::string_view ability) {
+      return !lookup || std::ranges::any_of(units, [&](const std::string& unit) { return lookup(ability, unit); });
+    };
     // Who builds may have him later.
-    const auto has_able = [&](const std::set<std::string>& units, const char* ability) {
-      return !lookup || std::ranges::any_of(units, [&](const std::string& unit) {
-        return lookup("Builder", unit) || lookup(ability, unit);
-      });
+    const auto has_able = [&](const std::set<std::string>& units, std::string_view ability) {
+      return some_are(units, "Builder") || some_are(units, ability);
     };
     if (!seen.players.contains(1)) lacks(1, "units");
     for (const auto& condition : conditions.victory) {
       if (!condition) continue;
-      const std::string objective =
-          " for " + std::string{scenario::descriptor(static_cast<zq::u32>(condition->kind))->name};
+      const std::string objective = " for " + name_of(*condition), type = condition->unit_type;
       switch (condition->kind) {
         using enum scenario::Kind;
         case kill_enemy_commander:
@@ -188,16 +218,18 @@ struct Validation {
           [[fallthrough]];
         case kill_all_of_type:
         case kill_unit_type:
-          if (!seen.enemies.contains(zq::base::lower(condition->unit_type))) lacks(2, condition->unit_type + objective);
+          if (!seen.enemies.contains(zq::base::lower(type))) lacks(2, type + objective);
           break;
         case build_unit_type:
+          if (!seen.own.contains(zq::base::lower(type)) && !some_are(seen.own, std::string{builder_of} + type))
+            lacks(1, std::string{builder_of} + type + objective);
+          break;
         case move_unit_to_radius:
         case unit_type_passes_x:
         case unit_type_passes_z:
-          if (const std::string type = condition->unit_type;
-              !type.empty() && !seen.own.contains(zq::base::lower(type)) && !has_able(seen.own, "Builder")) {
-            lacks(1, (condition->kind == build_unit_type ? "builder" : type) + objective);
-          }
+          if (type.empty() && !has_able(seen.own, "CanMove")) lacks(1, "mobile units" + objective);
+          if (!type.empty() && !seen.own.contains(zq::base::lower(type)) && !has_able(seen.own, "Builder"))
+            lacks(1, type + objective);
           break;
         default:
           break;

@@ -159,7 +159,8 @@ bool App::pointed(const PointerEvent& event) {
   }
 }
 
-// A quick pointer is reported only here and there. Brushes paint all the way; what is placed stands at its end.
+// A quick pointer is reported only here and there. Brushes paint all the way; what is placed stands at its end, and
+// what is scattered lies around it.
 void App::stroke(int x, int y) {
   const auto ground = ground_at(*this, x, y);
   const int tool = selection(id::tool_list);
@@ -186,11 +187,14 @@ void App::stroke(int x, int y) {
                               window.at(id::mirror_x).checked,
                               window.at(id::mirror_z).checked,
                               read("unit"),
-                              read("feature")};
-  const auto [from_x, from_z] = places ? *to : from.value_or(*to);
+                              read("feature"),
+                              from};
+  const bool at_once = places || tool == native::scatter_features;
+  const auto [from_x, from_z] = at_once ? *to : from.value_or(*to);
   const int way_x = to->first - from_x, way_z = to->second - from_z;
   const int steps = std::max({std::abs(way_x), std::abs(way_z), 1});
-  if (!before && from && from != to) controller.stroke(from_x, from_z, stroke);  // it comes in over the edge
+  if (!at_once && !before && from && from != to)
+    controller.stroke(from_x, from_z, stroke);  // it comes in over the edge
   for (int i = 1; i <= steps; ++i) controller.stroke(from_x + way_x * i / steps, from_z + way_z * i / steps, stroke);
   report("Terrain stroke in progress; release to rebuild preview");
 }

@@ -1,4 +1,5 @@
-// Passengers: who rides on whom. The machine of a passenger's owner has the last word, and all others follow it.
+// Passengers: who rides on whom. A transport's own machine asks for them, that of the passenger's owner agrees or
+// declines, and all others follow its word.
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
@@ -33,6 +34,12 @@ bool may_lift(const World& world, const Unit& carrier, const Unit& unit) {
   return sim::gameplay_input::can_load_unit(world, carrier, unit) && are_beside(world, carrier, unit);
 }
 
+// Whoever flies lands on anybody's pad, or leaves there what he carries.
+bool may_land(const World& world, const Unit& carrier, const Unit& unit) {
+  const bool flies = world.unit_defs[unit.type_index].unit_flags & unit_flag_can_fly;
+  return is_pad(carrier) && (flies || unit.carried_by != no_unit) && are_beside(world, carrier, unit);
+}
+
 // What is on board may be moved about there, set down, and left on a pad.
 bool may_take(const NetMatch& net, Sender sender, const Unit& unit, const Unit* carrier) {
   const World& world = net.match->world;
@@ -53,25 +60,31 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
   if (!unit || (!set_down && !carrier)) return taken;
   if (carrier && !is_possible(net, sender, *unit, *carrier)) return {"it can't carry that unit"};
-  if (set_down && unit->carried_by == no_unit) return taken;
   const auto* posed = carrier ? match.instance(carrier->index) : nullptr;
   const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
   const i8 piece = has_piece ? record.piece : i8{-1};
 
+  const auto announce = [&](UnitLife rides_on) {
+    const u8 layer = unit->state_flags & unit_state::layer_mask;
+    broadcast(net, encode(CarryLink{record.unit, rides_on, unit->carried_piece, layer}));
+  };
+
   if (owns_slot(net, sender, unit->index)) {
-    // A transport of this machine knows by itself whom it has on board, and nobody boards it from afar.
-    const bool here = carrier && local_unit(net, carrier->index) && !is_pad(*carrier);
-    if (!here || (unit->carried_by.index != carrier->index && may_lift(match.world, *carrier, *unit)))
+    if (set_down && unit->carried_by == no_unit) return taken;
+    if (!carrier || !local_unit(net, carrier->index) || may_land(match.world, *carrier, *unit)) {
       apply_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
+    } else if (unit->carried_by.index != carrier->index) {
+      announce({});  // nobody boards it but whom it lifts
+    }
     return taken;
   }
-  // Somebody's transport asks. Everybody hears from here what came of it.
+  // Somebody's transport asks. Everybody hears from here what came of it, even if nothing did, for they may
+  // have been told otherwise.
   if (!local_unit(net, unit->index) && !net.replay()) return taken;
   if (may_take(net, sender, *unit, carrier)) {
     set_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
   } else {
-    broadcast(net, encode(CarryLink{record.unit, unit_life(net, unit->carried_by.index), unit->carried_piece,
-                                    static_cast<u8>(unit->state_flags & unit_state::layer_mask)}));
+    announce(unit_life(net, unit->carried_by.index));
   }
   return taken;
 }
