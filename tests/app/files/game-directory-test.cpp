@@ -55,6 +55,8 @@ TEST_F(GameFolder, IsTheNamedOneOrTheRunEnds) {
                 " (It holds no Brunmark archives (.hpi, .ufo, .vmx or rev31.gp3 files).)");
   write(folder / "broken.hpi", "no archive");
   EXPECT_TRUE(refusal({.game_dir = folder.path()}).ends_with(" (broken.hpi cannot be opened: invalid HPI marker.)"));
+  fs::create_symlink(content / "content.hpi", folder / "content.hpi");
+  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archive, "broken.hpi cannot be opened: invalid HPI marker.");
   fs::copy_file(content / "content.hpi", folder / "brunma1.hpi");
   EXPECT_EQ(inspect_game_install(folder.path(), {}).skipped.size(), 1u);
   EXPECT_EQ(refusal({.unattended = true}),

@@ -6,6 +6,7 @@
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/orders/commands.h"
 #include "sim/match-runtime/units/unit-instance.h"
+#include "sim/rules/sight/match-knowledge.h"
 #include "view/world-view.h"
 
 using namespace zq;
@@ -53,6 +54,26 @@ TEST_F(MetalMatch, UnitsStandInTheirTeamsColoursAndOnlyThoseThatAreSeen) {
   reveal_map();
   draw();
   EXPECT_FALSE(instances_of(far_enemy).empty());
+}
+
+TEST_F(MetalMatch, NothingStandsWhereHazeHidesTheGround) {
+  const auto& sprites = match_models(*runtime).draws.sprites;
+  draw();
+  const auto feature = std::ranges::find_if(sprites, [](const SpriteDraw& sprite) { return sprite.feature; });
+  ASSERT_NE(feature, sprites.end());
+  const FixedVec3 place = feature->position;
+  const auto stands = [&] {
+    draw();
+    return std::ranges::any_of(sprites, [&](const SpriteDraw& sprite) { return sprite.position == place; });
+  };
+  EXPECT_TRUE(stands());
+  // Nobody has been in the cell beside it.
+  const f32 cell = state().scene.visibility_cell_size, column = scene_point(place).x / cell;
+  const int side = column - std::floor(column) < 0.5f ? -1 : 1;
+  auto& grid = runtime->match->knowledge->sight_grid;
+  const auto row = static_cast<i32>(scene_point(place).z / cell);
+  grid.mapped[static_cast<std::size_t>(row * grid.width + static_cast<i32>(column) + side)] = 0;
+  EXPECT_FALSE(stands());
 }
 
 TEST_F(MetalMatch, TheFrameOfASelectionIsNeverThinnerThanAPixelOfTheScene) {

@@ -201,6 +201,15 @@ TEST_F(Program, UsesWhatLiesBesideIt) {
   write(beside / "game-folder.txt", "/games\n" + std::string(16'378, ' '));
   EXPECT_TRUE(start_with().game_dir.empty()) << "no folder needs such a long file";
 
+  write(beside / "fixture-visuals/presentation.tdf");
+  for (const auto& [game, visuals] :
+       {std::pair{beside / "Content", beside / "fixture-visuals"}, {beside / "Mine", {}}}) {
+    Options remembered;
+    remembered.game_dir = game;
+    use_what_lies_beside_the_game(remembered);
+    EXPECT_EQ(remembered.visuals_dir, visuals) << game;
+  }
+
   write(beside / "Content/gamedata/content-root.tdf");
   write(beside / "Visuals/presentation.tdf");
   EXPECT_EQ(start_with().game_dir, beside / "Content");

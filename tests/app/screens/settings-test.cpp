@@ -30,6 +30,7 @@
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
 #include "support/settings-parts.h"
+#include "ui/engine-settings/developer/developer-rows.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/multiplayer/screen-host.h"
 #include "view/world-view.h"
@@ -174,6 +175,11 @@ TEST_F(Settings, DeveloperModeChangesTheRules) {
   settings.developer_mode = false;
   apply_engine_settings(*runtime, settings);
   EXPECT_EQ(mod_profile(*runtime), nullptr);
+}
+
+TEST_F(Settings, TheDeveloperPageShowsTheGamesOwnRules) {
+  open_engine_settings_dialog(*runtime, ui::engine_settings::DialogKind::engine);
+  EXPECT_THAT(active_only_text(*engine_settings_dialog(*runtime)), HasSubstr("(2/")) << "those of its rules.yaml";
 }
 
 TEST_F(Settings, DeveloperModeChangesTheBattleRoomThatIsOpen) {

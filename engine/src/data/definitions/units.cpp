@@ -218,7 +218,7 @@ void warn_of_mistakes(const char* path, const TextKeys& keys, const UnitDefSourc
     if (!known && !name.empty()) warn_of_data(path, key, "'" + name + "' is unknown; " + consequence);
   };
   if (const WeaponLookup& weapons = sources.weapons; weapons.find) {
-    for (const char* key : {"weapon1", "weapon2", "weapon3", "explodeas", "selfdestructas"}) {
+    for (const char* key : unit_weapon_keys) {
       check(key, weapons.find(weapons.context, keys.text(key)) != 0, "the unit goes without this weapon");
     }
   }

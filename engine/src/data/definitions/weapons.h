@@ -1,6 +1,7 @@
 // Weapon definitions: the weapon files as one table by weapon id.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -48,7 +49,8 @@ struct WeaponTable {
 
 struct WeaponLoadOptions {
   bool lava_world = false;
-  WeaponDataKeys keys;
+  WeaponDataKeys keys{};
+  std::function<bool(const std::string& file)> of_add_on{};  // none: all files are the game's own
 };
 
 void weapon_table_init(WeaponTable& table);
@@ -64,6 +66,9 @@ struct WeaponTdfSet {
 };
 bool load_weapon_tdf_set(const Files& files, WeaponTdfSet& set);
 void weapon_tdf_set_free(WeaponTdfSet& set);
+
+// By which a unit names its weapons.
+inline constexpr const char* unit_weapon_keys[] = {"weapon1", "weapon2", "weapon3", "explodeas", "selfdestructas"};
 
 // Finds weapons by name and names them by id, whoever keeps them.
 struct WeaponLookup {

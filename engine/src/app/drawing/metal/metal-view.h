@@ -63,6 +63,8 @@ bool follow_metal_ground_action(Runtime&);
 
 // Whether what stands there may reach into a picture. `margin` is in pixels of the map.
 bool metal_shows(const Runtime&, const FixedVec3& point, i32 margin);
+// Whether the ground there is drawn, and not the haze that lies beside unexplored land.
+bool metal_shows_ground(const Runtime&, const FixedVec3& point);
 // How far from the middle of the view that can be, in pixels of the map. None: anywhere.
 std::optional<f32> metal_reach(const Runtime&, i32 margin);
 

@@ -168,6 +168,16 @@ bool metal_shows(const Runtime& runtime, const FixedVec3& point, i32 margin) {
   return shown && std::abs(shown->x) < 1 + beyond / camera.aspect && std::abs(shown->y) < 1 + beyond;
 }
 
+bool metal_shows_ground(const Runtime& runtime, const FixedVec3& point) {
+  const MetalState* state = live_metal_state(runtime);
+  if (!state) return false;
+  const render::Scene& scene = state->scene;
+  const f32 drift = scene.atmosphere ? scene.visibility_cell_size / 2 : 0;  // of the haze over explored ground
+  const Vec3 at = scene_point(point);
+  return std::ranges::all_of(std::array{Vec3{-1, 0, -1}, Vec3{1, 0, -1}, Vec3{-1, 0, 1}, Vec3{1, 0, 1}},
+                             [&](Vec3 side) { return visibility_at(scene, at + side * drift) != 0; });
+}
+
 std::optional<f32> metal_reach(const Runtime& runtime, i32 margin) {
   constexpr f32 highest_ground = 255;
   const MetalState* state = live_metal_state(runtime);

@@ -42,12 +42,6 @@ void note_skipped(GameInstall& install, const fs::path& archive, const std::stri
   install.skipped.push_back({archive, reason});
 }
 
-// The first one: standard error has told of all.
-std::string refused_archive(const GameInstall& install) {
-  const SkippedArchive& skipped = install.skipped.front();
-  return path_to_utf8(skipped.archive.filename()) + " cannot be opened: " + skipped.reason + ".";
-}
-
 void take_mounted(GameInstall& install, const AssetStore& store, const fs::path& folder) {
   install.archives.assign(store.mount_paths().begin(), store.mount_paths().end());
   install.missing_files.clear();
@@ -112,6 +106,12 @@ GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice
 bool usable(const GameInstall& install) {
   return install.path_problem.empty() && install.profile_errors.empty() && install.exists &&
          !install.archives.empty() && install.missing_files.empty() && install.start_problem.empty();
+}
+
+std::string refused_archive(const GameInstall& install) {
+  if (install.skipped.empty()) return {};
+  const SkippedArchive& skipped = install.skipped.front();
+  return path_to_utf8(skipped.archive.filename()) + " cannot be opened: " + skipped.reason + ".";
 }
 
 std::string describe_install_problem(const GameInstall& install) {

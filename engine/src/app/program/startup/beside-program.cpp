@@ -17,6 +17,9 @@ using platform::is_file;
 
 constexpr std::uintmax_t longest_folder_file = 16384, longest_motion_file = 64;
 
+// The looks that a build makes for its small game fit no other. Checks judge the game without them.
+constexpr const char* small_games_visuals = "fixture-visuals";
+
 bool asks_for_a_folder(const Options& options) { return options.game_dir.empty() && !options.choose_game_dir; }
 
 void use_game_folder(Options& options, const fs::path& folder) {
@@ -56,15 +59,22 @@ void use_what_lies_beside_the_program(Options& options, const fs::path& program_
   }
   if (!options.visuals_dir.empty()) return;
   fs::path visuals = program_folder / "Visuals";
-  // The looks that a build makes for its small game fit no other. Checks judge the game without them.
   if (bundled && !options.unattended && !is_file(visuals / "presentation.tdf"))
-    visuals = program_folder / "fixture-visuals";
+    visuals = program_folder / small_games_visuals;
   if (is_file(visuals / "presentation.tdf")) {
     options.visuals_dir = visuals;
     std::printf("bundled presentation: %s\n", path_to_utf8(visuals).c_str());
     read_motion_profile(visuals / "runtime-motion.txt");
   }
   if (asks_for_a_folder(options)) read_folder_file(options, program_folder / "game-folder.txt");
+}
+
+void use_what_lies_beside_the_game(Options& options) {
+  const fs::path visuals = options.game_dir.parent_path() / small_games_visuals;
+  if (options.visuals_dir.empty() && !options.unattended && options.game_dir.filename() == "Content" &&
+      is_file(visuals / "presentation.tdf")) {
+    options.visuals_dir = visuals;
+  }
 }
 
 }  // namespace zq::app

@@ -17,6 +17,7 @@
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/files/game-folder/mods/data-layout.h"
 #include "app/files/game-folder/mods/profile-report.h"
+#include "app/program/startup/beside-program.h"
 #include "app/program/startup/intro-movies.h"
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mod-switch-memory.h"
@@ -41,10 +42,12 @@ void take_named_profile(Options& options, GameDirectory& directory) {
 
 void take_directory(Options& options, GameDirectory& directory) {
   options.game_dir = directory.data_folder;
+  options.refused_archive = directory.refused_archive;
   if (directory.source == GameDirectorySource::picked || directory.source == GameDirectorySource::found) {
     options.remember_game_dir = directory.folder;
     if (directory.found) options.found_install_notice = found_install_notice(*directory.found);
   }
+  if (directory.source == GameDirectorySource::stored) use_what_lies_beside_the_game(options);
   std::error_code error;
   if (!fs::is_directory(options.game_dir, error)) {
     throw std::runtime_error("game directory does not exist: " + path_to_utf8(options.game_dir) +

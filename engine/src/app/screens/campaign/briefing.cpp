@@ -22,6 +22,7 @@
 #include "app/screens/frontend/pictures/screen-composition.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
+#include "app/screens/notices/start-notices.h"
 #include "app/sound/sounds.h"
 #include "base/ascii.h"
 #include "base/measures.h"
@@ -150,7 +151,7 @@ void show_mission_briefing(Runtime& runtime) {
   if (state.campaign_names.empty()) discover_campaigns(runtime);
   if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
-    return show_frontend_message(runtime, runtime.state.status_text, 320);
+    return show_frontend_message(runtime, with_refused_archive(runtime.options, runtime.state.status_text), 320);
   }
   load(runtime, Screen::briefing);
 }

@@ -2,6 +2,7 @@
 
 #include <SDL3/SDL.h>
 
+#include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/screens/frontend/frontend-hosts.h"
@@ -70,10 +71,16 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
   }
 }
 
+std::string with_refused_archive(const Options& options, const std::string& text) {
+  return options.refused_archive.empty() ? text : text + "\n\n" + options.refused_archive;
+}
+
 void show_missing_content(Runtime& runtime, MissingContent missing) {
   std::string text{data::languages::interface_text(base::said_of(missing_texts, missing))};
-  const std::string why = missing == MissingContent::further_missions ? "" : unreadable_map(runtime.assets);
-  if (!why.empty()) text += "\n\n" + why;
+  if (missing != MissingContent::further_missions) {
+    const std::string why = unreadable_map(runtime.assets);
+    text = why.empty() ? with_refused_archive(runtime.options, text) : text + "\n\n" + why;
+  }
   show_linked_notice(runtime, text.c_str(), true);
 }
 

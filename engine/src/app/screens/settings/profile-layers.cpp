@@ -155,8 +155,10 @@ void load_profile_layers(Runtime& runtime) {
   base.options.accept_unimplemented_hacks = options.accept_unimplemented_hacks;
   if (auto game_rules = runtime.assets.try_read("gamedata/rules.yaml"))
     base.options.game_rules = std::move(game_rules->bytes);
-  if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution)
+  if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution) {
     layers.base_digest = result.resolution->profile.full_digest;
+    layers.base_states = data::mod_profile::hack_states(result.resolution->values);
+  }
 
   const auto& roots = options.content_roots;
   if (!options.mod_profile) {
