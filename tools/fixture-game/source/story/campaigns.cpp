@@ -95,7 +95,7 @@ std::string lesson(const Battlefield& field, const Words& words, const std::stri
   return text_of_lines(lines);
 }
 
-// A short phrase of tones, another one for each mission.
+// A short phrase of tones, another one for each mission. It is heard over the menu's music.
 std::vector<float> narration(const Game& game, const Campaign& campaign, int number) {
   constexpr int words = 6;
   const std::vector<std::string> voices = campaign.side == "ARM"
@@ -106,7 +106,7 @@ std::vector<float> narration(const Game& game, const Campaign& campaign, int num
   for (std::size_t i = 0; i < words; ++i) {
     const std::vector<float>& word = game.sounds.at(voices[static_cast<std::size_t>(dice.below(3))]);
     const std::size_t start = i * out.size() / words;
-    for (std::size_t k = 0; k < word.size() && start + k < out.size(); ++k) out[start + k] += 0.6f * word[k];
+    for (std::size_t k = 0; k < word.size() && start + k < out.size(); ++k) out[start + k] += 1.7f * word[k];
   }
   return out;
 }
