@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <numeric>
 
 #include "assets/store/asset-store.h"
@@ -125,10 +126,21 @@ TEST_F(WavPlayer, TheLoopHasNoSeam) {
   ASSERT_TRUE(player.start_loop_resource(add("loop.wav", test::wave_file(ramp)), error));
   const auto heard = output.listen(2500);
   for (std::size_t i = 0; i < 2500; ++i) ASSERT_EQ(heard[2 * i], ramp[i % 1000]) << i;
+}
+
+TEST_F(WavPlayer, TheLoopStopsWithoutAClick) {
+  player.set_volume(65'535, 64, 64);
+  ASSERT_TRUE(player.start_loop_resource(add("hum.wav", 10'000, 1000), error)) << error;
+  output.listen(300);
   EXPECT_TRUE(player.playing());
   player.stop_loop();
-  expect_heard(0, 0);
+  player.collect_finished();
   EXPECT_FALSE(player.playing());
+  const auto heard = output.listen(4410);
+  for (std::size_t i = 0; i < 4410; ++i) ASSERT_LE(std::abs(heard[2 * i] - (i ? heard[2 * i - 2] : 10'000)), 20) << i;
+  EXPECT_EQ(heard.back(), 0);
+  player.collect_finished();
+  EXPECT_EQ(output.mixer.stream_count(), 0u);
 }
 
 TEST_F(WavPlayer, ANarrationWaitsItsTime) {

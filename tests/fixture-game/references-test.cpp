@@ -113,6 +113,17 @@ void check_art(Game& game, const std::string& who, const Block* block, const cha
   for (const char* key : keys) check_name(game, who, block, key, sequences);
 }
 
+int ore_around(const formats::tnt::Map& map, const formats::ota::StartPosition& start, double reach) {
+  int fields = 0;
+  for (std::size_t cell = 0; cell < map.attributes.size(); ++cell) {
+    const std::size_t feature = map.attributes[cell].feature;
+    if (feature >= map.features.size() || map.features[feature].name != "FXOre") continue;
+    const double x = 16.0 * (cell % map.width), z = 16.0 * (cell / map.width);
+    fields += std::hypot(x - start.x, z - start.z) < reach;
+  }
+  return fields;
+}
+
 }  // namespace
 
 TEST(FixtureGame, UnitsFindAllThatTheyName) {
@@ -193,16 +204,25 @@ TEST(FixtureGame, EveryStartHasOreInSight) {
     const auto map = formats::tnt::parse(game.bytes(path.substr(0, path.size() - 4) + ".tnt"));
     ASSERT_TRUE(description && map) << path;
     for (const auto& schema : description.value->schemas)
-      for (const auto& start : schema.starts) {
-        int fields = 0;
-        for (std::size_t cell = 0; cell < map.value->attributes.size(); ++cell) {
-          const std::size_t feature = map.value->attributes[cell].feature;
-          if (feature >= map.value->features.size() || map.value->features[feature].name != "FXOre") continue;
-          const double x = 16.0 * (cell % map.value->width), z = 16.0 * (cell / map.value->width);
-          fields += std::hypot(x - start.x, z - start.z) < sight;
-        }
-        EXPECT_GE(fields, 2) << path << " at " << start.x << ", " << start.z;
-      }
+      for (const auto& start : schema.starts)
+        EXPECT_GE(ore_around(*map.value, start, sight), 2) << path << " at " << start.x << ", " << start.z;
+  }
+}
+
+// The first three missions of a campaign are laid out by hand.
+TEST(FixtureGame, PlayersOfMissionsHaveAsMuchOreAsTheirEnemies) {
+  constexpr double camp = 700;
+  Game game;
+  for (const char* campaign : {"ac", "cc"}) {
+    for (int mission = 4; mission <= 25; ++mission) {
+      const std::string path = "maps/" + std::string(campaign) + (mission < 10 ? "0" : "") + std::to_string(mission);
+      const auto description = formats::ota::parse(game.text(path + ".ota"));
+      const auto map = formats::tnt::parse(game.bytes(path + ".tnt"));
+      ASSERT_TRUE(description && map) << path;
+      const auto& starts = description.value->schemas.at(0).starts;
+      const int own = ore_around(*map.value, starts.at(0), camp), enemy = ore_around(*map.value, starts.at(1), camp);
+      EXPECT_GE(5 * own, 4 * enemy) << path << ": " << own << " and " << enemy;
+    }
   }
 }
 

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <cmath>
 
 #include "formats/fnt.h"
 #include "formats/gui-layout.h"
@@ -317,6 +318,20 @@ TEST(FixtureGame, EverySoundThatIsNamedCanBeHeard) {
         game.fault(unit, std::string("does not say ") + key);
   for (const char* name : {"explode", "xplomed2", "honk", "sing"}) hear("the engine", name);
   EXPECT_THAT(game.faults, IsEmpty());
+}
+
+TEST(FixtureGame, BriefingsAreHeardOverTheMenusMusic) {
+  Game game;
+  const auto loudness = [&](const std::string& path) {
+    constexpr std::size_t header = 44;
+    const std::vector<u8> file = game.bytes(path);
+    f64 power = 0;
+    for (std::size_t i = header; i + 1 < file.size(); i += 2)
+      power += std::pow(static_cast<i16>(file[i] | file[i + 1] << 8), 2);
+    return std::sqrt(power / static_cast<f64>(file.size() - header));
+  };
+  const f64 music = loudness("sounds/fxhum.wav");
+  for (const std::string& path : game.list("camps/briefs", ".wav")) EXPECT_GT(loudness(path), 1.4 * music) << path;
 }
 
 }  // namespace zq::test

@@ -95,18 +95,19 @@ std::string lesson(const Battlefield& field, const Words& words, const std::stri
   return text_of_lines(lines);
 }
 
-// A short phrase of tones, another one for each mission.
+// A short phrase of tones, another one for each mission. It is heard over the menu's music.
 std::vector<float> narration(const Game& game, const Campaign& campaign, int number) {
   constexpr int words = 6;
   const std::vector<std::string> voices = campaign.side == "ARM"
                                               ? std::vector<std::string>{"fxheroselect", "fxherook", "fxwalkok"}
                                               : std::vector<std::string>{"fxrollselect", "fxstandok", "fxstandselect"};
-  std::vector<float> out(sound_rate * 3 / 2);
+  std::vector<float> out;
   Dice dice(static_cast<std::uint32_t>(number) * 31 + campaign.side.size());
   for (std::size_t i = 0; i < words; ++i) {
     const std::vector<float>& word = game.sounds.at(voices[static_cast<std::size_t>(dice.below(3))]);
-    const std::size_t start = i * out.size() / words;
-    for (std::size_t k = 0; k < word.size() && start + k < out.size(); ++k) out[start + k] += 0.6f * word[k];
+    const std::size_t start = i * sound_rate / 4;
+    out.resize(std::max(out.size(), start + word.size()));
+    for (std::size_t k = 0; k < word.size(); ++k) out[start + k] += 1.7f * word[k];
   }
   return out;
 }

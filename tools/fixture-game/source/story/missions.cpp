@@ -138,11 +138,14 @@ struct Camp {
   bool led = true;  // by a commander
 };
 
-// The machines stand in a line towards the enemy, the buildings behind them between the ore fields.
+// The machines stand in a line towards the enemy, the buildings behind them between the ore fields. Wherever a camp
+// lies, it is the same for who comes from the other one.
 void add_camp(Block& schema, const Army& army, int player, const Camp& camp) {
   const int angle = facing(camp.middle, camp.enemy);
-  const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f;
-  auto at = [&](float forward, float down) { return Spot{camp.middle.x + ahead * forward, camp.middle.z + down}; };
+  const float ahead = camp.enemy.x > camp.middle.x ? 1.0f : -1.0f, aside = camp.enemy.z < camp.middle.z ? 1.0f : -1.0f;
+  auto at = [&](float forward, float side) {
+    return Spot{camp.middle.x + ahead * forward, camp.middle.z + aside * side};
+  };
   if (camp.led) add_unit(schema, army.commander, player, camp.middle, angle);
   for (int i = 0; i < camp.machines; ++i) {
     const float row = static_cast<float>(i % 4 * 40 - 20);
@@ -177,6 +180,26 @@ MapPlan land_of(const Game& game, const Mission& mission, std::vector<Spot> camp
   return plan;
 }
 
+// The land has more ore on some sides than on others. Whose camp has less gets it where it lies around the other one.
+void share_ore(const Game& game, MapPlan& plan, Spot poor, Spot rich) {
+  constexpr float around = 700;
+  std::vector<Spot> near_rich;
+  std::size_t near_poor = 0;
+  for (const PlacedFeature& feature : plan.placed) {
+    if (plan.features[static_cast<std::size_t>(feature.kind)] != "FXOre") continue;
+    const Spot field{(static_cast<float>(feature.column) + 1.5f) * cell_pixels,
+                     (static_cast<float>(feature.row) + 1.5f) * cell_pixels};
+    if (distance(field, rich) < around) near_rich.push_back(field);
+    near_poor += distance(field, poor) < around;
+  }
+  for (const Spot& field : near_rich) {
+    if (near_poor >= near_rich.size()) return;
+    const float x = field.x - rich.x, z = field.z - rich.z;
+    near_poor += plan.try_place(game, "FXOre", {poor.x - x, poor.z - z}) ||
+                 plan.try_place(game, "FXOre", {poor.x + x, poor.z + z});
+  }
+}
+
 std::string direction(Spot from, Spot to) {
   static constexpr const char* names[] = {"north", "north-west", "west", "south-west",
                                           "south", "south-east", "east", "north-east"};
@@ -208,6 +231,7 @@ Battlefield usual(const Game& game, const Mission& mission) {
   const Spot own = camps[turn], foe = camps[turn ^ 1];
   Battlefield out{land_of(game, mission, camps, turn), {}, {}, {}};
   out.plan.name = mission.map;
+  if (!mission.drill) share_ore(game, out.plan, own, foe);
   choose_goal(out, mission, direction(own, foe));
   if (mission.drill) {
     out.steps = {
