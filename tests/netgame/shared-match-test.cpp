@@ -243,6 +243,23 @@ TEST(SharedMatch, NobodysUnitsAreTakenFromAfarNorByWhoCarriesNobody) {
   for (const u32 machine : {1, 2}) EXPECT_EQ(all[machine].game.unit(near).carried_by, no_unit);
 }
 
+// The other machine's answers come when they are no longer true.
+TEST(SharedMatch, WhoIsSetDownAndLiftedAgainAtOnceStaysOnBoard) {
+  LinkedMatches all{3, with_air_transports()};
+  all.delay_ms = 300;
+  const u16 transport = all.add(0, type_aircraft, 100, 100), passenger = all.add(1, type_tank, 140, 100);
+  all.tick(30);
+  for (const u32 ticks : {5, 12, 25}) {
+    for (const u16 carrier : {transport, u16{0}, transport}) {
+      set_carry_link(*all[0].game, passenger, carrier, -1, 0);
+      all.tick(ticks);
+    }
+    for (int tick = 0; tick < 60; ++tick, all.tick())
+      ASSERT_EQ(all[0].game.unit(passenger).carried_by, UnitRef{transport}) << ticks;
+    EXPECT_EQ(all.disagreement(), "") << ticks;
+  }
+}
+
 TEST(SharedMatch, NobodyIsOnBoardBecauseHisOwnMachineSaysSo) {
   MatchSetup setup = with_air_transports();
   setup.kinds[type_factory].definition.unit_flags |= unit_flag_air_base;

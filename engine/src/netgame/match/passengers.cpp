@@ -53,7 +53,8 @@ bool may_take(const NetMatch& net, Sender sender, const Unit& unit, const Unit* 
 
 Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   const bool set_down = record.carrier.slot == 0;
-  if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) || record.mode > 3) {
+  if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) ||
+      (record.mode & ~CarryLink::declined) > unit_state::layer_mask) {
     return {"a number is out of range"};
   }
   Match& match = *net.match;
@@ -64,27 +65,34 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
   const i8 piece = has_piece ? record.piece : i8{-1};
 
-  const auto announce = [&](UnitLife rides_on) {
-    const u8 layer = unit->state_flags & unit_state::layer_mask;
-    broadcast(net, encode(CarryLink{record.unit, rides_on, unit->carried_piece, layer}));
+  const u8 layer = record.mode & unit_state::layer_mask;
+  const Unit* const now = unit->carried_by == no_unit ? nullptr : unit_of(match.world, unit->carried_by);
+  const auto announce = [&](const Unit* rides_on, u8 mark) {
+    const u8 mode = (unit->state_flags & unit_state::layer_mask) | mark;
+    const UnitLife ride = rides_on ? unit_life(net, rides_on->index) : UnitLife{};
+    broadcast(net, encode(CarryLink{record.unit, ride, unit->carried_piece, mode}));
   };
 
   if (owns_slot(net, sender, unit->index)) {
-    if (set_down && unit->carried_by == no_unit) return taken;
-    if (!carrier || !local_unit(net, carrier->index) || may_land(match.world, *carrier, *unit)) {
-      apply_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
-    } else if (unit->carried_by.index != carrier->index) {
-      announce({});  // nobody boards it but whom it lifts
+    // A transport of this machine has on board whom it has lifted and not set down, unless its passenger declined.
+    const auto is_ours = [&](const Unit* one) {
+      return one && local_unit(net, one->index) && !may_land(match.world, *one, *unit);
+    };
+    const bool stays = is_ours(now) && !(record.mode & CarryLink::declined);
+    if (is_ours(carrier)) {
+      if (now != carrier) announce(is_ours(now) ? now : nullptr, 0);
+    } else if ((carrier || now) && !stays) {
+      apply_carry_link(match, unit->index, record.carrier.slot, piece, layer);
     }
     return taken;
   }
-  // Somebody's transport asks. Everybody hears from here what came of it, even if nothing did, for they may
-  // have been told otherwise.
+  // Somebody's transport asks. Everybody hears from here what came of it, even if nothing did: others may have been
+  // told something else.
   if (!local_unit(net, unit->index) && !net.replay()) return taken;
   if (may_take(net, sender, *unit, carrier)) {
-    set_carry_link(match, unit->index, record.carrier.slot, piece, record.mode);
+    set_carry_link(match, unit->index, record.carrier.slot, piece, layer);
   } else {
-    announce(unit_life(net, unit->carried_by.index));
+    announce(now, carrier ? CarryLink::declined : u8{0});
   }
   return taken;
 }

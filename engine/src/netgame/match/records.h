@@ -287,9 +287,10 @@ struct Script {
 
 struct CarryLink {
   static constexpr Kind kind = Kind::carry_link;
-  UnitLife unit, carrier;  // carrier 0 sets the unit down
+  static constexpr u8 declined = 4;  // in `mode`: the unit's own machine doesn't let it be lifted
+  UnitLife unit, carrier;            // carrier 0 sets the unit down
   i8 piece = 0;
-  u8 mode = 0;
+  u8 mode = 0;  // the layer it moves in
   void fields(auto& code) { code(unit, carrier, piece, mode); }
 };
 
