@@ -42,6 +42,24 @@ TEST_F(Playing, FourMachinesAgreeOverAGoodWire) {
   play_four({}, 0);
 }
 
+TEST_F(Playing, NobodyWinsBecauseTheHostHasGoneWhoPassedOnWhatTwoSaid) {
+  Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small}, dan{"Dan", port, small};
+  ada.host();
+  ada.choose_map("Junction");
+  for (Machine* guest : {&brian, &cleo, &dan}) {
+    guest->open_game_list();
+    if (guest != &dan) guest->ask(guest == &brian ? "shut 1" : "shut 2");
+    guest->join();
+  }
+  start_match({&ada, &brian, &cleo, &dan});
+  brian.await_part("units 2", "COM");
+  ada.process().signal(SIGKILL);
+  for (Machine* guest : {&brian, &cleo, &dan}) {
+    guest->await("screen", "scores");
+    guest->await_part("dialog", "These don't reach each other: Brian - Cleo");
+  }
+}
+
 struct ThreePlaying : Playing {
   Machine ada{"Ada", port, small}, brian{"Brian", port, small}, cleo{"Cleo", port, small};
   std::vector<Machine*> all{&ada, &brian, &cleo};

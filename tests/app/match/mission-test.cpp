@@ -22,6 +22,7 @@
 #include "checks/headless/headless-match.h"
 #include "data/legacy-defs.h"
 #include "formats/documents/script-document.h"
+#include "netgame/match/net-match.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-outcome.h"
@@ -214,9 +215,11 @@ TEST_F(Missions, TheEndOfASkirmishNamesWhoIsLeft) {
     u16 units[2];
     bool allied, drawn;
     const char* winners;
+    u8 leave_reason = 0;
   } cases[] = {{{5, 0}, false, false, "Ada"},
                {{5, 3}, false, false, ""},
                {{5, 3}, true, false, "Ada, Ben"},
+               {{5, 0}, false, false, "", netgame::match::leave_reason::lost_connection},
                {{0, 0}, false, true, ""}};
   for (const auto& c : cases) {
     start_benchmark_skirmish(*runtime);
@@ -225,6 +228,7 @@ TEST_F(Missions, TheEndOfASkirmishNamesWhoIsLeft) {
       std::strcpy(player.name, p ? "Ben" : "Ada");
       player.units_owned = c.units[p];
       player.allies[1 - p] = c.allied;
+      player.leave_reason = c.leave_reason;
     }
     keep_finished_match(*runtime);
     const FinishedMatch& match = *runtime->endgame.get()->match;

@@ -62,6 +62,8 @@ TEST_F(HostilePeer, ForgeriesChangeNothing) {
   phantom.announced = {77, false, {}, {}, 0, rogue.engine().own_machine, "Phantom"};
   Message machine = message_of(add_forward);
   machine.announced = {78, true, {{127, 0, 0, 1}, 9}, {}, system_player_flag, 78, ""};
+  Message apart = message_of(out_of_reach);
+  apart.apart = "Host - Guest";
   Bytes inflating = encode_frame(Bytes(60000, 1), true);
   inflating[1] = 0;
   inflating[2] = 4;
@@ -76,6 +78,7 @@ TEST_F(HostilePeer, ForgeriesChangeNothing) {
         as_host(message_of(request_player_reply, victim.id)),
         as_host(phantom),
         as_host(machine),
+        as_host(apart),
         encode_stream_data(host.stream_address(), host.id, target, frame_of({8})),
         encode_stream_data(own, victim.id, target, frame_of({5, 'x'})),
         encode_stream_data(own, 12345, target, frame_of({5, 'x'})),
@@ -101,6 +104,7 @@ TEST_F(HostilePeer, ForgeriesChangeNothing) {
     EXPECT_THAT(target->heard, IsEmpty());
     EXPECT_EQ(target->connection->packets.traffic.frames_refused, 4u);
     EXPECT_EQ(engine_other_machines(target->engine()).size(), 2u);
+    EXPECT_EQ(net_connection_apart(*target->connection), "");
   }
 }
 

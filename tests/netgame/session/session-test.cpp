@@ -198,9 +198,16 @@ TEST(Session, GuestsWhoCannotCallEachOtherSpeakThroughTheHost) {
   EXPECT_TRUE(machines.until([&] { return first.players(Kind::left) == std::vector{third.id}; }));
   first.heard.clear();
 
+  const auto all_know = [&] {
+    return std::ranges::all_of(std::array{&open, &first, &second}, [](const Machine* guest) {
+      return net_connection_apart(*guest->connection) == "Guest 2 - Guest 3";
+    });
+  };
+  EXPECT_TRUE(machines.until(all_know));
   host.net.leave(host.net.context);
-  EXPECT_TRUE(machines.until([&] { return first.players(Kind::left).size() == 2; }));
+  EXPECT_TRUE(machines.until([&] { return first.players(Kind::left) == std::vector{host.id}; }));
   machines.settle(open, first);
+  EXPECT_TRUE(all_know());
 }
 
 TEST(Session, GoesOnWithoutItsHostAndHearsLastWordsFirst) {

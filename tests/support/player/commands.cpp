@@ -23,6 +23,7 @@
 #include "checks/synthetic-clicks.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/census.h"
+#include "netgame/session/engine.h"
 #include "network/relay/relay-client.h"
 #include "network/rooms/active-relay.h"
 #include "sim/match-runtime/combat/health.h"
@@ -37,6 +38,7 @@
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/units/gifts.h"
 #include "sim/rules/combat/combat-state.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/multiplayer/screen-host.h"
 #include "view/world-view.h"
 
@@ -120,6 +122,15 @@ void tell_left_out(const Call& call) {
   for (std::size_t i = 1; i < lobby.units.size(); ++i) {
     const room::UnitSyncRecord record = unit_sync_lookup(lobby, lobby.units[i].id);
     if (!record.agreed || !record.enabled) call.out << lobby.units[i].file_name << " ";
+  }
+}
+
+// What the uppermost dialog says, on one line.
+void tell_dialog(const Call& call) {
+  const ui::frontend_dialogs::Dialog* dialog = ui::frontend_dialogs::dialog_top();
+  if (!dialog) return;
+  for (const auto& gadget : dialog->resources.layout) {
+    if (const auto* label = std::get_if<ui::gui_layout::LabelFields>(&gadget.fields)) call.out << label->text << " ";
   }
 }
 
@@ -358,11 +369,14 @@ constexpr struct {
        c.out << (control.active && !control.grayed ? "yes" : "no");
      }},
     {"message", [](const Call& c) { c.out << room::multiplayer_message(); }},
+    {"dialog", tell_dialog},
     {"seats", tell_seats},
     {"left-out", tell_left_out},
     {"restriction", show_restriction},
     {"delay",
      [](const Call& c) { NetworkPlay::of(c.runtime).connection->host.delay_ms = c.next<u32>(); }},  // before connecting
+    {"shut",  // PORT, where nobody listens: the others can't call this machine, as behind a firewall; before joining
+     [](const Call& c) { NetworkPlay::of(c.runtime).connection->driver.engine->config.stream.port = c.next<u16>(); }},
     {"snapshot", [](const Call& c) { write_ppm(c.rest(), frame_without_cursor(c.runtime)); }},
     {"quit", [](const Call& c) { c.runtime.state.quit_requested = true; }},
 

@@ -159,4 +159,6 @@ u32 net_connection_machine_of(const NetConnection& connection, u32 player) {
 
 u32 net_connection_host_machine(const NetConnection& connection) { return connection.driver.engine->host_machine; }
 
+const std::string& net_connection_apart(const NetConnection& connection) { return connection.driver.engine->apart; }
+
 }  // namespace zq::netgame::match

@@ -71,5 +71,7 @@ bool net_connection_in_session(const NetConnection& connection);
 // Machines are numbered by the host, and no peer can lie about it. 0 for a player who is not in the session.
 u32 net_connection_machine_of(const NetConnection& connection, u32 player);
 u32 net_connection_host_machine(const NetConnection& connection);  // stays when the host has left
+// Who can't reach whom without the host: "Ada - Brian, Ada - Cleo". All hear the same from him, and keep it.
+const std::string& net_connection_apart(const NetConnection& connection);
 
 }  // namespace zq::netgame::match

@@ -90,6 +90,18 @@ void send_table(Engine& engine, const EnginePlayer& newcomer) {
   send_message(engine, newcomer.stream, table);
 }
 
+std::string speaker_of(const Engine& engine, u32 machine) {
+  for (const auto& player : engine.players)
+    if (player.in_use && player.machine == machine && !is_system_player(player)) return player.name;
+  return {};
+}
+
+Message news_of_who_is_apart(const Engine& engine) {
+  Message news = message_of(out_of_reach);
+  news.apart = engine.apart;
+  return news;
+}
+
 void reply(Engine& engine, const Address& to, u32 player, u8 result) {
   Message answer = message_of(request_player_reply, player);
   answer.result = result;
@@ -103,6 +115,7 @@ void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
       enter_machine(engine, fresh_id(engine), from, address_of(from.ip, request.datagram_port));
   const EnginePlayer& player = enter_on_machine(engine, machine.id, name_of_his_own(engine, request.name));
   send_table(engine, machine);
+  if (!engine.apart.empty()) send_message(engine, from, news_of_who_is_apart(engine));
   greet(engine, machine.id);
   announce(engine, machine, machine.id);
   announce(engine, player, machine.id);
@@ -173,6 +186,15 @@ void answer_player_request(Engine& engine, const Address& from, const Message& m
   if (machine) return reply(engine, from, 0, refused);
   if (const Refusal verdict = judge_newcomer(engine, message)) return refuse(engine, from, message.request, verdict);
   admit(engine, from, message.request);
+}
+
+void tell_who_is_apart(Engine& engine) {
+  std::string apart;
+  for (const auto& [one, other] : engine.passages) {
+    if (one > other && engine.passages.contains({other, one})) continue;
+    apart += (apart.empty() ? "" : ", ") + speaker_of(engine, one) + " - " + speaker_of(engine, other);
+  }
+  if (std::exchange(engine.apart, apart) != apart) send_to_others(engine, news_of_who_is_apart(engine));
 }
 
 void expel_machine(Engine& engine, u32 machine) {

@@ -74,6 +74,7 @@ void strike_player(Engine& engine, u32 id) {
     player = {};
   }
   engine.links.erase(id);
+  std::erase_if(engine.passages, [&](const auto& way) { return way.first == id || way.second == id; });
 }
 
 void tell_created(Engine& engine, const EnginePlayer& player) {
@@ -118,7 +119,9 @@ bool engine_congested(const Engine& engine, u32 machine) {
 void greet(Engine& engine, u32 machine) {
   std::random_device draw;  // from the engine's own numbers others could work it out
   Message greeting = message_of(ping);
-  greeting.secret = engine.links[machine].own_secret = u64{draw()} << 32 | draw();
+  Link& link = engine.links[machine];
+  greeting.secret = link.own_secret = u64{draw()} << 32 | draw();
+  greeting.after_host = link.through_host;
   send_message(engine, engine_find_player(engine, machine)->stream, greeting);
 }
 

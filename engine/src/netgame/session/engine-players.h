@@ -29,5 +29,6 @@ void answer_search(Engine& engine, const Address& from);
 void answer_player_request(Engine& engine, const Address& from, const Message& message);
 PendingRequest add_player_as_host(Engine& engine, u32 machine, const std::string& name);
 void expel_machine(Engine& engine, u32 machine);
+void tell_who_is_apart(Engine& engine);
 
 }  // namespace zq::netgame::dplay

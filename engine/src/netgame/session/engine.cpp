@@ -15,6 +15,7 @@ constexpr std::size_t max_early_messages = 512;
 constexpr std::size_t max_early_from_one = 64;
 // Of one machine. More would fill another's queue, which then is dropped in its place.
 constexpr u32 most_passed_on = 2 << 20, passed_on_a_second = 256 << 10;
+constexpr u32 call_again_ms = 10000;  // a firewall may have opened
 
 void quit_session(Engine& engine) {
   if (engine.own_machine) send_to_others(engine, message_of(delete_player, engine.own_machine));
@@ -25,6 +26,8 @@ void quit_session(Engine& engine) {
   engine.password.clear();
   engine.own_machine = 0;
   engine.early.clear();
+  engine.passages.clear();
+  engine.apart.clear();
 }
 
 void fail_request(Engine& engine, u8 result) {
@@ -53,10 +56,7 @@ void lose_player(Engine& engine, u32 id) {
   if (engine.state == EngineState::hosting)
     send_to_others(engine, message_of(delete_player, id), engine_find_player(engine, id)->machine);
   strike_player(engine, id);
-  if (id != engine.host_machine) return;
-  fail_request(engine, host_has_left);
-  for (const u32 machine : engine_other_machines(engine))
-    if (engine.links[machine].through_host) strike_player(engine, machine);
+  if (id == engine.host_machine) fail_request(engine, host_has_left);
 }
 
 bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span<const u8> data, bool datagram) {
@@ -69,23 +69,37 @@ bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span
   return send(engine.io.context, datagram ? way->datagram : way->stream, bytes.data(), bytes.size());
 }
 
-// By whom a player is heard: who has never greeted this machine speaks through the host.
+// By whom a player is heard: through the host until he has greeted this machine and said his last word there.
 const EnginePlayer* way_from(Engine& engine, const EnginePlayer& sender) {
-  return engine.links[sender.machine].its_secret ? &sender : engine_find_player(engine, engine.host_machine);
+  return engine.links[sender.machine].heard_directly ? &sender : engine_find_player(engine, engine.host_machine);
 }
 
 void pass_on(Engine& engine, const EnginePlayer& sender, const EnginePlayer& receiver, std::span<const u8> data,
              bool datagram) {
   u32& passed_on = engine.links[sender.machine].passed_on;
   if ((passed_on += stream_header_bytes + data.size()) > most_passed_on) return expel_machine(engine, sender.machine);
+  const std::pair way{sender.machine, receiver.machine};
+  if (is_system_player(sender))
+    engine.passages.erase(way);  // nothing comes after it
+  else if (!datagram)
+    engine.passages.insert(way);
   send_data(engine, sender.id, receiver, data, datagram);
 }
 
+void take_early(Engine& engine) {
+  for (const auto& [from, bytes, arrived_ms] : std::exchange(engine.early, {}))
+    engine_on_stream(engine, from, bytes.data(), bytes.size(), arrived_ms);
+}
+
 void deliver(Engine& engine, const EnginePlayer& sender, u32 to, std::span<const u8> data, bool datagram) {
-  if (sender.expelled || is_system_player(sender)) return;
+  if (sender.expelled) return;
   const EnginePlayer* receiver = engine_find_player(engine, to);
   if (engine.state == EngineState::hosting && receiver && !receiver->local)
     return pass_on(engine, sender, *receiver, data, datagram);
+  if (is_system_player(sender)) {  // its last word through the host
+    engine.links[sender.machine].heard_directly = true;
+    return take_early(engine);
+  }
   push_event(engine, {.player = sender.id,
                       .machine = sender.machine,
                       .to = to,
@@ -93,7 +107,7 @@ void deliver(Engine& engine, const EnginePlayer& sender, u32 to, std::span<const
                       .bytes = {data.begin(), data.end()}});
 }
 
-// False when the sender is not known yet.
+// False when it has to wait: its sender is not known yet, or is still to be heard through the host.
 bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> bytes) {
   const u8* players = bytes.data() + stream_players_offset;
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(players));
@@ -107,15 +121,28 @@ bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> b
     lose_player(engine, machine);
     return true;
   }
+  const Link& link = engine.links[sender->machine];
+  if (sender->stream == from && link.its_secret && !link.heard_directly) return false;
   deliver(engine, *sender, base::load<u32>(players + sizeof(u32)), bytes.subspan(stream_header_bytes), false);
   return true;
 }
 
-// The same.
-bool take_greeting(Engine& engine, const Address& from, u64 secret) {
+// The last word through the host is empty, and the machine's own. What is told directly waits until it has arrived.
+void speak_directly(Engine& engine, const EnginePlayer& machine) {
+  greet(engine, machine.id);
+  send_data(engine, engine.own_machine, machine, {}, false);
+  engine.links[machine.id].through_host = false;
+}
+
+// False when the sender is not known yet.
+bool take_greeting(Engine& engine, const Address& from, const Message& greeting) {
   const EnginePlayer* machine = engine_machine_at(engine, from);
-  if (machine) engine.links[machine->id].its_secret = secret;
-  return machine != nullptr;
+  if (!machine) return false;
+  Link& link = engine.links[machine->id];
+  link.its_secret = greeting.secret;
+  link.heard_directly |= !greeting.after_host;
+  if (link.through_host) speak_directly(engine, *machine);
+  return true;
 }
 
 void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
@@ -123,11 +150,6 @@ void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, 
   const std::size_t own = std::ranges::count(engine.early, from, &EarlyMessage::from);
   if (own < max_early_from_one && engine.early.size() < max_early_messages)
     engine.early.push_back({from, {bytes.begin(), bytes.end()}, now_ms});
-}
-
-void take_early(Engine& engine) {
-  for (const auto& [from, bytes, arrived_ms] : std::exchange(engine.early, {}))
-    engine_on_stream(engine, from, bytes.data(), bytes.size(), arrived_ms);
 }
 
 void take_table(Engine& engine, const Message& table) {
@@ -202,6 +224,9 @@ void take_from_host(Engine& engine, const Message& message) {
       return take_announcement(engine, message.announced);
     case request_player_reply:
       return take_reply(engine, message);
+    case out_of_reach:
+      engine.apart = message.apart;
+      return;
     case you_are_dead:
       return lose_session(engine);
   }
@@ -247,7 +272,7 @@ void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std:
     keep_early(engine, from, {bytes, length}, now_ms);
   if (result != decoded) return;
 
-  if (message.command == ping && !take_greeting(engine, from, message.secret))
+  if (message.command == ping && !take_greeting(engine, from, message))
     return keep_early(engine, from, {bytes, length}, now_ms);
   if (message.command == delete_player) return take_deletion(engine, from, message.player_id);
   if (from_host(engine, from)) return take_from_host(engine, message);
@@ -279,7 +304,10 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
 void engine_on_stream_closed(Engine& engine, const Address& from) {
   if (engine.state == EngineState::joining && from == engine.host_address) return fail_request(engine, connection_lost);
   std::erase_if(engine.early, [&](const EarlyMessage& message) { return message.from == from; });
-  if (const EnginePlayer* machine = engine_machine_at(engine, from)) lose_player(engine, machine->id);
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (!machine) return;
+  const Link& link = engine.links[machine->id];
+  if (!link.through_host || link.heard_directly) lose_player(engine, machine->id);  // else only a call has failed
 }
 
 void engine_on_unreachable(Engine& engine, const Address& address, std::span<const u8> unsaid) {
@@ -299,6 +327,12 @@ void engine_poll(Engine& engine, u32 now_ms) {
   if (now_ms - engine.relieved_ms >= 1000) {
     engine.relieved_ms = now_ms;
     for (auto& [machine, link] : engine.links) link.passed_on -= std::min(link.passed_on, passed_on_a_second);
+    if (engine.state == EngineState::hosting) tell_who_is_apart(engine);
+  }
+  if (now_ms - engine.called_ms >= call_again_ms) {
+    engine.called_ms = now_ms;
+    for (const u32 machine : engine_other_machines(engine))
+      if (engine.links[machine].through_host) greet(engine, machine);
   }
   if (now_ms - engine.request.sent_ms >= engine.config.timeout_ms) fail_request(engine, connection_lost);
   while (!engine.early.empty() && now_ms - engine.early.front().arrived_ms >= engine.config.timeout_ms)

@@ -5,6 +5,7 @@
 #include <functional>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "netgame/session/messages.h"
 
@@ -44,8 +45,9 @@ struct EnginePlayer {
 // over the stream; 0 until then.
 struct Link {
   u64 own_secret = 0, its_secret = 0;
-  bool through_host = false;  // what it is told goes there, as neither can call the other
-  u32 passed_on = 0;          // bytes that this host has lately carried from there to others
+  bool through_host = false;    // what it is told goes there, as neither can call the other
+  bool heard_directly = false;  // and not through the host
+  u32 passed_on = 0;            // bytes that this host has lately carried from there to others
 };
 
 struct EngineEvent {
@@ -94,8 +96,11 @@ struct Engine {
   EngineConfig config;
   EngineIo io;
   EnginePlayer players[max_engine_players];
-  std::map<u32, Link> links;  // by machine
-  u32 relieved_ms = 0;        // when they were last forgiven what was passed on
+  std::map<u32, Link> links;               // by machine
+  u32 relieved_ms = 0;                     // when they were last forgiven what was passed on
+  u32 called_ms = 0;                       // when those behind the host were last called
+  std::set<std::pair<u32, u32>> passages;  // of this host: from which machine to which it passes words on
+  std::string apart;                       // who can't reach whom without the host, as he has told
   EngineState state = EngineState::idle;
   SessionDescription session;
   std::string password;  // only a host has it

@@ -13,6 +13,7 @@ constexpr u16 family_ipv4 = 2;
 constexpr std::size_t socket_address_padding = 8;
 // A question is as long as the longest answer, so that a forged sender gains nothing by asking.
 constexpr std::size_t search_padding = 76;
+constexpr std::size_t longest_text = 255;
 
 void put_address(MessageWriter& out, const Address& address) {
   out.put<u8>(address.port >> 8);
@@ -119,7 +120,10 @@ void put_body(MessageWriter& out, const Message& message) {
     case request_player_id:
       return put_request(out, message.request);
     case ping:
-      return out.put(message.secret);
+      out.put(message.secret);
+      return out.put<u8>(message.after_host);
+    case out_of_reach:
+      return out.text(message.apart, longest_text);
     case request_player_reply:
       out.put(message.player_id);
       return out.put(message.result);
@@ -159,6 +163,10 @@ void get_body(MessageReader& in, Message& message) {
       break;
     case ping:
       message.secret = in.get<u64>();
+      message.after_host = in.get<u8>() != 0;
+      break;
+    case out_of_reach:
+      message.apart = in.text(longest_text);
       break;
     case request_player_reply:
       message.player_id = in.get<u32>();

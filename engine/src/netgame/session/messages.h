@@ -19,7 +19,7 @@ inline constexpr std::size_t stream_players_offset = 20;
 inline constexpr std::size_t max_message_bytes = 69632;
 inline constexpr std::size_t max_name_bytes = 31;
 inline constexpr std::size_t max_engine_players = 32;
-inline constexpr u16 protocol_version = 16;
+inline constexpr u16 protocol_version = 17;
 
 // No id reaches this, so that none reads as "play" or as a length under its marker.
 inline constexpr u32 player_id_limit = 1u << 30;
@@ -41,7 +41,8 @@ enum Command : u16 {
   add_forward_reply = 36,
   super_enum_players_reply = 41,
   add_forward = 46,
-  i_am_name_server = 53
+  i_am_name_server = 53,
+  out_of_reach = 60
 };
 
 // The numbers are those of the battle room's refusals.
@@ -98,6 +99,8 @@ struct Message {
   AnnouncedPlayer announced;             // 8, 19, 46
   PlayerRequest request;                 // 5
   u64 secret = 0;                        // 22: by which the sender's datagrams are known
+  bool after_host = false;               // 22: the sender's last word through the host comes before his next here
+  std::string apart;                     // 60: who can't reach whom without the host
   SessionDescription session;            // 1, 26, 41
   std::vector<AnnouncedPlayer> players;  // 41; the first is the host's system player
 };

@@ -57,7 +57,7 @@ FinishedMatch finished_match(const sim::match_runtime::Match& over, const Campai
   if (const PlayerSetupInfo* setup = sim::scenario::setup_of(world, player)) match.side = setup->side;
   match.undecided = lost_connection(world) || sim::scenario::came_to_watch(world, player);
   match.drawn = match_drawn(over, campaign);
-  match.winners = winners_of(over);
+  if (!lost_connection(world)) match.winners = winners_of(over);  // the others may only have gone a moment before
   match.leave_reason = player.leave_reason;
   match.mission = campaign_mission_index(&campaign.campaign);
   return match;
