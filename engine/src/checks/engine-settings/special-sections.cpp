@@ -52,10 +52,12 @@ void switch_hack_on(SettingsDriver& driver, const std::string& hack) {
 void switch_hacks_on(SettingsDriver& driver) {
   Runtime& runtime = driver.runtime;
   const std::string rule = "Attack Wave Size", display = "Whiteboard";
+  const auto own = static_cast<i32>(
+      std::ranges::count(engine_settings_state(runtime).layers.base_states, true, &data::mod_profile::HackState::on));
   driver.open_by_shortcut("for Developer Mode");
   driver.open_page(Page::developer);
-  driver.require(driver.shows("Enable Developer Mode") && counts_hacks(driver, 0),
-                 "Developer does not show its switches with no hack on");
+  driver.require(driver.shows("Enable Developer Mode") && counts_hacks(driver, own),
+                 "Developer does not show its switches with the game's own rules alone on");
   driver.require(!driver.shows(rule), "an area of Developer Mode starts open");
   open_area(driver, "AI", rule);
   switch_hack_on(driver, rule);
@@ -65,7 +67,7 @@ void switch_hacks_on(SettingsDriver& driver) {
   driver.require(driver.live().developer_mode, "Enable Developer Mode did not turn it on at once");
   switch_hack_on(driver, rule);
   driver.require(
-      mod_profile(runtime) && mod_profile(runtime)->match_rules.ai_attack_wave_size.on && counts_hacks(driver, 1),
+      mod_profile(runtime) && mod_profile(runtime)->match_rules.ai_attack_wave_size.on && counts_hacks(driver, own + 1),
       "a rule hack turned on did not play at once with no match running");
   open_area(driver, "Interface", display);
   switch_hack_on(driver, display);

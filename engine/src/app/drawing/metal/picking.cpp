@@ -245,7 +245,7 @@ bool pan_metal_match_camera(Runtime& runtime, Vec3& anchor, f32 x, f32 y) {
 
 bool metal_shows_unexplored(Runtime& runtime, f32 x, f32 y) {
   const auto ground = metal_world_point(runtime, x, y);
-  return ground && visibility_at(live_metal_state(runtime)->scene, scene_point(*ground)) == 0;
+  return ground && !metal_shows_ground(runtime, *ground);
 }
 
 u16 metal_pick_unit(Runtime& runtime, f32 x, f32 y) {
