@@ -81,6 +81,8 @@ TEST(MissionQuestions, WhoHasWaitedForAWayKeepsHisOrderWhileOthersFillIt) {
   order.anchor_x = 300, order.anchor_z = 200;  // nothing stands there anymore
   ASSERT_TRUE(match.run_until([&] { return (order.pending_events & wake::goal_reachable) != 0; }, 90));
   order.pending_events &= ~wake::goal_reachable;
+  EXPECT_EQ(way_ahead(order), WayAhead::opened);
+  EXPECT_EQ(order.issue_tick, 0u) << "or its mark would show again";
   TickHost host(*match);
   EXPECT_EQ(TickHost::GroundMissions(host, match->slots[tank], order, wake::goal_unreachable).move_ground(),
             simulation_state::step_done_when_followed);

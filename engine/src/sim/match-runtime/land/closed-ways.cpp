@@ -163,16 +163,19 @@ void set_way_ahead(RuntimeOrder& order, WayAhead ahead) {
   order.pending_events = (order.pending_events & ~static_cast<u32>(WayAhead::closed)) | static_cast<u32>(ahead);
 }
 
-// Who has waited is as patient with others now as if he had just been told to go.
 void open_way(const Match& match, RuntimeOrder& order) {
   set_way_ahead(order, WayAhead::opened);
-  order.issue_tick = static_cast<u32>(match.world.game_tick);
+  order.leash = match.world.game_tick;  // which moves have not, and which saved games keep
 }
 
 }  // namespace
 
 WayAhead way_ahead(const RuntimeOrder& order) {
   return static_cast<WayAhead>(order.pending_events & static_cast<u32>(WayAhead::closed));
+}
+
+u32 open_since(const RuntimeOrder& order) {
+  return way_ahead(order) == WayAhead::opened ? static_cast<u32>(order.leash) : 0;
 }
 
 bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order) {

@@ -18,6 +18,7 @@ enum class WayAhead : u32 {
   closed = ends_short | opened,
 };
 WayAhead way_ahead(const RuntimeOrder& order);
+u32 open_since(const RuntimeOrder& order);  // the tick at which it opened; 0 when it was never closed
 
 // Lets the order wait for the first thing on the way that leads past the fewest. False where there is none, say because
 // not even the land lets the unit come near.

@@ -280,7 +280,7 @@ bool is_patient(const Match& match, const zq::Unit& unit, const RuntimeOrder& or
   const bool nearly_there = (order.queue_flags & queue_flag::moves) &&
                             base::game_math::distance(there.x - unit.x, there.z - unit.z) < few_steps;
   const auto& runtime = match.movement->ground_runtimes.at(unit.index);
-  const u32 stands_since = std::max(runtime->motion.last_move_tick, order.issue_tick);
+  const u32 stands_since = std::max({runtime->motion.last_move_tick, order.issue_tick, open_since(order)});
   return match.world.game_tick - stands_since <= (nearly_there ? 10u : 60u) * ticks_a_second;
 }
 
