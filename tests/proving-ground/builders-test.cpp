@@ -162,6 +162,24 @@ f64 builds_where_somebody_stands(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
 }
 
+// In the middle of many who rest there.
+f64 builds_in_a_crowd(Place& place) {
+  constexpr i32 across = 7;
+  Ground ground;
+  const Spot middle = Ground::somewhere(place);
+  const i32 spacing = place.between(36, 48);
+  u16 builder = 0;
+  for (i32 i = 0; i < across * across; ++i) {
+    const Spot at{middle.x + (i % across - across / 2) * spacing, middle.z + (i / across - across / 2) * spacing};
+    const bool builds = i == across * across / 2;
+    const u16 unit = ground.add(0, builds ? "FXAWRIT" : "ARMFLASH", at);
+    if (builds) builder = unit;
+  }
+  const Spot site = to_the_side(place, middle, 60, 100);
+  issue_mobile_build(*ground, builder, type("ARMSOLAR"), Ground::fixed(site), false, 0);
+  return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 90 * second);
+}
+
 // A ring of wheels is built from inside, whose gaps are too narrow for a Wright. Another may be idle beside him, guard
 // him or build with him. The share of them who get away when all of it stands.
 Trial gets_out_of_a_ring(i32 builders) {
@@ -232,6 +250,7 @@ const Row rows[] = {
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
     {"Who stands on a site makes room", 1, builds_where_somebody_stands},
+    {"So does a crowd that rests there", 0.8, builds_in_a_crowd},
     {"Who builds a ring round himself gets out", 1, gets_out_of_a_ring(1)},
     {"So does another who is inside", 0.97, gets_out_of_a_ring(2)},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},

@@ -305,6 +305,21 @@ f64 who_is_sent_through_a_gap_goes_through(Place& place) {
   return static_cast<f64>(through) / static_cast<f64>(sent.size());
 }
 
+// The share of many who come to a place behind the gap instead of resting before it.
+f64 who_is_sent_behind_a_gap_gets_there(Place& place) {
+  constexpr i32 tanks = 40;
+  Ground ground(Land::ridge, ridge_with_a_gap);
+  const Spot from{1024 - place.between(240, 400), 1024 + place.between(-150, 150)};
+  const Spot to{1024 + place.between(110, 450), 1024 + place.between(-160, 160)};
+  std::vector<u16> sent;
+  for (i32 i = 0; i < tanks; ++i) {
+    sent.push_back(ground.add(0, "ARMFLASH", {from.x - i / 7 * 36, from.z + (i % 7 - 3) * 36}));
+    issue_ground_move(*ground, sent.back(), Ground::fixed(to), false);
+  }
+  ground.play(120 * second);
+  return static_cast<f64>(std::ranges::count_if(sent, [&](u16 unit) { return ground.spot(unit).x > 1024; })) / tanks;
+}
+
 const Row rows[] = {
     {"Groups go where they are sent on Mesa", 0.95, groups_go_where_they_are_sent<mesa>},
     {"Groups go where they are sent on Narrows", 0.95, groups_go_where_they_are_sent<narrows>},
@@ -315,6 +330,7 @@ const Row rows[] = {
     {"Who finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round<tank>},
     {"A Skimmer that finds a gap held goes round", 0.95, who_finds_a_gap_held_goes_round<skimmer>},
     {"Who is sent through a gap where others rest goes through", 0.95, who_is_sent_through_a_gap_goes_through<1>},
+    {"Who is sent to a crowd behind a gap gets there", 0.96, who_is_sent_behind_a_gap_gets_there},
     {"Most of four who are sent there at once go through", 0.6, who_is_sent_through_a_gap_goes_through<4>},
 };
 

@@ -113,6 +113,25 @@ f64 works_goes_on_with_a_rally_point(Place& place) {
   return share_built(ground, works, "ARMPW", 15, 200 * second);
 }
 
+// The only way out of the trees around it is too narrow for a Skimmer.
+f64 works_leaves_out_who_is_shut_in(Place& place) {
+  constexpr i32 half = 7;  // plots from the works to the trees
+  Ground ground;
+  const Spot at{place.between(28, 36) * 16, place.between(28, 36) * 16};
+  const u16 works = ground.add(0, "FXAVEHW", at);
+  const i32 gap = place.between(-half + 1, half - 2);
+  for (i32 x = -half; x <= half; ++x) {
+    for (i32 z = -half; z <= half; ++z) {
+      const bool is_gap = z == half && (x == gap || x == gap + 1);
+      if (std::max(std::abs(x), std::abs(z)) == half && !is_gap)
+        ground.put_feature("FXTree1", {at.x + x * 16, at.z + z * 16});
+    }
+  }
+  queue_factory_build(*ground, works, type("FXAHOVR"), 2);
+  const f64 built = share_built(ground, works, "ARMFLASH", 2, 60 * second);
+  return ground.all_of(0, "FXAHOVR", false).empty() ? built : 0;
+}
+
 void guards_stay(MatchSetup& setup) {
   room_for_many(setup);
   auto& rule = setup.rules.orders_con_patrol_guard_options;
@@ -200,6 +219,7 @@ const Row rows[] = {
     {"Those who finish a wall together hear no complaint", 1, helpers_finish_a_wall},
     {"A works without a rally point goes on", 0.95, works_goes_on},
     {"A works goes on wherever its rally point lies", 0.95, works_goes_on_with_a_rally_point},
+    {"A works leaves out who can't get out of its wood", 1, works_leaves_out_who_is_shut_in},
     {"A works goes on while builders who stay near guard it", 0.95, works_goes_on_under_guard},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},

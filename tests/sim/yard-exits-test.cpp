@@ -85,6 +85,8 @@ TEST_F(YardExits, AGapIsAsWideAsTheUnit) {
   spatial_state::Plot& there = plot(23, 30);
   there.blocking = 1;
   EXPECT_TRUE(has_exit()) << "a tree may go";
+  const u16 works = match.add(0, test::type_factory, 23 * 16, 23 * 16);
+  EXPECT_FALSE(leaves_yard(*match, test::type_tank, match.unit(works))) << "but it is there now";
   there.indestructible = 1;
   EXPECT_FALSE(has_exit()) << "a rock stays";
   there.indestructible = 0, there.feature = feature_word::blocked;

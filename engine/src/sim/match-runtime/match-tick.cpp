@@ -1,30 +1,21 @@
 // One tick of the match: its steps in their order, which is part of the rules.
 #include "base/enum-rows.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/combat/targeting.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/digests/trace-recorder.h"
 #include "sim/match-runtime/dynamics/seam.h"
-#include "sim/match-runtime/land/closed-ways.h"
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/land/land.h"
-#include "sim/match-runtime/land/movement-maps.h"
-#include "sim/match-runtime/land/routes.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/land/sight.h"
 #include "sim/match-runtime/land/wind.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
-#include "sim/match-runtime/orders/orders.h"
-#include "sim/match-runtime/orders/runtime-order.h"
 #include "sim/match-runtime/players.h"
 #include "sim/match-runtime/tick-host.h"
 #include "sim/match-runtime/units/gifts.h"
-#include "sim/match-runtime/units/movement.h"
-#include "sim/orders/ground/making-way.h"
-#include "sim/orders/routes/ground-runtime.h"
 #include "sim/rules/computer-players/ai.h"
 #include "sim/rules/economy/match-economy.h"
 #include "sim/rules/effects/particles.h"
@@ -136,121 +127,6 @@ void Match::settle_player(u8 p) {
   }
   follow_alliances_in_sight(*this);
   if (p == world.viewing_player) scan_contacts(*this);
-}
-
-// --- Routes ---
-
-namespace {
-
-using data::UnitAnnouncementCategory;
-using ground_orders::GroundRuntime;
-
-struct SearchAccess {
-  Match& match;
-  u16 place(const simulation_state::Unit& unit) const { return static_cast<u16>(&unit - match.unit_views.data()); }
-  GroundRuntime* runtime(const simulation_state::Unit& unit) const {
-    return match.movement->ground_runtimes[place(unit)].get();
-  }
-};
-
-SearchAccess access(void* match) { return {*static_cast<Match*>(match)}; }
-
-ground_orders::Navigation* navigation_of(void* match, simulation_state::Unit& unit) {
-  GroundRuntime* runtime = access(match).runtime(unit);
-  const bool walks =
-      runtime && runtime->movement_class != 0 && !runtime->mirrored && runtime->navigation.point_count <= 20;
-  return walks ? &runtime->navigation : nullptr;
-}
-
-bool prepare_search(void* match, simulation_state::Unit& unit, ground_orders::SearchBegin& begin,
-                    ground_orders::MovementMap*& map) {
-  Match& owner = *static_cast<Match*>(match);
-  return owner.prepare_search_job(owner.slots[access(match).place(unit)], begin, map);
-}
-
-// Who has waited for his way to open is as patient with others now as if he had just been told to go.
-void go_on_when_open(Match& match, RuntimeOrder* order) {
-  using simulation_state::wake::goal_reachable, simulation_state::wake::out_of_reach;
-  if (!order || (~order->pending_events & (way_closed | out_of_reach))) return;
-  const bool another_way = match.routes->search_jobs.worker.search_flags & goal_reachable;
-  if (!another_way && (waits_for_way(match, *order) || !(order->pending_events & goal_reachable))) return;
-  order->pending_events &= ~out_of_reach;
-  order->issue_tick = static_cast<u32>(match.world.game_tick);
-}
-
-// On the shore of its island, say, or before a building in the only pass. The player learns it before the unit has gone
-// all the way. What may go is waited for.
-void tell_far_end(Match& match, ground_orders::UnitView& view) {
-  using simulation_state::wake::goal_reachable, simulation_state::wake::out_of_reach;
-  RuntimeOrder* const order = runtime_order(match, view.unit.queue.primary);
-  const bool told_to = order && order->kind == data::mission_types::move_ground &&
-                       !(order->order_flags & simulation_state::order_flag::transient);
-  if (!told_to || (order->pending_events & goal_reachable)) return;
-  const bool has_waited = order->pending_events & way_closed, said = order->pending_events & out_of_reach;
-  if (has_waited ? said && waits_for_way(match, *order) : said || !match.routes->search_jobs.worker.ends_far_off()) {
-    return;
-  }
-  const bool closed = wait_for_way(match, view.record, *order);
-  if (has_waited && !closed) {  // it has opened, and others who waited go first
-    if (said) order->issue_tick = static_cast<u32>(match.world.game_tick);
-    order->pending_events &= ~out_of_reach;
-    return;
-  }
-  order->pending_events |= out_of_reach;
-  TickHost(match).play_sound(view, UnitAnnouncementCategory::cant);
-}
-
-void deliver_route(void* match, simulation_state::Unit& unit, ground_orders::Navigation&,
-                   std::span<const ground_orders::Waypoint> route) {
-  GroundRuntime* runtime = access(match).runtime(unit);
-  if (!runtime) return;
-  Match& owner = *static_cast<Match*>(match);
-  go_on_when_open(owner, runtime_order(owner, unit.queue.primary));
-  const bool far_round = owner.routes->search_jobs.worker.search_flags & ground_orders::SearchWorker::leads_far_round;
-  if ((route.empty() || far_round) && make_way(owner, access(match).place(unit), far_round)) {
-    runtime->navigation.nav_flags |= ground_orders::search_wanted;
-    return;
-  }
-  ground_orders::UnitView view{unit, unit.legacy, runtime->motion, runtime->navigation};
-  ground_orders::accept_path(view, route);
-  tell_far_end(owner, view);
-}
-
-void finish_search(void* match, simulation_state::Unit& unit, ground_orders::OccupancyRectangle& rectangle,
-                   u32& stamp) {
-  rectangle = ground_orders::occupancy_rectangle(unit.legacy);
-  stamp = static_cast<Match*>(match)->land->spatial_world.units[access(match).place(unit)].footprint_stamp;
-}
-
-}  // namespace
-
-u32 Match::advance_path_search() {
-  const ground_orders::SearchUnitAccess reach{this, navigation_of, prepare_search, deliver_route, finish_search};
-  const u16 divisor = world.search_unit_divisor ? world.search_unit_divisor : world.units_per_player;
-  return ground_orders::scan_player_jobs(routes->search_jobs, world_view.players, participant_count(*this),
-                                         std::max<u16>(divisor, 1), static_cast<u32>(world.game_tick),
-                                         knowledge->sight_grid.mapped, reach);
-}
-
-bool Match::prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map) {
-  const u16 unit = slot.index;
-  const GroundRuntime* runtime = movement->ground_runtimes[unit].get();
-  MovementClassMap* class_map = runtime ? movement_class_map(*this, runtime->movement_class) : nullptr;
-  if (!class_map) return false;
-  begin.changes.clear();
-  const bool prepared = class_map->map->is_prepared(static_cast<u32>(world.game_tick));
-  for (std::size_t other = 1; other < slots.size() && !prepared; ++other) {
-    if (other == unit || !movement->ground_runtimes[other]) continue;
-    const zq::Unit& record = state.units[other];
-    begin.changes.push_back({ground_orders::occupancy_rectangle(record),
-                             land->spatial_world.units[other].footprint_stamp,
-                             (record.state_flags & unit_state::in_play) != 0});
-  }
-  begin.footprint_stamp = &land->spatial_world.units[unit].footprint_stamp;
-  begin.mapped_width = land->spatial_world.width;
-  begin.mapped_height = land->spatial_world.height;
-  map = &*class_map->map;
-  return true;
 }
 
 }  // namespace zq::sim::match_runtime

@@ -99,6 +99,8 @@ class Match final : public SpawnSubsystems, public UnitValueHost {
   void tick(simulation_state::Host& host);
   void note_step(simulation_state::StepFault fault);
   void update_player_slots();
+
+  // --- land/routes.cpp ---
   u32 advance_path_search();
   bool prepare_search_job(Slot& slot, ground_orders::SearchBegin& begin, ground_orders::MovementMap*& map);
 

@@ -10,12 +10,23 @@ namespace zq::sim::match_runtime {
 class Match;
 struct RuntimeOrder;
 
-constexpr u32 way_closed = 1u << 17;  // of the pending events of an order that waits for it to open
+// What a unit knows of the way that it was told to go. Saved games keep it among the events of its order.
+enum class WayAhead : u32 {
+  open = 0,              // nothing is known against it
+  ends_short = 1 << 12,  // say on the shore of its island
+  opened = 1 << 17,      // it was closed, and others who waited may go first
+  closed = ends_short | opened,
+};
+WayAhead way_ahead(const RuntimeOrder& order);
+u32 open_since(const RuntimeOrder& order);  // the tick at which it opened; 0 when it was never closed
 
-// Lets the order wait for the first of them on the way that leads past the fewest. False where there is none, say
-// because not even the land lets the unit come near.
+// Lets the order wait for the first thing on the way that leads past the fewest. False where there is none, say because
+// not even the land lets the unit come near.
 bool wait_for_way(const Match& match, const zq::Unit& unit, RuntimeOrder& order);
-bool waits_for_way(const Match& match, const RuntimeOrder& order);  // and it hasn't opened yet
+bool waits_for_way(const Match& match, const RuntimeOrder& order);  // and what it waits for still stands
+
+// After each search for the unit's way. True when it turns out to end short, or to be closed.
+bool look_ahead(Match& match, u16 unit);
 
 // What the unit waits for, when its way is closed.
 std::optional<FixedVec3> closed_way_of(const Match& match, u16 unit);

@@ -38,8 +38,14 @@ Plots plots_of(const zq::Unit& unit) {
 class WayOut {
  public:
   WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
-         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth)
-      : map_(map), site_(site), buildings_(buildings), limits_(limits), width_(width), depth_(depth) {
+         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth, bool trees_stay)
+      : map_(map),
+        site_(site),
+        buildings_(buildings),
+        limits_(limits),
+        width_(width),
+        depth_(depth),
+        trees_stay_(trees_stay) {
     seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_yard + 1)));
   }
 
@@ -93,7 +99,7 @@ class WayOut {
       return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
-    const bool stays = plot.blocking && (plot.indestructible || plot.feature == feature_word::blocked);
+    const bool stays = plot.blocking && (trees_stay_ || plot.indestructible || plot.feature == feature_word::blocked);
     return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
   }
 
@@ -102,6 +108,7 @@ class WayOut {
   std::span<const Plots> buildings_;
   const RuntimeDefinitionMetadata& limits_;
   i32 width_, depth_;
+  bool trees_stay_;
   std::vector<bool> seen_;
   std::vector<std::pair<i32, i32>> reached_;
   bool land_in_the_way_ = false;
@@ -118,13 +125,20 @@ std::vector<u16> built_kinds(const Match& match, u16 type) {
   return kinds;
 }
 
-bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings) {
+bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings,
+              bool trees_stay = false) {
   const auto* const limits = match.inputs.type_fields[unit].metadata;
   if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth) || !limits) return true;
   if (match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
   const simulation_state::UnitType& kind = match.inputs.types[unit];
-  return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth())
+  return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth(),
+                trees_stay)
       .exists();
+}
+
+YardSite yard_of(Match& match, const zq::Unit& works) {
+  return {works.footprint_x, works.footprint_z, works.footprint_width, works.footprint_depth,
+          unit_yard(match, match.slots[works.index])};
 }
 
 // One of its kinds is enough.
@@ -162,6 +176,10 @@ spatial_state::PlotPair gate_side(const YardSite& site) {
 
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return has_exit(match, type, site, {}); }
 
+bool leaves_yard(Match& match, u16 type, const zq::Unit& works) {
+  return gets_out(match, type, yard_of(match, works), {}, true);
+}
+
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
   const Plots place = plots_of(site);
   if (!has_exit(match, type, site, buildings_near(match, player, place))) return true;
@@ -169,7 +187,7 @@ bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site
     const bool builds = match.world.unit_defs[works.type_index].build_list;  // the places of nobody have none
     if (!builds || !(works.state_flags & unit_state::structure) || !plots_of(works).near(place)) continue;
     const Plots own = plots_of(works);
-    const YardSite yard{own.column, own.row, own.width, own.depth, unit_yard(match, match.slots[works.index])};
+    const YardSite yard = yard_of(match, works);
     std::vector<Plots> before = buildings_near(match, player, own);
     std::erase(before, own);
     std::vector<Plots> after = before;

@@ -6,6 +6,10 @@
 #include "base/numbers.h"
 #include "sim/orders/map/spatial-state.h"
 
+namespace zq {
+struct Unit;
+}
+
 namespace zq::sim::match_runtime {
 
 class Match;
@@ -18,6 +22,9 @@ struct YardSite {
 // For one of its kinds at least. Also true for who builds nothing that moves. Trees and other units don't count: they
 // may go.
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site);
+
+// Whether a unit of that type gets away from a works that stands, through the trees that are there now.
+bool leaves_yard(Match& match, u16 type, const zq::Unit& works);
 
 // Whether a building there would stand in the only way out for a kind that one of the player's works builds, or be a
 // works without one between his buildings.

@@ -3,8 +3,10 @@
 
 #include <algorithm>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/game-math.h"
@@ -55,7 +57,7 @@ class Kickout {
         head_(runtime_order(match_, slot_.unit.queue.primary)) {}
 
   bool must_leave(const Spot& centre, i16 width, i16 depth);
-  std::optional<Spot> find_spot(const Spot& centre, i32 radius);
+  std::optional<Spot> find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken);
   void send_off(const FixedVec3& point);
 
  private:
@@ -70,7 +72,7 @@ class Kickout {
   bool on_kickout_move();
   bool others_build(const simulation_state::Unit& frame);
   i32 way_past_target(const simulation_state::Unit& target, const Spot& centre, i32 radius);
-  bool free(const Spot& spot);
+  bool free(const Spot& spot, std::span<const Spot> taken);
   void link_behind(Order* rest);
   RuntimeOrder& issue(u8 kind, u16 target, const FixedVec3& point) {
     issue_or_cancel_order(match_, slot_.index, kind, false, target, &point, 0, 0);
@@ -144,16 +146,22 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
   return base::game_math::direction(trunc_i32((x - centre.x) * 256), trunc_i32((z - centre.z) * 256));
 }
 
-bool Kickout::free(const Spot& spot) {
+// For the whole unit, beside those who were sent off with it.
+bool Kickout::free(const Spot& spot, std::span<const Spot> taken) {
+  const i32 side = (slot_.legacy.footprint_width + 1) * plot_size;
+  const auto too_near = [&](const Spot& other) {
+    return std::abs(spot.x - other.x) < side && std::abs(spot.z - other.z) < side;
+  };
   const spatial_state::World& map = match_.land->spatial_world;
   const i32 column = plot_of_world_units(spot.x), row = plot_of_world_units(spot.z);
   const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
   const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
   return plot && !at_the_edge && !plot->ground_occupant && plot->feature_height == 0 &&
-         plot->height_high - plot->height_low < match_unit_def(match_, slot_.legacy).max_slope;
+         plot->height_high - plot->height_low < match_unit_def(match_, slot_.legacy).max_slope &&
+         std::ranges::none_of(taken, too_near) && host_.room_at(slot_.legacy, {spot.x * 65536, 0, spot.z * 65536});
 }
 
-std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius) {
+std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken) {
   const auto [unit_x, unit_z] = here();
   i32 way = static_cast<i32>(host_.random_bounded(360) / 57.0 * words_per_radian);
   const simulation_state::Unit* const target = head_ ? subject_of(*head_) : nullptr;
@@ -170,7 +178,7 @@ std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius) {
       for (const i32 direction : {turn - way, -way - turn}) {
         const auto [x, z] = way_of(direction);
         const Spot spot{centre.x + trunc_i32(x * r), centre.z + trunc_i32(z * r)};
-        if (free(spot)) return spot;
+        if (free(spot, taken)) return spot;
       }
     }
   }
@@ -230,7 +238,7 @@ void Kickout::send_off(const FixedVec3& point) {
 
 }  // namespace
 
-void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
+bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const FixedVec3& site) {
   const spatial_state::World& map = host.match.land->spatial_world;
   const i32 first_x = plot_of(site.x) - width / 2, first_z = plot_of(site.z) - depth / 2;
   std::vector<u16> occupants;
@@ -244,16 +252,19 @@ void TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
     }
   }
   const Spot centre{site.x >> 16, site.z >> 16};
+  std::vector<Spot> taken;
   for (const u16 index : occupants) {
     Slot& unit = host.match.slots[index];
     if (!host.match.movement->ground_runtimes.at(index) || unit.legacy.owner_ref != host.match.world.local_player + 1u)
       continue;
     Kickout kickout(host, unit);
     if (!kickout.must_leave(centre, width, depth)) continue;
-    if (const auto spot = kickout.find_spot(centre, width * 24)) {
+    if (const auto spot = kickout.find_spot(centre, width * 24, taken)) {
+      taken.push_back(*spot);
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
   }
+  return std::ranges::any_of(occupants, [&](u16 unit) { return host.match.state.units[unit].moving(); });
 }
 
 void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {

@@ -13,6 +13,7 @@
 #include "sim/match-runtime/land/effects.h"
 #include "sim/match-runtime/land/land.h"
 #include "sim/match-runtime/land/pockets.h"
+#include "sim/match-runtime/land/yard-exits.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/orders.h"
 #include "sim/match-runtime/orders/queue-walk.h"
@@ -138,15 +139,17 @@ u32 TickHost::GroundMissions::building_build() {
     return step_restart;
   }
   switch (order.phase) {
-    case 0:
+    case 0: {
       host.retarget(runtime, nullptr);
       if (!(slot.legacy.state_flags & unit_state::structure)) return step_give_up;
-      if (runtime.work_count > 0) {
+      const bool wanted = runtime.work_count > 0;
+      if (wanted && leaves_yard(host.match, static_cast<u16>(runtime.work_type), slot.legacy)) {
         construction().set_activation_mask(activation_bit::active, true);
         return step_next;
       }
       host.match.set_activation(slot, activation_bit::active, false);
-      return step_done;
+      return wanted ? fail_with("What it builds could not get out", step_failed) : u32{step_done};
+    }
     case 1:
       return wait_for_build_stance(wake::cancelled);
     case 2:
@@ -210,13 +213,13 @@ u32 TickHost::GroundMissions::help_with(UnitView& frame) {
 u32 TickHost::GroundMissions::wait_for_site(i16 width, i16 depth) {
   if (UnitView* const frame = begun_on_site()) return help_with(*frame);
   const auto& kickout = host.match.rules_view()->orders_build_site_kickout;
-  if (kickout.kickout) clear_build_site(width, depth, runtime.position);
+  const bool they_leave = kickout.kickout && clear_build_site(width, depth, runtime.position);
   if (runtime.work_progress == 0) {
     host.play_sound(slot.unit, UnitAnnouncementCategory::cant, "Waiting for target area to clear");
   } else if (runtime.work_progress > kickout.retry_limit) {
     return fail_with("Target area was blocked", step_failed);
   }
-  ++runtime.work_progress;
+  if (!they_leave || runtime.work_progress == 0) ++runtime.work_progress;
   sleep(30);
   return step_keep;
 }

@@ -104,14 +104,6 @@ void step_aside_and_wait_on(Match& match, const zq::Unit& unit, RuntimeOrder& to
   link_first(match, errand(match, unit.index, data::mission_types::move_ground, &point, 0));
 }
 
-// How long a unit that stands asks others, in ticks. A few steps more are not worth much.
-u32 patience(const RuntimeOrder& order, const zq::Unit& unit, const FixedVec3& there) {
-  constexpr u32 few_steps = 96 * whole;
-  const bool nearly_there = (order.queue_flags & queue_flag::moves) &&
-                            base::game_math::distance(there.x - unit.x, there.z - unit.z) < few_steps;
-  return nearly_there ? 300 : 1800;
-}
-
 bool can_stand(Match& match, const zq::Unit& unit, i32 dx, i32 dz) {
   const spatial_state::PlotPair origin{static_cast<i16>(unit.footprint_x + dx),
                                        static_cast<i16>(unit.footprint_z + dz)};
@@ -283,6 +275,15 @@ bool obliges(Match& match, u16 unit) {
   return doing && steps_aside(*doing) && (doing->queue_flags & queue_flag::moves);
 }
 
+bool is_patient(const Match& match, const zq::Unit& unit, const RuntimeOrder& order, const FixedVec3& there) {
+  constexpr u32 few_steps = 96 * whole;  // which are not worth much
+  const bool nearly_there = (order.queue_flags & queue_flag::moves) &&
+                            base::game_math::distance(there.x - unit.x, there.z - unit.z) < few_steps;
+  const auto& runtime = match.movement->ground_runtimes.at(unit.index);
+  const u32 stands_since = std::max({runtime->motion.last_move_tick, order.issue_tick, open_since(order)});
+  return match.world.game_tick - stands_since <= (nearly_there ? 10u : 60u) * ticks_a_second;
+}
+
 bool make_way(Match& match, u16 index, bool another_way) {
   const zq::Unit& unit = match.state.units[index];
   const auto& runtime = match.movement->ground_runtimes.at(index);
@@ -302,9 +303,7 @@ bool make_way(Match& match, u16 index, bool another_way) {
   if (moves && host.place_taken(match.state.units[index], order->position)) return false;
 
   const FixedVec3 there = ground_orders::goal_position(goal, unit);
-  // Or a crowd would never come to rest.
-  const u32 stands_since = std::max(runtime->motion.last_move_tick, order->issue_tick);
-  if (steps_aside(*order) || match.world.game_tick - stands_since > patience(*order, unit, there)) {
+  if (steps_aside(*order) || !is_patient(match, unit, *order, there)) {
     if (!another_way) order->pending_events &= ~simulation_state::wake::goal_reachable;
     return false;
   }

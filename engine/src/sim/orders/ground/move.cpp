@@ -21,6 +21,7 @@
 #include "sim/match-runtime/units/movement.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
+#include "sim/orders/ground/making-way.h"
 #include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
 #include "sim/rules/health/unit-health.h"
@@ -154,33 +155,30 @@ u32 TickHost::GroundMissions::move_ground() {
 
 // Where nobody can stand, or others do, as near as can be is there, unless the way to it is closed.
 u32 TickHost::GroundMissions::end_move() {
-  constexpr u32 patience = 1800;  // ticks
   auto view = host.view(slot, host.ground(slot.unit));
+  const auto say = [&](UnitAnnouncementCategory said, u32 result) {
+    host.play_sound(view, said);
+    return result;
+  };
+  const WayAhead ahead = way_ahead(runtime);
+  if (wake & wake::goal_reached) return say(UnitAnnouncementCategory::arrived, step_done);
+  if (ahead == WayAhead::closed) return step_done_when_followed;
+
+  const bool told = !(runtime.order_flags & order_flag::transient),
+             taken = host.place_taken(slot.legacy, runtime.position);
   const bool never = (wake & wake::goal_unreachable) && !(order.pending_events & wake::goal_reachable);
-  const bool told = !(runtime.order_flags & order_flag::transient);
-  const bool said = order.pending_events & wake::out_of_reach;  // on the shore of another island, say
-  // While his way is closed he waits, and then until those before him have gone through.
-  const bool waits = order.pending_events & way_closed, closed = waits && said;
-  const bool reached = wake & wake::goal_reached;
-  const bool there = reached || (!closed && host.place_taken(slot.legacy, runtime.position));
-  if (!reached && (there || never) && told && !waits && !said && wait_for_way(host.match, slot.legacy, runtime)) {
-    order.pending_events |= wake::out_of_reach;
-    host.play_sound(view, UnitAnnouncementCategory::cant);
-    return step_done_when_followed;
+  if (ahead == WayAhead::open && told && (taken || never) && wait_for_way(host.match, slot.legacy, runtime)) {
+    return say(UnitAnnouncementCategory::cant, step_done_when_followed);
   }
-  if (!there && (waits || !never)) {
-    const u32 since = std::max(view.motion.last_move_tick, order.issue_tick);
-    if (closed || now() - since <= patience) return step_done_when_followed;
-  }
-  if (!there && !never) {
-    if (told) host.play_sound(view, UnitAnnouncementCategory::cant);
-    return step_done;
-  }
+  if (taken) return say(UnitAnnouncementCategory::arrived, step_done);
+  const bool others_first = !never || ahead == WayAhead::opened;
+  if (others_first && is_patient(host.match, slot.legacy, runtime, runtime.position)) return step_done_when_followed;
+
   const u32 away = base::game_math::distance(slot.legacy.x - runtime.position.x, slot.legacy.z - runtime.position.z);
   const bool has_moved = view.motion.last_move_tick > order.issue_tick;
-  const bool arrived = there || !told || (has_moved && (said || away <= ground_orders::far_off * whole));
-  if (arrived || !said)
-    host.play_sound(view, arrived ? UnitAnnouncementCategory::arrived : UnitAnnouncementCategory::cant);
+  const bool near = has_moved && (ahead == WayAhead::ends_short || away <= ground_orders::far_off * whole);
+  if (never && (near || !told)) return say(UnitAnnouncementCategory::arrived, step_done);
+  if (told && ahead != WayAhead::ends_short) return say(UnitAnnouncementCategory::cant, step_done);
   return step_done;
 }
 

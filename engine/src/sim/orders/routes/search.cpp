@@ -332,14 +332,14 @@ bool SearchWorker::expand_best() {
 
 namespace {
 
-// Whether open ground lies behind those who stand in the way. A crowd around the place itself leaves little of it,
-// however far the crowd reaches: large units need more room than small ones.
-bool has_open_ground(const SearchWorker& worker) {
-  constexpr i32 little = 6;  // plots
-  i32 open = 0;
-  for (const u32 cell : worker.way_past_units)
-    open = worker.record.map->cell(cell_x(cell), cell_z(cell)) == passage::closed ? 0 : open + 1;
-  return open > little;
+// Whether open ground lies behind the first who stand in the way, much nearer to the place than he gets before them. A
+// crowd around the place itself leaves little of it: large units need more room than small ones.
+bool has_open_ground(const SearchWorker& worker, i32 before_them) {
+  constexpr i64 little = 8;  // plots
+  return std::ranges::count_if(worker.way_past_units, [&](u32 cell) {
+           const i32 x = cell_x(cell), z = cell_z(cell);
+           return worker.record.map->cell(x, z) != passage::closed && 4 * worker.heuristic(x, z) <= 3 * before_them;
+         }) > little;
 }
 
 // Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
@@ -360,8 +360,7 @@ bool seek_nearby(SearchWorker& worker) {
   if (past_them.rest > worker.goal_threshold || way <= past_them.steps + detour) return false;
   begin_again(worker);
   const i32 rest = walk_along_walls(worker, past_them.steps + few_steps).rest;
-  const bool taken = worker.goal_threshold != 0;  // so he ends in a crowd anyway, which may be large
-  if (rest > worker.scaled(taken ? far_off * 3 / 2 : far_off) && has_open_ground(worker)) {
+  if (has_open_ground(worker, rest)) {
     worker.search_flags |= SearchWorker::leads_far_round;
     return false;
   }
