@@ -85,14 +85,26 @@ TEST_F(YardExits, AGapIsAsWideAsTheUnit) {
   spatial_state::Plot& there = plot(23, 30);
   there.blocking = 1;
   EXPECT_TRUE(has_exit()) << "a tree may go";
-  const u16 works = match.add(0, test::type_factory, 23 * 16, 23 * 16);
-  EXPECT_FALSE(leaves_yard(*match, test::type_tank, match.unit(works))) << "but it is there now";
   there.indestructible = 1;
   EXPECT_FALSE(has_exit()) << "a rock stays";
   there.indestructible = 0, there.feature = feature_word::blocked;
   EXPECT_FALSE(has_exit()) << "so does what the map says is closed";
   there.blocking = 0;
   EXPECT_TRUE(has_exit());
+}
+
+TEST_F(YardExits, WhoIsShutInByATreeIsLeftOutWhereOthersGetOut) {
+  fence({16, 16, 30, 30});
+  open({22, 30, 23, 30});
+  const u16 works = match.add(0, test::type_factory, 23 * 16, 23 * 16);
+  const auto leaves = [&](u16 type) { return leaves_yard(*match, type, match.unit(works)); };
+  builds({test::type_tank, test::type_aircraft});
+  EXPECT_TRUE(leaves(test::type_tank));
+  plot(23, 30).blocking = 1;
+  EXPECT_FALSE(leaves(test::type_tank));
+  EXPECT_TRUE(leaves(test::type_aircraft));
+  builds({test::type_tank});
+  EXPECT_TRUE(leaves(test::type_tank));
 }
 
 TEST_F(YardExits, TheMapsEdgeIsAWall) {

@@ -6,6 +6,7 @@
 #include <utility>
 #include <vector>
 
+#include "base/look-up.h"
 #include "data/definitions/unit-definitions.h"
 #include "data/legacy-defs.h"
 #include "sim/match-runtime/land/build-sites.h"
@@ -127,7 +128,8 @@ std::vector<u16> built_kinds(const Match& match, u16 type) {
 
 bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings,
               bool trees_stay = false) {
-  const auto* const limits = match.inputs.type_fields[unit].metadata;
+  const RuntimeTypeFields* const fields = base::find_at(match.inputs.type_fields, unit);
+  const auto* const limits = fields ? fields->metadata : nullptr;
   if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth) || !limits) return true;
   if (match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
   const simulation_state::UnitType& kind = match.inputs.types[unit];
@@ -177,7 +179,9 @@ spatial_state::PlotPair gate_side(const YardSite& site) {
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site) { return has_exit(match, type, site, {}); }
 
 bool leaves_yard(Match& match, u16 type, const zq::Unit& works) {
-  return gets_out(match, type, yard_of(match, works), {}, true);
+  const YardSite yard = yard_of(match, works);
+  const auto leaves = [&](u16 unit) { return gets_out(match, unit, yard, {}, true); };
+  return leaves(type) || std::ranges::none_of(built_kinds(match, works.type_index), leaves);
 }
 
 bool building_shuts_yard(Match& match, u8 player, u16 type, const YardSite& site) {
