@@ -162,16 +162,17 @@ f64 builds_where_somebody_stands(Place& place) {
   return ground.play_until([&] { return ground.first_of(0, "ARMSOLAR") != 0; }, 60 * second);
 }
 
-// In the middle of many who rest there.
+// Near the middle of many who rest there. The builder stands some rows from it.
+template <i32 rows, i32 least_apart>
 f64 builds_in_a_crowd(Place& place) {
   constexpr i32 across = 7;
   Ground ground;
   const Spot middle = Ground::somewhere(place);
-  const i32 spacing = place.between(36, 48);
+  const i32 spacing = place.between(least_apart, 48);
   u16 builder = 0;
   for (i32 i = 0; i < across * across; ++i) {
     const Spot at{middle.x + (i % across - across / 2) * spacing, middle.z + (i / across - across / 2) * spacing};
-    const bool builds = i == across * across / 2;
+    const bool builds = i == across * across / 2 + rows;
     const u16 unit = ground.add(0, builds ? "FXAWRIT" : "ARMFLASH", at);
     if (builds) builder = unit;
   }
@@ -250,7 +251,8 @@ const Row rows[] = {
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
     {"Who stands on a site makes room", 1, builds_where_somebody_stands},
-    {"So does a crowd that rests there", 0.8, builds_in_a_crowd},
+    {"So does a crowd that rests there", 0.9, builds_in_a_crowd<0, 36>},
+    {"So it does for who stands at its edge", 0.9, builds_in_a_crowd<3, 42>},
     {"Who builds a ring round himself gets out", 1, gets_out_of_a_ring(1)},
     {"So does another who is inside", 0.97, gets_out_of_a_ring(2)},
     {"A Wright helps to build", 1, helps_to_build("FXAWRIT")},

@@ -146,7 +146,7 @@ i32 Kickout::way_past_target(const simulation_state::Unit& target, const Spot& c
   return base::game_math::direction(trunc_i32((x - centre.x) * 256), trunc_i32((z - centre.z) * 256));
 }
 
-// For the whole unit, beside those who were sent off with it.
+// For the whole unit, beside those who were sent off with it, and not so near that it counts as there already.
 bool Kickout::free(const Spot& spot, std::span<const Spot> taken) {
   const i32 side = (slot_.legacy.footprint_width + 1) * plot_size;
   const auto too_near = [&](const Spot& other) {
@@ -156,9 +156,11 @@ bool Kickout::free(const Spot& spot, std::span<const Spot> taken) {
   const i32 column = plot_of_world_units(spot.x), row = plot_of_world_units(spot.z);
   const spatial_state::Plot* const plot = spatial_state::find_plot(map, column, row);
   const bool at_the_edge = column == 0 || row == 0 || !spatial_state::find_plot(map, column + 1, row + 1);
+  const FixedVec3 there{spot.x * 65536, 0, spot.z * 65536};
   return plot && !at_the_edge && !plot->ground_occupant && plot->feature_height == 0 &&
          plot->height_high - plot->height_low < match_unit_def(match_, slot_.legacy).max_slope &&
-         std::ranges::none_of(taken, too_near) && host_.room_at(slot_.legacy, {spot.x * 65536, 0, spot.z * 65536});
+         std::ranges::none_of(taken, too_near) && host_.room_at(slot_.legacy, there) &&
+         !host_.place_taken(slot_.legacy, there);
 }
 
 std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius, std::span<const Spot> taken) {
@@ -172,7 +174,7 @@ std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius, std::span
       way = base::game_math::direction(unit_x - centre.x, unit_z - centre.z);
     }
   }
-  for (i32 r = radius; r < 2 * radius; r += 16) {
+  for (i32 r = radius; r < 4 * radius; r += 16) {
     for (f64 angle = 0; angle < 3.141592654; angle += 16.0 / r) {
       const auto turn = static_cast<i32>(angle * words_per_radian);
       for (const i32 direction : {turn - way, -way - turn}) {
