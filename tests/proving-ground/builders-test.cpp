@@ -251,7 +251,7 @@ const Row rows[] = {
     {"A Swallow builds a drill", 1, builds("FXACONA")},
     {"A Wright builds where its helper stands", 1, builds_where_its_helper_stands},
     {"Who stands on a site makes room", 1, builds_where_somebody_stands},
-    {"So does a crowd that rests there", 0.9, builds_in_a_crowd<0, 36>},
+    {"So does a crowd that rests there", 0.97, builds_in_a_crowd<0, 36>},
     {"So it does for who stands at its edge", 0.9, builds_in_a_crowd<3, 42>},
     {"Who builds a ring round himself gets out", 1, gets_out_of_a_ring(1)},
     {"So does another who is inside", 0.97, gets_out_of_a_ring(2)},

@@ -24,6 +24,7 @@
 #include "sim/match-runtime/units/rule-memory.h"
 #include "sim/orders/ground/ground-missions.h"
 #include "sim/orders/map/plots.h"
+#include "sim/orders/routes/ground-runtime.h"
 #include "sim/orders/selection/command-summary.h"
 
 namespace zq::sim::match_runtime {
@@ -266,7 +267,11 @@ bool TickHost::GroundMissions::clear_build_site(i16 width, i16 depth, const Fixe
       kickout.send_off({spot->x * 65536, unit.legacy.y & ~0xFFFF, spot->z * 65536});
     }
   }
-  return std::ranges::any_of(occupants, [&](u16 unit) { return host.match.state.units[unit].moving(); });
+  // Who has to squeeze out between others stands still now and then.
+  return std::ranges::any_of(occupants, [&](u16 unit) {
+    const auto& runtime = host.match.movement->ground_runtimes.at(unit);
+    return runtime && now() - runtime->motion.last_move_tick <= ticks_a_second;
+  });
 }
 
 void TickHost::send_ahead(Slot& slot, const FixedVec3& point) {

@@ -332,14 +332,22 @@ bool SearchWorker::expand_best() {
 
 namespace {
 
-// Whether open ground lies behind the first who stand in the way, much nearer to the place than he gets before them. A
-// crowd around the place itself leaves little of it: large units need more room than small ones.
+// Whether open ground lies behind the first who stand in the way, much nearer to the place than he gets before them.
+// Between others it has to be more: a crowd around the place itself leaves some, for large units above all.
 bool has_open_ground(const SearchWorker& worker, i32 before_them) {
-  constexpr i64 little = 8;  // plots
-  return std::ranges::count_if(worker.way_past_units, [&](u32 cell) {
-           const i32 x = cell_x(cell), z = cell_z(cell);
-           return worker.record.map->cell(x, z) != passage::closed && 4 * worker.heuristic(x, z) <= 3 * before_them;
-         }) > little;
+  constexpr i32 little = 4, little_in_a_crowd = 8;  // plots
+  i32 open = 0;
+  bool others_behind = false;
+  for (const u32 cell : worker.way_past_units) {
+    const i32 x = cell_x(cell), z = cell_z(cell);
+    if (4 * worker.heuristic(x, z) > 3 * before_them) continue;
+    if (worker.record.map->cell(x, z) != passage::closed) {
+      ++open;
+    } else if (open > 0) {
+      others_behind = true;
+    }
+  }
+  return open > (others_behind ? little_in_a_crowd : little);
 }
 
 // Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
