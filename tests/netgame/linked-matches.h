@@ -23,6 +23,7 @@ class LinkedMatches {
     net::NetMatch net;
     std::vector<std::string> lines;  // chat and notices
     bool stopped = false;
+    u8 deaf_to = 0;  // a kind of record
     u64 bytes_sent = 0;
   };
 
@@ -72,7 +73,7 @@ class LinkedMatches {
     for (const Letter& letter : std::exchange(wire, {})) {
       if (letter.due_ms > now_ms) {
         later.push_back(letter);
-      } else if (Machine& to = *machines[letter.to - first_id]; !to.stopped) {
+      } else if (Machine& to = *machines[letter.to - first_id]; !to.stopped && to.deaf_to != letter.record[0]) {
         net_match_receive(to.net, letter.from, letter.record);
       }
     }

@@ -226,6 +226,154 @@ TEST(SharedMatch, AnAirTransportTakesSomebodyElsesWalkerOnHisWay) {
   }
 }
 
+// The first owns a transport and its cargo, the third would like to have them.
+struct RealTransports : LinkedMatches {
+  RealTransports() : LinkedMatches{3, with_real_transports()} {
+    delay_ms = 100;
+    tick(30);
+  }
+
+  static MatchSetup with_real_transports() {
+    MatchSetup setup = small_game().setup("knoll");
+    setup.map = flat_setup().map;
+    return setup;
+  }
+  static u16 type(const char* name) { return small_game().type(name); }
+
+  std::string carried(u16 unit) {  // by machine
+    std::string all;
+    for (auto& machine : machines) all += std::to_string(machine->game.unit(unit).carried_by.index) + ' ';
+    return all;
+  }
+  bool loads(u16 carrier, u16 unit) {
+    issue_load(*machines[0]->game, carrier, unit, false);
+    return run_until([&] { return lie(), rides(unit, carrier); }, 600);
+  }
+  bool unloads(u16 carrier, u16 unit, i32 x, i32 z) {
+    issue_unload(*machines[0]->game, carrier, point_at(x, z), false);
+    if (!run_until([&] { return lie(), rides(unit, 0); }, 600)) return false;
+    const Unit& there = machines[1]->game.unit(unit);
+    return std::hypot((there.x >> 16) - x, (there.z >> 16) - z) < 48;
+  }
+  bool rides(u16 unit, u16 carrier) {
+    return std::ranges::all_of(machines, [&](auto& one) {
+      return one->stopped || one->deaf_to != 0 || one->game.unit(unit).carried_by.index == carrier;
+    });
+  }
+
+  std::function<void()> lie = [] {};  // whenever somebody looks
+  u16 transport = add(0, type("ARMATLAS"), 300, 300), cargo = add(0, type("FXAWRIT"), 390, 300),
+      pad = add(0, type("FXAPAD"), 300, 180);
+  u16 thirds = add(1, type("FXAWRIT"), 300, 380);
+  u16 own = add(2, type("FXAWRIT"), 220, 300), far = add(2, type("FXAWRIT"), 900, 900),
+      thief = add(2, type("ARMATLAS"), 220, 390), far_thief = add(2, type("ARMATLAS"), 900, 800);
+};
+
+TEST(SharedMatch, AfterALieAboutPassengersTheTransportLoadsFliesAndUnloads) {
+  const struct {
+    const char* what;
+    u16 RealTransports::*unit, RealTransports::*carrier;
+    bool on_board;  // is the transport's cargo meanwhile
+  } lies[] = {
+      {"its own onto another's", &RealTransports::own, &RealTransports::transport, false},
+      {"its own, far away", &RealTransports::far, &RealTransports::transport, false},
+      {"its own onto a full one", &RealTransports::own, &RealTransports::transport, true},
+      {"a third's", &RealTransports::thirds, &RealTransports::transport, false},
+      {"a third's onto a pad", &RealTransports::thirds, &RealTransports::pad, false},
+      {"the cargo is set down", &RealTransports::cargo, nullptr, true},
+      {"the transport onto a tank", &RealTransports::transport, &RealTransports::own, false},
+      {"the transport onto its own", &RealTransports::transport, &RealTransports::thief, false},
+      {"a tank onto a pad", &RealTransports::own, &RealTransports::pad, false},
+      {"the cargo from afar", &RealTransports::cargo, &RealTransports::far_thief, false},
+      {"the cargo out of the transport", &RealTransports::cargo, &RealTransports::thief, true},
+      {"the cargo onto a pad", &RealTransports::cargo, &RealTransports::pad, true},
+  };
+  enum Manner { says_so, believes_it, is_deaf, insists };
+  for (const auto& lie : lies) {
+    for (const Manner manner : {says_so, believes_it, is_deaf, insists}) {
+      RealTransports all;
+      SCOPED_TRACE(testing::Message() << lie.what << ' ' << manner);
+      ASSERT_TRUE(!lie.on_board || all.loads(all.transport, all.cargo));
+      if (manner == is_deaf) all[2].deaf_to = static_cast<u8>(net::Kind::carry_link);
+      const u16 unit = all.*lie.unit, carrier = lie.carrier ? all.*lie.carrier : u16{0};
+      all.lie = [&] {
+        if (all.now_ms / LinkedMatches::tick_ms % 8 != 0) return;
+        const net::UnitLife ride{carrier, static_cast<u8>(carrier != 0)};
+        net_match_send(all[2].net, 0, encode(net::CarryLink{{unit, 1}, ride, -1, 0}));
+        if (manner == believes_it || manner == is_deaf) apply_carry_link(*all[2].game, unit, carrier, -1, 0);
+      };
+      all.run_until([&] { return all.lie(), false; }, 24);
+      if (manner != insists) all.lie = [] {};
+      EXPECT_TRUE(lie.on_board || all.loads(all.transport, all.cargo)) << all.carried(all.cargo);
+      EXPECT_TRUE(all.unloads(all.transport, all.cargo, 600, 340)) << all.carried(all.cargo);
+      EXPECT_TRUE(all.loads(all.transport, all.thirds)) << all.carried(all.thirds);
+      EXPECT_TRUE(all.unloads(all.transport, all.thirds, 400, 300)) << all.carried(all.thirds);
+      all.tick(10);
+      for (auto& machine : all.machines) machine->net.refused_records = 0;
+      all[2].stopped = manner == is_deaf;
+      EXPECT_EQ(all.disagreement(), "");
+    }
+  }
+}
+
+TEST(SharedMatch, ATransportIsLiftedByAnothersAndFliesAgain) {
+  RealTransports all;
+  issue_load(*all[2].game, all.thief, all.transport, false);
+  ASSERT_TRUE(all.run_until([&] { return all.rides(all.transport, all.thief); }, 600));
+  issue_unload(*all[2].game, all.thief, point_at(500, 500), false);
+  ASSERT_TRUE(all.run_until([&] { return all.rides(all.transport, 0); }, 600));
+  EXPECT_TRUE(all.loads(all.transport, all.cargo));
+  EXPECT_TRUE(all.unloads(all.transport, all.cargo, 600, 340));
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, WhoseMachineNeverAnswersIsSetDownAgain) {
+  RealTransports all;
+  all[2].deaf_to = static_cast<u8>(net::Kind::carry_link);
+  ASSERT_FALSE(all.loads(all.transport, all.own));
+  all.tick(300);
+  EXPECT_EQ(all.carried(all.own), "0 0 0 ");
+  EXPECT_TRUE(all.loads(all.transport, all.cargo));
+  all[2].stopped = true;
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, APassengerIsLeftOnAThirdsPad) {
+  RealTransports all;
+  const u16 passenger = all.add(1, all.type("FXAWRIT"), 220, 430), near_pad = all.add(0, all.type("FXAPAD"), 220, 520);
+  all.tick(30);
+  for (const u16 carrier : {all.thief, near_pad}) {
+    set_carry_link(*all[2].game, passenger, carrier, -1, 0);
+    all.tick(400);
+    EXPECT_TRUE(all.rides(passenger, carrier)) << all.carried(passenger);
+  }
+  EXPECT_EQ(all.disagreement(), "");
+}
+
+TEST(SharedMatch, TheHonestAgreeOnPassengersWhateverALiarSays) {
+  for (const u32 seed : {1, 2, 3, 4, 5, 6, 7, 8}) {
+    RealTransports all;
+    std::minstd_rand chance{seed};
+    const auto below = [&](u32 limit) { return static_cast<u32>(chance()) % limit; };
+    all.delay_ms = below(400);
+    all.jitter_ms = below(300);
+    if (seed % 2 == 0) all[2].deaf_to = static_cast<u8>(net::Kind::carry_link);
+    const u16 units[] = {all.transport, all.cargo, all.pad,   all.thirds,
+                         all.own,       all.far,   all.thief, all.add(1, all.type("FXAWRIT"), 220, 430)};
+    for (u32 lie = 0; lie < 60; ++lie) {
+      const u16 unit = units[below(8)], carrier = below(4) != 0 ? units[below(8)] : u16{0};
+      const net::UnitLife ride{carrier, static_cast<u8>(carrier != 0)};
+      net_match_send(all[2].net, 0, encode(net::CarryLink{{unit, 1}, ride, -1, static_cast<u8>(below(7))}));
+      if (lie % 20 == 0) issue_load(*all[0].game, all.transport, lie == 20 ? all.thirds : all.cargo, false);
+      if (lie % 20 == 15) issue_unload(*all[0].game, all.transport, point_at(400, 400), false);
+      all.tick(1 + below(15));
+    }
+    all.tick(330);  // whoever waits for an answer has given up
+    all.wait(2000);
+    EXPECT_EQ(net::census_difference(net::census(all[0].game->world), net::census(all[1].game->world)), "") << seed;
+  }
+}
+
 TEST(SharedMatch, NobodysUnitsAreTakenFromAfarNorByWhoCarriesNobody) {
   LinkedMatches all{3, with_air_transports()};
   const u16 transport = all.add(0, type_aircraft, 100, 100), commander = all.add(0, type_builder, 100, 300);

@@ -70,7 +70,7 @@ TEST_F(Sky, MovingPointsTurnAsFastAsTheAircraft) {
 }
 
 TEST_F(Sky, OtherAircraftAreFollowedAtTheRangeOfTheGun) {
-  weapons[0].range = 0;
+  weapons[0].range = 32767;  // the weapon of those who have none
   weapons[7].range = weapons[255].range = 300;
   other.heading = 32768;
   for (const auto& [weapon, range] : {std::pair{8, 300}, {256, 300}, {0, 100}, {1, 100}}) {

@@ -131,6 +131,7 @@ void net_match_attach(NetMatch& net, Match& match) {
   net.match = &match;
   net.lives.assign(world.unit_count, 0);
   net.told.assign(world.unit_count, {});
+  net.rides.assign(world.unit_count, {});
   list_names<UnitDef>({world.unit_defs, world.unit_def_count}, &UnitDef::unit_name, net.unit_ids, net.unit_types);
   list_names<FeatureDef>({world.feature_defs, world.feature_def_count}, &FeatureDef::name, net.feature_ids,
                          net.feature_types);
@@ -250,7 +251,7 @@ void net_match_after_tick(NetMatch& net) {
   if (!net.match || !may_send(net)) return;
   const i32 tick = net.match->world.game_tick;
   if (tick % sharing_spacing == 0) share_with_allies(net);
-  if (tick % unit_state_spacing == 0) send_unit_states(net);
+  if (tick % unit_state_spacing == 0) settle_rides(net), send_unit_states(net);
   if (tick % player_state_spacing == 0) send_player_states(net);
   watch_features(net, false);
   send_sprays(net);

@@ -76,6 +76,12 @@ struct ToldState {
   bool due = false;
 };
 
+// What one machine said last of where a unit rides.
+struct RideWord {
+  CarryLink link;
+  i32 awaits_until = 0;  // a tick: until then it holds here without the other's answer
+};
+
 struct PlotState {
   u16 feature = feature_word::none;  // that has its first plot here
   FeatureFate fate = FeatureFate::none;
@@ -107,9 +113,10 @@ struct NetMatch {
   Match* match = nullptr;  // once it is attached
   Phase phase = Phase::loading;
 
-  std::vector<std::vector<u8>> held;  // what was to be told before all could listen
-  std::vector<u8> lives;              // by slot
-  std::vector<ToldState> told;        // the same
+  std::vector<std::vector<u8>> held;                      // what was to be told before all could listen
+  std::vector<u8> lives;                                  // by slot
+  std::vector<ToldState> told;                            // the same
+  std::vector<std::array<RideWord, player_count>> rides;  // by slot, and by machine
   std::map<u32, u16> unit_types, feature_types;
   std::vector<u32> unit_ids, feature_ids;
   FeatureWatch features;

@@ -40,6 +40,8 @@ Verdict apply(NetMatch&, Sender, const Transfer&);
 
 // --- passengers.cpp ---
 
+void tell_ride(NetMatch&, u16 slot, u16 carrier, i8 piece, u8 mode);  // before it changes here
+void settle_rides(NetMatch&);                                         // now and then, in a match that runs
 Verdict apply(NetMatch&, Sender, const CarryLink&);
 
 // --- unit-states.cpp ---

@@ -1,5 +1,5 @@
-// Passengers: who rides on whom. A transport's own machine asks for them, that of the passenger's owner agrees or
-// declines, and all others follow its word.
+// Passengers: who rides on whom. A unit is on board of another player's while the last words of both machines say so,
+// and every machine keeps them. The one whose unit lifts or lands goes on while it waits for the other's answer.
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
@@ -11,89 +11,140 @@
 namespace zq::netgame::match {
 namespace {
 
-bool is_pad(const Unit& carrier) { return carrier.state_flags & unit_state::air_base; }
+constexpr i32 longest_wait = 10 * ticks_a_second;  // for an answer
 
-// By what no machine can see otherwise, for a record is refused by all or by none.
-bool is_possible(const NetMatch& net, Sender sender, const Unit& unit, const Unit& carrier) {
-  const bool own = owns_slot(net, sender, unit.index), owns_carrier = owns_slot(net, sender, carrier.index);
-  if (is_pad(carrier) || (own && owns_carrier)) return true;
-  const UnitDef& type = net.match->world.unit_defs[carrier.type_index];
-  return (own || owns_carrier) && (type.ability_flags & unit_ability_load);
+bool is_pad(const Unit& carrier) { return carrier.state_flags & unit_state::air_base; }
+bool flies(const World& world, const Unit& unit) {
+  return world.unit_defs[unit.type_index].unit_flags & unit_flag_can_fly;
 }
 
-// A crane reaches some way, and both may have moved for a second since the other was last heard of.
+// By what no machine can see otherwise, for a record is refused by all or by none.
+bool is_possible(const NetMatch& net, Sender sender, const Unit& unit, const Unit& carrier, u8 layer) {
+  const bool own = owns_slot(net, sender, unit.index), owns_carrier = owns_slot(net, sender, carrier.index);
+  if (own && owns_carrier) return true;
+  if (layer == unit_state::in_air) return false;
+  const UnitDef& type = net.match->world.unit_defs[carrier.type_index];
+  return is_pad(carrier) || ((own || owns_carrier) && (type.ability_flags & unit_ability_load));
+}
+
+// A crane reaches some way, and aircraft hover above. Whoever isn't an aircraft that has landed may have moved for a
+// second since the other was last heard of.
 bool are_beside(const World& world, const Unit& carrier, const Unit& unit) {
-  constexpr i64 crane_reach = 200;
-  const auto way = [&](const Unit& one) { return i64{world.unit_defs[one.type_index].max_velocity} * ticks_a_second; };
-  const i64 reach = crane_reach + ((way(carrier) + way(unit)) >> 16);
+  constexpr i64 crane_reach = 200, hover_reach = 48;
+  const auto way = [&](const Unit& one) {
+    return flies(world, one) && !one.in_air() ? 0 : i64{world.unit_defs[one.type_index].max_velocity} * ticks_a_second;
+  };
+  const i64 reach = (flies(world, carrier) ? hover_reach : crane_reach) + ((way(carrier) + way(unit)) >> 16);
   const i64 x = (i64{carrier.x} - unit.x) >> 16, z = (i64{carrier.z} - unit.z) >> 16;
   return x * x + z * z <= reach * reach;
 }
 
-bool may_lift(const World& world, const Unit& carrier, const Unit& unit) {
-  return sim::gameplay_input::can_load_unit(world, carrier, unit) && are_beside(world, carrier, unit);
+// --- The words ---
+
+// What that machine said last of where the unit rides, unless one of the two has died since.
+CarryLink last_word(const NetMatch& net, u8 machine, const Unit& unit) {
+  const UnitLife life = unit_life(net, unit.index);
+  if (machine >= player_count) return {life, {}};
+  const CarryLink& link = net.rides[unit.index][machine].link;
+  return link.unit == life && living_unit(net, link.carrier) ? link : CarryLink{life, {}};
 }
 
-// Whoever flies lands on anybody's pad, or leaves there what he carries.
-bool may_land(const World& world, const Unit& carrier, const Unit& unit) {
-  const bool flies = world.unit_defs[unit.type_index].unit_flags & unit_flag_can_fly;
-  return is_pad(carrier) && (flies || unit.carried_by != no_unit) && are_beside(world, carrier, unit);
+void say(NetMatch& net, const CarryLink& link, bool awaits_answer) {
+  net.rides[link.unit.slot][net.own_machine] = {link, awaits_answer ? net.match->world.game_tick + longest_wait : 0};
+  net.told[link.unit.slot].due = true;
+  broadcast(net, encode(link));
 }
 
-// What is on board may be moved about there, set down, and left on a pad.
-bool may_take(const NetMatch& net, Sender sender, const Unit& unit, const Unit* carrier) {
+CarryLink ride_of(const NetMatch& net, const Unit& unit) {
+  if (!net.replay() && net.rides[unit.index][net.own_machine].awaits_until > net.match->world.game_tick) {
+    return last_word(net, net.own_machine, unit);
+  }
+  const CarryLink by_owner = last_word(net, machine_of(net, unit.index), unit);
+  if (by_owner.carrier.slot == 0) return by_owner;
+  const CarryLink by_carrier = last_word(net, machine_of(net, by_owner.carrier.slot), unit);
+  return by_carrier.carrier == by_owner.carrier ? by_carrier : CarryLink{by_owner.unit, {}};
+}
+
+// Who is carried carries nobody, whatever order the words came in.
+void settle_ride(NetMatch& net, const Unit& unit) {
+  Match& match = *net.match;
+  const CarryLink ride = ride_of(net, unit);
+  const u16 carrier = ride.carrier.slot;
+  if (carrier == 0 || ride_of(net, match.world.units[carrier]).carrier.slot != 0) {
+    if (unit.carried_by != no_unit) set_carry_link(match, unit.index, 0, -1, unit_state::on_ground);
+    return;
+  }
+  const auto* const posed = match.instance(carrier);
+  const bool has_piece = posed && ride.piece >= 0 && ride.piece < std::ssize(posed->model.pieces);
+  const i8 piece = has_piece ? ride.piece : i8{-1};
+  if (unit.carried_by.index == carrier && unit.carried_piece == piece) return;
+  apply_carry_link(match, unit.index, carrier, piece, ride.mode);
+}
+
+// --- Asked by the other machine, whose carrier or unit it is ---
+
+// By whoever has carried it until now, and says so, too.
+bool is_brought(const NetMatch& net, const Unit& unit) {
+  const u16 carrier = last_word(net, machine_of(net, unit.index), unit).carrier.slot;
+  return carrier != 0 && last_word(net, machine_of(net, carrier), unit).carrier.slot != 0;
+}
+
+bool may_ride(const NetMatch& net, Sender sender, const Unit& unit, const Unit& carrier) {
   const World& world = net.match->world;
-  const UnitRef now = unit.carried_by;
-  if (now == no_unit) return carrier && owns_slot(net, sender, carrier->index) && may_lift(world, *carrier, unit);
-  if (!owns_slot(net, sender, now.index)) return false;
-  return !carrier || now.index == carrier->index || (is_pad(*carrier) && are_beside(world, *carrier, unit));
+  if (!are_beside(world, carrier, unit) || !carry_link_accepted(*net.match, unit.index, carrier.index)) return false;
+  if (!local_unit(net, unit.index)) return is_pad(carrier) && (flies(world, unit) || is_brought(net, unit));
+  if (unit.carried_by != no_unit) return is_pad(carrier) && owns_slot(net, sender, unit.carried_by.index);
+  return owns_slot(net, sender, carrier.index) && sim::gameplay_input::can_load_unit(world, carrier, unit);
+}
+
+void answer(NetMatch& net, Sender sender, CarryLink asked, const Unit& unit, bool agrees) {
+  if (last_word(net, net.own_machine, unit).carrier == asked.carrier) return;
+  if (agrees) return say(net, asked, !owns_slot(net, sender, asked.carrier.slot));
+  asked.mode |= CarryLink::declined;
+  broadcast(net, encode(asked));
 }
 
 }  // namespace
 
+// Told before the link changes. What becomes of mirrors alone is nobody's news.
+void tell_ride(NetMatch& net, u16 slot, u16 carrier, i8 piece, u8 mode) {
+  const auto is_ours = [&](u16 one) { return local_unit(net, one); };
+  const bool concerns_us = is_ours(slot) || is_ours(carrier) || is_ours(net.match->world.units[slot].carried_by.index);
+  if (net.burying_mirror || !concerns_us) return;
+  say(net, {unit_life(net, slot), unit_life(net, carrier), piece, mode}, carrier != 0);
+}
+
+// Of those, too, whose answer never came, or whose words came in another order than to the others.
+void settle_rides(NetMatch& net) {
+  for (const Unit& unit : std::span{net.match->world.units, net.match->world.unit_count}) {
+    if (unit.state_flags & unit_state::in_play) settle_ride(net, unit);
+  }
+}
+
 Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
-  const bool set_down = record.carrier.slot == 0;
+  const bool set_down = record.carrier.slot == 0, declined = record.mode & CarryLink::declined;
+  const u8 layer = record.mode & ~CarryLink::declined;
   if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) ||
-      (record.mode & ~CarryLink::declined) > unit_state::layer_mask) {
+      layer > unit_state::in_air) {
     return {"a number is out of range"};
   }
-  Match& match = *net.match;
   const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
   if (!unit || (!set_down && !carrier)) return taken;
-  if (carrier && !is_possible(net, sender, *unit, *carrier)) return {"it can't carry that unit"};
-  const auto* posed = carrier ? match.instance(carrier->index) : nullptr;
-  const bool has_piece = posed && record.piece >= 0 && record.piece < std::ssize(posed->model.pieces);
-  const i8 piece = has_piece ? record.piece : i8{-1};
+  if (carrier && !is_possible(net, sender, *unit, *carrier, layer)) return {"it can't carry that unit"};
 
-  const u8 layer = record.mode & unit_state::layer_mask;
-  const Unit* const now = unit->carried_by == no_unit ? nullptr : unit_of(match.world, unit->carried_by);
-  const auto announce = [&](const Unit* rides_on, u8 mark) {
-    const u8 mode = (unit->state_flags & unit_state::layer_mask) | mark;
-    const UnitLife ride = rides_on ? unit_life(net, rides_on->index) : UnitLife{};
-    broadcast(net, encode(CarryLink{record.unit, ride, unit->carried_piece, mode}));
-  };
-
-  if (owns_slot(net, sender, unit->index)) {
-    // A transport of this machine has on board whom it has lifted and not set down, unless its passenger declined.
-    const auto is_ours = [&](const Unit* one) {
-      return one && local_unit(net, one->index) && !may_land(match.world, *one, *unit);
-    };
-    const bool stays = is_ours(now) && !(record.mode & CarryLink::declined);
-    if (is_ours(carrier)) {
-      if (now != carrier) announce(is_ours(now) ? now : nullptr, 0);
-    } else if ((carrier || now) && !stays) {
-      apply_carry_link(match, unit->index, record.carrier.slot, piece, layer);
-    }
-    return taken;
-  }
-  // Somebody's transport asks. Everybody hears from here what came of it, even if nothing did: others may have been
-  // told something else.
-  if (!local_unit(net, unit->index) && !net.replay()) return taken;
-  if (may_take(net, sender, *unit, carrier)) {
-    set_carry_link(match, unit->index, record.carrier.slot, piece, layer);
+  const bool by_owner = owns_slot(net, sender, unit->index);
+  auto& rides = net.rides[unit->index];
+  if (declined) {
+    if (rides[sender.machine].link.carrier == record.carrier) rides[sender.machine] = {};
+    const bool answers = !net.replay() && (by_owner || owns_slot(net, sender, record.carrier.slot));
+    if (answers && rides[net.own_machine].link.carrier == record.carrier) rides[net.own_machine].awaits_until = 0;
   } else {
-    announce(now, carrier ? CarryLink::declined : u8{0});
+    const bool asks_us = carrier && local_unit(net, by_owner ? carrier->index : unit->index);
+    const bool agrees = asks_us && may_ride(net, sender, *unit, *carrier);
+    rides[sender.machine] = {record};
+    if (asks_us) answer(net, sender, record, *unit, agrees);
   }
+  settle_ride(net, *unit);
   return taken;
 }
 

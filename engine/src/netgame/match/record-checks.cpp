@@ -11,8 +11,13 @@ bool speaks_for(const NetMatch& net, Sender sender, u8 player) {
   return player < player_count && net.seats[player].machine == sender.machine;
 }
 
+u8 machine_of(const NetMatch& net, u16 slot) {
+  const auto player = static_cast<u8>(net.match->world.units[slot].owner_ref - 1);
+  return player < player_count ? net.seats[player].machine : no_machine;
+}
+
 bool owns_slot(const NetMatch& net, Sender sender, u16 slot) {
-  return in_pool(net, slot) && speaks_for(net, sender, static_cast<u8>(net.match->world.units[slot].owner_ref - 1));
+  return in_pool(net, slot) && machine_of(net, slot) == sender.machine;
 }
 
 bool is_judge(const NetMatch& net, Sender sender) { return sender.machine == net_match_judge(net); }

@@ -16,6 +16,7 @@ struct Sender {
 };
 
 bool speaks_for(const NetMatch&, Sender, u8 player);
+u8 machine_of(const NetMatch&, u16 slot);  // of the player whose units have that slot
 bool owns_slot(const NetMatch&, Sender, u16 slot);
 bool is_judge(const NetMatch&, Sender);
 bool is_host(const NetMatch&, Sender);

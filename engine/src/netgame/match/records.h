@@ -57,6 +57,7 @@ struct UnitLife {
   u16 slot = 0;
   u8 life = 0;
   void fields(auto& code) { code(slot, life); }
+  bool operator==(const UnitLife&) const = default;
 };
 
 struct Pose {
@@ -287,7 +288,7 @@ struct Script {
 
 struct CarryLink {
   static constexpr Kind kind = Kind::carry_link;
-  static constexpr u8 declined = 4;  // in `mode`: the unit's own machine doesn't let it be lifted
+  static constexpr u8 declined = 4;  // in `mode`: the unit does not ride there
   UnitLife unit, carrier;            // carrier 0 sets the unit down
   i8 piece = 0;
   u8 mode = 0;  // the layer it moves in

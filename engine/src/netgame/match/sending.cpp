@@ -15,7 +15,6 @@ using sim::match_runtime::ShotEvent;
 
 NetMatch& of(void* user) { return *static_cast<NetMatch*>(user); }
 Unit& unit_of(const NetMatch& net, u16 slot) { return net.match->world.units[slot]; }
-u8 machine_of(const NetMatch& net, u16 slot) { return net.seats[unit_of(net, slot).owner_ref - 1].machine; }
 
 void unit_created(void* user, u16 slot) {
   NetMatch& net = of(user);
@@ -80,16 +79,6 @@ void shot_intercepted(void* user, Projectile& interceptor, Projectile& target) {
   if (local_unit(of(user), record.interceptor.shooter)) broadcast(of(user), encode(record));
 }
 
-// Told before the link changes. What becomes of mirrors alone is nobody's news.
-void carry_link_changed(void* user, u16 slot, u16 carrier, i8 piece, u8 mode) {
-  NetMatch& net = of(user);
-  const UnitRef carried_by = unit_of(net, slot).carried_by;
-  const bool sets_down = carrier == 0 && carried_by != no_unit && local_unit(net, carried_by.index);
-  if (net.burying_mirror || !(sets_down || local_unit(net, slot) || local_unit(net, carrier))) return;
-  net.told[slot].due = true;
-  broadcast(net, encode(CarryLink{unit_life(net, slot), unit_life(net, carrier), piece, mode}));
-}
-
 void unit_transferred(void* user, u16 slot, u8 owner) {
   NetMatch& net = of(user);
   const Unit& unit = unit_of(net, slot);
@@ -130,7 +119,8 @@ void bind_replication_hooks(NetMatch& net) {
       .feature_changed = [](void* user, sim::feature_runtime::FeatureChange change, i32 column, i32 row,
                             u16) { share_feature_change(of(user), static_cast<Feature::Change>(change), column, row); },
       .shot_intercepted = shot_intercepted,
-      .carry_link_changed = carry_link_changed,
+      .carry_link_changed = [](void* user, u16 slot, u16 carrier, i8 piece,
+                               u8 mode) { tell_ride(of(user), slot, carrier, piece, mode); },
       .unit_finished = unit_finished,
       .unit_transferred = unit_transferred,
       .commander_placed = commander_placed,

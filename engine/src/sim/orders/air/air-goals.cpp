@@ -34,8 +34,9 @@ FixedVec3 place_of(const AirGoal& goal) { return {goal.point_x, goal.point_y, go
 // How far an aircraft keeps off another: the range of its first weapon.
 i32 weapon_range(const AirHost& host, const zq::Unit* owner) {
   constexpr i32 otherwise = 100;
-  const u32 weapon = owner ? owner->weapons[0].weapon_type - 1 : weapon_type_count;
-  const i32 range = weapon < weapon_type_count && host.world->weapon_defs ? host.world->weapon_defs[weapon].range : 0;
+  const u32 type = owner ? owner->weapons[0].weapon_type : 0;  // 1 is the weapon of those who have none
+  const bool armed = type > 1 && type <= weapon_type_count && host.world->weapon_defs;
+  const i32 range = armed ? host.world->weapon_defs[type - 1].range : 0;
   return (range != 0 ? range : otherwise) * whole;
 }
 
