@@ -350,6 +350,13 @@ bool has_open_ground(const SearchWorker& worker, i32 before_them) {
   return open > (others_behind ? little_in_a_crowd : little);
 }
 
+// Whether a large crowd of his size would have room between him and the place, and the long way leads twice as near.
+bool is_left_out(const SearchWorker& worker, i32 before_them) {
+  const zq::Unit& unit = worker.record.unit->legacy;
+  const i32 crowd = 8 * plot_size * std::max(unit.footprint_width, unit.footprint_depth);
+  return before_them > worker.scaled(crowd) && before_them >= 2 * worker.goal_threshold;
+}
+
 // Those who rest around a place close it, and the only way left may lead round a whole wood. Who is there anyway when
 // he has come as near as he can without that does so, or stays. False when nothing is left to search.
 bool seek_nearby(SearchWorker& worker) {
@@ -368,7 +375,7 @@ bool seek_nearby(SearchWorker& worker) {
   if (past_them.rest > worker.goal_threshold || way <= past_them.steps + detour) return false;
   begin_again(worker);
   const i32 rest = walk_along_walls(worker, past_them.steps + few_steps).rest;
-  if (has_open_ground(worker, rest)) {
+  if (has_open_ground(worker, rest) || is_left_out(worker, rest)) {
     worker.search_flags |= SearchWorker::leads_far_round;
     return false;
   }
