@@ -32,13 +32,13 @@
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
+#include "saves/saved-players.h"
 #include "saves/saved-types.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/hud/players/saved-players.h"
 
 namespace zq::app {
 namespace {
@@ -192,7 +192,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   MatchClock& clock = match_clock(runtime);
   persist::bank_select_account(bank, "Summary");
   if (const u16 limit = saved_unit_limit(bank)) adopt_unit_limit(runtime, limit);
-  ui::hud::load_players_section(match.world, clock.timing, bank);
+  persist::save_read_players(match.world, clock.timing, bank);
   match.world.game_tick = static_cast<i32>(clock.timing.tick);
   match.world.speed_setting = clock.timing.chosen_speed;
   match.world.game_speed = clock.timing.speed;
@@ -202,7 +202,7 @@ void restore_session(Runtime& runtime, persist::Bank& bank, const persist::Conti
   const u32 unit_failures = persist::save_read_match(match, bank, continuity, feature_type);
   failures += unit_failures;
   // Once more: the units that came to life have been counted and paid for.
-  ui::hud::load_players_section(match.world, clock.timing, bank);
+  persist::save_read_players(match.world, clock.timing, bank);
   persist::apply_continuity(match, continuity);
   persist::save_read_meteor(bank, match_meteors(runtime));
   if (campaign_state(runtime).session_active &&
@@ -305,7 +305,7 @@ std::string load(Runtime& runtime, const std::filesystem::path& path, bool& left
   const auto skirmish =
       kind == SavedGameKind::skirmish ? std::optional{savegame_read_load_summary(runtime, bank)} : std::nullopt;
   if (persist::bank_select_account(bank, "Players")) human_player(bank);  // none between missions
-  ui::hud::check_players_section(bank);
+  persist::save_check_players(bank);
   persist::save_check_match(bank);
   const persist::Continuity continuity = persist::save_read_continuity(bank);
   check_content(runtime, bank, kind, continuity);

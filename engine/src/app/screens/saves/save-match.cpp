@@ -29,6 +29,7 @@
 #include "data/persist/bank.h"
 #include "saves/continuity.h"
 #include "saves/saved-game.h"
+#include "saves/saved-players.h"
 #include "saves/saved-state-hash.h"
 #include "saves/saved-types.h"
 #include "sim/match-runtime/contest.h"
@@ -36,7 +37,6 @@
 #include "sim/match-runtime/dynamics/seam.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
-#include "ui/hud/players/saved-players.h"
 
 namespace zq::app {
 namespace {
@@ -138,7 +138,7 @@ void write_dynamics(Runtime& runtime, persist::Bank& bank) {
 
 // Better no new file than one that would be refused when the player needs it.
 void check_loadable(persist::Bank& bank) {
-  ui::hud::check_players_section(bank);
+  persist::save_check_players(bank);
   persist::save_check_match(bank);
   persist::save_read_continuity(bank);
 }
@@ -176,7 +176,7 @@ persist::Bank bank_of_match(Runtime& runtime, const std::string& description, i3
   const MatchCamera& camera = match_camera(runtime);
   const MapSize visible = visible_map_size(runtime);
   persist::save_write_camera(bank, {camera.position.x, camera.position.y, camera.zoom, visible.width, visible.height});
-  ui::hud::save_players_section(runtime.match->world, saved_match_timing(runtime), bank);
+  persist::save_write_players(runtime.match->world, saved_match_timing(runtime), bank);
   runtime.save_load.make().save_failures = persist::save_write_match(*runtime.match, bank);
   persist::save_write_types(*runtime.match, bank);
   persist::save_write_meteor(bank, match_meteors(runtime));
