@@ -28,6 +28,7 @@ TEST_F(EditorProject, EveryInstalledMapReadsBackAsItWas) {
     EXPECT_TRUE(back.map.tile_map == original.tile_map && back.map.tile_pixels == original.tile_pixels) << file;
     EXPECT_EQ(back.map.sea_level, original.sea_level) << file;
     EXPECT_EQ(back.briefing, controller.document.briefing) << file;
+    EXPECT_EQ(back.faction, file.starts_with("maps/c") ? "CORE" : "ARM") << file;  // by the commander of its mission
     for (Document* one : {&back, &controller.document}) one->header().erase("Brief");
     EXPECT_EQ(back.mission.serialize(), controller.document.mission.serialize()) << file;
     for (const Issue& issue : controller.validate()) EXPECT_EQ(issue.severity, Issue::warning) << file << issue.message;

@@ -202,6 +202,26 @@ std::string text_of(const zq::AssetStore& store, const std::string& name) {
   return {bytes.begin(), bytes.end()};
 }
 
+// Of all difficulties.
+std::vector<const Node*> mission_units(const Node& header) {
+  std::vector<const Node*> all;
+  for (const Node& schema : header.children) {
+    const Node* units = for_skirmishes(schema) ? nullptr : schema.find("units");
+    for (const Node& unit : units ? std::span{units->children} : std::span<const Node>{}) all.push_back(&unit);
+  }
+  return all;
+}
+
+// A map doesn't tell whose mission it is, but its first player's commander does.
+std::string faction_of(const Node& header) {
+  const auto has = [&, units = mission_units(header)](std::string_view commander) {
+    return std::ranges::any_of(units, [&](const Node* unit) {
+      return player_of(*unit) == 1 && zq::base::same_letters(unit->get("UnitName"), commander);
+    });
+  };
+  return has("CORCOM") && !has("ARMCOM") ? "CORE" : "ARM";
+}
+
 // A mission of the game's, and what was made from it, has only the units that its list names.
 void check_listed(const Document& document, const zq::AssetStore& store, std::vector<Issue>& issues) {
   const Node* header = document.find_header();
@@ -215,11 +235,8 @@ void check_listed(const Document& document, const zq::AssetStore& store, std::ve
     return;  // without a list the game leaves out nobody
   }
   std::set<std::string> missing;
-  for (const Node& schema : header->children) {
-    const Node* units = for_skirmishes(schema) ? nullptr : schema.find("units");
-    for (const Node& unit : units ? std::span{units->children} : std::span<const Node>{}) {
-      if (const std::string type = unit.get("UnitName"); !list.find(type)) missing.insert(type);
-    }
+  for (const Node* unit : mission_units(*header)) {
+    if (const std::string type = unit->get("UnitName"); !list.find(type)) missing.insert(type);
   }
   for (const std::string& type : missing) {
     issues.push_back({Issue::warning, "The game leaves out " + type + ", since UseOnlyUnits allows only those that " +
@@ -362,6 +379,7 @@ void Controller::import_installed(const std::string& map_file, bool tiles_only) 
   const std::string id = file.stem().string();
   Document imported =
       Document::import_data(terrain, text_of(store, file.replace_extension(".ota").generic_string()), id, {source});
+  imported.faction = faction_of(imported.header());
   try {
     const std::string brief = imported.header().get("Brief");
     if (!brief.empty()) imported.briefing = text_of(store, "camps/briefs/" + brief + ".txt");
