@@ -103,6 +103,11 @@ TEST_F(EditorProject, ASaveThatFailsLeavesNothingAndOneThatIsKilledAWholeProject
     const Document found = Document::open(project);
     EXPECT_EQ(found.briefing, found.map.sea_level ? std::to_string(found.map.sea_level) : "");
   }
+  const fs::path busy = folder / (".p.krymap.saving-" + std::to_string(getppid()) + "-1-0");  // another editor's
+  fs::create_directory(busy);
+  document.save(project, true);
+  EXPECT_TRUE(fs::exists(busy));
+  EXPECT_EQ(std::distance(fs::directory_iterator{folder.path()}, {}), 2) << "what killed saves left has gone";
 }
 
 }  // namespace

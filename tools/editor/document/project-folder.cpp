@@ -7,8 +7,10 @@
 
 #include "editor/document/document.h"
 #include "editor/document/map-import.h"
+#include "platform/processes/process.h"
 #include "platform/storage/files.h"
 #include "platform/storage/folder-exchange.h"
+#include "platform/storage/staged-file.h"
 
 namespace kry::editor {
 namespace {
@@ -64,7 +66,7 @@ fs::path plain(const fs::path& path) {
 std::string fresh_suffix() {
   static std::atomic<std::uint64_t> saves = 0;
   const std::chrono::nanoseconds now = std::chrono::steady_clock::now().time_since_epoch();
-  return to_string(now.count()) + '-' + to_string(saves++);
+  return to_string(zq::platform::process_number()) + '-' + to_string(now.count()) + '-' + to_string(saves++);
 }
 
 // Only a project is ever replaced.
@@ -79,9 +81,9 @@ bool holds_project(const fs::path& folder) {
   return true;
 }
 
-// Answers where the old project lies now.
-fs::path replace(const fs::path& target, const fs::path& staging, const fs::path& previous) {
-  if (zq::platform::exchange_names(staging, target)) return staging;
+// The old project then lies where the new one was made.
+void replace(const fs::path& target, const fs::path& staging, const fs::path& previous) {
+  if (zq::platform::exchange_names(staging, target)) return;
   fs::rename(target, previous);
   try {
     fs::rename(staging, target);
@@ -89,7 +91,7 @@ fs::path replace(const fs::path& target, const fs::path& staging, const fs::path
     fs::rename(previous, target);
     throw;
   }
-  return previous;
+  fs::rename(previous, staging);
 }
 
 // In the measure of the game's own maps, such as "8 x 8".
@@ -131,17 +133,16 @@ void Document::save(const fs::path& destination, bool remember) {
   fs::create_directories(parent);
 
   const std::string hidden = '.' + target.filename().string(), suffix = fresh_suffix();
+  zq::platform::remove_abandoned(parent / (hidden + ".saving-"), "");
   const fs::path staging = parent / (hidden + ".saving-" + suffix);
   if (!fs::create_directory(staging)) throw std::runtime_error("Unable to create staging package");
   try {
     write_package(staging);
     open(staging);
     zq::platform::flush_tree(staging);
-    fs::path old;
-    existed ? void(old = replace(target, staging, parent / (hidden + ".previous-" + suffix)))
-            : fs::rename(staging, target);
+    existed ? replace(target, staging, parent / (hidden + ".previous-" + suffix)) : fs::rename(staging, target);
     zq::platform::flush_names(parent);
-    if (existed) fs::remove_all(old);
+    fs::remove_all(staging);
   } catch (...) {
     std::error_code ignored;
     fs::remove_all(staging, ignored);
