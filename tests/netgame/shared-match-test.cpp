@@ -794,6 +794,15 @@ TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
   }
 }
 
+TEST(SharedMatch, OnlyTheJudgeOpensAVote) {
+  LinkedMatches all{2, flat_setup(), {.votes = true}};
+  net_match_remove_player(all[1].net, 0, net::leave_reason::removed);
+  EXPECT_FALSE(net_match_receive(all[0].net, 101, encode(net::Vote{1, 0, net::Vote::proposal})));
+  all.tick(5);
+  EXPECT_FALSE(all[1].net.seats[0].gone);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
+}
+
 TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
   LinkedMatches all{2, flat_setup(), {.autopause = true}};
   EXPECT_FALSE(net_match_set_pause(all[1].net, false));
