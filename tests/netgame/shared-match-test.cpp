@@ -803,6 +803,17 @@ TEST(SharedMatch, OnlyTheJudgeOpensAVote) {
   EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
 }
 
+TEST(SharedMatch, TwoWhoWantAnotherSpeedAtOnceGetTheSame) {
+  LinkedMatches all{3};
+  all.delay_ms = 200;
+  std::array<u16, 3> speeds{10, 10, 10};
+  for (u32 i = 0; i < 3; ++i) all[i].net.host.speed_changed = [&speeds, i](u16 speed) { speeds[i] = speed; };
+  net_match_set_speed(all[0].net, speeds[0] = 11);
+  net_match_set_speed(all[1].net, speeds[1] = 9);
+  all.tick(60);
+  EXPECT_EQ(speeds, (std::array<u16, 3>{9, 9, 9})) << "the judge heard it last";
+}
+
 TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {
   LinkedMatches all{2, flat_setup(), {.autopause = true}};
   EXPECT_FALSE(net_match_set_pause(all[1].net, false));
