@@ -207,6 +207,31 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
   }
 }
 
+TEST(SharedMatch, ANewUnitHasNothingFromTheLastInItsSlot) {
+  for (const bool end_is_heard : {false, true}) {
+    LinkedMatches all{2, with_air_transports()};
+    const u16 carrier = all.add(0, type_aircraft, 100, 100), slot = all.add(1, type_tank, 120, 100);
+    all.tick(10);
+    set_carry_link(*all[0].game, slot, carrier, 0, 0);
+    all.tick(10);
+    EXPECT_EQ(all[0].game.unit(slot).carried_by, UnitRef{carrier});
+    if (end_is_heard) {  // and the next one has the same number, as after hundreds of others, or with a liar
+      const net::Pose pose{point_at(500, 500)};
+      for (const auto& record : {encode(net::UnitKilled{{slot, 1}, 1, 50, 1, 0, no_player, pose, 0}),
+                                 encode(net::UnitCreated{{slot, 1}, net::name_id("TANK"), pose, 1, 0, 1})})
+        EXPECT_TRUE(net_match_receive(all[0].net, 101, record));
+    } else {
+      all[0].deaf_to = static_cast<u8>(net::Kind::unit_killed);  // as when the connection breaks
+      apply_damage_event(*all[1].game, all[1].game->slots[slot], nullptr, 1000, 1, 0);
+      all.tick(30);
+      ASSERT_EQ(all.add(1, type_tank, 500, 500), slot);
+      EXPECT_EQ(all.disagreement(), "");
+    }
+    all.tick(10);
+    EXPECT_EQ(all[0].game.unit(slot).carried_by, no_unit) << end_is_heard;
+  }
+}
+
 // It has to stay right above him for a moment, though he is heard of only now and then.
 TEST(SharedMatch, AnAirTransportTakesSomebodyElsesWalkerOnHisWay) {
   const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 20}};
