@@ -10,6 +10,7 @@
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/offline-effects.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -350,6 +351,57 @@ TEST(SharedMatch, ATransportIsLiftedByAnothersAndFliesAgain) {
   EXPECT_TRUE(all.loads(all.transport, all.cargo));
   EXPECT_TRUE(all.unloads(all.transport, all.cargo, 600, 340));
   EXPECT_EQ(all.disagreement(), "");
+}
+
+// Water in the west, land in the east, and barges whose scripts take aboard and set down.
+struct Shore : LinkedMatches, sim::unit_effects::Sink {
+  static constexpr i32 first_dry = 512;
+
+  Shore() : LinkedMatches{3, with_a_shore()} {
+    delay_ms = 100;
+    for (auto& machine : machines) {
+      effects.emplace_back(*this).bind(*machine->game);
+      machine->game.services.effects = &effects.back();
+    }
+  }
+  ~Shore() {
+    for (auto& one : effects) one.unbind();
+  }
+  static MatchSetup with_a_shore() {
+    MatchSetup setup = RealTransports::with_real_transports();
+    setup.map.sea_level = 100;
+    for (u32 i = 0; i < setup.map.attributes.size(); ++i)
+      setup.map.attributes[i].height = i % setup.map.width < first_dry / 16 ? 40 : 110;
+    return setup;
+  }
+  void effect(const sim::unit_effects::Event&) override {}
+
+  std::deque<sim::unit_effects::OfflineEffects> effects;
+};
+
+TEST(SharedMatch, ABargeSetsAnAllysUnitsDownOnTheShore) {
+  Shore all;
+  ally(all, 0, 1);
+  const u16 barge = all.add(0, small_game().type("ARMTSHIP"), 460, 500);
+  for (const i32 row : {440, 500, 560}) {
+    const u16 walker = all.add(1, small_game().type("ARMPW"), 545, row);
+    const auto carried_everywhere_by = [&](u16 carrier) {
+      return std::ranges::all_of(all.machines,
+                                 [&](auto& one) { return one->game.unit(walker).carried_by.index == carrier; });
+    };
+    all.tick(10);
+    issue_load(*all[0].game, barge, walker, false);
+    ASSERT_TRUE(all.run_until([&] { return carried_everywhere_by(barge); }, 1500)) << row;
+    issue_unload(*all[0].game, barge, point_at(560, row), false);
+    ASSERT_TRUE(all.run_until([&] { return carried_everywhere_by(0); }, 1500)) << row;
+    all.tick(30);
+    const Unit& there = all[1].game.unit(walker);
+    EXPECT_GE(there.x >> 16, Shore::first_dry) << row;
+    EXPECT_LT(std::hypot((there.x >> 16) - 560, (there.z >> 16) - row), 64) << row;
+    issue_ground_move(*all[1].game, walker, point_at(900, row), false);
+    EXPECT_TRUE(all.run_until([&] { return all[0].game.unit(walker).x >> 16 > 800; }, 900)) << row;
+    EXPECT_EQ(all.disagreement(), "");
+  }
 }
 
 TEST(SharedMatch, WhoseMachineNeverAnswersIsSetDownAgain) {
