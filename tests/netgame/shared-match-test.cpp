@@ -772,6 +772,22 @@ TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   EXPECT_EQ(all[1].lines, std::vector<std::string>(2, "<A> now"));
 }
 
+TEST(SharedMatch, NobodySpeaksInAnothersName) {
+  const struct {
+    const char *said, *heard;
+  } lines[] = {{"<A> hello", "<A> hello"},
+               {"<A->Allies> hello", "<A->Allies> hello"},
+               {"<B> hello", "<A> <B> hello"},
+               {"<AB> hello", "<A> <AB> hello"},
+               {"B has left the game", "<A> B has left the game"}};
+  for (const auto& line : lines) {
+    LinkedMatches all{2};
+    net_match_say(all[0].net, line.said);
+    all.tick();
+    EXPECT_THAT(all[1].lines, ElementsAre(line.heard));
+  }
+}
+
 TEST(SharedMatch, WhatLiesAboveTheThresholdGoesToAlliesWithRoom) {
   LinkedMatches all{3};
   ally(all, 0, 1);
