@@ -88,6 +88,11 @@ class Evening {
     settle();
   }
   std::size_t known_machines(int end) const { return engine_other_machines(ends_[end].engine).size(); }
+  bool session_was_lost(int end) {
+    EngineEvent::Kind last{};
+    while (const auto event = engine_next_event(ends_[end].engine)) last = event->kind;
+    return last == EngineEvent::Kind::session_lost;
+  }
   void host_dies() {
     std::erase_if(wires_, [](const auto& wire) { return wire.first.first == 0 || wire.first.second == 0; });
     for (const int guest : {1, 2}) engine_on_stream_closed(ends_[guest].engine, ends_[0].address);
@@ -195,7 +200,8 @@ TEST(Apart, WhomTheHostHasLostIsLostToAll) {
   EXPECT_EQ(evening.known_machines(2), 2u) << "his last words may be under way";
   for (int second = 0; second < 3; ++second) evening.time_passes(1000);
   EXPECT_EQ(evening.known_machines(2), 1u);
-  EXPECT_EQ(evening.known_machines(1), 0u) << "he would play on with the other";
+  EXPECT_TRUE(evening.session_was_lost(1)) << "he would play on with the other, or seem to have won";
+  EXPECT_FALSE(evening.session_was_lost(0) || evening.session_was_lost(2));
 }
 
 TEST(Apart, NobodyIsHeldUpByOneWhoTurnsBackAndForth) {

@@ -275,15 +275,23 @@ void note_session(Engine& engine, const Address& from, const Message& answer) {
   }
 }
 
-// Whoever has lost the host alone would play on with this machine.
+// Whoever has lost the host alone would play on with this machine, so he is told.
 void part_with_the_gone(Engine& engine, u32 now_ms) {
   constexpr u32 last_words_ms = 2000;
   for (const u32 machine : engine_other_machines(engine)) {
     const std::optional<u32> gone_ms = engine.links[machine].gone_ms;
     if (!gone_ms || now_ms - *gone_ms < last_words_ms) continue;
-    send_message(engine, engine_find_player(engine, machine)->stream, message_of(delete_player, engine.own_machine));
+    send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
     lose_player(engine, machine);
   }
+}
+
+// By another guest: the host has lost this machine, though here it was he who had gone.
+void take_parting(Engine& engine, const Address& from) {
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (!machine || engine_find_player(engine, engine.host_machine)) return;
+  lose_player(engine, machine->id);
+  if (engine_other_machines(engine).empty()) lose_session(engine);
 }
 
 // False when it has to wait.
@@ -297,6 +305,8 @@ bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes
     take_deletion(engine, from, message.player_id, now_ms);
   } else if (from_host(engine, from)) {
     take_from_host(engine, message);
+  } else if (message.command == you_are_dead) {
+    take_parting(engine, from);
   } else if (message.command == super_enum_players_reply) {
     // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
     send_message(engine, from, message_of(delete_player, message.player_id));
