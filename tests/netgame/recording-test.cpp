@@ -143,6 +143,19 @@ TEST(Recording, CutOrChangedItIsNeverClean) {
   }
 }
 
+TEST(Recording, PlaysOlderOnesThatDontTellWhereAUnitWasSetDown) {
+  TemporaryFolder folder;
+  RecordingHeader header;
+  header.unit_limit = 100;
+  header.seats[0].active = 1;
+  header.setups[0].state = controller::human;
+  RecordingWriter writer{folder / "a.bmd", header};
+  writer.add(1, 0, Bytes{static_cast<u8>(net::Kind::carry_link), 5, 0, 1, 0, 0, 0, 255, 1});
+  writer.finish(1);
+  const Replayed replay{bytes_in(folder / "a.bmd")};
+  EXPECT_EQ(replay.verdict(), verdict_clean | verdict_paced) << replay.session->last_error;
+}
+
 TEST(Recording, MissingStatesSpoilItsPace) {
   TemporaryFolder folder;
   RecordingHeader header;

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "linked-matches.h"
+#include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/land/features.h"
 #include "sim/match-runtime/orders/commands.h"
 
@@ -36,6 +37,8 @@ TEST(Recovery, DigestsAgreeOnWhatWasToldToAllAndOnNothingElse) {
   }
   net_match_say(all[0].net, "to allies", 1);
   place_saved_feature(*all[2].game, 3000, 0, nullptr, nullptr);  // of which it asks the judge alone
+  while (all[0].game->world.players[0].units_owned < 50) all.add(0, type_builder, 900, 900);
+  transfer_unit(*all[1].game, all.add(1, type_builder, 800, 900), 0, nullptr);  // for which there is no room
   all.tick(400);
   all.now_ms += all.delay_ms;
   for (all.delay_ms = 0; !all.wire.empty();) all.deliver();

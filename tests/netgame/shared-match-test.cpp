@@ -10,6 +10,7 @@
 #include "sim/match-runtime/combat/damage.h"
 #include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/land/features.h"
+#include "sim/match-runtime/land/offline-effects.h"
 #include "sim/match-runtime/land/scenery.h"
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -207,6 +208,31 @@ TEST(SharedMatch, TransportsLiftAndSetDownOthersUnitsWhateverTheWire) {
   }
 }
 
+TEST(SharedMatch, ANewUnitHasNothingFromTheLastInItsSlot) {
+  for (const bool end_is_heard : {false, true}) {
+    LinkedMatches all{2, with_air_transports()};
+    const u16 carrier = all.add(0, type_aircraft, 100, 100), slot = all.add(1, type_tank, 120, 100);
+    all.tick(10);
+    set_carry_link(*all[0].game, slot, carrier, 0, 0);
+    all.tick(10);
+    EXPECT_EQ(all[0].game.unit(slot).carried_by, UnitRef{carrier});
+    if (end_is_heard) {  // and the next one has the same number, as after hundreds of others, or with a liar
+      const net::Pose pose{point_at(500, 500)};
+      for (const auto& record : {encode(net::UnitKilled{{slot, 1}, 1, 50, 1, 0, no_player, pose, 0}),
+                                 encode(net::UnitCreated{{slot, 1}, net::name_id("TANK"), pose, 1, 0, 1})})
+        EXPECT_TRUE(net_match_receive(all[0].net, 101, record));
+    } else {
+      all[0].deaf_to = static_cast<u8>(net::Kind::unit_killed);  // as when the connection breaks
+      apply_damage_event(*all[1].game, all[1].game->slots[slot], nullptr, 1000, 1, 0);
+      all.tick(30);
+      ASSERT_EQ(all.add(1, type_tank, 500, 500), slot);
+      EXPECT_EQ(all.disagreement(), "");
+    }
+    all.tick(10);
+    EXPECT_EQ(all[0].game.unit(slot).carried_by, no_unit) << end_is_heard;
+  }
+}
+
 // It has to stay right above him for a moment, though he is heard of only now and then.
 TEST(SharedMatch, AnAirTransportTakesSomebodyElsesWalkerOnHisWay) {
   const struct { u32 delay_ms, loss_percent; } wires[] = {{0, 0}, {300, 0}, {300, 20}};
@@ -325,6 +351,57 @@ TEST(SharedMatch, ATransportIsLiftedByAnothersAndFliesAgain) {
   EXPECT_TRUE(all.loads(all.transport, all.cargo));
   EXPECT_TRUE(all.unloads(all.transport, all.cargo, 600, 340));
   EXPECT_EQ(all.disagreement(), "");
+}
+
+// Water in the west, land in the east, and barges whose scripts take aboard and set down.
+struct Shore : LinkedMatches, sim::unit_effects::Sink {
+  static constexpr i32 first_dry = 512;
+
+  Shore() : LinkedMatches{3, with_a_shore()} {
+    delay_ms = 100;
+    for (auto& machine : machines) {
+      effects.emplace_back(*this).bind(*machine->game);
+      machine->game.services.effects = &effects.back();
+    }
+  }
+  ~Shore() {
+    for (auto& one : effects) one.unbind();
+  }
+  static MatchSetup with_a_shore() {
+    MatchSetup setup = RealTransports::with_real_transports();
+    setup.map.sea_level = 100;
+    for (u32 i = 0; i < setup.map.attributes.size(); ++i)
+      setup.map.attributes[i].height = i % setup.map.width < first_dry / 16 ? 40 : 110;
+    return setup;
+  }
+  void effect(const sim::unit_effects::Event&) override {}
+
+  std::deque<sim::unit_effects::OfflineEffects> effects;
+};
+
+TEST(SharedMatch, ABargeSetsAnAllysUnitsDownOnTheShore) {
+  Shore all;
+  ally(all, 0, 1);
+  const u16 barge = all.add(0, small_game().type("ARMTSHIP"), 460, 500);
+  for (const i32 row : {440, 500, 560}) {
+    const u16 walker = all.add(1, small_game().type("ARMPW"), 545, row);
+    const auto carried_everywhere_by = [&](u16 carrier) {
+      return std::ranges::all_of(all.machines,
+                                 [&](auto& one) { return one->game.unit(walker).carried_by.index == carrier; });
+    };
+    all.tick(10);
+    issue_load(*all[0].game, barge, walker, false);
+    ASSERT_TRUE(all.run_until([&] { return carried_everywhere_by(barge); }, 1500)) << row;
+    issue_unload(*all[0].game, barge, point_at(560, row), false);
+    ASSERT_TRUE(all.run_until([&] { return carried_everywhere_by(0); }, 1500)) << row;
+    all.tick(30);
+    const Unit& there = all[1].game.unit(walker);
+    EXPECT_GE(there.x >> 16, Shore::first_dry) << row;
+    EXPECT_LT(std::hypot((there.x >> 16) - 560, (there.z >> 16) - row), 64) << row;
+    issue_ground_move(*all[1].game, walker, point_at(900, row), false);
+    EXPECT_TRUE(all.run_until([&] { return all[0].game.unit(walker).x >> 16 > 800; }, 900)) << row;
+    EXPECT_EQ(all.disagreement(), "");
+  }
 }
 
 TEST(SharedMatch, WhoseMachineNeverAnswersIsSetDownAgain) {
@@ -695,6 +772,22 @@ TEST(SharedMatch, ChatGoesOnlyToThoseWhoMayHearIt) {
   EXPECT_EQ(all[1].lines, std::vector<std::string>(2, "<A> now"));
 }
 
+TEST(SharedMatch, NobodySpeaksInAnothersName) {
+  const struct {
+    const char *said, *heard;
+  } lines[] = {{"<A> hello", "<A> hello"},
+               {"<A->Allies> hello", "<A->Allies> hello"},
+               {"<B> hello", "<A> <B> hello"},
+               {"<AB> hello", "<A> <AB> hello"},
+               {"B has left the game", "<A> B has left the game"}};
+  for (const auto& line : lines) {
+    LinkedMatches all{2};
+    net_match_say(all[0].net, line.said);
+    all.tick();
+    EXPECT_THAT(all[1].lines, ElementsAre(line.heard));
+  }
+}
+
 TEST(SharedMatch, WhatLiesAboveTheThresholdGoesToAlliesWithRoom) {
   LinkedMatches all{3};
   ally(all, 0, 1);
@@ -792,6 +885,26 @@ TEST(SharedMatch, AVoteNeedsMostOfTheOthers) {
     EXPECT_EQ(all[2].game->contest->outcome, agreed ? 2 : 0);
     EXPECT_FALSE(net_match_cast_vote(all[1].net, all[1].net.vote.id, true));
   }
+}
+
+TEST(SharedMatch, OnlyTheJudgeOpensAVote) {
+  LinkedMatches all{2, flat_setup(), {.votes = true}};
+  net_match_remove_player(all[1].net, 0, net::leave_reason::removed);
+  EXPECT_FALSE(net_match_receive(all[0].net, 101, encode(net::Vote{1, 0, net::Vote::proposal})));
+  all.tick(5);
+  EXPECT_FALSE(all[1].net.seats[0].gone);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
+}
+
+TEST(SharedMatch, TwoWhoWantAnotherSpeedAtOnceGetTheSame) {
+  LinkedMatches all{3};
+  all.delay_ms = 200;
+  std::array<u16, 3> speeds{10, 10, 10};
+  for (u32 i = 0; i < 3; ++i) all[i].net.host.speed_changed = [&speeds, i](u16 speed) { speeds[i] = speed; };
+  net_match_set_speed(all[0].net, speeds[0] = 11);
+  net_match_set_speed(all[1].net, speeds[1] = 9);
+  all.tick(60);
+  EXPECT_EQ(speeds, (std::array<u16, 3>{9, 9, 9})) << "the judge heard it last";
 }
 
 TEST(SharedMatch, OnlyTheHostEndsThePauseAtTheStart) {

@@ -2,7 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <array>
-#include <numeric>
+#include <chrono>
 #include <random>
 
 #include "netgame/session/engine.h"
@@ -39,9 +39,10 @@ class Evening {
   void talk(int rounds) {
     for (; rounds > 0; --rounds) {
       for (const int guest : {1, 2}) {
-        const u8 number = static_cast<u8>(ends_[guest].said++);
-        EXPECT_TRUE(
-            engine_send(ends_[guest].engine, ends_[guest].player, ends_[3 - guest].player, {&number, 1}, false));
+        const u16 number = ends_[guest].next++;
+        const Bytes word{static_cast<u8>(number), static_cast<u8>(number >> 8)};
+        ends_[guest].said.push_back(number);
+        EXPECT_TRUE(engine_send(ends_[guest].engine, ends_[guest].player, ends_[3 - guest].player, word, false));
       }
       for (int arrivals = static_cast<int>(random_() % 12); arrivals > 0; --arrivals) arrive();
       now_ += 100;
@@ -49,7 +50,48 @@ class Evening {
     }
   }
   void settle() {
-    while (!wires_.empty()) arrive();
+    while (!wires_.empty() || !unaware_.empty()) arrive();
+  }
+  // What is under way between the guests is lost, and what they say there until they notice it.
+  void guests_are_cut_off() {
+    unaware_ = {1, 2};
+    std::erase_if(wires_, [this](const auto& wire) {
+      const auto [from, to] = wire.first;
+      if (from == 0 || to == 0) return false;
+      for (const Bytes& message : wire.second) lose(from, message);
+      return true;
+    });
+  }
+  // From many ports, so that he has more than his share.
+  void stranger_talks(std::size_t bytes) {
+    for (u16 port = 1; port <= 600; ++port) {
+      const Address stranger{{10, 0, 0, 9}, port};
+      const Bytes word = encode_stream_data(stranger, 12345, 1, Bytes(bytes));
+      for (const int guest : {1, 2}) engine_on_stream(ends_[guest].engine, stranger, word.data(), word.size(), now_);
+    }
+  }
+  // The first guest says something to the second by way of the host, and then, here and there, his last word.
+  void first_turns_back_and_forth() {
+    const u32 player = ends_[1].player, machine = ends_[1].engine.own_machine;
+    for (const auto& [way, speaker] : {std::pair{0, player}, {0, machine}, {1, machine}}) {
+      const Bytes word = encode_stream_data(ends_[way].address, speaker, ends_[2].engine.own_machine, {});
+      engine_on_stream(ends_[2].engine, ends_[way].address, word.data(), word.size(), now_);
+    }
+  }
+  void host_loses(int guest) {
+    engine_on_stream_closed(ends_[0].engine, ends_[guest].address);
+    engine_on_stream_closed(ends_[guest].engine, ends_[0].address);
+  }
+  void time_passes(u32 ms) {
+    now_ += ms;
+    for (End& end : ends_) engine_poll(end.engine, now_);
+    settle();
+  }
+  std::size_t known_machines(int end) const { return engine_other_machines(ends_[end].engine).size(); }
+  bool session_was_lost(int end) {
+    EngineEvent::Kind last{};
+    while (const auto event = engine_next_event(ends_[end].engine)) last = event->kind;
+    return last == EngineEvent::Kind::session_lost;
   }
   void host_dies() {
     std::erase_if(wires_, [](const auto& wire) { return wire.first.first == 0 || wire.first.second == 0; });
@@ -58,12 +100,10 @@ class Evening {
 
   void expect_all_heard_in_order() {
     for (const int guest : {1, 2}) {
-      Bytes heard, said(ends_[3 - guest].said);
-      std::iota(said.begin(), said.end(), u8{0});
+      std::vector<u16> heard;
       while (const auto event = engine_next_event(ends_[guest].engine))
-        if (event->kind == EngineEvent::Kind::data) heard.push_back(event->bytes.at(0));
-      ends_[guest].heard.insert(ends_[guest].heard.end(), heard.begin(), heard.end());
-      EXPECT_EQ(ends_[guest].heard, said);
+        if (event->kind == EngineEvent::Kind::data) heard.push_back(number_of(event->bytes));
+      EXPECT_EQ(heard, ends_[3 - guest].said);
     }
   }
   const std::string& apart(int guest) const { return ends_[guest].engine.apart; }
@@ -76,17 +116,32 @@ class Evening {
     Address address;
     Engine engine;
     u32 player = 0;
-    std::size_t said = 0;
-    Bytes heard;
+    u16 next = 0;
+    std::vector<u16> said;  // and not lost
   };
+
+  static u16 number_of(std::span<const u8> word) { return static_cast<u16>(word[0] | word[1] << 8); }
+
+  void lose(int guest, std::span<const u8> message) {
+    if (message.size() == stream_header_bytes + 2) std::erase(ends_[guest].said, number_of(message.last(2)));
+  }
 
   static bool send(void* context, const Address& to, const u8* bytes, std::size_t length) {
     const End& end = *static_cast<End*>(context);
-    end.evening->wires_[{end.address.ip[3], to.ip[3]}].emplace_back(bytes, bytes + length);
+    const u8 from = end.address.ip[3];
+    if (from != 0 && to.ip[3] != 0 && !end.evening->unaware_.empty())
+      end.evening->lose(from, {bytes, length});
+    else
+      end.evening->wires_[{from, to.ip[3]}].emplace_back(bytes, bytes + length);
     return true;
   }
 
   void arrive() {
+    if (!unaware_.empty() && (wires_.empty() || random_() % 8 == 0)) {
+      const int guest = unaware_.back();
+      unaware_.pop_back();
+      return engine_on_stream_closed(ends_[guest].engine, ends_[3 - guest].address);
+    }
     if (wires_.empty()) return;
     const auto wire = std::next(wires_.begin(), random_() % wires_.size());
     const auto [from, to] = wire->first;
@@ -94,7 +149,7 @@ class Evening {
       Bytes unsaid;
       for (const Bytes& message : wire->second) unsaid.insert(unsaid.end(), message.begin(), message.end());
       wires_.erase(wire);
-      return engine_on_unreachable(ends_[from].engine, ends_[to].address, unsaid);
+      return engine_on_stream_closed(ends_[from].engine, ends_[to].address, unsaid);
     }
     const Bytes message = std::move(wire->second.front());
     wire->second.pop_front();
@@ -104,11 +159,12 @@ class Evening {
 
   std::array<End, 3> ends_;
   std::map<std::pair<u8, u8>, std::deque<Bytes>> wires_;
+  std::vector<int> unaware_;  // guests whose connection has ended
   std::mt19937 random_;
   u32 now_ = 0;
 };
 
-TEST(Apart, GuestsSpeakDirectlyOnceTheyCanAndNoWordIsLostOrOvertaken) {
+TEST(Apart, GuestsSpeakDirectlyWheneverTheyCanAndNoWordIsLostOrOvertaken) {
   for (u32 seed = 0; seed < 200; ++seed) {
     SCOPED_TRACE(seed);
     Evening evening{seed};
@@ -117,6 +173,11 @@ TEST(Apart, GuestsSpeakDirectlyOnceTheyCanAndNoWordIsLostOrOvertaken) {
     for (const int guest : {1, 2}) EXPECT_EQ(evening.apart(guest), "Brian - Cleo");
 
     evening.guests_are_shut_in = false;
+    evening.stranger_talks(1);
+    for (u32 cut = 0; cut < 5; ++cut) {
+      evening.talk(20 + (seed + 31 * cut) % 117);
+      evening.guests_are_cut_off();
+    }
     for (const int rounds : {150, 10}) {
       evening.talk(rounds);
       evening.settle();
@@ -127,6 +188,29 @@ TEST(Apart, GuestsSpeakDirectlyOnceTheyCanAndNoWordIsLostOrOvertaken) {
     evening.settle();
     evening.expect_all_heard_in_order();
     if (HasFailure()) return;
+  }
+}
+
+TEST(Apart, WhomTheHostHasLostIsLostToAll) {
+  Evening evening{1};
+  evening.guests_are_shut_in = false;
+  evening.time_passes(1000);
+  evening.host_loses(1);
+  evening.settle();
+  EXPECT_EQ(evening.known_machines(2), 2u) << "his last words may be under way";
+  for (int second = 0; second < 3; ++second) evening.time_passes(1000);
+  EXPECT_EQ(evening.known_machines(2), 1u);
+  EXPECT_TRUE(evening.session_was_lost(1)) << "he would play on with the other, or seem to have won";
+  EXPECT_FALSE(evening.session_was_lost(0) || evening.session_was_lost(2));
+}
+
+TEST(Apart, NobodyIsHeldUpByOneWhoTurnsBackAndForth) {
+  Evening evening{1};
+  evening.stranger_talks(60'000);
+  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{30};
+  for (int i = 0; i < 20'000; ++i) {
+    evening.first_turns_back_and_forth();
+    ASSERT_LT(std::chrono::steady_clock::now(), deadline) << i;
   }
 }
 

@@ -148,11 +148,28 @@ TEST_F(HostilePeer, SilentCallersDoNotKeepPlayersOut) {
   EXPECT_THAT(host.players(Kind::left), IsEmpty());
 }
 
-TEST_F(HostilePeer, GarbageOnAStreamEndsOnlyItsSender) {
+TEST_F(HostilePeer, WhoBreaksWithOneAloneStaysForAll) {
+  Message farewell = message_of(delete_player, rogue.engine().own_machine);
+  farewell.sender = rogue.stream_address();
+  send_stream(victim, encode_message(farewell));
   send_stream(victim, Bytes(64, 0xEE));
-  ASSERT_TRUE(machines.until([&] { return !victim.heard.empty(); }));
+  ASSERT_TRUE(machines.until([&] { return rogue.engine().links[victim.engine().own_machine].through_host; }));
+  machines.settle(rogue, victim);
+  machines.settle(victim, rogue);
+  for (const Machine* machine : {&host, &victim}) EXPECT_THAT(machine->heard, IsEmpty());
+
+  send_stream(host, Bytes(64, 0xEE));
+  ASSERT_TRUE(machines.until([&] { return !host.heard.empty() && !victim.heard.empty(); }));
   machines.settle(host, victim);
-  EXPECT_THAT(victim.players(Kind::left), ElementsAre(rogue.id));
+  for (const Machine* machine : {&host, &victim}) EXPECT_THAT(machine->players(Kind::left), ElementsAre(rogue.id));
+}
+
+TEST_F(HostilePeer, NobodyCutsAnotherOffByAWordThroughTheHost) {
+  send_stream(host, encode_stream_data(rogue.stream_address(), rogue.id, victim.id, frame_of({5, 'x'})));
+  machines.settle(rogue, host);
+  host.engine().relieved_ms -= 1000;
+  machines.pump();
+  EXPECT_EQ(host.engine().apart, "");
 }
 
 TEST_F(HostilePeer, OvertakenDatagramsAreDropped) {

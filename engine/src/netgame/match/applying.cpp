@@ -80,9 +80,12 @@ Verdict apply(NetMatch& net, Sender sender, const UnitCreated& record) {
     ++net.unknown_types;
     return net.replay() ? taken : Verdict{"its kind of unit is unknown"};
   }
+  if (match.world.units[slot].type_index != 0 && net.lives[slot] != record.unit.life)
+    bury(net, slot, {DeathKind::unnoticed}, 0, no_player);  // the word of that one's end was lost with a connection
   if (match.world.units[slot].type_index != 0) return {"its slot is taken"};
 
   net.lives[slot] = record.unit.life;
+  net.rides[slot] = {};
   const auto* made = match.create({owner, type->second, record.pose.place, record.finished != 0, record.layer, slot,
                                    build_facing(match, type->second, record.quarter_turns)});
   if (!made) {

@@ -99,7 +99,12 @@ Verdict apply(NetMatch& net, Sender sender, const Chat& record) {
   std::string line{record.text.begin(), std::ranges::find(record.text, 0)};
   std::ranges::replace_if(
       line, [](char letter) { return static_cast<u8>(letter) < ' '; }, ' ');
-  if (!line.empty()) tell(net.host.chat, sender.machine, line);  // programs of mods begin theirs with a zero
+  if (line.empty()) return taken;  // programs of mods begin theirs with a zero
+
+  // His machine may name somebody else.
+  const std::string speaker = "<" + name_of(net, sender.machine);
+  if (!line.starts_with(speaker + ">") && !line.starts_with(speaker + "->")) line.insert(0, speaker + "> ");
+  tell(net.host.chat, sender.machine, line);
   return taken;
 }
 

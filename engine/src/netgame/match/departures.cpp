@@ -93,10 +93,11 @@ void expel(NetMatch& net, u8 player, u8 reason) {
 void net_match_remove_player(NetMatch& net, u8 player, u8 reason) {
   if (net.replay() || player >= player_count || net.seats[player].machine == no_machine || net.seats[player].gone)
     return;
+  if (net_match_judge(net) != net.own_machine) return;
   if (net.rules.votes && reason == leave_reason::removed && net.seats[player].human) {
     return propose_removal(net, player, Vote::proposal);
   }
-  if (net_match_judge(net) == net.own_machine) expel(net, player, reason);
+  expel(net, player, reason);
 }
 
 // The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too; and

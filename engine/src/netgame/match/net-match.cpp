@@ -92,8 +92,11 @@ Verdict dispatch(NetMatch& net, Sender sender, Bytes bytes) {
       .value_or(Verdict{"its kind is unknown"});
 }
 
-bool for_one_machine(Bytes bytes) {
+// Of a record that was taken.
+bool for_one_machine(const NetMatch& net, Sender sender, Bytes bytes) {
   const Kind kind{bytes[0]};
+  if (kind == Kind::transfer)  // for which there is no room: it goes back to its giver alone
+    return !owns_slot(net, sender, decode<Transfer>(bytes)->unit.slot);
   if (kind == Kind::feature)
     return bytes.size() > 1 &&
            (bytes[1] == Feature::hit || bytes[1] == Feature::doubted || bytes[1] == Feature::answered);
@@ -241,7 +244,7 @@ bool net_match_apply(NetMatch& net, u8 seat, Bytes record) {
     return false;
   }
   const bool reliable = !travels_without_receipt(Kind{record[0]});
-  tell(net.host.observe, Passage{sender.machine, !for_one_machine(record), reliable}, record);
+  tell(net.host.observe, Passage{sender.machine, !for_one_machine(net, sender, record), reliable}, record);
   return true;
 }
 
@@ -265,6 +268,7 @@ void net_match_frame(NetMatch& net, bool standing) {
   if (!net.match || net.phase == NetMatch::Phase::loading) return;
   count_votes(net);
   tell_returned_units(net);
+  confirm_speed(net);
   if (!standing || net.now() - net.last_round_ms < standing_round_ms) return;
   send_unit_states(net);
   if (net.state_round % 2 == 0) send_player_states(net);

@@ -95,6 +95,12 @@ struct FeatureWatch {
   u32 rounds_to_retelling = 0;  // 0: none is due
 };
 
+// A speed that somebody has set.
+struct SpeedWish {
+  u16 speed = 0;
+  u32 heard_ms = 0;
+};
+
 // Units for which the one to whom they were given has no room.
 struct ReturnedUnits {
   u8 from = 0, to = 0;
@@ -127,7 +133,8 @@ struct NetMatch {
   u32 last_round_ms = 0, last_frame_ms = 0, last_camera_ms = 0;
   std::optional<u32> back_ms;  // since when, after this machine has stood still
   bool held_by_autopause = false;
-  u16 paused_by = 0;  // a bit for each machine that has asked for the pause
+  u16 paused_by = 0;                    // a bit for each machine that has asked for the pause
+  std::optional<SpeedWish> speed_wish;  // the last, until the judge has confirmed it
   ReturnedUnits returned_units;
   OpenVote vote;
   u32 votes_opened = 0;

@@ -3,6 +3,7 @@
 #include "base/measures.h"
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
+#include "sim/match-runtime/land/placement.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/units/carry.h"
 #include "sim/match-runtime/units/unit-instance.h"
@@ -29,13 +30,13 @@ bool is_possible(const NetMatch& net, Sender sender, const Unit& unit, const Uni
 
 // A crane reaches some way, and aircraft hover above. Whoever isn't an aircraft that has landed may have moved for a
 // second since the other was last heard of.
-bool are_beside(const World& world, const Unit& carrier, const Unit& unit) {
+bool reaches(const World& world, const Unit& carrier, const Unit& unit, const FixedVec3& place) {
   constexpr i64 crane_reach = 200, hover_reach = 48;
   const auto way = [&](const Unit& one) {
     return flies(world, one) && !one.in_air() ? 0 : i64{world.unit_defs[one.type_index].max_velocity} * ticks_a_second;
   };
   const i64 reach = (flies(world, carrier) ? hover_reach : crane_reach) + ((way(carrier) + way(unit)) >> 16);
-  const i64 x = (i64{carrier.x} - unit.x) >> 16, z = (i64{carrier.z} - unit.z) >> 16;
+  const i64 x = (i64{carrier.x} - place.x) >> 16, z = (i64{carrier.z} - place.z) >> 16;
   return x * x + z * z <= reach * reach;
 }
 
@@ -81,6 +82,14 @@ void settle_ride(NetMatch& net, const Unit& unit) {
   apply_carry_link(match, unit.index, carrier, piece, ride.mode);
 }
 
+// Only the carrier's machine has seen how far its crane reached out. Here somebody may have come to stand there since.
+void stand_where_put(NetMatch& net, const Unit& unit, const Unit& carrier, const FixedVec3& place) {
+  Match& match = *net.match;
+  if (unit.carried_by != no_unit || flies(match.world, unit) || !reaches(match.world, carrier, unit, place)) return;
+  if (const auto free = place_to_set_down(match, unit, place))
+    place_unit(match, match.slots[unit.index], free->x, free->y, free->z, unit_state::on_ground);
+}
+
 // --- Asked by the other machine, whose carrier or unit it is ---
 
 // By whoever has carried it until now, and says so, too.
@@ -91,7 +100,8 @@ bool is_brought(const NetMatch& net, const Unit& unit) {
 
 bool may_ride(const NetMatch& net, Sender sender, const Unit& unit, const Unit& carrier) {
   const World& world = net.match->world;
-  if (!are_beside(world, carrier, unit) || !carry_link_accepted(*net.match, unit.index, carrier.index)) return false;
+  if (!reaches(world, carrier, unit, unit.place()) || !carry_link_accepted(*net.match, unit.index, carrier.index))
+    return false;
   if (!local_unit(net, unit.index)) return is_pad(carrier) && (flies(world, unit) || is_brought(net, unit));
   if (unit.carried_by != no_unit) return is_pad(carrier) && owns_slot(net, sender, unit.carried_by.index);
   return owns_slot(net, sender, carrier.index) && sim::gameplay_input::can_load_unit(world, carrier, unit);
@@ -111,7 +121,8 @@ void tell_ride(NetMatch& net, u16 slot, u16 carrier, i8 piece, u8 mode) {
   const auto is_ours = [&](u16 one) { return local_unit(net, one); };
   const bool concerns_us = is_ours(slot) || is_ours(carrier) || is_ours(net.match->world.units[slot].carried_by.index);
   if (net.burying_mirror || !concerns_us) return;
-  say(net, {unit_life(net, slot), unit_life(net, carrier), piece, mode}, carrier != 0);
+  const FixedVec3 place = net.match->world.units[slot].place();
+  say(net, {unit_life(net, slot), unit_life(net, carrier), piece, mode, place}, carrier != 0);
 }
 
 // Of those, too, whose answer never came, or whose words came in another order than to the others.
@@ -125,7 +136,7 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
   const bool set_down = record.carrier.slot == 0, declined = record.mode & CarryLink::declined;
   const u8 layer = record.mode & ~CarryLink::declined;
   if (!in_pool(net, record.unit.slot) || (!set_down && !in_pool(net, record.carrier.slot)) ||
-      layer > unit_state::in_air) {
+      layer > unit_state::in_air || !near_map(net.match->world, record.place)) {
     return {"a number is out of range"};
   }
   const Unit *unit = living_unit(net, record.unit), *carrier = living_unit(net, record.carrier);
@@ -144,7 +155,10 @@ Verdict apply(NetMatch& net, Sender sender, const CarryLink& record) {
     rides[sender.machine] = {record};
     if (asks_us) answer(net, sender, record, *unit, agrees);
   }
+  const u16 left = unit->carried_by.index;
   settle_ride(net, *unit);
+  if (set_down && local_unit(net, unit->index) && owns_slot(net, sender, left))
+    stand_where_put(net, *unit, net.match->world.units[left], record.place);
   return taken;
 }
 

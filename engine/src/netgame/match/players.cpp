@@ -45,14 +45,25 @@ bool may_pause(const NetMatch& net, u8 machine) {
 // --- Speed ---
 
 void net_match_set_speed(NetMatch& net, u16 speed) {
+  net.speed_wish = {speed, net.now()};
   broadcast(net, encode(Speed{speed}));
   tell(net.host.flush);
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Speed& record) {
   if (record.speed < 1 || record.speed > highest_speed) return {"a number is out of range"};
-  if (plays(net, sender.machine)) tell(net.host.speed_changed, record.speed);
+  if (!plays(net, sender.machine) && !is_judge(net, sender)) return taken;
+  net.speed_wish = {record.speed, net.now()};
+  tell(net.host.speed_changed, record.speed);
   return taken;
+}
+
+// Two wishes may have crossed on their way. What the judge heard last holds for all.
+void confirm_speed(NetMatch& net) {
+  constexpr u32 quiet_ms = 1000;
+  if (!net.speed_wish || net.now() - net.speed_wish->heard_ms < quiet_ms) return;
+  if (net_match_judge(net) == net.own_machine) broadcast(net, encode(Speed{net.speed_wish->speed}));
+  net.speed_wish.reset();
 }
 
 bool net_match_set_pause(NetMatch& net, bool paused) {

@@ -291,8 +291,9 @@ struct CarryLink {
   static constexpr u8 declined = 4;  // in `mode`: the unit does not ride there
   UnitLife unit, carrier;            // carrier 0 sets the unit down
   i8 piece = 0;
-  u8 mode = 0;  // the layer it moves in
-  void fields(auto& code) { code(unit, carrier, piece, mode); }
+  u8 mode = 0;        // the layer it moves in
+  FixedVec3 place{};  // where the unit is, and so where it is set down
+  void fields(auto& code) { code(unit, carrier, piece, mode, place); }
 };
 
 struct Transfer {

@@ -55,6 +55,7 @@ Verdict apply(NetMatch& net, Sender sender, const Vote& record) {
     return {"a number is out of range"};
   }
   if (record.word >= Vote::proposal) {
+    if (!is_judge(net, sender)) return {"it is not the judge"};
     open_vote(net, sender.machine, record);
   } else if (record.id == net.vote.id) {
     note_voice(net.vote, sender.machine, record.word == Vote::yes);

@@ -19,11 +19,18 @@ void watch_pace(DemoSession& session, net::Bytes record) {
   session.paced &= gap >= 0 && gap <= session.recording.header.spacing;
 }
 
+// Older recordings don't tell where a unit is lifted and set down. Its states do.
+std::vector<u8> in_todays_form(net::Bytes record) {
+  std::vector<u8> bytes{record.begin(), record.end()};
+  if (net::Kind{record[0]} == net::Kind::carry_link) bytes.resize(encode(net::CarryLink{}).size());
+  return bytes;
+}
+
 void apply(DemoSession& session, const RecordedRecord& record) {
   if (record.bytes.empty()) return;
   const u32 refused_before = session.net.refused_creations;
   watch_pace(session, record.bytes);
-  if (!net_match_apply(session.net, record.sender_seat, record.bytes))
+  if (!net_match_apply(session.net, record.sender_seat, in_todays_form(record.bytes)))
     session.last_error = session.net.last_refusal;
   else if (session.net.refused_creations != refused_before)
     session.last_error = "a recorded unit could not be created";

@@ -191,7 +191,7 @@ void answer_player_request(Engine& engine, const Address& from, const Message& m
 void tell_who_is_apart(Engine& engine) {
   std::string apart;
   for (const auto& [one, other] : engine.passages) {
-    if (one > other && engine.passages.contains({other, one})) continue;
+    if (one > other || !engine.passages.contains({other, one})) continue;  // nobody is cut off by another's word
     apart += (apart.empty() ? "" : ", ") + speaker_of(engine, one) + " - " + speaker_of(engine, other);
   }
   if (std::exchange(engine.apart, apart) != apart) send_to_others(engine, news_of_who_is_apart(engine));
@@ -206,6 +206,7 @@ void expel_machine(Engine& engine, u32 machine) {
     if (!is_system_player(player))
       push_event(engine, {.kind = EngineEvent::Kind::player_destroyed, .player = player.id, .machine = machine});
   }
+  send_to_others(engine, message_of(delete_player, machine));
 }
 
 }  // namespace zq::netgame::dplay

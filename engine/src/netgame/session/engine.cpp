@@ -11,7 +11,7 @@ namespace {
 
 constexpr std::size_t max_found_sessions = 64;
 constexpr u32 answers_missed = 3;  // by a game that is gone; a wireless network loses one now and then
-constexpr std::size_t max_early_messages = 512;
+constexpr std::size_t max_early_from_strangers = 512;
 constexpr std::size_t max_early_from_one = 64;
 // Of one machine. More would fill another's queue, which then is dropped in its place.
 constexpr u32 most_passed_on = 2 << 20, passed_on_a_second = 256 << 10;
@@ -52,11 +52,43 @@ AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) 
   return player;
 }
 
+// Of this guest and another one.
+const EnginePlayer* host_between(const Engine& engine, const EnginePlayer& player) {
+  const EnginePlayer* host = engine_find_player(engine, engine.host_machine);
+  return host && !host->local && host->id != player.machine ? host : nullptr;
+}
+
+bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms);
+
+void take_early(Engine& engine) {
+  for (EarlyMessage& message : std::exchange(engine.early, {}))
+    if (!take_message(engine, message.from, message.bytes, message.arrived_ms))
+      engine.early.push_back(std::move(message));
+}
+
+// Those who have spoken through him try it directly, and nobody's last word there is waited for.
+void go_on_without_host(Engine& engine) {
+  fail_request(engine, host_has_left);
+  for (const u32 machine : engine_other_machines(engine)) {
+    Link& link = engine.links[machine];
+    link.heard_directly = true;
+    if (std::exchange(link.through_host, false)) greet(engine, machine);
+  }
+  take_early(engine);
+}
+
 void lose_player(Engine& engine, u32 id) {
   if (engine.state == EngineState::hosting)
     send_to_others(engine, message_of(delete_player, id), engine_find_player(engine, id)->machine);
   strike_player(engine, id);
-  if (id == engine.host_machine) fail_request(engine, host_has_left);
+  if (id == engine.host_machine) go_on_without_host(engine);
+}
+
+// Another guest's machine says no more here itself. Whether it has gone is the host's to say, so that all see the same.
+void end_hearing(Engine& engine, u32 machine) {
+  Link& link = engine.links[machine];
+  link.heard_directly = false;
+  if (link.gone_ms) lose_player(engine, machine);
 }
 
 bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span<const u8> data, bool datagram) {
@@ -86,20 +118,13 @@ void pass_on(Engine& engine, const EnginePlayer& sender, const EnginePlayer& rec
   send_data(engine, sender.id, receiver, data, datagram);
 }
 
-void take_early(Engine& engine) {
-  for (const auto& [from, bytes, arrived_ms] : std::exchange(engine.early, {}))
-    engine_on_stream(engine, from, bytes.data(), bytes.size(), arrived_ms);
-}
-
 void deliver(Engine& engine, const EnginePlayer& sender, u32 to, std::span<const u8> data, bool datagram) {
   if (sender.expelled) return;
   const EnginePlayer* receiver = engine_find_player(engine, to);
-  if (engine.state == EngineState::hosting && receiver && !receiver->local)
+  if (!receiver) return;  // it has gone
+  if (engine.state == EngineState::hosting && !receiver->local)
     return pass_on(engine, sender, *receiver, data, datagram);
-  if (is_system_player(sender)) {  // its last word through the host
-    engine.links[sender.machine].heard_directly = true;
-    return take_early(engine);
-  }
+  if (is_system_player(sender)) return;  // players alone talk
   push_event(engine, {.player = sender.id,
                       .machine = sender.machine,
                       .to = to,
@@ -112,17 +137,18 @@ bool take_stream_data(Engine& engine, const Address& from, std::span<const u8> b
   const u8* players = bytes.data() + stream_players_offset;
   const EnginePlayer* sender = engine_find_player(engine, base::load<u32>(players));
   if (!sender || sender->local) return sender != nullptr;
-  const EnginePlayer* way = way_from(engine, *sender);
-  if (sender->stream != from && (!way || way->stream != from)) return true;
-  if (sender->stream != from && engine_congested(engine, sender->machine)) {
-    // He can't be held back without the host's own words, so he is given up.
-    const u32 machine = sender->machine;
-    engine.queues.erase(machine);
-    lose_player(engine, machine);
+  Link& link = engine.links[sender->machine];
+  if (sender->stream == from) {
+    if (link.its_secret && !link.heard_directly) return false;
+  } else if (!from_host(engine, from)) {
     return true;
+  } else if (is_system_player(*sender)) {  // its last word there
+    if (!std::exchange(link.heard_directly, true)) take_early(engine);
+    return true;
+  } else {
+    link.heard_directly = false;
+    if (engine_congested(engine, sender->machine)) return true;  // to hold it back would hold back the host's words
   }
-  const Link& link = engine.links[sender->machine];
-  if (sender->stream == from && link.its_secret && !link.heard_directly) return false;
   deliver(engine, *sender, base::load<u32>(players + sizeof(u32)), bytes.subspan(stream_header_bytes), false);
   return true;
 }
@@ -148,7 +174,7 @@ bool take_greeting(Engine& engine, const Address& from, const Message& greeting)
 void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
   if (engine.state == EngineState::idle || engine.state == EngineState::hosting) return;
   const std::size_t own = std::ranges::count(engine.early, from, &EarlyMessage::from);
-  if (own < max_early_from_one && engine.early.size() < max_early_messages)
+  if (own < max_early_from_one && (engine_machine_at(engine, from) || engine.early.size() < max_early_from_strangers))
     engine.early.push_back({from, {bytes.begin(), bytes.end()}, now_ms});
 }
 
@@ -204,15 +230,20 @@ void lose_session(Engine& engine) {
              {.kind = EngineEvent::Kind::session_lost, .machine = engine.host_machine});  // after its last words
 }
 
-void take_deletion(Engine& engine, const Address& from, u32 id) {
+// Guests tell the host alone of their other players, and only say farewell to each other.
+void take_deletion(Engine& engine, const Address& from, u32 id, u32 now_ms) {
   const EnginePlayer* player = engine_find_player(engine, id);
   if (!player) return;
-  const bool by_owner = !player->local && player->stream == from;
+  const bool by_owner = !player->local && player->stream == from, is_machine = is_system_player(*player);
   if (!by_owner && !from_host(engine, from)) return;
   if (id == engine.own_machine) return lose_session(engine);
-  // A machine's own stream tells when it has gone, after its last words.
-  if (is_system_player(*player) && !by_owner && way_from(engine, *player) == player) return;
-  lose_player(engine, id);
+  if (by_owner && host_between(engine, *player)) {
+    if (is_machine) end_hearing(engine, id);
+  } else if (is_machine && !by_owner && engine.links[id].heard_directly) {
+    engine.links[id].gone_ms = now_ms;  // its own last words may still be under way
+  } else {
+    lose_player(engine, id);
+  }
 }
 
 void take_from_host(Engine& engine, const Message& message) {
@@ -244,6 +275,47 @@ void note_session(Engine& engine, const Address& from, const Message& answer) {
   }
 }
 
+// Whoever has lost the host alone would play on with this machine, so he is told.
+void part_with_the_gone(Engine& engine, u32 now_ms) {
+  constexpr u32 last_words_ms = 2000;
+  for (const u32 machine : engine_other_machines(engine)) {
+    const std::optional<u32> gone_ms = engine.links[machine].gone_ms;
+    if (!gone_ms || now_ms - *gone_ms < last_words_ms) continue;
+    send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
+    lose_player(engine, machine);
+  }
+}
+
+// By another guest: the host has lost this machine, though here it was he who had gone.
+void take_parting(Engine& engine, const Address& from) {
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (!machine || engine_find_player(engine, engine.host_machine)) return;
+  lose_player(engine, machine->id);
+  if (engine_other_machines(engine).empty()) lose_session(engine);
+}
+
+// False when it has to wait.
+bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
+  Message message;
+  const int result = decode_message(bytes.data(), bytes.size(), &message);
+  if (result == no_signature) return take_stream_data(engine, from, bytes);
+  if (result != decoded) return true;
+  if (message.command == ping) return take_greeting(engine, from, message);
+  if (message.command == delete_player) {
+    take_deletion(engine, from, message.player_id, now_ms);
+  } else if (from_host(engine, from)) {
+    take_from_host(engine, message);
+  } else if (message.command == you_are_dead) {
+    take_parting(engine, from);
+  } else if (message.command == super_enum_players_reply) {
+    // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
+    send_message(engine, from, message_of(delete_player, message.player_id));
+  } else if (message.command == request_player_id && engine.state == EngineState::hosting) {
+    answer_player_request(engine, from, message);
+  }
+  return true;
+}
+
 void ask_host(Engine& engine, const PlayerRequest& request, u32 now_ms) {
   Message message = message_of(request_player_id);
   message.request = request;
@@ -266,21 +338,7 @@ bool engine_in_session(const Engine& engine) {
 }
 
 void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms) {
-  Message message;
-  const int result = decode_message(bytes, length, &message);
-  if (result == no_signature && !take_stream_data(engine, from, {bytes, length}))
-    keep_early(engine, from, {bytes, length}, now_ms);
-  if (result != decoded) return;
-
-  if (message.command == ping && !take_greeting(engine, from, message))
-    return keep_early(engine, from, {bytes, length}, now_ms);
-  if (message.command == delete_player) return take_deletion(engine, from, message.player_id);
-  if (from_host(engine, from)) return take_from_host(engine, message);
-  // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
-  if (message.command == super_enum_players_reply)
-    return void(send_message(engine, from, message_of(delete_player, message.player_id)));
-  if (message.command == request_player_id && engine.state == EngineState::hosting)
-    answer_player_request(engine, from, message);
+  if (!take_message(engine, from, {bytes, length}, now_ms)) keep_early(engine, from, {bytes, length}, now_ms);
 }
 
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32) {
@@ -301,19 +359,16 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
             true);
 }
 
-void engine_on_stream_closed(Engine& engine, const Address& from) {
+void engine_on_departed(Engine& engine, const Address& from) {
   if (engine.state == EngineState::joining && from == engine.host_address) return fail_request(engine, connection_lost);
   std::erase_if(engine.early, [&](const EarlyMessage& message) { return message.from == from; });
-  const EnginePlayer* machine = engine_machine_at(engine, from);
-  if (!machine) return;
-  const Link& link = engine.links[machine->id];
-  if (!link.through_host || link.heard_directly) lose_player(engine, machine->id);  // else only a call has failed
+  if (const EnginePlayer* machine = engine_machine_at(engine, from)) lose_player(engine, machine->id);
 }
 
-void engine_on_unreachable(Engine& engine, const Address& address, std::span<const u8> unsaid) {
-  const EnginePlayer* machine = engine_machine_at(engine, address);
-  const EnginePlayer* host = engine_find_player(engine, engine.host_machine);
-  if (!machine || !host || host->local || host == machine) return engine_on_stream_closed(engine, address);
+void engine_on_stream_closed(Engine& engine, const Address& from, std::span<const u8> unsaid) {
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  const EnginePlayer* host = machine ? host_between(engine, *machine) : nullptr;
+  if (!host) return engine_on_departed(engine, from);
   engine.links[machine->id].through_host = true;
   Message message;
   for (std::size_t size = 0; !unsaid.empty(); unsaid = unsaid.subspan(size)) {
@@ -321,6 +376,7 @@ void engine_on_unreachable(Engine& engine, const Address& address, std::span<con
     if (decode_message(unsaid.data(), size, &message) == no_signature)  // the others are between those two alone
       engine.io.send_stream(engine.io.context, host->stream, unsaid.data(), size);
   }
+  end_hearing(engine, machine->id);
 }
 
 void engine_poll(Engine& engine, u32 now_ms) {
@@ -328,6 +384,7 @@ void engine_poll(Engine& engine, u32 now_ms) {
     engine.relieved_ms = now_ms;
     for (auto& [machine, link] : engine.links) link.passed_on -= std::min(link.passed_on, passed_on_a_second);
     if (engine.state == EngineState::hosting) tell_who_is_apart(engine);
+    part_with_the_gone(engine, now_ms);
   }
   if (now_ms - engine.called_ms >= call_again_ms) {
     engine.called_ms = now_ms;

@@ -45,8 +45,9 @@ struct EnginePlayer {
 // over the stream; 0 until then.
 struct Link {
   u64 own_secret = 0, its_secret = 0;
-  bool through_host = false;    // what it is told goes there, as neither can call the other
+  bool through_host = false;    // what it is told goes there, as no stream between the two lasts
   bool heard_directly = false;  // and not through the host
+  std::optional<u32> gone_ms;   // when the host said that it has gone, while it is still heard directly
   u32 passed_on = 0;            // bytes that this host has lately carried from there to others
 };
 
@@ -121,9 +122,10 @@ struct Engine {
 void engine_init(Engine& engine, const EngineConfig& config, const EngineIo& io);
 void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
-void engine_on_stream_closed(Engine& engine, const Address& from);
-// No stream to that machine comes about; `unsaid` are the messages that waited for it.
-void engine_on_unreachable(Engine& engine, const Address& machine, std::span<const u8> unsaid);
+// The stream between these two has ended, or none comes about; `unsaid` are the messages that waited for it.
+void engine_on_stream_closed(Engine& engine, const Address& from, std::span<const u8> unsaid = {});
+// It has gone for everybody.
+void engine_on_departed(Engine& engine, const Address& from);
 void engine_poll(Engine& engine, u32 now_ms);
 // So much from a machine waits that a transport which can hold its stream back should do so.
 bool engine_congested(const Engine& engine, u32 machine);

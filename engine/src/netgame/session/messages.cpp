@@ -234,15 +234,6 @@ std::vector<u8> encode_message(const Message& message) {
   return end_stream_message(out);
 }
 
-std::size_t encode_delete_player(const Address& sender, u32, u32 player_id, u8* out, std::size_t capacity) {
-  Message message = message_of(delete_player, player_id);
-  message.sender = sender;
-  const auto bytes = encode_message(message);
-  if (!out || bytes.size() > capacity) return 0;
-  std::ranges::copy(bytes, out);
-  return bytes.size();
-}
-
 std::vector<u8> encode_stream_data(const Address& sender, u32 from, u32 to, std::span<const u8> data) {
   MessageWriter out = begin_stream_message(sender);
   out.put(from);

@@ -19,7 +19,7 @@ inline constexpr std::size_t stream_players_offset = 20;
 inline constexpr std::size_t max_message_bytes = 69632;
 inline constexpr std::size_t max_name_bytes = 31;
 inline constexpr std::size_t max_engine_players = 32;
-inline constexpr u16 protocol_version = 18;
+inline constexpr u16 protocol_version = 19;
 
 // No id reaches this, so that none reads as "play" or as a length under its marker.
 inline constexpr u32 player_id_limit = 1u << 30;
@@ -112,8 +112,6 @@ enum DecodeResult : int { decoded, too_short, no_marker, wrong_length, no_signat
 // A `DecodeResult`. Whatever was read before a failure stays in `message`.
 int decode_message(const u8* bytes, std::size_t length, Message* message);
 std::vector<u8> encode_message(const Message& message);
-// The length that was written; 0 when it does not fit.
-std::size_t encode_delete_player(const Address& sender, u32 zero, u32 player_id, u8* out, std::size_t capacity);
 
 // The length that the first four bytes announce; 0 when they announce none.
 u32 stream_message_size(const u8* bytes);

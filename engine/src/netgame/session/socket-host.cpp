@@ -224,7 +224,7 @@ void read_datagrams(SocketHost& host, const Socket& socket, u32 now) {
   }
 }
 
-// When one stream of a machine has ended, the machine has gone; but its last words are heard first.
+// When one stream of a machine has ended, so has the other; but its last words are heard first.
 void drop_ended_streams(SocketHost& host, u32 now) {
   constexpr int most_last_reads = 64;
   for (Stream& stream : host.streams) {
@@ -254,7 +254,7 @@ void give_up_vain_calls(SocketHost& host, u32 now) {
     if (vain == host.streams.end()) return;
     const Stream given_up = std::move(*vain);
     host.streams.erase(vain);
-    engine_on_unreachable(host.engine, given_up.peer, given_up.unsent);
+    engine_on_stream_closed(host.engine, given_up.peer, given_up.unsent);
   }
 }
 

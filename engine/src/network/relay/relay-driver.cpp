@@ -139,13 +139,7 @@ void Driver::pump(u32 budget_ms) {
 
 void Driver::on_departed(u32 who) {
   assemblies.erase(who);
-  const dplay::Address from = address_of_participant(who);
-  if (const dplay::EnginePlayer* machine = engine_machine_at(engine, from)) {
-    u8 farewell[128];
-    engine_on_stream(engine, from, farewell, encode_delete_player(from, 0, machine->id, farewell, sizeof farewell),
-                     now_ms());
-  }
-  engine_on_stream_closed(engine, from);  // ends a join that waits for him
+  engine_on_departed(engine, address_of_participant(who));
 }
 
 NetDriver relay_driver(RelayConfig config, RelayClock clock) {
