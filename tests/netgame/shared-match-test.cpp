@@ -401,6 +401,10 @@ TEST(SharedMatch, ABargeSetsAnAllysUnitsDownOnTheShore) {
     issue_ground_move(*all[1].game, walker, point_at(900, row), false);
     EXPECT_TRUE(all.run_until([&] { return all[0].game.unit(walker).x >> 16 > 800; }, 900)) << row;
     EXPECT_EQ(all.disagreement(), "");
+
+    set_carry_link(*all[0].game, walker, barge, -1, 0);  // no crane reaches so far
+    all.tick(30);
+    EXPECT_TRUE(carried_everywhere_by(0));
   }
 }
 
@@ -425,6 +429,22 @@ TEST(SharedMatch, APassengerIsLeftOnAThirdsPad) {
     EXPECT_TRUE(all.rides(passenger, carrier)) << all.carried(passenger);
   }
   EXPECT_EQ(all.disagreement(), "");
+}
+
+// A liar tells one of them first that his transport has lifted a tank, and the other that it has landed on a pad.
+TEST(SharedMatch, WhoIsCarriedCarriesNobodyWhateverWasHeardFirst) {
+  RealTransports all;
+  const u16 tank = all.add(0, all.type("FXAWRIT"), 220, 430), near_pad = all.add(1, all.type("FXAPAD"), 220, 520);
+  all.tick(30);
+  all[2].deaf_to = static_cast<u8>(net::Kind::carry_link);
+  const auto lifted = encode(net::CarryLink{{tank, 1}, {all.thief, 1}, -1, 0, {}});
+  const auto landed = encode(net::CarryLink{{all.thief, 1}, {near_pad, 1}, -1, 0, {}});
+  for (const auto& record : {lifted, landed}) net_match_send(all[2].net, 100, record);
+  for (const auto& record : {landed, lifted}) net_match_send(all[2].net, 101, record);
+  all.tick(30);
+  all[2].stopped = true;
+  EXPECT_EQ(all.disagreement(), "");
+  EXPECT_EQ(all[0].game.unit(all.thief).carried_by, UnitRef{near_pad});
 }
 
 TEST(SharedMatch, TheHonestAgreeOnPassengersWhateverALiarSays) {
@@ -490,9 +510,10 @@ TEST(SharedMatch, NobodyIsOnBoardBecauseHisOwnMachineSaysSo) {
   setup.kinds[type_factory].definition.unit_flags |= unit_flag_air_base;
   LinkedMatches all{3, setup};
   all.delay_ms = 100;
+  ally(all, 0, 1);  // or they would chase each other
   const u16 transport = all.add(0, type_aircraft, 100, 100), pad = all.add(0, type_factory, 300, 300);
   const u16 cargo = all.add(0, type_tank, 100, 160), near = all.add(1, type_tank, 160, 100),
-            far = all.add(1, type_tank, 900, 900), plane = all.add(1, type_aircraft, 380, 300);
+            far = all.add(1, type_tank, 420, 420), plane = all.add(1, type_aircraft, 380, 300);
   all.tick(10);
   const auto carried_by = [&](u16 unit, u16 carrier) {
     all.tick(30);
@@ -503,9 +524,9 @@ TEST(SharedMatch, NobodyIsOnBoardBecauseHisOwnMachineSaysSo) {
     const char* what;
     u16 unit, carrier;
     bool believes_it;  // and not only says so
-  } lies[] = {{"near", near, transport, false},          {"far", far, transport, false},
-              {"near, believed", near, transport, true}, {"far, believed", far, transport, true},
-              {"an aircraft", plane, transport, false},  {"no aircraft on a pad", near, pad, false}};
+  } lies[] = {{"near", near, transport, false},         {"far", far, transport, false},
+              {"no aircraft on a pad", far, pad, true}, {"near, believed", near, transport, true},
+              {"far, believed", far, transport, true},  {"an aircraft", plane, transport, false}};
   for (const auto& lie : lies) {
     if (lie.believes_it) {
       set_carry_link(*all[1].game, lie.unit, lie.carrier, -1, 0);

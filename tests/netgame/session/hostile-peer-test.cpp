@@ -164,6 +164,21 @@ TEST_F(HostilePeer, WhoBreaksWithOneAloneStaysForAll) {
   for (const Machine* machine : {&host, &victim}) EXPECT_THAT(machine->players(Kind::left), ElementsAre(rogue.id));
 }
 
+TEST_F(HostilePeer, WhoFloodsOneByWayOfTheHostStaysForAll) {
+  const Bytes word = encode_stream_data(rogue.stream_address(), rogue.id, victim.id, Bytes{1});
+  for (int i = 0; i < 60'000; ++i) send_stream(host, word);
+  const u32 rogue_machine = rogue.engine().own_machine;
+  victim.stopped = true;  // as while it loads
+  ASSERT_TRUE(machines.until([&] {
+    net_connection_pump(*victim.connection, 0);
+    return engine_congested(victim.engine(), rogue_machine) || !victim.engine().links.contains(rogue_machine);
+  }));
+  machines.settle(rogue, host);
+  victim.stopped = false;
+  machines.settle(host, victim);
+  for (const Machine* machine : {&host, &victim}) EXPECT_THAT(machine->players(Kind::left), IsEmpty());
+}
+
 TEST_F(HostilePeer, NobodyCutsAnotherOffByAWordThroughTheHost) {
   send_stream(host, encode_stream_data(rogue.stream_address(), rogue.id, victim.id, frame_of({5, 'x'})));
   machines.settle(rogue, host);

@@ -72,8 +72,12 @@ void mount_demo(GameInstall& install) {
 GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice, const InspectionPlaces& places) {
   GameInstall install;
   install.exists = is_folder(folder);
-  if (!install.exists) {
+  std::error_code error;
+  fs::directory_iterator{folder, error};
+  if (error) {
     install.path_problem = path_length_problem(folder, 0);
+    const bool missing = error == std::errc::no_such_file_or_directory;
+    if (install.path_problem.empty() && !missing) install.path_problem = error.message() + ".";
     return install;
   }
   if (!places.overlay.empty()) install.search_folders.push_back(places.overlay);
@@ -108,10 +112,12 @@ bool usable(const GameInstall& install) {
          !install.archives.empty() && install.missing_files.empty() && install.start_problem.empty();
 }
 
-std::string refused_archive(const GameInstall& install) {
+std::string refused_archives(const GameInstall& install) {
   if (install.skipped.empty()) return {};
-  const SkippedArchive& skipped = install.skipped.front();
-  return path_to_utf8(skipped.archive.filename()) + " cannot be opened: " + skipped.reason + ".";
+  std::vector<std::string> names;
+  for (const SkippedArchive& skipped : install.skipped) names.push_back(path_to_utf8(skipped.archive.filename()));
+  if (names.size() > 1) return "These archives cannot be opened: " + joined(names) + ".";
+  return names.front() + " cannot be opened: " + install.skipped.front().reason + ".";
 }
 
 std::string describe_install_problem(const GameInstall& install) {
@@ -122,11 +128,12 @@ std::string describe_install_problem(const GameInstall& install) {
   if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
   if (install.archives.empty()) {
     const bool has_installer = !install.demo.installer.empty();
-    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo) : refused_archive(install);
+    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo)
+                                                    : refused_archives(install);
   }
   if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
   const std::string lack = "Its archives lack " + joined(install.missing_files) + ".";
-  return install.skipped.empty() ? lack : lack + " " + refused_archive(install);
+  return install.skipped.empty() ? lack : lack + " " + refused_archives(install);
 }
 
 }  // namespace zq::app
