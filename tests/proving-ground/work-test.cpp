@@ -5,6 +5,7 @@
 #include "data/legacy-defs.h"
 #include "data/mission-types.h"
 #include "proving-ground/ground.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/build-sites.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/orders/commands.h"
@@ -132,6 +133,20 @@ f64 works_leaves_out_who_is_shut_in(Place& place) {
   return ground.all_of(0, "FXAHOVR", false).empty() ? built : 0;
 }
 
+// Three stores before its gate leave a way that is too narrow for a Skimmer, until one of them is gone.
+f64 works_leaves_out_who_is_shut_in_by_buildings(Place& place) {
+  Ground ground;
+  const Spot at{place.between(28, 36) * 16, place.between(28, 36) * 16};
+  const u16 works = ground.add(0, "FXAVEHW", at);
+  u16 store = 0;
+  for (const i32 side : {-80, 80, 0}) store = ground.add(0, "ARMMSTOR", {at.x + side, at.z + 110});
+  queue_factory_build(*ground, works, type("FXAHOVR"), 2);
+  const f64 built = share_built(ground, works, "ARMFAV", 3, 60 * second);
+  if (!ground.all_of(0, "FXAHOVR", false).empty()) return 0;
+  kill_unit(*ground, store, sim::match_runtime::DeathKind::reclaimed);
+  return std::min(built, share_built(ground, works, "FXAHOVR", 2, 60 * second));
+}
+
 void guards_stay(MatchSetup& setup) {
   room_for_many(setup);
   auto& rule = setup.rules.orders_con_patrol_guard_options;
@@ -220,6 +235,7 @@ const Row rows[] = {
     {"A works without a rally point goes on", 0.95, works_goes_on},
     {"A works goes on wherever its rally point lies", 0.95, works_goes_on_with_a_rally_point},
     {"A works leaves out who can't get out of its wood", 1, works_leaves_out_who_is_shut_in},
+    {"A works leaves out who can't get out between buildings", 1, works_leaves_out_who_is_shut_in_by_buildings},
     {"A works goes on while builders who stay near guard it", 0.95, works_goes_on_under_guard},
     {"A captured works keeps its yard free", 1, captured_works_keeps_its_yard},
     {"What a works builds patrols as its rally point says", 1, rallies_on_patrol},

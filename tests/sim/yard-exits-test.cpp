@@ -100,6 +100,8 @@ TEST_F(YardExits, WhoIsShutInByATreeIsLeftOutWhereOthersGetOut) {
   const auto leaves = [&](u16 type) { return leaves_yard(*match, type, match.unit(works)); };
   builds({test::type_tank, test::type_aircraft});
   EXPECT_TRUE(leaves(test::type_tank));
+  plot(22, 32).blocking = 1;
+  EXPECT_TRUE(leaves(test::type_tank)) << "diagonally";
   plot(23, 30).blocking = 1;
   EXPECT_FALSE(leaves(test::type_tank));
   EXPECT_TRUE(leaves(test::type_aircraft));

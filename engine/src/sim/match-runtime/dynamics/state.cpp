@@ -24,7 +24,7 @@ namespace {
 
 constexpr u32 magic = 0x31594850;  // "PHY1"
 constexpr u32 balanced_version = 3, supported_version = 6;
-constexpr std::size_t header_size = 24, largest = 268435456;
+constexpr std::size_t largest = 268435456;
 constexpr i32 longest_boost = 90;
 
 u32 version_of(const Match& match) {

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "sim/match-runtime/legacy-records.h"
+#include "sim/match-runtime/simulation-state.h"
 
 namespace zq::sim::match_runtime {
 
@@ -12,9 +12,9 @@ struct RuntimeOrder;
 
 // What a unit knows of the way that it was told to go. Saved games keep it among the events of its order.
 enum class WayAhead : u32 {
-  open = 0,              // nothing is known against it
-  ends_short = 1 << 12,  // say on the shore of its island
-  opened = 1 << 17,      // it was closed, and others who waited may go first
+  open = 0,                                             // nothing is known against it
+  ends_short = simulation_state::wake::way_ends_short,  // say on the shore of its island
+  opened = simulation_state::wake::way_opened,          // it was closed, and others who waited may go first
   closed = ends_short | opened,
 };
 WayAhead way_ahead(const RuntimeOrder& order);

@@ -39,14 +39,14 @@ Plots plots_of(const zq::Unit& unit) {
 class WayOut {
  public:
   WayOut(const spatial_state::World& map, const YardSite& site, std::span<const Plots> buildings,
-         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth, bool trees_stay)
+         const RuntimeDefinitionMetadata& limits, i32 width, i32 depth, bool things_stay)
       : map_(map),
         site_(site),
         buildings_(buildings),
         limits_(limits),
         width_(width),
         depth_(depth),
-        trees_stay_(trees_stay) {
+        things_stay_(things_stay) {
     seen_.resize(static_cast<std::size_t>(columns() * (site.depth + 2 * open_yard + 1)));
   }
 
@@ -59,7 +59,9 @@ class WayOut {
       const i32 across = std::max(site_.column - x, x - site_.column - site_.width);
       const i32 down = std::max(site_.row - z, z - site_.row - site_.depth);
       if (std::max(across, down) == open_yard) return true;
-      visit(x + 1, z), visit(x - 1, z), visit(x, z + 1), visit(x, z - 1);
+      for (i32 row = z - 1; row <= z + 1; ++row) {
+        for (i32 column = x - 1; column <= x + 1; ++column) visit(column, row);
+      }
     }
     return !land_in_the_way_;  // a yard that is closed all around lets its units out otherwise
   }
@@ -100,7 +102,10 @@ class WayOut {
       return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
-    const bool stays = plot.blocking && (trees_stay_ || plot.indestructible || plot.feature == feature_word::blocked);
+    const zq::Unit& occupant = *map_.units[plot.ground_occupant.index].record;
+    const bool built_on = plot.ground_occupant && (occupant.state_flags & unit_state::structure);
+    if (!in_yard && things_stay_ && built_on) return Ground::land;
+    const bool stays = plot.blocking && (things_stay_ || plot.indestructible || plot.feature == feature_word::blocked);
     return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
   }
 
@@ -109,7 +114,7 @@ class WayOut {
   std::span<const Plots> buildings_;
   const RuntimeDefinitionMetadata& limits_;
   i32 width_, depth_;
-  bool trees_stay_;
+  bool things_stay_;  // the trees and buildings that are there
   std::vector<bool> seen_;
   std::vector<std::pair<i32, i32>> reached_;
   bool land_in_the_way_ = false;
@@ -127,14 +132,14 @@ std::vector<u16> built_kinds(const Match& match, u16 type) {
 }
 
 bool gets_out(const Match& match, u16 unit, const YardSite& site, std::span<const Plots> buildings,
-              bool trees_stay = false) {
+              bool things_stay = false) {
   const RuntimeTypeFields* const fields = base::find_at(match.inputs.type_fields, unit);
   const auto* const limits = fields ? fields->metadata : nullptr;
   if (site.yard.size() != static_cast<std::size_t>(site.width * site.depth) || !limits) return true;
   if (match.world.unit_defs[unit].unit_flags & unit_flag_can_fly) return true;
   const simulation_state::UnitType& kind = match.inputs.types[unit];
   return WayOut(match.land->spatial_world, site, buildings, *limits, kind.footprint_width(), kind.footprint_depth(),
-                trees_stay)
+                things_stay)
       .exists();
 }
 

@@ -23,8 +23,8 @@ struct YardSite {
 // may go.
 bool yard_has_exit(const Match& match, u16 type, const YardSite& site);
 
-// Whether a unit of that type gets away from a works that stands, through the trees that are there now. Also true where
-// nobody does: such a works builds what it is told.
+// Whether a unit of that type gets away from a works that stands, past the trees and buildings that are there now. Also
+// true where nobody does: such a works builds what it is told.
 bool leaves_yard(Match& match, u16 type, const zq::Unit& works);
 
 // Whether a building there would stand in the only way out for a kind that one of the player's works builds, or be a

@@ -175,7 +175,7 @@ std::optional<Spot> Kickout::find_spot(const Spot& centre, i32 radius, std::span
       way = base::game_math::direction(unit_x - centre.x, unit_z - centre.z);
     }
   }
-  for (i32 r = radius; r < 4 * radius; r += 16) {
+  for (i32 r = radius; r < 2 * radius; r += 16) {
     for (f64 angle = 0; angle < 3.141592654; angle += 16.0 / r) {
       const auto turn = static_cast<i32>(angle * words_per_radian);
       for (const i32 direction : {turn - way, -way - turn}) {

@@ -18,7 +18,6 @@ namespace zq::sim::match_runtime {
 
 namespace {
 
-namespace wake_bit = simulation_state::wake;
 using simulation_state::wake::goal_events;
 
 }  // namespace

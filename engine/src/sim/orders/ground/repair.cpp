@@ -1,7 +1,6 @@
 // Ground missions: repairs.
 #include "data/legacy-defs.h"
 #include "data/match-rules.h"
-#include "data/mission-types.h"
 #include "sim/match-runtime/match.h"
 #include "sim/orders/ground/attack-adapter.h"
 #include "sim/orders/ground/ground-missions.h"
@@ -11,7 +10,6 @@ namespace zq::sim::match_runtime {
 namespace {
 
 using namespace simulation_state;
-namespace kinds = data::mission_types;
 
 using data::UnitAnnouncementCategory;
 using simulation_state::wake::goal_events;

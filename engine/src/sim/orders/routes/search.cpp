@@ -32,8 +32,6 @@ constexpr i32 first_spread = 4, later_spread = 2;
 constexpr std::size_t longest_route = 64;
 constexpr u32 cells_of_bit = 8, cells_of_word = 256;
 
-constexpr u32 no_cell = 0xFFFFFFFF;
-
 std::size_t dirty_words(std::size_t cells) {
   return std::max<std::size_t>((cells + cells_of_word - 1) / cells_of_word, 1);
 }
