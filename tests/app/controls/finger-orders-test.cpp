@@ -193,9 +193,10 @@ TEST_P(FingersInAMatch, TapWhatAUnitReportsToSeeItAndSendNobodyThere) {
   const FramePoint message{static_cast<f32>(line.x) + 10, static_cast<f32>(line.y) + static_cast<f32>(line.height) / 2};
   run.tap(message);
   run.step(16, 3);
-  const FramePoint at = run.unit_point(walker);
-  EXPECT_TRUE(battlefield_contains(runtime, at.x, at.y));
   EXPECT_EQ(ordered(), before);
+  const MapPoint shown = run.camera();
+  center_camera_on_unit(runtime, walker);
+  EXPECT_EQ(run.camera(), shown);
 
   arm_match_command(runtime, "MOVE", false);
   run.tap(message);

@@ -50,8 +50,9 @@ void center_on(void* user, i32 x, i32 z, bool) {
   for (std::size_t i = 0; i < fallen.size(); ++i)
     if (fallen[i] && (of(user).view->messages[i].flags & messages::entry_flag::current))
       x = fallen[i]->x, z = fallen[i]->y;
+  x *= 65536, z *= 65536;
   stop_match_tracking(of(user));
-  center_camera_on(of(user), {x * 65536, std::max(0, of(user).match->sample_terrain_height(x, z)) * 65536, z * 65536});
+  center_camera_on(of(user), {x, std::max(0, of(user).match->sample_terrain_height(x, z)) * 65536, z});
 }
 
 const char* elimination_phrase(void* user, u32 index) {
