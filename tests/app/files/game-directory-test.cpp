@@ -56,9 +56,12 @@ TEST_F(GameFolder, IsTheNamedOneOrTheRunEnds) {
   write(folder / "broken.hpi", "no archive");
   EXPECT_TRUE(refusal({.game_dir = folder.path()}).ends_with(" (broken.hpi cannot be opened: invalid HPI marker.)"));
   fs::create_symlink(content / "content.hpi", folder / "content.hpi");
-  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archive, "broken.hpi cannot be opened: invalid HPI marker.");
+  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archives, "broken.hpi cannot be opened: invalid HPI marker.");
   fs::copy_file(content / "content.hpi", folder / "brunma1.hpi");
   EXPECT_EQ(inspect_game_install(folder.path(), {}).skipped.size(), 1u);
+  write(folder / "worse.ufo", "nor this");
+  EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archives,
+            "These archives cannot be opened: worse.ufo, broken.hpi.");
   EXPECT_EQ(refusal({.unattended = true}),
             "no Brunmark folder is known and nobody can answer the folder dialog in this run; name it with "
             "--game-dir PATH");

@@ -21,7 +21,7 @@ GameDirectory resolved(const fs::path& folder, GameInstall install, GameDirector
   GameDirectory directory;
   directory.folder = folder;
   directory.source = source;
-  directory.refused_archive = refused_archive(install);
+  directory.refused_archives = refused_archives(install);
   directory.archives = std::move(install.archives);
   directory.data_folder = install.data_folder.empty() ? folder : install.data_folder;
   directory.demo = std::move(install.demo);

@@ -50,7 +50,7 @@ struct GameDirectory {
   std::vector<std::filesystem::path> search_folders;
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_warnings;
-  std::string refused_archive;  // told to players who miss what is in it
+  std::string refused_archives;  // told to players who miss what is in it
   std::optional<platform::game_installs::Candidate> found;
 };
 

@@ -108,10 +108,12 @@ bool usable(const GameInstall& install) {
          !install.archives.empty() && install.missing_files.empty() && install.start_problem.empty();
 }
 
-std::string refused_archive(const GameInstall& install) {
+std::string refused_archives(const GameInstall& install) {
   if (install.skipped.empty()) return {};
-  const SkippedArchive& skipped = install.skipped.front();
-  return path_to_utf8(skipped.archive.filename()) + " cannot be opened: " + skipped.reason + ".";
+  std::vector<std::string> names;
+  for (const SkippedArchive& skipped : install.skipped) names.push_back(path_to_utf8(skipped.archive.filename()));
+  if (names.size() > 1) return "These archives cannot be opened: " + joined(names) + ".";
+  return names.front() + " cannot be opened: " + install.skipped.front().reason + ".";
 }
 
 std::string describe_install_problem(const GameInstall& install) {
@@ -122,11 +124,12 @@ std::string describe_install_problem(const GameInstall& install) {
   if (!install.exists) return std::string{data::languages::interface_text("The folder does not exist.")};
   if (install.archives.empty()) {
     const bool has_installer = !install.demo.installer.empty();
-    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo) : refused_archive(install);
+    return install.skipped.empty() || has_installer ? describe_archive_problem(install.demo)
+                                                    : refused_archives(install);
   }
   if (install.missing_files.empty()) return "The game could not start with it: " + install.start_problem;
   const std::string lack = "Its archives lack " + joined(install.missing_files) + ".";
-  return install.skipped.empty() ? lack : lack + " " + refused_archive(install);
+  return install.skipped.empty() ? lack : lack + " " + refused_archives(install);
 }
 
 }  // namespace zq::app

@@ -34,8 +34,8 @@ struct InspectionPlaces {
 GameInstall inspect_game_install(const std::filesystem::path& folder, const ModChoice& choice,
                                  const InspectionPlaces& places = {});
 bool usable(const GameInstall& install);
-// For players: the first archive that can't be opened, and why. Standard error tells of all.
-std::string refused_archive(const GameInstall& install);
+// For players: the archives that can't be opened; of a single one also why. Standard error tells it of all.
+std::string refused_archives(const GameInstall& install);
 // For players: why it can't be played.
 std::string describe_install_problem(const GameInstall& install);
 

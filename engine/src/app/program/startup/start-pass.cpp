@@ -42,7 +42,7 @@ void take_named_profile(Options& options, GameDirectory& directory) {
 
 void take_directory(Options& options, GameDirectory& directory) {
   options.game_dir = directory.data_folder;
-  options.refused_archive = directory.refused_archive;
+  options.refused_archives = directory.refused_archives;
   if (directory.source == GameDirectorySource::picked || directory.source == GameDirectorySource::found) {
     options.remember_game_dir = directory.folder;
     if (directory.found) options.found_install_notice = found_install_notice(*directory.found);

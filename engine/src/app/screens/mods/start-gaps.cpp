@@ -152,7 +152,7 @@ bool start_skirmish_from_setup(Runtime& runtime, const ui::frontend_state::main_
     if (const ModStartGaps gaps = mod_start_gaps(runtime); gaps.games_refused()) {
       show_mod_warning(runtime, gaps);
     } else {
-      show_frontend_message(runtime, with_refused_archive(runtime.options, text), 320);
+      show_frontend_message(runtime, with_refused_archives(runtime.options, text), 320);
     }
     return false;
   }
