@@ -62,6 +62,7 @@ TEST_F(GameFolder, IsTheNamedOneOrTheRunEnds) {
   write(folder / "worse.ufo", "nor this");
   EXPECT_EQ(resolve({.game_dir = folder.path()})->refused_archives,
             "These archives cannot be opened: worse.ufo, broken.hpi.");
+  EXPECT_TRUE(refusal({.game_dir = folder / "worse.ufo"}).ends_with(" (It could not be read: Not a directory.)"));
   EXPECT_EQ(refusal({.unattended = true}),
             "no Brunmark folder is known and nobody can answer the folder dialog in this run; name it with "
             "--game-dir PATH");

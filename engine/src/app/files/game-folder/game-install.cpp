@@ -72,8 +72,12 @@ void mount_demo(GameInstall& install) {
 GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice, const InspectionPlaces& places) {
   GameInstall install;
   install.exists = is_folder(folder);
-  if (!install.exists) {
+  std::error_code error;
+  fs::directory_iterator{folder, error};
+  if (error) {
     install.path_problem = path_length_problem(folder, 0);
+    const bool missing = error == std::errc::no_such_file_or_directory;
+    if (install.path_problem.empty() && !missing) install.path_problem = error.message() + ".";
     return install;
   }
   if (!places.overlay.empty()) install.search_folders.push_back(places.overlay);

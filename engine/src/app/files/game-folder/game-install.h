@@ -18,7 +18,7 @@ struct GameInstall {
   std::vector<std::filesystem::path> search_folders;  // the one that hides the others first
   std::shared_ptr<const data::mod_profile::ModProfile> profile;
   std::vector<std::string> profile_errors, profile_warnings;
-  std::string path_problem;           // the path is too long for the system
+  std::string path_problem;           // why what is there can't be read: a path too long, a file, no permission
   std::string start_problem;          // the game was started with it, and failed
   std::filesystem::path data_folder;  // holds the archives
   DemoSetup demo;
