@@ -1,6 +1,8 @@
 // Audio: one SDL 2 device in 32-bit float, into which all streams are mixed.
 // Our own lock guards everything here and is never held while SDL 2's device functions are called, because its
 // thread holds the device's lock when it asks us for sound.
+#include <dlfcn.h>
+
 #include <algorithm>
 #include <map>
 #include <mutex>
@@ -117,6 +119,14 @@ int hint_number(const char* name, int otherwise, int least, int most) {
   return value >= least && value <= most ? value : otherwise;
 }
 
+// Of a card that isn't there ALSA itself tells the terminal in eight lines, and again at every try.
+void say_nothing(const char*, int, const char*, int, const char*, ...) {}
+void hush_alsa() {
+  using SetHandler = int(decltype(say_nothing)*);
+  if (const auto set = reinterpret_cast<SetHandler*>(dlsym(RTLD_DEFAULT, "snd_lib_error_set_handler")))
+    set(say_nothing);
+}
+
 bool open_physical() {
   Sound& all = sound();
   {
@@ -135,6 +145,7 @@ bool open_physical() {
     const double wait = 1000.0 * wanted.samples / wanted.freq * std::atof(scale);
     setenv("SDL_DISKAUDIODELAY", std::to_string(int(wait)).c_str(), 1);
   }
+  hush_alsa();
   const auto id = sdl2::SDL_OpenAudioDevice(nullptr, 0, &wanted, &got, 0);
   if (!id) return false;
   {

@@ -82,6 +82,15 @@ class Evening {
     engine_on_stream_closed(ends_[0].engine, ends_[guest].address);
     engine_on_stream_closed(ends_[guest].engine, ends_[0].address);
   }
+  void host_quits() {
+    engine_leave(ends_[0].engine);
+    settle();
+  }
+  // As if the host had lost the first alone.
+  void second_parts_with_first() {
+    const Bytes word = encode_message(message_of(you_are_dead));
+    engine_on_stream(ends_[1].engine, ends_[2].address, word.data(), word.size(), now_);
+  }
   void time_passes(u32 ms) {
     now_ += ms;
     for (End& end : ends_) engine_poll(end.engine, now_);
@@ -202,6 +211,19 @@ TEST(Apart, WhomTheHostHasLostIsLostToAll) {
   EXPECT_EQ(evening.known_machines(2), 1u);
   EXPECT_TRUE(evening.session_was_lost(1)) << "he would play on with the other, or seem to have won";
   EXPECT_FALSE(evening.session_was_lost(0) || evening.session_was_lost(2));
+}
+
+TEST(Apart, TheLastOpponentTakesNoVictoryAlong) {
+  for (const bool host_says_farewell : {true, false}) {
+    Evening evening{1};
+    evening.guests_are_shut_in = false;
+    evening.time_passes(1000);
+    host_says_farewell ? evening.host_quits() : evening.host_dies();
+    evening.time_passes(host_says_farewell ? 1000 : 20'000);
+    evening.second_parts_with_first();
+    EXPECT_EQ(evening.known_machines(1), 0u);
+    EXPECT_FALSE(evening.session_was_lost(1)) << host_says_farewell;
+  }
 }
 
 TEST(Apart, NobodyIsHeldUpByOneWhoTurnsBackAndForth) {

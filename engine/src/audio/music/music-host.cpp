@@ -176,6 +176,7 @@ void MusicHost::park_while_inactive(bool window_active) {
     parked_ = true;
   } else if (window_active && parked_ && !mixer.cd.open && patience_.over(platform::tick_ms())) {
     const OutputHold hold;
+    if (!hold.held) return patience_.failed(platform::tick_ms());
     // As they are wanted by now: a match between machines begins, fights and ends behind other windows, too.
     const i32 parked_kind = cd_music_kind(mixer), playlist_track = cd_playlist_track(mixer);
     const bool silent = music_kept_silent(session);

@@ -105,7 +105,7 @@ bool SdlOutput::start(std::string& error) {
     error = SDL_GetError();
     return false;
   }
-  if (open_device(error)) {
+  if (keep_device(error)) {
     ++starts_;
     return true;
   }

@@ -25,6 +25,7 @@ void quit_session(Engine& engine) {
   engine.session = {};
   engine.password.clear();
   engine.own_machine = 0;
+  engine.host_vanished_ms.reset();
   engine.early.clear();
   engine.passages.clear();
   engine.apart.clear();
@@ -286,12 +287,15 @@ void part_with_the_gone(Engine& engine, u32 now_ms) {
   }
 }
 
-// By another guest: the host has lost this machine, though here it was he who had gone.
-void take_parting(Engine& engine, const Address& from) {
+// By another guest: the host has lost this machine, though here it was he who had gone. That is heard soon after, and
+// never when he has said farewell. At any other time it is the guest who leaves, and he can't take a victory along.
+void take_parting(Engine& engine, const Address& from, u32 now_ms) {
+  constexpr u32 soon_ms = 10000;
   const EnginePlayer* machine = engine_machine_at(engine, from);
   if (!machine || engine_find_player(engine, engine.host_machine)) return;
+  const bool is_lost = engine.host_vanished_ms && now_ms - *engine.host_vanished_ms < soon_ms;
   lose_player(engine, machine->id);
-  if (engine_other_machines(engine).empty()) lose_session(engine);
+  if (is_lost && engine_other_machines(engine).empty()) lose_session(engine);
 }
 
 // False when it has to wait.
@@ -306,7 +310,7 @@ bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes
   } else if (from_host(engine, from)) {
     take_from_host(engine, message);
   } else if (message.command == you_are_dead) {
-    take_parting(engine, from);
+    take_parting(engine, from, now_ms);
   } else if (message.command == super_enum_players_reply) {
     // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
     send_message(engine, from, message_of(delete_player, message.player_id));
@@ -362,7 +366,10 @@ void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, st
 void engine_on_departed(Engine& engine, const Address& from) {
   if (engine.state == EngineState::joining && from == engine.host_address) return fail_request(engine, connection_lost);
   std::erase_if(engine.early, [&](const EarlyMessage& message) { return message.from == from; });
-  if (const EnginePlayer* machine = engine_machine_at(engine, from)) lose_player(engine, machine->id);
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (!machine) return;
+  if (machine->id == engine.host_machine) engine.host_vanished_ms = engine.relieved_ms;
+  lose_player(engine, machine->id);
 }
 
 void engine_on_stream_closed(Engine& engine, const Address& from, std::span<const u8> unsaid) {

@@ -106,7 +106,8 @@ struct Engine {
   SessionDescription session;
   std::string password;  // only a host has it
   u32 own_machine = 0;
-  u32 host_machine = 0;  // stays when the host has left
+  u32 host_machine = 0;                 // stays when the host has left
+  std::optional<u32> host_vanished_ms;  // when he went without a farewell, to the second
   Address host_address;
   u32 next_id = 0;
   u64 random = 0;
