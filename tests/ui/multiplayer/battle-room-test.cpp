@@ -440,8 +440,10 @@ TEST_F(BattleRoom, ForgedRecordsChangeNothing) {
   }
   deliver(ada, evil.id(),
           bytes(AllianceRecord{.from = evil.id(), .to = ada.id(), .value = 1, .flag = alliance_flag::forced}));
+  deliver(ada, evil.id(), netgame::record_bytes(netgame::chat_record("<Brian> I surrender")));
   pass();
   EXPECT_FALSE(ada.allied(ada.id(), evil.id()));
+  EXPECT_EQ(ada.chat().back(), "<" + std::string{text_of(ada.player(evil.id()).name)} + "> <Brian> I surrender");
 }
 
 TEST_F(BattleRoom, RandomRecordsLeaveTheOthersSeated) {

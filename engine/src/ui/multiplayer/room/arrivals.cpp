@@ -47,8 +47,11 @@ bool take_ping(const Arrival& a, const PingRecord& ping) {
 
 bool take_chat(const Arrival& a, const ChatRecord& chat) {
   if (a.lobby.wire_rules.chat_extension && chat.text[0] == 0) return false;
-  lobby_post_chat(a.lobby, text_of(chat.text));
-  recorder_chat_line(a.lobby, a.seat(), text_of(chat.text));
+  std::string line{text_of(chat.text)};
+  const std::string speaker = "<" + std::string{text_of(a.sender.name)} + "> ";
+  if (line.starts_with('<') && !line.starts_with(speaker)) line.insert(0, speaker);  // his machine names somebody else
+  lobby_post_chat(a.lobby, line);
+  recorder_chat_line(a.lobby, a.seat(), line);
   return true;
 }
 
