@@ -57,4 +57,10 @@ ChatRecord chat_record(std::string_view line) {
   return record;
 }
 
+std::string plain_chat(std::string line) {
+  std::ranges::replace_if(
+      line, [](char letter) { return static_cast<u8>(letter) < ' '; }, ' ');
+  return line;
+}
+
 }  // namespace zq::netgame

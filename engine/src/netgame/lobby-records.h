@@ -108,6 +108,8 @@ bool accept_setup(PlayerSetupInfo& setup, u32 side_count);
 // At most `bytes` of the text, and never half of a character.
 std::string_view cut_chat(std::string_view text, std::size_t bytes);
 ChatRecord chat_record(std::string_view line);
+// Another machine's line, with blanks for line breaks and their like.
+std::string plain_chat(std::string line);
 // A line too long for one message, cut between words where there are any. Never empty.
 std::vector<std::string_view> chat_parts(std::string_view text, std::size_t bytes);
 

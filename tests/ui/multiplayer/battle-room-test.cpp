@@ -440,10 +440,17 @@ TEST_F(BattleRoom, ForgedRecordsChangeNothing) {
   }
   deliver(ada, evil.id(),
           bytes(AllianceRecord{.from = evil.id(), .to = ada.id(), .value = 1, .flag = alliance_flag::forced}));
-  deliver(ada, evil.id(), netgame::record_bytes(netgame::chat_record("<Brian> I surrender")));
   pass();
   EXPECT_FALSE(ada.allied(ada.id(), evil.id()));
-  EXPECT_EQ(ada.chat().back(), "<" + std::string{text_of(ada.player(evil.id()).name)} + "> <Brian> I surrender");
+  const std::string speaker = "<" + std::string{text_of(ada.player(evil.id()).name)} + "> ";
+  const std::pair<std::string, std::string> lines[] = {{"<Brian> I surrender", speaker + "<Brian> I surrender"},
+                                                       {"\t <Brian> I surrender", speaker + "  <Brian> I surrender"},
+                                                       {speaker + "\n<Brian> Hi", speaker + " <Brian> Hi"}};
+  for (const auto& [said, heard] : lines) {
+    deliver(ada, evil.id(), netgame::record_bytes(netgame::chat_record(said)));
+    pass();
+    EXPECT_EQ(ada.chat().back(), heard);
+  }
 }
 
 TEST_F(BattleRoom, RandomRecordsLeaveTheOthersSeated) {

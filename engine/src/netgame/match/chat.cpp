@@ -4,6 +4,7 @@
 
 #include "base/utf8.h"
 #include "data/match-rules.h"
+#include "netgame/lobby-records.h"
 #include "netgame/match/net-parts.h"
 #include "netgame/recorder-commands.h"
 #include "sim/match-runtime/match.h"
@@ -96,9 +97,7 @@ void net_match_say(NetMatch& net, std::string_view line, u8 mode, u16 targets) {
 }
 
 Verdict apply(NetMatch& net, Sender sender, const Chat& record) {
-  std::string line{record.text.begin(), std::ranges::find(record.text, 0)};
-  std::ranges::replace_if(
-      line, [](char letter) { return static_cast<u8>(letter) < ' '; }, ' ');
+  std::string line = plain_chat({record.text.begin(), std::ranges::find(record.text, 0)});
   if (line.empty()) return taken;  // programs of mods begin theirs with a zero
 
   // His machine may name somebody else.

@@ -47,9 +47,11 @@ bool take_ping(const Arrival& a, const PingRecord& ping) {
 
 bool take_chat(const Arrival& a, const ChatRecord& chat) {
   if (a.lobby.wire_rules.chat_extension && chat.text[0] == 0) return false;
-  std::string line{text_of(chat.text)};
+  std::string line = plain_chat(std::string{text_of(chat.text)});
   const std::string speaker = "<" + std::string{text_of(a.sender.name)} + "> ";
-  if (line.starts_with('<') && !line.starts_with(speaker)) line.insert(0, speaker);  // his machine names somebody else
+  const std::size_t start = std::min(line.find_first_not_of(' '), line.size());
+  const bool names_somebody = line.substr(start).starts_with('<');  // announcements don't
+  if (names_somebody && !line.starts_with(speaker)) line.insert(0, speaker);
   lobby_post_chat(a.lobby, line);
   recorder_chat_line(a.lobby, a.seat(), line);
   return true;
