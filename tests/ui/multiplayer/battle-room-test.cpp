@@ -444,7 +444,8 @@ TEST_F(BattleRoom, ForgedRecordsChangeNothing) {
   EXPECT_FALSE(ada.allied(ada.id(), evil.id()));
   const std::string speaker = "<" + std::string{text_of(ada.player(evil.id()).name)} + "> ";
   const std::pair<std::string, std::string> lines[] = {{"<Brian> I surrender", speaker + "<Brian> I surrender"},
-                                                       {"\t <Brian> I surrender", speaker + "  <Brian> I surrender"},
+                                                       {"\t\x7F<Brian> Hi", speaker + " \x7F<Brian> Hi"},
+                                                       {"Recording to game", "Recording to game"},
                                                        {speaker + "\n<Brian> Hi", speaker + " <Brian> Hi"}};
   for (const auto& [said, heard] : lines) {
     deliver(ada, evil.id(), netgame::record_bytes(netgame::chat_record(said)));

@@ -1,6 +1,7 @@
 // What the battle room makes of the network's events. Every record is checked for its sender's right to send it.
 #include <algorithm>
 
+#include "base/ascii.h"
 #include "data/match-rules.h"
 #include "netgame/machine-groups.h"
 #include "ui/multiplayer/room/chat.h"
@@ -49,9 +50,9 @@ bool take_chat(const Arrival& a, const ChatRecord& chat) {
   if (a.lobby.wire_rules.chat_extension && chat.text[0] == 0) return false;
   std::string line = plain_chat(std::string{text_of(chat.text)});
   const std::string speaker = "<" + std::string{text_of(a.sender.name)} + "> ";
-  const std::size_t start = std::min(line.find_first_not_of(' '), line.size());
-  const bool names_somebody = line.substr(start).starts_with('<');  // announcements don't
-  if (names_somebody && !line.starts_with(speaker)) line.insert(0, speaker);
+  // Announcements go without a name. Before anything else another's could stand, behind letters that draw nothing.
+  const bool announces = line[0] == '*' || base::is_letter(line[0]);
+  if (!announces && !line.starts_with(speaker)) line.insert(0, speaker);
   lobby_post_chat(a.lobby, line);
   recorder_chat_line(a.lobby, a.seat(), line);
   return true;
