@@ -1,6 +1,7 @@
 // Small matches that play with each other as machines do, over a wire that a test can slow down or tamper with.
 #pragma once
 
+#include <cstring>
 #include <deque>
 #include <map>
 #include <random>
@@ -141,5 +142,31 @@ class LinkedMatches {
 };
 
 inline FixedVec3 point_at(i32 x, i32 z) { return {x * 65536, 20 * 65536, z * 65536}; }
+
+constexpr u8 meteor = 2;  // weapon id
+
+inline MatchSetup with_wrecks_and_meteors() {
+  MatchSetup setup = flat_setup();
+  FeatureDef& wreck = setup.features.emplace_back();
+  std::strcpy(wreck.name, "wreck");
+  wreck.footprint_x = wreck.footprint_z = 2;
+  wreck.damage = 100;
+  wreck.metal = 20;
+  wreck.flags = feature_flag_reclaimable;
+  WeaponDef& stone = setup.weapons.emplace_back();
+  std::strcpy(stone.name, "STONE");
+  stone.weapon_id = meteor;
+  stone.area_of_effect = 200;
+  stone.edge_effectiveness = 1;
+  stone.default_damage = 60;
+  stone.flags = weapon_flag_meteor;
+  return setup;
+}
+
+inline void ally(LinkedMatches& all, u8 a, u8 b) {
+  net_match_send_alliance(all[a].net, a, b, 1);
+  net_match_send_alliance(all[b].net, b, a, 1);
+  all.tick(2);
+}
 
 }  // namespace zq::test
