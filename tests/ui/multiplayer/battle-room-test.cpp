@@ -484,12 +484,12 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   EXPECT_THAT(*unit_sync_diagnostic(ada.lobby()), HasSubstr("units, got"));
   Machine& clara = enter("Clara");
   settle();
-  EXPECT_THAT(clara.chat(), Contains("Brian plays by another mod's rules"));
+  EXPECT_THAT(clara.chat(), Contains("*** Brian plays by another mod's rules"));
   clara.press("PREVMENU");
   settle();
   for (Machine* machine : {&ada, &brian}) {
     EXPECT_THAT(machine->chat(), Contains(HasSubstr("Out, as Brian has it otherwise: ")));
-    EXPECT_THAT(machine->chat(), Contains("Brian plays by another mod's rules"));
+    EXPECT_THAT(machine->chat(), Contains("*** Brian plays by another mod's rules"));
     for (const auto& [id, record] : machine->lobby().sync.records)
       EXPECT_EQ(record.agreed, id != differing && id != lacking);
   }

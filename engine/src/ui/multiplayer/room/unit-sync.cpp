@@ -86,7 +86,7 @@ std::string name_of(const Lobby& lobby, const UnitSyncPeer& peer) {
 }
 
 std::string other_rules_line(const Lobby& lobby, const UnitSyncPeer& peer) {
-  return name_of(lobby, peer) + " plays by another mod's rules";
+  return "*** " + name_of(lobby, peer) + " plays by another mod's rules";
 }
 
 void host_pass(Lobby& lobby) {
