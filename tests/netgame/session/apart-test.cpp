@@ -2,7 +2,6 @@
 #include <gmock/gmock.h>
 
 #include <array>
-#include <chrono>
 #include <random>
 
 #include "netgame/session/engine.h"
@@ -63,10 +62,10 @@ class Evening {
     });
   }
   // From many ports, so that he has more than his share.
-  void stranger_talks(std::size_t bytes) {
+  void stranger_talks() {
     for (u16 port = 1; port <= 600; ++port) {
       const Address stranger{{10, 0, 0, 9}, port};
-      const Bytes word = encode_stream_data(stranger, 12345, 1, Bytes(bytes));
+      const Bytes word = encode_stream_data(stranger, 12345, 1, Bytes{1});
       for (const int guest : {1, 2}) engine_on_stream(ends_[guest].engine, stranger, word.data(), word.size(), now_);
     }
   }
@@ -96,6 +95,7 @@ class Evening {
     for (End& end : ends_) engine_poll(end.engine, now_);
     settle();
   }
+  const u8* first_waiting(int end) const { return ends_[end].engine.early.front().bytes.data(); }
   std::size_t known_machines(int end) const { return engine_other_machines(ends_[end].engine).size(); }
   bool session_was_lost(int end) {
     EngineEvent::Kind last{};
@@ -182,7 +182,7 @@ TEST(Apart, GuestsSpeakDirectlyWheneverTheyCanAndNoWordIsLostOrOvertaken) {
     for (const int guest : {1, 2}) EXPECT_EQ(evening.apart(guest), "Brian - Cleo");
 
     evening.guests_are_shut_in = false;
-    evening.stranger_talks(1);
+    evening.stranger_talks();
     for (u32 cut = 0; cut < 5; ++cut) {
       evening.talk(20 + (seed + 31 * cut) % 117);
       evening.guests_are_cut_off();
@@ -226,14 +226,13 @@ TEST(Apart, TheLastOpponentTakesNoVictoryAlong) {
   }
 }
 
-TEST(Apart, NobodyIsHeldUpByOneWhoTurnsBackAndForth) {
+// Else he would hold the other up for as long as he likes.
+TEST(Apart, WhoTurnsBackAndForthMakesNobodyCopyWhatWaits) {
   Evening evening{1};
-  evening.stranger_talks(60'000);
-  const auto deadline = std::chrono::steady_clock::now() + std::chrono::seconds{30};
-  for (int i = 0; i < 20'000; ++i) {
-    evening.first_turns_back_and_forth();
-    ASSERT_LT(std::chrono::steady_clock::now(), deadline) << i;
-  }
+  evening.stranger_talks();
+  const u8* waiting = evening.first_waiting(2);
+  evening.first_turns_back_and_forth();
+  EXPECT_EQ(evening.first_waiting(2), waiting);
 }
 
 }  // namespace

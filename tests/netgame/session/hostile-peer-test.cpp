@@ -182,7 +182,7 @@ TEST_F(HostilePeer, WhoFloodsOneByWayOfTheHostStaysForAll) {
 TEST_F(HostilePeer, NobodyCutsAnotherOffByAWordThroughTheHost) {
   send_stream(host, encode_stream_data(rogue.stream_address(), rogue.id, victim.id, frame_of({5, 'x'})));
   machines.settle(rogue, host);
-  host.engine().relieved_ms -= 1000;
+  host.engine().second_ms -= 1000;
   machines.pump();
   EXPECT_EQ(host.engine().apart, "");
 }

@@ -12,9 +12,7 @@ void note_voice(OpenVote& vote, u8 machine, bool yes) {
   (yes ? vote.no : vote.yes) &= static_cast<u16>(~bit);
 }
 
-// Of two that are opened at once, the one with the lower id stays on every machine.
 void open_vote(NetMatch& net, u8 machine, const Vote& record) {
-  if (net.vote.id != 0 && net.vote.id <= record.id) return;
   const bool silence = record.word == Vote::silence;
   const auto seconds = static_cast<u32>(silence ? net.rules.silence_vote_seconds : net.rules.vote_seconds);
   net.vote = {record.id, record.player, silence ? leave_reason::lost_connection : leave_reason::removed,

@@ -59,12 +59,11 @@ const EnginePlayer* host_between(const Engine& engine, const EnginePlayer& playe
   return host && !host->local && host->id != player.machine ? host : nullptr;
 }
 
-bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms);
+bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes);
 
 void take_early(Engine& engine) {
   for (EarlyMessage& message : std::exchange(engine.early, {}))
-    if (!take_message(engine, message.from, message.bytes, message.arrived_ms))
-      engine.early.push_back(std::move(message));
+    if (!take_message(engine, message.from, message.bytes)) engine.early.push_back(std::move(message));
 }
 
 // Those who have spoken through him try it directly, and nobody's last word there is waited for.
@@ -232,7 +231,7 @@ void lose_session(Engine& engine) {
 }
 
 // Guests tell the host alone of their other players, and only say farewell to each other.
-void take_deletion(Engine& engine, const Address& from, u32 id, u32 now_ms) {
+void take_deletion(Engine& engine, const Address& from, u32 id) {
   const EnginePlayer* player = engine_find_player(engine, id);
   if (!player) return;
   const bool by_owner = !player->local && player->stream == from, is_machine = is_system_player(*player);
@@ -241,7 +240,7 @@ void take_deletion(Engine& engine, const Address& from, u32 id, u32 now_ms) {
   if (by_owner && host_between(engine, *player)) {
     if (is_machine) end_hearing(engine, id);
   } else if (is_machine && !by_owner && engine.links[id].heard_directly) {
-    engine.links[id].gone_ms = now_ms;  // its own last words may still be under way
+    engine.links[id].gone_ms = engine.second_ms;  // its own last words may still be under way
   } else {
     lose_player(engine, id);
   }
@@ -277,40 +276,40 @@ void note_session(Engine& engine, const Address& from, const Message& answer) {
 }
 
 // Whoever has lost the host alone would play on with this machine, so he is told.
-void part_with_the_gone(Engine& engine, u32 now_ms) {
-  constexpr u32 last_words_ms = 2000;
+void part_with_the_gone(Engine& engine) {
+  constexpr u32 last_words_ms = 3000;
   for (const u32 machine : engine_other_machines(engine)) {
     const std::optional<u32> gone_ms = engine.links[machine].gone_ms;
-    if (!gone_ms || now_ms - *gone_ms < last_words_ms) continue;
+    if (!gone_ms || engine.second_ms - *gone_ms < last_words_ms) continue;
     send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
     lose_player(engine, machine);
   }
 }
 
-// By another guest: the host has lost this machine, though here it was he who had gone. That is heard soon after, and
-// never when he has said farewell. At any other time it is the guest who leaves, and he can't take a victory along.
-void take_parting(Engine& engine, const Address& from, u32 now_ms) {
+// Another guest says that the host has lost this machine. He is believed only soon after the host has vanished here
+// without a farewell. At any other time it is the guest himself who leaves, or he could take a victory away.
+void take_parting(Engine& engine, const Address& from) {
   constexpr u32 soon_ms = 10000;
   const EnginePlayer* machine = engine_machine_at(engine, from);
   if (!machine || engine_find_player(engine, engine.host_machine)) return;
-  const bool is_lost = engine.host_vanished_ms && now_ms - *engine.host_vanished_ms < soon_ms;
+  const bool is_lost = engine.host_vanished_ms && engine.second_ms - *engine.host_vanished_ms < soon_ms;
   lose_player(engine, machine->id);
   if (is_lost && engine_other_machines(engine).empty()) lose_session(engine);
 }
 
 // False when it has to wait.
-bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
+bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes) {
   Message message;
   const int result = decode_message(bytes.data(), bytes.size(), &message);
   if (result == no_signature) return take_stream_data(engine, from, bytes);
   if (result != decoded) return true;
   if (message.command == ping) return take_greeting(engine, from, message);
   if (message.command == delete_player) {
-    take_deletion(engine, from, message.player_id, now_ms);
+    take_deletion(engine, from, message.player_id);
   } else if (from_host(engine, from)) {
     take_from_host(engine, message);
   } else if (message.command == you_are_dead) {
-    take_parting(engine, from, now_ms);
+    take_parting(engine, from);
   } else if (message.command == super_enum_players_reply) {
     // Admitted after all, when this machine had given up waiting: it must not keep a seat there.
     send_message(engine, from, message_of(delete_player, message.player_id));
@@ -342,7 +341,7 @@ bool engine_in_session(const Engine& engine) {
 }
 
 void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms) {
-  if (!take_message(engine, from, {bytes, length}, now_ms)) keep_early(engine, from, {bytes, length}, now_ms);
+  if (!take_message(engine, from, {bytes, length})) keep_early(engine, from, {bytes, length}, now_ms);
 }
 
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32) {
@@ -368,7 +367,7 @@ void engine_on_departed(Engine& engine, const Address& from) {
   std::erase_if(engine.early, [&](const EarlyMessage& message) { return message.from == from; });
   const EnginePlayer* machine = engine_machine_at(engine, from);
   if (!machine) return;
-  if (machine->id == engine.host_machine) engine.host_vanished_ms = engine.relieved_ms;
+  if (machine->id == engine.host_machine) engine.host_vanished_ms = engine.second_ms;
   lose_player(engine, machine->id);
 }
 
@@ -387,11 +386,11 @@ void engine_on_stream_closed(Engine& engine, const Address& from, std::span<cons
 }
 
 void engine_poll(Engine& engine, u32 now_ms) {
-  if (now_ms - engine.relieved_ms >= 1000) {
-    engine.relieved_ms = now_ms;
+  if (now_ms - engine.second_ms >= 1000) {
+    engine.second_ms = now_ms;
     for (auto& [machine, link] : engine.links) link.passed_on -= std::min(link.passed_on, passed_on_a_second);
     if (engine.state == EngineState::hosting) tell_who_is_apart(engine);
-    part_with_the_gone(engine, now_ms);
+    part_with_the_gone(engine);
   }
   if (now_ms - engine.called_ms >= call_again_ms) {
     engine.called_ms = now_ms;

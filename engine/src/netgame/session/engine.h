@@ -98,7 +98,7 @@ struct Engine {
   EngineIo io;
   EnginePlayer players[max_engine_players];
   std::map<u32, Link> links;               // by machine
-  u32 relieved_ms = 0;                     // when they were last forgiven what was passed on
+  u32 second_ms = 0;                       // when the current second began; what need not be exact goes by it
   u32 called_ms = 0;                       // when those behind the host were last called
   std::set<std::pair<u32, u32>> passages;  // of this host: from which machine to which it passes words on
   std::string apart;                       // who can't reach whom without the host, as he has told
@@ -107,7 +107,7 @@ struct Engine {
   std::string password;  // only a host has it
   u32 own_machine = 0;
   u32 host_machine = 0;                 // stays when the host has left
-  std::optional<u32> host_vanished_ms;  // when he went without a farewell, to the second
+  std::optional<u32> host_vanished_ms;  // when he went without a farewell
   Address host_address;
   u32 next_id = 0;
   u64 random = 0;
@@ -125,7 +125,7 @@ void engine_on_stream(Engine& engine, const Address& from, const u8* bytes, std:
 void engine_on_datagram(Engine& engine, const Address& from, const u8* bytes, std::size_t length, u32 now_ms);
 // The stream between these two has ended, or none comes about; `unsaid` are the messages that waited for it.
 void engine_on_stream_closed(Engine& engine, const Address& from, std::span<const u8> unsaid = {});
-// It has gone for everybody.
+// It has gone for everybody, or it was the host.
 void engine_on_departed(Engine& engine, const Address& from);
 void engine_poll(Engine& engine, u32 now_ms);
 // So much from a machine waits that a transport which can hold its stream back should do so.

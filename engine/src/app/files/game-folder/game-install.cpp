@@ -71,9 +71,9 @@ void mount_demo(GameInstall& install) {
 
 GameInstall inspect_game_install(const fs::path& folder, const ModChoice& choice, const InspectionPlaces& places) {
   GameInstall install;
-  install.exists = is_folder(folder);
   std::error_code error;
   fs::directory_iterator{folder, error};
+  install.exists = !error;
   if (error) {
     install.path_problem = path_length_problem(folder, 0);
     const bool missing = error == std::errc::no_such_file_or_directory;

@@ -102,11 +102,14 @@ class WayOut {
       return Ground::land;
     const spatial_state::Plot& plot =
         map_.plots[static_cast<std::size_t>(z) * map_.width + static_cast<std::size_t>(x)];
-    const zq::Unit& occupant = *map_.units[plot.ground_occupant.index].record;
-    const bool built_on = plot.ground_occupant && (occupant.state_flags & unit_state::structure);
-    if (!in_yard && things_stay_ && built_on) return Ground::land;
+    if (!in_yard && things_stay_ && is_built_on(plot)) return Ground::land;
     const bool stays = plot.blocking && (things_stay_ || plot.indestructible || plot.feature == feature_word::blocked);
     return !stays && land_allows(plot, limits_, map_.sea_level) ? Ground::free : Ground::land;
+  }
+
+  bool is_built_on(const spatial_state::Plot& plot) const {
+    return plot.ground_occupant &&
+           (map_.units[plot.ground_occupant.index].record->state_flags & unit_state::structure) != 0;
   }
 
   const spatial_state::World& map_;
