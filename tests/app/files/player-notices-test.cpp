@@ -100,11 +100,12 @@ TEST_F(MainMenu, TellsOnceWhereSavedGamesWent) {
 }
 
 TEST_F(MainMenu, TellsWhichGameWasFoundAndRemembersIt) {
-  options.found_install_notice = "Brunmark was found in your Steam library.\n/games/brunmark";
+  options.found_install_notice = "Brunmark was found in your Steam library.\n" + folder.path().string();
   options.remember_game_dir = options.game_dir;
   start();
   frames();
-  EXPECT_THAT(told(), HasSubstr("GAME FOLDER FOUND|Brunmark was found in your Steam library.|/games/brunmark|"));
+  EXPECT_THAT(told(),
+              HasSubstr("GAME FOLDER FOUND|Brunmark was found in your Steam library.|" + folder.path().string() + "|"));
   key(SDLK_TAB);
   key(SDLK_SPACE, {SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_DOWN, SDL_EVENT_KEY_UP});
   EXPECT_EQ(runtime->user_folder.get()->opened_folders.size(), 1u) << "a key that is held opens it once";
