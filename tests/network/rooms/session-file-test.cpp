@@ -61,7 +61,9 @@ TEST(OnlineSessionFile, RefusesValuesOutOfForm) {
 
 TEST(OnlineSessionFile, IsTheUsersAloneAndWrittenOnce) {
   zq::test::TemporaryFolder folder;
-  const fs::path file = folder / "sessions" / "a.json";
+  fs::create_directory(folder / "shared");
+  fs::permissions(folder / "shared", fs::perms{0775});  // harmless, since nobody else gets into the folder above
+  const fs::path file = folder / "shared/sessions/a.json";
   const auto read = [&] { return failure_of([&] { windows::read_private(file); }); };
   windows::write_private(file, "{}");
   EXPECT_EQ(fs::status(file).permissions(), fs::perms{0600});
@@ -76,7 +78,7 @@ TEST(OnlineSessionFile, IsTheUsersAloneAndWrittenOnce) {
   fs::permissions(file.parent_path(), fs::perms{0750});
   EXPECT_EQ(read(), "Online-session directory must be owner-private");
   fs::create_directory_symlink(folder.path(), folder / "link");
-  EXPECT_EQ(failure_of([&] { windows::read_private(folder / "link/sessions/a.json"); }),
+  EXPECT_EQ(failure_of([&] { windows::read_private(folder / "link/shared/sessions/a.json"); }),
             "Online-session path contains an unsafe directory");
 }
 
