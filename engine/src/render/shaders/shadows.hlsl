@@ -31,7 +31,7 @@ float2 receiver_gradient(float3 normal, float4x4 light_view, float3 lengths) {
 }
 
 float directional_shadow(float4 clip_position, float3 normal, float3 to_light, float4 options, float4x4 light_view,
-                         Texture2D<float> map, float3 lengths) {
+                         const Texture2D<float> map, float3 lengths) {
   if (options.x <= 0 || !inside_shadow_map(clip_position)) return 1;
   float2 uv = shadow_coordinate(clip_position);
   if (options.z <= 0) return map.SampleCmpLevelZero(shadow_linear_compare, uv, clip_position.z - options.y);

@@ -134,7 +134,7 @@ float3 sky_radiance(Footprint ray, Footprint origin, bool with_sun_disk, int clo
   return finite_color(behind_clouds(color, ray, origin, sunlight, cloud_samples));
 }
 
-float3 photographic_radiance(float3 ray, Texture2D<float4> panorama, float scale, float mip) {
+float3 photographic_radiance(float3 ray, const Texture2D<float4> panorama, float scale, float mip) {
   float c = cos(atmosphere.photographic.y), s = sin(atmosphere.photographic.y);
   float3 turned = float3(c * ray.x - s * ray.z, ray.y, s * ray.x + c * ray.z);
   float2 uv = float2(atan2(turned.x, turned.z) / 6.28318530718 + 0.5, acos(clamp(turned.y, -1, 1)) / PI);

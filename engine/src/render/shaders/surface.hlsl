@@ -62,7 +62,7 @@ float4 classic_surface(Pixel input) {
   return float4(saturate(color.rgb * display.y), color.a);
 }
 
-float4 material_texel(Texture2D<float4> map, float2 uv) {
+float4 material_texel(const Texture2D<float4> map, float2 uv) {
   [branch] if (material_options.y > 0) return map.Sample(repeat_sample, uv);
   return map.Sample(linear_sample, uv);
 }

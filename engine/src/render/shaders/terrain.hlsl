@@ -22,7 +22,7 @@ float3 terrain_projection(float3 normal) {
 }
 
 // The texel of the projection along one axis.
-float3 terrain_texel(Texture2D<float4> map, Footprint p, int axis, float scale) {
+float3 terrain_texel(const Texture2D<float4> map, Footprint p, int axis, float scale) {
   float2 uv = axis == 0 ? p.at.zy : axis == 1 ? p.at.xz : p.at.xy;
   float2 dx = axis == 0 ? p.dx.zy : axis == 1 ? p.dx.xz : p.dx.xy;
   float2 dy = axis == 0 ? p.dy.zy : axis == 1 ? p.dy.xz : p.dy.xy;
@@ -36,7 +36,7 @@ int next_axis(float3 projection, int axis) {
 
 float3 unit_axis(int axis) { return float3(axis == 0, axis == 1, axis == 2); }
 
-float3 terrain_sample(Texture2D<float4> map, Footprint position, float3 projection, float scale) {
+float3 terrain_sample(const Texture2D<float4> map, Footprint position, float3 projection, float scale) {
   float3 sum = 0;
   int axis = next_axis(projection, 0);
   [loop] while (axis < 3) {
@@ -53,8 +53,8 @@ float3 terrain_plane_delta(float3 mapped, float3 axis, float3 normal) {
   return delta + cross(r, delta) + cross(r, cross(r, delta)) / (1 + dot(axis, normal));
 }
 
-float3 terrain_normal_delta(Texture2D<float4> map, Footprint position, float3 projection, float scale, float strength,
-                            float3 normal) {
+float3 terrain_normal_delta(const Texture2D<float4> map, Footprint position, float3 projection, float scale,
+                            float strength, float3 normal) {
   if (strength <= 0) return float3(0, 0, 0);
   float3 sum = 0, signs = float3(normal.x < 0 ? -1 : 1, normal.y < 0 ? -1 : 1, normal.z < 0 ? -1 : 1);
   int axis = next_axis(projection, 0);
@@ -76,9 +76,9 @@ struct Ground {
 };
 
 // `layer` has a 1 in the layer's place, and picks its values from the records.
-void add_terrain_layer(inout Ground blend, float3 layer, float3 weights, Texture2D<float4> colors,
-                       Texture2D<float4> normals, Texture2D<float4> orms, Footprint position, float3 projection,
-                       float3 normal) {
+void add_terrain_layer(inout Ground blend, float3 layer, float3 weights, const Texture2D<float4> colors,
+                       const Texture2D<float4> normals, const Texture2D<float4> orms, Footprint position,
+                       float3 projection, float3 normal) {
   float weight = dot(weights, layer), scale = dot(terrain_scales.xyz, layer);
   if (weight <= 0) return;
   blend.finish.base += weight * terrain_sample(colors, position, projection, scale);
