@@ -22,15 +22,18 @@ endif()
 
 find_program(MOLD mold)
 if(MOLD AND CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
-  add_link_options(-fuse-ld=mold)
+  # The library of C++ comes first, else mold takes a function of it, and all beside it, from any archive with a copy.
+  add_link_options(-fuse-ld=mold -lstdc++)
 endif()
 
 # Warnings are for our own targets, not for code that is generated from elsewhere.
 function(zq_warnings target)
   target_compile_options(${target} PRIVATE -Wall -Wextra)
-  # GCC 12 sees overruns that are none in the short strings of its own library, above all in a precompiled one.
-  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION VERSION_LESS 13)
-    target_compile_options(${target} PRIVATE -Wno-array-bounds -Wno-restrict -Wno-stringop-overread -Wno-stringop-overflow)
+  # GCC sees overruns that are none in the short strings of its own library, above all in a precompiled one, and takes
+  # whatever a function returns for a part of its arguments.
+  if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
+    target_compile_options(${target} PRIVATE -Wno-array-bounds -Wno-restrict -Wno-stringop-overread
+      -Wno-stringop-overflow -Wno-dangling-reference)
   endif()
   if(ZQ_WARNINGS_ARE_ERRORS)
     target_compile_options(${target} PRIVATE -Werror)

@@ -1,14 +1,13 @@
 // What the generated module needs of its surroundings: memory, tables of functions and traps. wabt's own runtime
 // would catch SIGSEGV for the whole process and jump out of C++ frames.
 #include <sys/mman.h>
-#include <wasm-rt.h>
 
-#include <cstdarg>
 #include <cstdlib>
 #include <new>
 #include <stdexcept>
 #include <string>
-#include <vector>
+
+#include "wasm-rt.h"
 
 namespace {
 
@@ -22,24 +21,13 @@ bool commit(void* start, std::size_t bytes) { return mprotect(start, bytes, PROT
 
 extern "C" {
 
-bool wasm_rt_is_initialized(void) { return true; }
-
 void wasm_rt_trap(wasm_rt_trap_t trap) {
   throw std::runtime_error("Rigid-body backend trap " + std::to_string(static_cast<int>(trap)));
 }
 
-uint32_t wasm_rt_register_func_type(uint32_t params, uint32_t results, ...) {
-  static std::vector<std::string> known;
-  std::string key = std::to_string(params) + ":";
-  va_list types;
-  va_start(types, results);
-  for (uint32_t i = 0; i < params + results; ++i) key += static_cast<char>('0' + va_arg(types, int));
-  va_end(types);
-  for (std::size_t i = 0; i < known.size(); ++i) {
-    if (known[i] == key) return static_cast<uint32_t>(i + 1);
-  }
-  known.push_back(key);
-  return static_cast<uint32_t>(known.size());
+uint32_t wasm_rt_register_func_type(uint32_t, uint32_t, ...) {
+  static uint32_t last = 0;
+  return ++last;  // the module lists each type once
 }
 
 void wasm_rt_allocate_memory(wasm_rt_memory_t* memory, uint32_t pages, uint32_t) {

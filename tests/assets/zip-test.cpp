@@ -47,7 +47,7 @@ TEST(Zip, AgreesWithAnotherProgram) {
   const NewEntry entries[] = {{"b/", {}}, {"b/sub/copy", text}, {"\xC3\xBC", text}};
   ASSERT_TRUE(write_archive(entries, bytes, error));
   test::write_file(folder / "ours.zip", bytes);
-  ASSERT_TRUE(test::run(in + "cmake -E tar xf ours.zip", &log)) << log;
+  ASSERT_TRUE(test::run(in + "LC_ALL=C.UTF-8 cmake -E tar xf ours.zip", &log)) << log;
   EXPECT_EQ(test::read_file(folder / "b/sub/copy"), text);
 }
 

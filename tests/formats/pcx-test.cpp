@@ -22,10 +22,10 @@ TEST(Pcx, AgreesWithAnotherProgram) {
   for (const auto& p : pictures) {
     std::string log;
     const std::string name = p.name;  // an odd width: the file's lines are a byte longer than the picture's
-    ASSERT_TRUE(test::run(
-        "cd '" + folder.path().string() + "' && convert-im6 -seed 5 -size 37x21 plasma:red-blue -blur 0x1 " + p.kind +
-            " -depth 8 " + name + ".pcx && convert-im6 " + name + ".pcx -depth 8 RGB:" + name + ".raw",
-        &log))
+    ASSERT_TRUE(test::run("cd '" + folder.path().string() +
+                              "' && convert -seed 5 -size 37x21 plasma:red-blue -blur 0x1 " + p.kind + " -depth 8 " +
+                              name + ".pcx && convert " + name + ".pcx -depth 8 RGB:" + name + ".raw",
+                          &log))
         << log;
     const auto image = decode_pcx(test::read_file(folder / (name + ".pcx")));
     ASSERT_TRUE(image) << image.error.message;

@@ -120,9 +120,8 @@ TEST(Png, AgreesWithAnotherProgramOnEveryKind) {
     ASSERT_TRUE(write(picture.image, file)) << name_of(kinds[i]);
     const std::string name = std::to_string(i);
     test::write_file(folder / (name + ".png"), file);
-    to_raw += " && convert-im6 " + name + ".png -depth 16 -endian LSB RGBA:" + name + ".raw";
-    to_png += " && convert-im6 " + name +
-              ".png -define png:color-type=" + std::to_string(static_cast<int>(kinds[i].type)) +
+    to_raw += " && convert " + name + ".png -depth 16 -endian LSB RGBA:" + name + ".raw";
+    to_png += " && convert " + name + ".png -define png:color-type=" + std::to_string(static_cast<int>(kinds[i].type)) +
               " -define png:bit-depth=" + std::to_string(kinds[i].depth) +
               (kinds[i].interlace ? " -interlace PNG " : " ") + name + "-again.png";
   }

@@ -1,4 +1,4 @@
-# GnuTLS is the one TLS library of the program. The interface of ngtcp2 changed after 0.12.
+# GnuTLS is the one TLS library of the program.
 find_package(PkgConfig REQUIRED)
-pkg_check_modules(ZQ_QUIC REQUIRED IMPORTED_TARGET GLOBAL gnutls "libngtcp2>=0.12" "libngtcp2<0.13" libngtcp2_crypto_gnutls)
+pkg_check_modules(ZQ_QUIC REQUIRED IMPORTED_TARGET GLOBAL gnutls "libngtcp2>=0.12" libngtcp2_crypto_gnutls)
 target_link_libraries(zq-network PUBLIC PkgConfig::ZQ_QUIC)

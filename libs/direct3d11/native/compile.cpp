@@ -103,7 +103,7 @@ std::optional<Code> compile(std::string_view text, const char* name, const std::
   const bool linked = program.link(rules) && program.mapIO();
   log += program.getInfoLog();
   // A missing entry point is only a warning to glslang.
-  if (!linked || program.getIntermediate(stage)->getNumEntryPoints() == 0) return std::nullopt;
+  if (!linked || log.find("Entry point not found") != log.npos) return std::nullopt;
 
   Code code;
   glslang::SpvOptions options;

@@ -10,6 +10,11 @@
 #include <stdexcept>
 #include <utility>
 
+#if NGTCP2_VERSION_NUM < 0x010000  // Debian 12 has 0.12, with older names
+using ngtcp2_ccerr = ngtcp2_connection_close_error;
+constexpr auto ngtcp2_ccerr_set_application_error = ngtcp2_connection_close_error_set_application_error;
+#endif
+
 namespace kry::network {
 namespace {
 
@@ -228,6 +233,9 @@ std::unique_ptr<QuicLink> QuicLink::accept(TlsCredentials identity, std::string_
   const auto own = settings(now);
   auto told = parameters();
   told.original_dcid = header.dcid;
+#if NGTCP2_VERSION_NUM >= 0x010000
+  told.original_dcid_present = 1;
+#endif
   require(ngtcp2_conn_server_new(&state.connection, &header.scid, &source, &state.path, header.version, &callbacks,
                                  &own, &told, nullptr, &state) == 0,
           "Cannot initialize online TLS connection");
@@ -254,8 +262,8 @@ std::size_t QuicLink::next_packet(std::span<u8, max_packet_bytes> out, Moment no
 
 std::size_t QuicLink::closing_packet(std::span<u8, max_packet_bytes> out, Moment now) {
   if (std::exchange(state_->closed, true)) return 0;
-  ngtcp2_connection_close_error reason;
-  ngtcp2_connection_close_error_set_application_error(&reason, 0, nullptr, 0);
+  ngtcp2_ccerr reason;
+  ngtcp2_ccerr_set_application_error(&reason, 0, nullptr, 0);
   return std::max<ngtcp2_ssize>(ngtcp2_conn_write_connection_close(state_->connection, nullptr, nullptr, out.data(),
                                                                    out.size(), &reason, stamp(now)),
                                 0);

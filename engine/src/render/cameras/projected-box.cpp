@@ -25,7 +25,8 @@ bool clip_edge(Vec4& a, Vec4& b, float (*side)(Vec4)) {
   if (at_a >= 0 && at_b >= 0) return true;
   if (!(at_a >= 0) && !(at_b >= 0)) return false;
   const float t = at_a / (at_a - at_b);
-  (at_a < 0 ? a : b) = {std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t), std::lerp(a.w, b.w, t)};
+  (at_a < 0 ? a : b) =
+      Vec4{std::lerp(a.x, b.x, t), std::lerp(a.y, b.y, t), std::lerp(a.z, b.z, t), std::lerp(a.w, b.w, t)};
   return true;
 }
 

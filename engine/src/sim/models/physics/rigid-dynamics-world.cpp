@@ -213,7 +213,7 @@ BodyState World::Impl::state_of(u32 body) {
   BodyState state;
   state.position = fixed_at(run(J_BodyInterface_GetPosition_1, body_interface, id));
   const auto turn = get<FloatRotation>(run(J_BodyInterface_GetRotation_1, body_interface, id));
-  state.rotation = {to_fixed(turn.x), to_fixed(turn.y), to_fixed(turn.z), to_fixed(turn.w)};
+  state.rotation = Quaternion{to_fixed(turn.x), to_fixed(turn.y), to_fixed(turn.z), to_fixed(turn.w)};
   if (entry.motion != Motion::fixed) {
     state.linear_velocity = fixed_at(run(J_BodyInterface_GetLinearVelocity_1, body_interface, id));
     state.angular_velocity = fixed_at(run(J_BodyInterface_GetAngularVelocity_1, body_interface, id));
