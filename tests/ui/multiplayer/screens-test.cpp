@@ -237,6 +237,13 @@ TEST_F(Screens, LeavingTheMapChoiceKeepsTheOldMap) {
   EXPECT_EQ(host.map_name, before);
 }
 
+TEST_F(Screens, ADotInAMapsNameBeginsNoExtension) {
+  const MapServices& maps = host.lobby.maps;
+  ASSERT_TRUE(maps.select("Inlet v1.2"));
+  EXPECT_EQ(maps.starts(2), 2u);
+  EXPECT_NE(maps.description(), "");
+}
+
 TEST(MapPicture, ShowsThePlayablePartInTheMiddleOfItsBox) {
   const std::vector<u8> picture(128 * 128, 7);
   const auto fitted = fit_map_picture(picture, {128, 128}, {100, 100}, {1024, 512});

@@ -63,7 +63,8 @@ const std::vector<std::string>& map_list(ScreenHost& host) {
 }
 
 formats::ota::ParseResult map_metadata(const ScreenHost& host, const std::string& name) {
-  const auto text = campaign_file_text(host.map_files, build_variant_path(&host.map_files, "maps", name, "OTA"));
+  const auto text =
+      campaign_file_text(host.map_files, build_variant_path(&host.map_files, "maps", name + ".OTA", "OTA"));
   return formats::ota::parse(text.value_or(""));
 }
 
