@@ -295,6 +295,14 @@ TEST_F(ForeignData, AMissionsPictureNeedsNoExtension) {
               decode_pcx(assets->read("bitmaps/glamour/onward.pcx").bytes).value->rgb);
 }
 
+TEST_F(ForeignData, ADotInTheNameOfAMissionsMapBeginsNoExtension) {
+  replace("camps/Arm Campaign.tdf", "missionfile=AC01.ota;", "missionfile=Inlet v1.2;");
+  start_program();
+  discover_campaigns(*runtime);
+  start_campaign_mission(*runtime);
+  EXPECT_TRUE(runtime->match) << runtime->state.status_text;
+}
+
 TEST_F(ForeignData, AMissionWithoutAMapShiftsNoOther) {
   replace("camps/Arm Campaign.tdf", "missionfile=AC02.ota;", "");
   start_program();

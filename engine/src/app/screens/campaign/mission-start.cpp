@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <exception>
+#include <filesystem>
 #include <stdexcept>
 
 #include "app/core/runtime/runtime.h"
@@ -54,9 +55,12 @@ void configure_campaign_players(Runtime& runtime) {
   session.state.player_count = 2;
 }
 
-void start(Runtime& runtime, const std::string& file, const std::function<void()>& restore) {
-  if (!load_campaign_map(campaign_state(runtime), selected_map(runtime), runtime.assets, file)) {
-    throw std::runtime_error("Campaign mission map '" + file + "' is not available");
+void start(Runtime& runtime, const std::function<void()>& restore) {
+  // A campaign may name its maps with an extension or without one, the bound mission always has it.
+  const auto* terrain = campaign_path(&campaign_state(runtime).campaign, data::campaign::CampaignPath::terrain);
+  const std::string map = std::filesystem::path(terrain->substr(terrain->find('/') + 1)).replace_extension();
+  if (!load_campaign_map(campaign_state(runtime), selected_map(runtime), runtime.assets, map)) {
+    throw std::runtime_error("Campaign mission map '" + map + "' is not available");
   }
   configure_campaign_players(runtime);
   MatchBootstrap request;
@@ -72,12 +76,11 @@ void start(Runtime& runtime, const std::string& file, const std::function<void()
 }  // namespace
 
 bool load_campaign_map(const CampaignState& campaign, SelectedMap& state, AssetStore& assets, const std::string& name) {
-  const std::string stem = name.substr(0, name.rfind('.'));
-  auto terrain = assets.try_read("maps/" + stem + ".tnt");
-  const auto description = assets.try_read("maps/" + stem + ".ota");
-  if (stem.empty() || !terrain || !description) return false;
+  auto terrain = assets.try_read("maps/" + name + ".tnt");
+  const auto description = assets.try_read("maps/" + name + ".ota");
+  if (!terrain || !description) return false;
   SelectedMap map;
-  map.name = stem;
+  map.name = name;
   map.metadata =
       ui::decoded::require(formats::ota::parse(text_of(*description)), "cannot parse campaign mission metadata");
   map.terrain =
@@ -105,7 +108,7 @@ void start_campaign_mission(Runtime& runtime) {
   }
   state.session_active = true;
   try {
-    start(runtime, state.mission_files[state.selected_mission], {});
+    start(runtime, {});
   } catch (const std::exception& error) {
     state.session_active = false;
     const std::string text = std::string{"campaign start: "} + error.what();
@@ -119,7 +122,7 @@ void resume_campaign_mission(Runtime& runtime, const std::function<void()>& rest
   CampaignState& state = campaign_state(runtime);
   state.session_active = true;
   try {
-    start(runtime, state.mission_files[state.selected_mission], restore);
+    start(runtime, restore);
   } catch (...) {
     state.session_active = false;
     if (runtime.match) teardown_match(runtime);
