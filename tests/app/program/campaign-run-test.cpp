@@ -77,7 +77,7 @@ TEST_F(CampaignRun, CountsTheUnitsEveryThreeHundredTicks) {
   options.match_ticks = 301;
   const std::string log = run();
   EXPECT_THAT(log,
-              HasSubstr("campaign tick     0: units 17 (player 10, computer 7) projectiles 0\ncampaign tick   300: "));
+              HasSubstr("campaign tick     0: units 16 (player 10, computer 6) projectiles 0\ncampaign tick   300: "));
   EXPECT_THAT(log, Not(HasSubstr("restart")));
   EXPECT_THAT(log, EndsWith("): 301 ticks, 0 failed ticks, 0 distinct errors, outcome ongoing at tick 0\n"));
   EXPECT_EQ(status, 0);

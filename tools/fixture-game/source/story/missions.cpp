@@ -253,9 +253,9 @@ Battlefield usual(const Game& game, const Mission& mission) {
   for (int level = 0; const std::string_view difficulty : difficulties) {
     Block& schema = out.plan.add_schema(std::string(difficulty), {own, foe});
     if (mission.number == 7) schema.set("HumanMetal", 5000);  // more than the camp can store
-    // Who plays a drill has no time to build, and is to win it at the first try.
+    // Who plays a drill has no time to build, and is to win it at the first try. Six foes would not wait for him.
     const int own_machines = mission.drill ? 8 : 6 - level;
-    const int foes = mission.drill ? 4 + level : 3 + level + mission.number / 12;
+    const int foes = 3 + level + (mission.drill ? 0 : mission.number / 12);
     const auto army = mission.drill ? drill_army : army_of;
     add_camp(schema, army(arm), own_player, {own, foe, own_machines, 1});
     // A commander without a camp to lead would fall to the first shot of another, and end the drill.
