@@ -50,6 +50,8 @@ TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
   EXPECT_THAT(play({}), HasSubstr(other_game));
   EXPECT_THAT(play({"small"}), Not(HasSubstr(other_game)));
   EXPECT_THAT(play({}), HasSubstr(other_game));
+  EXPECT_THAT(play({"small", "--windowless-control"}), Not(HasSubstr(other_game)));
+  EXPECT_THAT(play({"--windowless-control"}), HasSubstr(other_game)) << "it reads no preferences";
 }
 
 TEST_F(RunScript, StartsTheTools) {
