@@ -15,6 +15,7 @@
 #include "base/text-paths.h"
 #include "director/film/camera-rig.h"
 #include "director/film/transitions.h"
+#include "view/messages.h"
 
 namespace zq::app {
 namespace {
@@ -138,6 +139,7 @@ class Filming {
       throw std::runtime_error("the replay's match ended on tick " + to_string(tick));
 
     observe_match_tick(match_models(runtime_));
+    sim::messages::expire_oldest_message(*runtime_.view);
     present_director_announcements(runtime_);
     const RecordingStatus status = replay_status(runtime_, replay_);
     if (status.errors <= errors_seen_) return;
