@@ -231,6 +231,20 @@ TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
   EXPECT_FALSE(fs::exists(app->recovery_path));
 }
 
+TEST_F(EditorWindow, TwoThatAreOpenAtOnceKeepTheirUnsavedWorkApart) {
+  const std::unique_ptr<App> first = std::move(app);
+  start();
+  type("water", "9");
+  app->autosave();
+  const fs::path copy = app->recovery_path;
+  EXPECT_NE(copy, first->recovery_path);
+
+  forms::scripted_answers() = {"yes"};  // to the next, as if this one had been killed
+  start();
+  EXPECT_EQ(app->recovery_path, copy);
+  EXPECT_EQ(document().map.sea_level, 9u);
+}
+
 TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
   type("name", "Unsaved");
   app->window.choose(id::installed_map_list, 3);

@@ -37,15 +37,16 @@ void App::initialize() {
   program_folder = program->parent_path();
   const auto folder = work_directory ? *work_directory : zq::platform::preferences::data_directory();
   preferences_path = folder / "editor.prefs";
-  recovery_path = folder / (work_directory ? "Recovery" : "Editor Recovery") / "current.krymap";
   controller.schema = native::first_shown_schema(controller.document);
   reset_view();
   refresh();
   if (work_directory) {
     game_data = folder / "Content";
+    recovery_path = folder / "Recovery" / "current.krymap";
     return;
   }
   load_preferences();
+  take_recovery_folder(folder / "Editor Recovery");
   window.every(autosave_ms, [this] { return autosave(), true; });
   run({.label = "Building terrain preview", .continuation = [this] { offer_recovery(); }});
 }

@@ -9,6 +9,7 @@
 #include "editor/controller.h"
 #include "editor/terrain-preview.h"
 #include "platform/forms/dialogs.h"
+#include "platform/storage/file-lock.h"
 #include "preview/windows-preview.h"
 
 namespace kry::editor {
@@ -121,6 +122,7 @@ struct App {
 
   // The copy of unsaved work is written beside all else, and nobody waits for it but who removes it.
   std::thread recovery_writer;
+  std::unique_ptr<zq::platform::FileLock> recovery_lock;  // of its folder
   std::string sound_source;  // the last mission source that could be read, while a newer one is half written
 
   // The self-test's: with a work directory no dialog opens.
@@ -182,6 +184,7 @@ struct App {
   // recovery.cpp
   void load_preferences();
   void save_preferences() const;
+  void take_recovery_folder(const std::filesystem::path& first);
   void offer_recovery();
   void load_initial_content();
   void autosave();

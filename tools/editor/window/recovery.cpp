@@ -40,6 +40,21 @@ void App::save_preferences() const {
                     {{"game-data", game_data.string()}, {"game-executable", game_executable.string()}});
 }
 
+// Editors that are open at once have a folder each. What a killed one has left, the next to start takes up.
+void App::take_recovery_folder(const fs::path& first) {
+  constexpr std::size_t most_editors = 20;
+  std::vector<fs::path> folders{first};
+  while (folders.size() < most_editors) folders.push_back(first.string() + ' ' + std::to_string(folders.size() + 1));
+  std::error_code error;
+  std::ranges::stable_partition(folders, [&](const fs::path& f) { return fs::exists(f / "current.krymap", error); });
+  for (const fs::path& folder : folders) {
+    recovery_path = folder / "current.krymap";
+    fs::create_directories(folder, error);
+    recovery_lock = zq::platform::FileLock::take(folder / "in-use", error);
+    if (recovery_lock || error) return;
+  }
+}
+
 void App::offer_recovery() {
   if (!fs::exists(recovery_path) ||
       forms::message_box(&window, "Editor recovery",
