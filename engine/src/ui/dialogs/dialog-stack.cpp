@@ -196,7 +196,8 @@ std::vector<std::string> dialog_wrap(const Dialog& dialog, std::string_view text
   panel.hooks.text_width = [](void* host, const present::GafSprites*, const char* line) {
     return dialog_text_width(*static_cast<const Dialog*>(host), line);
   };
-  std::string wrapped = gui_input::wrap_text(panel, text, width, -1);
+  // A word is only measured when something follows it.
+  std::string wrapped = gui_input::wrap_text(panel, std::string{text} + "\n", width, -1);
   std::erase(wrapped, '\r');
   std::vector<std::string> lines;
   for (std::string_view rest = wrapped; !rest.empty();) {

@@ -72,8 +72,7 @@ void show_linked_notice(Runtime& runtime, const char* text, bool returns) {
 }
 
 std::string with_refused_archives(const Options& options, const std::string& text) {
-  if (options.refused_archives.empty()) return text;
-  return text + "\n\n" + options.refused_archives + "\n";  // without it the last word would not be moved to a new line
+  return options.refused_archives.empty() ? text : text + "\n\n" + options.refused_archives;
 }
 
 void show_missing_content(Runtime& runtime, MissingContent missing) {
