@@ -41,8 +41,6 @@ void apply_sightings(Match& match, const SavedSightings& saved) {
 void apply_wind(Match& match, const sim::world_environment::WindState& wind) {
   match.weather->wind = wind;
   sim::world_environment::store_wind_state(match.world, wind);
-  match.weather->wind_summary = {wind.changed != 0, wind.heading, wind.strength};
-  match.weather->environment = {wind.max_speed, match.inputs.tidal_strength, wind.strength};
 }
 
 // A mod may have put a class before others since. The maps are known by their numbers, and those of a new match will

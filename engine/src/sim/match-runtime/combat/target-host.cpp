@@ -168,9 +168,6 @@ bool TargetHost::commit_orders(const combat_state::AttackSource& source,
 // --- What computer players think of each type ---
 
 void TargetHost::strategic_refresh(u8 player) {
-  if (!match.weather->environment) {
-    return match.fault.raise("strategic refresh requires resolved map and current wind environment");
-  }
   const std::size_t type_count = match.inputs.types.size();
   std::vector<combat_state::StrategicType> types(type_count);
   for (std::size_t i = 1; i < type_count; ++i) {
@@ -211,9 +208,9 @@ void TargetHost::strategic_refresh(u8 player) {
   combat_state::strategic_refresh(strategy, types,
                                   {.reference_count = match.world.units_per_player,
                                    .player_count = match.world.players[player].units_owned,
-                                   .wind_limit = match.weather->environment->max_wind_speed,
-                                   .wind_strength = match.weather->environment->wind_ratio,
-                                   .tidal_strength = match.weather->environment->tidal_strength});
+                                   .wind_limit = match.weather->wind.max_speed,
+                                   .wind_strength = match.weather->wind.strength,
+                                   .tidal_strength = match.world.tidal_strength});
 }
 
 }  // namespace zq::sim::match_runtime

@@ -63,13 +63,6 @@ void note_wind(Match& match, world_environment::WindRefresh result) {
   if (result == world_environment::WindRefresh::bad_random) match.fault.raise("wind rand() value above 32767");
 }
 
-void publish_wind(Match& match) {
-  match.weather->wind_summary = {match.weather->wind.changed != 0, match.weather->wind.heading,
-                                 match.weather->wind.strength};
-  match.weather->environment = {match.weather->wind.max_speed, match.inputs.tidal_strength,
-                                match.weather->wind.strength};
-}
-
 }  // namespace
 
 void start_wind(Match& match) {
@@ -83,7 +76,6 @@ void start_wind(Match& match) {
                        ? world_environment::initialize_shared_wind(match.weather->wind, *match.weather->wind_generator,
                                                                    wind_seed(match))
                        : world_environment::initialize_wind(match.weather->wind, local));
-  publish_wind(match);
 }
 
 void refresh_wind(Match& match) {
@@ -94,12 +86,11 @@ void refresh_wind(Match& match) {
                                                                 wind_seed(match))
                        : world_environment::refresh_wind(match.weather->wind, local));
   world_environment::store_wind_state(match.world, match.weather->wind);
-  publish_wind(match);
 }
 
 // A generator turns into the wind and spins with it.
 void TickHost::update_wind_generator(zq::Unit& unit) {
-  if (!match.weather->wind_summary.changed || match_unit_def(match, unit).wind_generator <= 0) return;
+  if (!match.weather->wind.changed || match_unit_def(match, unit).wind_generator <= 0) return;
   ScriptInstance* const script = script_of(match, unit.index);
   if (!script) return;
   script->call("SetDirection", std::array<i32, 1>{match.weather->wind.heading}, false);

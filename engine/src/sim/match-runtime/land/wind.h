@@ -2,7 +2,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 
 #include "base/numbers.h"
 #include "sim/rules/environment/world-environment.h"
@@ -13,17 +12,7 @@ class Match;
 
 struct Weather {
   std::unique_ptr<world_environment::WindGenerator> wind_generator;
-  struct WindSummary {
-    bool changed = false;
-    u16 heading = 0;
-    f32 strength = 0;
-  } wind_summary;
   world_environment::WindState wind;
-  struct Environment {
-    i32 max_wind_speed = 0;
-    f32 tidal_strength = 0, wind_ratio = 0;
-  };
-  std::optional<Environment> environment;
 };
 
 void refresh_wind(Match& match);

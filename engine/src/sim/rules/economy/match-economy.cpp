@@ -192,7 +192,7 @@ void update_player_economy(Match& match, u8 index) {
                       .controller = player.controller,
                       .difficulty = match.world.ai_difficulty,
                       .table = multipliers.on ? &table : nullptr,
-                      .wind = match.weather->wind_summary.strength,
+                      .wind = match.weather->wind.strength,
                       .tide = match.world.tidal_strength};
 
   player.energy_storage = player.metal_storage = 0;
