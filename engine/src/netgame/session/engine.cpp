@@ -17,6 +17,24 @@ constexpr std::size_t max_early_from_one = 64;
 constexpr u32 most_passed_on = 2 << 20, passed_on_a_second = 256 << 10;
 constexpr u32 call_again_ms = 10000;  // a firewall may have opened
 
+bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes);
+
+// --- What came too early ---
+
+void take_early(Engine& engine) {
+  for (EarlyMessage& message : std::exchange(engine.early, {}))
+    if (!take_message(engine, message.from, message.bytes)) engine.early.push_back(std::move(message));
+}
+
+void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
+  if (engine.state == EngineState::idle || engine.state == EngineState::hosting) return;
+  const std::size_t own = std::ranges::count(engine.early, from, &EarlyMessage::from);
+  if (own < max_early_from_one && (engine_machine_at(engine, from) || engine.early.size() < max_early_from_strangers))
+    engine.early.push_back({from, {bytes.begin(), bytes.end()}, now_ms});
+}
+
+// --- Being in a session ---
+
 void quit_session(Engine& engine) {
   if (engine.own_machine) send_to_others(engine, message_of(delete_player, engine.own_machine));
   std::ranges::fill(engine.players, EnginePlayer{});
@@ -37,20 +55,18 @@ void fail_request(Engine& engine, u8 result) {
   if (engine.state == EngineState::joining) engine_leave(engine);
 }
 
+void lose_session(Engine& engine) {
+  fail_request(engine, connection_lost);
+  if (!engine_in_session(engine)) return;
+  quit_session(engine);
+  push_event(engine,
+             {.kind = EngineEvent::Kind::session_lost, .machine = engine.host_machine});  // after its last words
+}
+
 bool from_host(const Engine& engine, const Address& from) {
   if (engine.state == EngineState::joining) return from == engine.host_address;
   const EnginePlayer* machine = engine_machine_at(engine, from);
   return engine.state == EngineState::joined && machine && machine->id == engine.host_machine;
-}
-
-// The host does not know how others reach it, nor a machine that has joined it through its loopback interface.
-AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) {
-  const bool beside_host = address_is_loopback(player.stream) && !address_is_loopback(engine.host_address);
-  if (player.id == engine.host_machine || beside_host) {
-    player.stream = address_of(engine.host_address.ip, player.stream.port);
-    player.datagram = address_of(engine.host_address.ip, player.datagram.port);
-  }
-  return player;
 }
 
 // Of this guest and another one.
@@ -59,12 +75,7 @@ const EnginePlayer* host_between(const Engine& engine, const EnginePlayer& playe
   return host && !host->local && host->id != player.machine ? host : nullptr;
 }
 
-bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes);
-
-void take_early(Engine& engine) {
-  for (EarlyMessage& message : std::exchange(engine.early, {}))
-    if (!take_message(engine, message.from, message.bytes)) engine.early.push_back(std::move(message));
-}
+// --- Who has gone ---
 
 // Those who have spoken through him try it directly, and nobody's last word there is waited for.
 void go_on_without_host(Engine& engine) {
@@ -90,6 +101,46 @@ void end_hearing(Engine& engine, u32 machine) {
   link.heard_directly = false;
   if (link.gone_ms) lose_player(engine, machine);
 }
+
+// Whoever has lost the host alone would play on with this machine, so he is told.
+void part_with_the_gone(Engine& engine) {
+  constexpr u32 last_words_ms = 3000;
+  for (const u32 machine : engine_other_machines(engine)) {
+    const std::optional<u32> gone_ms = engine.links[machine].gone_ms;
+    if (!gone_ms || engine.second_ms - *gone_ms < last_words_ms) continue;
+    send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
+    lose_player(engine, machine);
+  }
+}
+
+// Another guest says that the host has lost this machine. He is believed only soon after the host has vanished here
+// without a farewell. At any other time it is the guest himself who leaves, or he could take a victory away.
+void take_parting(Engine& engine, const Address& from) {
+  constexpr u32 soon_ms = 10000;
+  const EnginePlayer* machine = engine_machine_at(engine, from);
+  if (!machine || engine_find_player(engine, engine.host_machine)) return;
+  const bool is_lost = engine.host_vanished_ms && engine.second_ms - *engine.host_vanished_ms < soon_ms;
+  lose_player(engine, machine->id);
+  if (is_lost && engine_other_machines(engine).empty()) lose_session(engine);
+}
+
+// Guests tell the host alone of their other players, and only say farewell to each other.
+void take_deletion(Engine& engine, const Address& from, u32 id) {
+  const EnginePlayer* player = engine_find_player(engine, id);
+  if (!player) return;
+  const bool by_owner = !player->local && player->stream == from, is_machine = is_system_player(*player);
+  if (!by_owner && !from_host(engine, from)) return;
+  if (id == engine.own_machine) return lose_session(engine);
+  if (by_owner && host_between(engine, *player)) {
+    if (is_machine) end_hearing(engine, id);
+  } else if (is_machine && !by_owner && engine.links[id].heard_directly) {
+    engine.links[id].gone_ms = engine.second_ms;  // its own last words may still be under way
+  } else {
+    lose_player(engine, id);
+  }
+}
+
+// --- Which way words take ---
 
 bool send_data(Engine& engine, u32 from, const EnginePlayer& receiver, std::span<const u8> data, bool datagram) {
   const bool through_host = engine.links[receiver.machine].through_host;
@@ -171,11 +222,16 @@ bool take_greeting(Engine& engine, const Address& from, const Message& greeting)
   return true;
 }
 
-void keep_early(Engine& engine, const Address& from, std::span<const u8> bytes, u32 now_ms) {
-  if (engine.state == EngineState::idle || engine.state == EngineState::hosting) return;
-  const std::size_t own = std::ranges::count(engine.early, from, &EarlyMessage::from);
-  if (own < max_early_from_one && (engine_machine_at(engine, from) || engine.early.size() < max_early_from_strangers))
-    engine.early.push_back({from, {bytes.begin(), bytes.end()}, now_ms});
+// --- What the host tells ---
+
+// The host does not know how others reach it, nor a machine that has joined it through its loopback interface.
+AnnouncedPlayer as_seen_from_here(const Engine& engine, AnnouncedPlayer player) {
+  const bool beside_host = address_is_loopback(player.stream) && !address_is_loopback(engine.host_address);
+  if (player.id == engine.host_machine || beside_host) {
+    player.stream = address_of(engine.host_address.ip, player.stream.port);
+    player.datagram = address_of(engine.host_address.ip, player.datagram.port);
+  }
+  return player;
 }
 
 void take_table(Engine& engine, const Message& table) {
@@ -222,30 +278,6 @@ void take_reply(Engine& engine, const Message& reply) {
   for (const u32 machine : engine_other_machines(engine)) greet(engine, machine);
 }
 
-void lose_session(Engine& engine) {
-  fail_request(engine, connection_lost);
-  if (!engine_in_session(engine)) return;
-  quit_session(engine);
-  push_event(engine,
-             {.kind = EngineEvent::Kind::session_lost, .machine = engine.host_machine});  // after its last words
-}
-
-// Guests tell the host alone of their other players, and only say farewell to each other.
-void take_deletion(Engine& engine, const Address& from, u32 id) {
-  const EnginePlayer* player = engine_find_player(engine, id);
-  if (!player) return;
-  const bool by_owner = !player->local && player->stream == from, is_machine = is_system_player(*player);
-  if (!by_owner && !from_host(engine, from)) return;
-  if (id == engine.own_machine) return lose_session(engine);
-  if (by_owner && host_between(engine, *player)) {
-    if (is_machine) end_hearing(engine, id);
-  } else if (is_machine && !by_owner && engine.links[id].heard_directly) {
-    engine.links[id].gone_ms = engine.second_ms;  // its own last words may still be under way
-  } else {
-    lose_player(engine, id);
-  }
-}
-
 void take_from_host(Engine& engine, const Message& message) {
   switch (message.command) {
     case super_enum_players_reply:
@@ -263,6 +295,8 @@ void take_from_host(Engine& engine, const Message& message) {
   }
 }
 
+// --- Finding a session and joining it ---
+
 void note_session(Engine& engine, const Address& from, const Message& answer) {
   FoundSession heard{answer.session, address_of(from.ip, answer.sender.port), engine.search_round};
   const auto known = std::ranges::find_if(engine.found, [&](const FoundSession& session) {
@@ -275,26 +309,12 @@ void note_session(Engine& engine, const Address& from, const Message& answer) {
   }
 }
 
-// Whoever has lost the host alone would play on with this machine, so he is told.
-void part_with_the_gone(Engine& engine) {
-  constexpr u32 last_words_ms = 3000;
-  for (const u32 machine : engine_other_machines(engine)) {
-    const std::optional<u32> gone_ms = engine.links[machine].gone_ms;
-    if (!gone_ms || engine.second_ms - *gone_ms < last_words_ms) continue;
-    send_message(engine, engine_find_player(engine, machine)->stream, message_of(you_are_dead));
-    lose_player(engine, machine);
-  }
-}
-
-// Another guest says that the host has lost this machine. He is believed only soon after the host has vanished here
-// without a farewell. At any other time it is the guest himself who leaves, or he could take a victory away.
-void take_parting(Engine& engine, const Address& from) {
-  constexpr u32 soon_ms = 10000;
-  const EnginePlayer* machine = engine_machine_at(engine, from);
-  if (!machine || engine_find_player(engine, engine.host_machine)) return;
-  const bool is_lost = engine.host_vanished_ms && engine.second_ms - *engine.host_vanished_ms < soon_ms;
-  lose_player(engine, machine->id);
-  if (is_lost && engine_other_machines(engine).empty()) lose_session(engine);
+void ask_host(Engine& engine, const PlayerRequest& request, u32 now_ms) {
+  Message message = message_of(request_player_id);
+  message.request = request;
+  message.request.datagram_port = engine.config.datagram.port;
+  engine.request = {.waiting = true, .sent_ms = now_ms};
+  if (!send_message(engine, engine.host_address, message)) fail_request(engine, connection_lost);
 }
 
 // False when it has to wait.
@@ -317,14 +337,6 @@ bool take_message(Engine& engine, const Address& from, std::span<const u8> bytes
     answer_player_request(engine, from, message);
   }
   return true;
-}
-
-void ask_host(Engine& engine, const PlayerRequest& request, u32 now_ms) {
-  Message message = message_of(request_player_id);
-  message.request = request;
-  message.request.datagram_port = engine.config.datagram.port;
-  engine.request = {.waiting = true, .sent_ms = now_ms};
-  if (!send_message(engine, engine.host_address, message)) fail_request(engine, connection_lost);
 }
 
 }  // namespace

@@ -41,14 +41,23 @@ struct EnginePlayer {
   bool expelled = false;  // told by this host to go: no longer heard, but known until it has gone
 };
 
-// Between this machine and another one. A datagram is known by a secret that its sender has told its receiver alone,
-// over the stream; 0 until then.
+// Between this machine and another one. All speak directly, but for two guests between whom no stream lasts:
+//
+//     Brian --- Cleo        Brian     Cleo
+//         \     /               \     /
+//          host                  host
+//
+// Those two call each other every ten seconds. Who is reached says his last word by way of the host, an empty one of
+// the machine's own, and speaks directly from then on. The other keeps what he hears directly until that word has come,
+// so that nothing is overtaken.
+//
+// A datagram is known by a secret that its sender has told its receiver alone, over the stream; 0 until then.
 struct Link {
+  bool through_host = false;    // what this machine says there goes by way of the host
+  bool heard_directly = false;  // what it says comes here itself, not by way of the host
   u64 own_secret = 0, its_secret = 0;
-  bool through_host = false;    // what it is told goes there, as no stream between the two lasts
-  bool heard_directly = false;  // and not through the host
-  std::optional<u32> gone_ms;   // when the host said that it has gone, while it is still heard directly
-  u32 passed_on = 0;            // bytes that this host has lately carried from there to others
+  std::optional<u32> gone_ms;  // when the host said that it has gone, while it is still heard directly
+  u32 passed_on = 0;           // bytes that this host has lately carried from there to others
 };
 
 struct EngineEvent {
