@@ -77,6 +77,18 @@ class Evening {
       engine_on_stream(ends_[2].engine, ends_[way].address, word.data(), word.size(), now_);
     }
   }
+  // More than the host passes on at once, while both call each other.
+  void first_floods_second() {
+    now_ += 100;
+    for (End& end : ends_) engine_poll(end.engine, now_);
+    const Bytes word(60'000);
+    for (int i = 0; i < 60; ++i) engine_send(ends_[1].engine, ends_[1].player, ends_[2].player, word, false);
+    auto calls = std::exchange(wires_, {{{1, 0}, wires_[{1, 0}]}});
+    settle();
+    calls.erase({1, 0});
+    wires_ = std::move(calls);
+    settle();
+  }
   void host_loses(int guest) {
     engine_on_stream_closed(ends_[0].engine, ends_[guest].address);
     engine_on_stream_closed(ends_[guest].engine, ends_[0].address);
@@ -105,6 +117,13 @@ class Evening {
   void host_dies() {
     std::erase_if(wires_, [](const auto& wire) { return wire.first.first == 0 || wire.first.second == 0; });
     for (const int guest : {1, 2}) engine_on_stream_closed(ends_[guest].engine, ends_[0].address);
+  }
+
+  void forget_what_was_said() {
+    for (const int guest : {1, 2}) {
+      while (engine_next_event(ends_[guest].engine)) continue;
+      ends_[guest].said.clear();
+    }
   }
 
   void expect_all_heard_in_order() {
@@ -193,6 +212,37 @@ TEST(Apart, GuestsSpeakDirectlyWheneverTheyCanAndNoWordIsLostOrOvertaken) {
     }
     for (const int guest : {1, 2}) EXPECT_EQ(evening.apart(guest), "");
     evening.host_dies();
+    evening.talk(10);
+    evening.settle();
+    evening.expect_all_heard_in_order();
+    if (HasFailure()) return;
+  }
+}
+
+TEST(Apart, WhoHasSaidTooMuchIsHeardAgain) {
+  Evening evening{1};
+  evening.talk(99);
+  evening.settle();
+  evening.guests_are_shut_in = false;
+  evening.first_floods_second();
+  evening.time_passes(20'000);
+  evening.forget_what_was_said();
+  evening.talk(10);
+  evening.settle();
+  evening.expect_all_heard_in_order();
+}
+
+// Their last words by way of him may be lost with him.
+TEST(Apart, GuestsHearEachOtherWhileTheyTurnFromAHostWhoDies) {
+  for (u32 seed = 0; seed < 200; ++seed) {
+    SCOPED_TRACE(seed);
+    Evening evening{seed};
+    evening.talk(90);
+    evening.guests_are_shut_in = false;
+    evening.talk(10 + seed % 10);
+    evening.host_dies();
+    evening.settle();
+    evening.forget_what_was_said();
     evening.talk(10);
     evening.settle();
     evening.expect_all_heard_in_order();

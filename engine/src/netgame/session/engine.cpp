@@ -13,7 +13,7 @@ constexpr std::size_t max_found_sessions = 64;
 constexpr u32 answers_missed = 3;  // by a game that is gone; a wireless network loses one now and then
 constexpr std::size_t max_early_from_strangers = 512;
 constexpr std::size_t max_early_from_one = 64;
-// Of one machine. More would fill another's queue, which then is dropped in its place.
+// From one machine to another. More would fill the queue of the other, which then is dropped in its place.
 constexpr u32 most_passed_on = 2 << 20, passed_on_a_second = 256 << 10;
 constexpr u32 call_again_ms = 10000;  // a firewall may have opened
 
@@ -159,9 +159,13 @@ const EnginePlayer* way_from(Engine& engine, const EnginePlayer& sender) {
 
 void pass_on(Engine& engine, const EnginePlayer& sender, const EnginePlayer& receiver, std::span<const u8> data,
              bool datagram) {
-  u32& passed_on = engine.links[sender.machine].passed_on;
-  if ((passed_on += stream_header_bytes + data.size()) > most_passed_on) return expel_machine(engine, sender.machine);
+  u32& passed_on = engine.links[sender.machine].passed_on[receiver.machine];
   const std::pair way{sender.machine, receiver.machine};
+  // The rest is dropped, but nobody has to go for it, as the receiver may have asked for a flood of answers. The last
+  // word passes all the same, since all that is said directly waits for it.
+  const bool is_last = is_system_player(sender) && engine.passages.contains(way);
+  if (passed_on > most_passed_on && !is_last) return;
+  passed_on += stream_header_bytes + data.size();
   if (is_system_player(sender))
     engine.passages.erase(way);  // nothing comes after it
   else if (!datagram)
@@ -400,7 +404,8 @@ void engine_on_stream_closed(Engine& engine, const Address& from, std::span<cons
 void engine_poll(Engine& engine, u32 now_ms) {
   if (now_ms - engine.second_ms >= 1000) {
     engine.second_ms = now_ms;
-    for (auto& [machine, link] : engine.links) link.passed_on -= std::min(link.passed_on, passed_on_a_second);
+    for (auto& [machine, link] : engine.links)
+      for (auto& [to, bytes] : link.passed_on) bytes -= std::min(bytes, passed_on_a_second);
     if (engine.state == EngineState::hosting) tell_who_is_apart(engine);
     part_with_the_gone(engine);
   }

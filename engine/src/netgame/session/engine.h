@@ -56,8 +56,8 @@ struct Link {
   bool through_host = false;    // what this machine says there goes by way of the host
   bool heard_directly = false;  // what it says comes here itself, not by way of the host
   u64 own_secret = 0, its_secret = 0;
-  std::optional<u32> gone_ms;  // when the host said that it has gone, while it is still heard directly
-  u32 passed_on = 0;           // bytes that this host has lately carried from there to others
+  std::optional<u32> gone_ms;    // when the host said that it has gone, while it is still heard directly
+  std::map<u32, u32> passed_on;  // bytes that this host has lately carried from there, by the receiving machine
 };
 
 struct EngineEvent {
