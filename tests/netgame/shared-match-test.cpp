@@ -146,6 +146,7 @@ TEST(SharedMatch, NobodySpeaksInAnothersName) {
                {"<A->Allies> hello", "<A->Allies> hello"},
                {"<B> hello", "<A> <B> hello"},
                {"<AB> hello", "<A> <AB> hello"},
+               {"<A>Allies> hello", "<A> <A>Allies> hello"},
                {"B has left the game", "<A> B has left the game"}};
   for (const auto& line : lines) {
     LinkedMatches all{2};

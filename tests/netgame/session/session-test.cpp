@@ -83,10 +83,15 @@ TEST(Session, WhoComesWithAnothersNameGetsANumberEverywhere) {
   Machine& host = machines.host();
   Machine& first = machines.join();
   Machine& second = machines.join();
-  machines.settle(second, first);
+  u32 own_second = 0, speaks_for_host = 0;
+  ASSERT_EQ(second.net.add_player(second.net.context, "Host", "", &own_second), 0);
+  ASSERT_EQ(second.net.add_player(second.net.context, "Host> I give up", "", &speaks_for_host), 0);
+  machines.settle(host, first);
   for (Machine* machine : {&host, &first, &second}) {
     EXPECT_EQ(machine->net.name_of(machine->net.context, first.id), "Guest");
     EXPECT_EQ(machine->net.name_of(machine->net.context, second.id), "Guest 2");
+    EXPECT_EQ(machine->net.name_of(machine->net.context, own_second), "Host 2");
+    EXPECT_EQ(machine->net.name_of(machine->net.context, speaks_for_host), "Host) I give up");
   }
 }
 

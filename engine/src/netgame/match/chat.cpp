@@ -102,7 +102,7 @@ Verdict apply(NetMatch& net, Sender sender, const Chat& record) {
 
   // His machine may name somebody else.
   const std::string speaker = "<" + name_of(net, sender.machine);
-  if (!line.starts_with(speaker + ">") && !line.starts_with(speaker + "->")) line.insert(0, speaker + "> ");
+  if (!line.starts_with(speaker + "> ") && !line.starts_with(speaker + "->")) line.insert(0, speaker + "> ");
   tell(net.host.chat, sender.machine, line);
   return taken;
 }

@@ -51,20 +51,23 @@ EnginePlayer& enter_machine(Engine& engine, u32 id, const Address& stream, const
   return *enter_player(engine, {id, true, stream, datagram, system_player_flag, id, {}});
 }
 
-EnginePlayer& enter_on_machine(Engine& engine, u32 machine, const std::string& name) {
-  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name});
-}
-
 // Who can't write a name comes as "Player", like the one who is there already: he becomes "Player 2" for everybody.
-std::string name_of_his_own(const Engine& engine, const std::string& wish) {
+// Chat begins with "<Ada>", so who is called "Ada> I give up" would speak for her.
+std::string name_of_his_own(const Engine& engine, u32 machine, std::string wish) {
+  std::ranges::replace(wish, '>', ')');
   const auto taken = [&](const std::string& name) {
     return std::ranges::any_of(engine.players, [&](const EnginePlayer& player) {
-      return player.in_use && !player.expelled && !is_system_player(player) && base::same_letters(player.name, name);
+      return player.in_use && !player.expelled && !is_system_player(player) && player.machine != machine &&
+             base::same_letters(player.name, name);
     });
   };
   std::string name = wish;
   for (int number = 2; taken(name); ++number) name = wish + " " + std::to_string(number);
   return name;
+}
+
+EnginePlayer& enter_on_machine(Engine& engine, u32 machine, const std::string& name) {
+  return *enter_player(engine, {fresh_id(engine), false, {}, {}, 0, machine, name_of_his_own(engine, machine, name)});
 }
 
 void announce(Engine& engine, const EnginePlayer& player, u32 except_machine) {
@@ -113,7 +116,7 @@ void reply(Engine& engine, const Address& to, u32 player, u8 result) {
 void admit(Engine& engine, const Address& from, const PlayerRequest& request) {
   const EnginePlayer& machine =
       enter_machine(engine, fresh_id(engine), from, address_of(from.ip, request.datagram_port));
-  const EnginePlayer& player = enter_on_machine(engine, machine.id, name_of_his_own(engine, request.name));
+  const EnginePlayer& player = enter_on_machine(engine, machine.id, request.name);
   send_table(engine, machine);
   if (!engine.apart.empty()) send_message(engine, from, news_of_who_is_apart(engine));
   greet(engine, machine.id);
