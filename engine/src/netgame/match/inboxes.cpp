@@ -52,11 +52,14 @@ void inboxes_hear(Inboxes& inboxes, NetMatch& net) {
 }
 
 void inboxes_receive(Inboxes& inboxes, NetMatch& net, NetConnection& connection) {
+  constexpr u32 share_of_a_turn = 20;  // or who talks fast enough would keep the others waiting
   const u32 began = net.now();
   bool more = true;
-  for (Arrival arrival; more && net.now() - began < shortest_hearing_ms;) {
-    more = net_connection_receive(connection, arrival);
-    if (more) inboxes_put(inboxes, net, std::move(arrival));
+  while (more && net.now() - began < shortest_hearing_ms) {
+    more = false;
+    connection.packets.heard.clear();
+    for (Arrival arrival; net_connection_receive(connection, arrival, share_of_a_turn); more = true)
+      inboxes_put(inboxes, net, std::move(arrival));
   }
   inboxes_hear(inboxes, net);
   inboxes.behind = more || !inboxes.machines.empty();
