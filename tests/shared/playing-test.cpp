@@ -53,6 +53,8 @@ TEST_F(Playing, NobodyWinsBecauseTheHostHasGoneWhoPassedOnWhatTwoSaid) {
   }
   start_match({&ada, &brian, &cleo, &dan});
   brian.await_part("units 2", "COM");
+  ada.ask("wreck " + units_of(ada, 0).at(0).number);
+  ada.await_part("dialog", "so that it goes on for the other players");
   ada.process().signal(SIGKILL);
   for (Machine* guest : {&brian, &cleo, &dan}) {
     guest->await("screen", "scores");

@@ -13,6 +13,7 @@
 #include "app/outside/network/starting/shared-start.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
+#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match.h"
 #include "ui/hud/players/team-panels.h"
 
@@ -99,6 +100,11 @@ void tell_whom_the_match_awaits(Runtime& runtime, SharedMatch& shared) {
   }
 }
 
+// If a beaten host left those who need him to reach each other, the match would end for all.
+bool host_stays(const NetworkPlay& play) {
+  return play.shared->net.rules.host_stays || !net_connection_apart(*play.connection).empty();
+}
+
 // The players don't wait for one who watches. After a standstill his machine runs faster until it is where they are.
 bool watcher_hurries(const NetworkPlay& play, u64 began_ns) {
   constexpr i32 usual_lag = 30;            // ticks
@@ -147,6 +153,7 @@ void net_frame(NetworkPlay& play) {
 
 void run_shared_tick(NetworkPlay& play) {
   SharedMatch& shared = *play.shared;
+  play.runtime.match->contest->outcome_settings.host_watch = host_stays(play);
   run_own_tick(play.runtime);
   shared.last_tick_ms = shared.net.now();
   net_match_after_tick(shared.net);
