@@ -200,6 +200,31 @@ TEST(SharedMatch, ASilentMachineIsNamedAndGivenUpOnlyMuchLater) {
   EXPECT_EQ(all.disagreement(), "");
 }
 
+TEST(SharedMatch, GuestsWhoDoNotHearEachOtherStayAsLongAsTheHostHearsThem) {
+  LinkedMatches all{3};
+  all.tick(10);
+  for (u32 frame = 0; frame < 152'000 / all.tick_ms; ++frame) {
+    all.wait(all.tick_ms);
+    std::erase_if(all.wire,
+                  [&](const auto& letter) { return letter.from != all.first_id && letter.to != all.first_id; });
+  }
+  for (const u32 guest : {1, 2}) {
+    EXPECT_EQ(all[0].game->world.players[guest].leave_reason, 0);
+    EXPECT_EQ(all[3 - guest].game->world.players[guest].leave_reason, 0);
+    EXPECT_LT(net_match_longest_silence(all[guest].net), 1000u) << "nobody waits for ever";
+  }
+}
+
+TEST(SharedMatch, WhoHearsNobodyAnyMoreHasNotWon) {
+  LinkedMatches all{3};
+  all.tick(10);
+  all[1].stopped = all[2].stopped = true;
+  all.wait(152'000);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::ended);
+  EXPECT_EQ(all[0].game->world.players[0].leave_reason, net::leave_reason::lost_connection);
+  EXPECT_EQ(all[0].game->world.players[1].leave_reason, 0);
+}
+
 TEST(SharedMatch, GoesOnWithoutItsHost) {
   LinkedMatches all{3};
   ally(all, 0, 1);

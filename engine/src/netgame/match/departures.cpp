@@ -84,7 +84,10 @@ void net_match_connection_lost(NetMatch& net) {
   if (!net.replay() && net.phase != NetMatch::Phase::ended) end_here(net, leave_reason::lost_connection);
 }
 
+// Only the judge sends others away, so that all see the same. Him alone anybody may give up.
 void expel(NetMatch& net, u8 player, u8 reason) {
+  const u8 judge = net_match_judge(net);
+  if (judge != net.own_machine && judge != player) return;
   broadcast(net, encode(Removal{player, reason}));
   tell(net.host.flush);
   if (net.seats[player].human || net.seats[player].local) see_off(net, player, reason);

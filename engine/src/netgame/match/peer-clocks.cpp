@@ -43,8 +43,15 @@ bool machine_plays(const NetMatch& net, u8 machine) {
   return any;
 }
 
-// Nobody waits for one that only watches.
-bool awaited(const NetMatch& net, u8 machine) { return is_peer(net, machine) && machine_plays(net, machine); }
+bool is_long_silent(const NetMatch& net, u8 machine) {
+  const NetSeat& seat = net.seats[machine];
+  return seat.silent && net.now() - seat.heard_ms > timeout_ms(net) + patience_ms;
+}
+
+// Nobody waits for one that only watches, nor for ever for one whom the judge still hears and so lets stay.
+bool awaited(const NetMatch& net, u8 machine) {
+  return is_peer(net, machine) && machine_plays(net, machine) && !is_long_silent(net, machine);
+}
 
 void tell_of(const NetMatch& net, u8 machine, const char* news) {
   tell(net.host.notice, name_of(net, machine).append(" ").append(data::languages::translated(news)));
@@ -55,6 +62,17 @@ void name_as_silent(NetMatch& net, u8 machine) {
   if (net.rules.votes && net.match && net_match_judge(net) == net.own_machine) {
     propose_removal(net, machine, Vote::silence);
   }
+}
+
+// Then its own line has failed, and they play on. Of two machines neither can tell whose it was.
+bool hears_nobody(const NetMatch& net) {
+  int peers = 0;
+  for (u8 i = 0; i < player_count; ++i) {
+    if (!is_peer(net, i)) continue;
+    if (net.now() - net.seats[i].heard_ms <= patience_ms) return false;
+    ++peers;
+  }
+  return peers > 1;
 }
 
 }  // namespace
@@ -143,7 +161,9 @@ void watch_silence(NetMatch& net) {
     if (net.link.no_drop || silence <= timeout_ms(net)) continue;
     if (net.silent_peer == -1) net.silent_peer = seat.player.network_id;
     if (!std::exchange(seat.silent, true)) name_as_silent(net, i);
-    if (silence > timeout_ms(net) + patience_ms) expel(net, i, leave_reason::lost_connection);
+    if (!is_long_silent(net, i)) continue;
+    if (hears_nobody(net)) return net_match_connection_lost(net);
+    expel(net, i, leave_reason::lost_connection);
   }
 }
 

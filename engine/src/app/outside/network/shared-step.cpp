@@ -95,7 +95,8 @@ void tell_whom_the_match_awaits(Runtime& runtime, SharedMatch& shared) {
     shared.awaited_told_ms = match.now();
     match.host.notice(translate_ui("The match waits for") + " " + name());
   } else if (shared.awaited != no_player && timing.peer_lag < hardly_any_more) {
-    if (!match.seats[shared.awaited].gone) match.host.notice(name() + " " + translate_ui("has caught up"));
+    const net::NetSeat& seat = match.seats[shared.awaited];
+    if (!seat.gone && !seat.silent) match.host.notice(name() + " " + translate_ui("has caught up"));
     shared.awaited = no_player;
   }
 }
