@@ -8,7 +8,6 @@
 
 using namespace zq;
 using namespace zq::audio;
-using testing::ElementsAre;
 
 namespace {
 

@@ -10,7 +10,6 @@
 
 using namespace zq;
 using namespace zq::audio;
-using testing::Each;
 
 namespace {
 

@@ -8,8 +8,6 @@
 namespace kry::editor {
 namespace {
 
-using testing::StartsWith;
-
 struct EditorProject : testing::Test {
   test::TemporaryFolder folder;
   const fs::path project = folder / "p.krymap";

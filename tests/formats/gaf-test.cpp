@@ -8,7 +8,6 @@ namespace zq::formats::gaf {
 namespace {
 
 using base::bytes::DecodeCode;
-using testing::Each;
 using testing::ElementsAre;
 
 constexpr u32 first_frame = 12 + 4 + 40 + 3 * 8;  // headers follow the one sequence record

@@ -19,7 +19,6 @@ namespace {
 namespace fs = std::filesystem;
 namespace forms = zq::platform::forms;
 namespace test = zq::test;
-using testing::HasSubstr;
 using testing::StartsWith;
 
 constexpr const char* needs_attention = "Content needs attention. Review the report below.";

@@ -20,8 +20,6 @@ namespace zq::test {
 
 namespace {
 
-using formats::objects3d::FixedVector3;
-
 enum ScriptValue : i32 { value_build_stance = 5, value_yard_open = 18 };
 
 // --- Models ---

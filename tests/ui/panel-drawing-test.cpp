@@ -18,7 +18,6 @@
 using namespace zq;
 using namespace zq::ui::gadget_render;
 namespace attrib = ui::gui_layout::attrib;
-namespace flag = ui::gui_input::panel_flag;
 namespace kinds = ui::gui_layout::kinds;
 using test::gadget;
 using ui::gui_layout::Layout;

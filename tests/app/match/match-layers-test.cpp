@@ -15,7 +15,6 @@
 using namespace zq;
 using namespace zq::app;
 using ui::display_layout::make_match_layout;
-using ui::display_layout::Rect;
 using Picture = present::world_renderer::Surface;
 
 namespace {

@@ -27,7 +27,7 @@ struct Count {
 
 template <typename Game>
 struct Unexplored : Game {
-  using Game::commander, Game::runtime, Game::unit, Game::world;
+  using Game::runtime, Game::unit, Game::world;
   static constexpr bool metal = std::is_same_v<Game, MetalMatch>;  // where it lies in dark haze
   present::world_renderer::Surface picture;                        // as last shown
 

@@ -18,7 +18,6 @@ namespace {
 namespace fs = std::filesystem;
 using namespace zq::test;
 using testing::HasSubstr;
-using testing::Not;
 using Words = std::vector<std::string>;
 
 struct RoomClient : testing::Test {

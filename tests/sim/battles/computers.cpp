@@ -3,8 +3,6 @@
 
 namespace zq::test {
 
-using sim::match_runtime::Match;
-
 void computers(Field& f, u32 tick) {
   if (tick == 0) {
     f.add(0, "ARMCOM", 330, 1640);

@@ -21,7 +21,6 @@
 namespace zq::test {
 namespace {
 
-namespace kinds = data::mission_types;
 namespace environment = sim::world_environment;
 using sim::match_runtime::Match;
 using Slot = sim::unit_spawn::Slot;

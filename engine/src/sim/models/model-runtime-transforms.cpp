@@ -12,7 +12,6 @@ namespace {
 
 using base::game_math::Turn;
 using base::game_math::turn_by;
-using formats::objects3d::Object;
 
 // Models have x and z the other way round than their pieces.
 FixedVector3 mirrored(const FixedVector3& v) { return {-v.x, v.y, -v.z}; }

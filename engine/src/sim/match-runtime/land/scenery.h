@@ -27,7 +27,7 @@ struct Scenery {
     u16 pitch = 0, heading = 0, roll = 0;
     i32 column = 0, row = 0;
   };
-  std::vector<Wreck> wrecks;
+  std::vector<Wreck> wrecks;  // as they fell, and only counted. What still lies there is a feature of the map
 };
 
 }  // namespace zq::sim::match_runtime

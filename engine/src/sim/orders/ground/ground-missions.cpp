@@ -29,7 +29,6 @@ namespace {
 namespace class_flag = simulation_state::class_flag;
 namespace order_flag = simulation_state::order_flag;
 namespace queue_flag = simulation_state::queue_flag;
-using simulation_state::Order;
 
 }  // namespace
 
