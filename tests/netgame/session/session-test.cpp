@@ -291,6 +291,14 @@ TEST(Session, AnswersPings) {
   EXPECT_THAT(guest.records(),
               ElementsAre(Bytes{2, 9, 9, 9, 9, 1, 0, 0, 0, 7, 7, 7, 7}, Bytes{2, 8, 8, 8, 8, 1, 0, 0, 0, 7, 7, 7, 7}));
   EXPECT_EQ(host.records().size(), 2u);
+
+  guest.heard.clear();
+  const Bytes ping{2, 9, 9, 9, 9, 0, 0, 0, 0, 7, 7, 7, 7};
+  for (int i = 0; i < 100; ++i)  // one frame
+    guest.net.send_from(guest.net.context, guest.id, host.id, ping.data(), ping.size(), false);
+  machines.settle(guest, host);
+  machines.settle(host, guest);
+  EXPECT_EQ(guest.records().size(), 1u) << "answers take far more room than such questions";
 }
 
 TEST(Session, DroppedFramesLoseChatButNothingThatChangesTheWorld) {

@@ -1,6 +1,8 @@
 // Packet layer: gathers records into frames for each machine, and takes arriving frames apart.
 #include "netgame/session/packet-layer.h"
 
+#include <utility>
+
 #include "netgame/lobby-records.h"
 #include "netgame/match/records.h"
 #include "netgame/session/engine.h"
@@ -110,9 +112,10 @@ void take_frame(PacketLayer& layer, dplay::Engine& engine, const dplay::EngineEv
   auto records = decode_frame(in.rest, event.datagram ? max_datagram_frame_bytes : max_stream_frame_bytes);
   ++(records ? layer.traffic.frames_received : layer.traffic.frames_refused);
   if (!records || (event.datagram && !is_newest(layer, event.player, number))) return;
+  bool answered = false;  // only once a frame: hundreds of pings fit into a small one, but not so their answers
   for (auto& record : *records) {
     if (event.datagram && !travels_without_receipt(Kind{record[0]})) continue;
-    if (asks_for_echo(record)) answer_ping(layer, engine, event, record, now_ms);
+    if (asks_for_echo(record) && !std::exchange(answered, true)) answer_ping(layer, engine, event, record, now_ms);
     layer.arrivals[event.machine].push_back(
         {.player = event.player, .machine = event.machine, .to = event.to, .record = std::move(record)});
   }
