@@ -284,6 +284,29 @@ TEST_F(PluggedDeck, AButtonWhoseReleaseWasLostWhileAMissionWasLoadingWorksAtOnce
   EXPECT_EQ(run.hud().sheet, touch_hud::Sheet::none);
 }
 
+TEST_F(PluggedDeck, APressWhoseReleaseWasLostKeepsNoOtherFromClicking) {
+  run.xbox.attach();
+  run.step(16, 3);
+  for (const bool other_pad_used : {false, true}) {
+    run.look_at_units({run.commander, run.troopers[0]});
+    run.select_alone(run.commander);
+    pad_access::place_pointer(run.runtime, run.unit_point(run.troopers[0]));
+    run.down(PadButton::south);
+    if (other_pad_used) run.xbox.set_stick(Side::left, {0.5f, 0});
+    run.deck.set(PadButton::south, false);
+    if (!other_pad_used) {
+      SDL_PumpEvents();
+      SDL_FlushEvents(SDL_EVENT_FIRST, SDL_EVENT_LAST);
+    }
+    run.step();
+    run.xbox.set_stick(Side::left, {});
+    run.step(400);
+    pad_access::place_pointer(run.runtime, run.unit_point(run.troopers[0]));
+    run.press(PadButton::south);
+    EXPECT_TRUE(run.selected({run.troopers[0]}, {run.commander})) << other_pad_used;
+  }
+}
+
 TEST_F(PluggedDeck, OnlyALongHoldDestroysAUnit) {
   for (const i32 tenths : {8, 11}) {
     run.begin_with(run.troopers[0]);

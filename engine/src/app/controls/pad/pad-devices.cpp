@@ -161,13 +161,15 @@ void read_axes(Runtime& runtime) {
 }
 
 // A loading screen or a movie throws events away, and with them the news that a button has come up. Its next press
-// would do nothing. The grips have no part in menus.
+// would do nothing, nor would any click while it seems to hold the mouse's. The grips have no part in menus.
 void forget_lost_releases(Runtime& runtime) {
-  const OpenPad* pad = active_pad(runtime.pad.get());
-  if (!pad || SDL_HasEvent(SDL_EVENT_GAMEPAD_BUTTON_UP)) return;  // it is only late
+  if (SDL_HasEvent(SDL_EVENT_GAMEPAD_BUTTON_UP)) return;  // it is only late
+  PadState& state = pad_state(runtime);
   for (u8 button = 0; button < SDL_GAMEPAD_BUTTON_MISC1; ++button) {
-    if (SDL_GetGamepadButton(pad->gamepad, static_cast<SDL_GamepadButton>(button))) continue;
-    pad_state(runtime)[button_of(button, pad->traits.type)] = {};
+    const bool held = std::ranges::any_of(state.pads, [button](const OpenPad& pad) {
+      return pad.gamepad && SDL_GetGamepadButton(pad.gamepad, static_cast<SDL_GamepadButton>(button));
+    });
+    if (!held && state[button_of(button, PadType::unknown)].down) return forget_held(runtime, true);
   }
 }
 
