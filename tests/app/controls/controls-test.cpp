@@ -338,6 +338,18 @@ TEST_F(PluggedDeck, UnpluggedItLetsGoOfAllThatItHeld) {
   EXPECT_FALSE(run.hud().pad.hud) << "who has keys doesn't miss it";
 }
 
+TEST_F(PluggedDeck, UnpluggedItLeavesTheMouseNothingThatItHadSwitchedOn) {
+  run.deck.detach();
+  run.xbox.attach();
+  run.pad = &run.xbox;
+  run.step(16, 3);
+  for (const PadButton tapped : {PadButton::r1, PadButton::l1}) run.press(tapped);
+  ASSERT_FALSE(run.modifiers_are_the_keyboards());
+  run.xbox.detach();
+  run.step(16, 3);
+  EXPECT_TRUE(run.modifiers_are_the_keyboards());
+}
+
 TEST_F(PluggedDeck, UnpluggedItPlacesNoBuildingThatItsButtonHeld) {
   run.begin_with(run.commander);
   const u16 solar = run.type_of("ARMSOLAR");

@@ -12,6 +12,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/camera-and-modifiers.h"
 
 namespace zq::app {
 namespace {
@@ -61,12 +62,18 @@ void pause_for_lone_player(Runtime& runtime) {
   if (!(current_extension_state(runtime) & network_match)) show_match_pause_menu(runtime);
 }
 
-// In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them.
+// In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them, and can
+// tap off there what was latched.
 void tell_pads_gone(Runtime& runtime) {
   const bool was_in_hands = std::exchange(pad_state(runtime).in_hands, false);
   if (!std::exchange(pad_state(runtime).input_seen, false)) return;
-  touch_hud::PadLook& look = touch_state(runtime).hud.pad = {};
-  look.hud = look.missed = !touch_controls_active(runtime);
+  touch_hud::HudState& hud = touch_state(runtime).hud;
+  hud.pad = {};
+  if (!touch_controls_active(runtime)) {
+    hud.pad.hud = hud.pad.missed = true;
+    hud.latches.clear();
+    refresh_pointer_modifiers(runtime);
+  }
   if (was_in_hands) pause_for_lone_player(runtime);
 }
 
