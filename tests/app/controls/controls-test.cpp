@@ -449,6 +449,19 @@ TEST_F(PluggedDeck, UnpluggedInTheHandsOfALonePlayerItPausesTheMatch) {
   EXPECT_FALSE(match_menu_shown(run.runtime)) << "it is back, and goes on";
 }
 
+TEST_F(PluggedDeck, UnpluggedInHisHandsItIsMissedThoughAnotherLiesBesideHim) {
+  run.xbox.attach();
+  run.step(16, 3);
+  run.press(PadButton::dpad_up);
+  run.deck.detach();
+  run.step(16, 3);
+  EXPECT_TRUE(match_menu_shown(run.runtime));
+  EXPECT_FALSE(run.hud().pad.missed);
+  run.xbox.detach();
+  run.step(16, 3);
+  EXPECT_TRUE(run.hud().pad.missed);
+}
+
 // Held, that button opens the ring of orders; tapped, it queues the next ones. Most players hold it as they hold Shift.
 TEST_F(PluggedDeck, WhoClicksWhileHeHoldsTheRingsButtonQueuesHisOrders) {
   run.deck.detach();

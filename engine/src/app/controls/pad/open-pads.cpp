@@ -65,7 +65,6 @@ void pause_for_lone_player(Runtime& runtime) {
 // In place of its buttons stands that it is missing. Who has fingers on the screen sees the buttons for them, and can
 // tap off there what was latched.
 void tell_pads_gone(Runtime& runtime) {
-  const bool was_in_hands = std::exchange(pad_state(runtime).in_hands, false);
   if (!std::exchange(pad_state(runtime).input_seen, false)) return;
   touch_hud::HudState& hud = touch_state(runtime).hud;
   hud.pad = {};
@@ -74,7 +73,6 @@ void tell_pads_gone(Runtime& runtime) {
     hud.latches.clear();
     refresh_pointer_modifiers(runtime);
   }
-  if (was_in_hands) pause_for_lone_player(runtime);
 }
 
 }  // namespace
@@ -119,13 +117,16 @@ void close_pad(Runtime& runtime, u32 id) {
   if (!pad) return;
   SDL_CloseGamepad(std::exchange(*pad, {}).gamepad);
   PadState& state = pad_state(runtime);
-  if (state.active_pad != id) return;
-  state.active_pad = 0;
-  // It will never tell that they have come back.
-  state.sticks = {};
-  state.triggers = {};
-  forget_held(runtime, true);
+  const bool was_used = state.active_pad == id, was_in_hands = was_used && std::exchange(state.in_hands, false);
+  if (was_used) {
+    state.active_pad = 0;
+    // It will never tell that they have come back.
+    state.sticks = {};
+    state.triggers = {};
+    forget_held(runtime, true);
+  }
   if (std::ranges::all_of(state.pads, [](const OpenPad& other) { return other.id == 0; })) tell_pads_gone(runtime);
+  if (was_in_hands) pause_for_lone_player(runtime);
 }
 
 void read_traits(OpenPad& pad) {
