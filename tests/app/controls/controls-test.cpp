@@ -623,6 +623,12 @@ TEST_F(PluggedDeck, ThePointerOfABattleIsGoneInItsMenu) {
   EXPECT_TRUE(pad_left_pointer(run.runtime));
   pad_access::place_pointer(run.runtime, run.pointer() + FramePoint{20, 0});
   EXPECT_FALSE(pad_left_pointer(run.runtime)) << "the stick brings it back";
+  run.press(PadButton::start);
+  ASSERT_FALSE(match_menu_shown(run.runtime));
+  run.mouse_click(run.ground_beside(run.commander, 0, -96));
+  run.type_key(SDLK_ESCAPE);
+  ASSERT_TRUE(match_menu_shown(run.runtime));
+  EXPECT_FALSE(pad_left_pointer(run.runtime)) << "nor does who plays with the mouse lose it";
 }
 
 // The pad chose the battle in the menus, by keys of its own making, and is gone before its first press there.

@@ -259,7 +259,7 @@ void tick_pad(Runtime& runtime) {
   const bool in_battle = in_match(runtime), left_battle = std::exchange(pad_state(runtime).in_battle, in_battle);
   if (!pad_used(runtime)) return;
   // Where the stick left the pointer in a battle, it has nothing to point at in a menu.
-  if (left_battle && !in_battle) leave_pointer(runtime);
+  if (left_battle && !in_battle && pad_state(runtime).in_hands) leave_pointer(runtime);
   forget_lost_releases(runtime);
   configure_pointers(runtime);
   refresh_targets(runtime);
