@@ -150,6 +150,20 @@ TEST_F(MatchOrders, AClickCountsWithTheKeysHeldWhenItCame) {
   EXPECT_EQ(queue_records(*runtime->match, commander, false, orders), 2u);
 }
 
+TEST_F(MatchOrders, ARightClickCountsWhileAKeyScrollsTheMap) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  view().interface_mode = 1;
+  for (const bool repeats : {true, false}) {
+    stop_orders(*runtime->match, commander);
+    const MapPoint ground = on_canvas(unit(), 60, 40);
+    send(SDL_EVENT_MOUSE_MOTION, ground, 0, 0);
+    send(SDL_EVENT_MOUSE_BUTTON_DOWN, ground, SDL_BUTTON_RIGHT, 1);
+    key(SDLK_UP, SDL_SCANCODE_UP, SDL_KMOD_NONE, repeats);
+    send(SDL_EVENT_MOUSE_BUTTON_UP, ground, SDL_BUTTON_RIGHT, 1);
+    EXPECT_EQ(first_order(), repeats ? data::mission_types::move_ground : 0) << "another key lets it go";
+  }
+}
+
 TEST_F(MatchOrders, AClickOnAWreckRaisesIt) {
   const auto create = [&](const char* name, i32 dx) -> Unit& {
     const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, name);

@@ -147,7 +147,9 @@ void end_right_drag(Runtime& runtime, const SDL_Event& event) {
     case SDL_EVENT_WINDOW_MOUSE_LEAVE:
     case SDL_EVENT_WINDOW_FOCUS_LOST:
     case SDL_EVENT_MOUSE_WHEEL:
+      return cancel_match_right_drag(runtime);
     case SDL_EVENT_KEY_DOWN:
+      if (event.key.repeat) return;  // it was held before, as one that scrolls the map
       return cancel_match_right_drag(runtime);
     default:
       return;
