@@ -167,6 +167,22 @@ TEST_F(BuildTool, StaysArmedWhileShiftIsHeld) {
   EXPECT_FALSE(placing_building(*runtime)) << "the next click would throw the others away";
 }
 
+TEST_F(BuildTool, QueuesTheLastOfARowThoughShiftComesUpBeforeTheButton) {
+  click(on_canvas(unit()), SDL_BUTTON_LEFT);
+  ASSERT_NE(arm_building(), 0);
+  SDL_SetModState(SDL_KMOD_LSHIFT);
+  click(on_canvas(unit(), 90, 60), SDL_BUTTON_LEFT);
+  const MapPoint last = on_canvas(unit(), -90, 60);
+  send(SDL_EVENT_MOUSE_MOTION, last, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, last, SDL_BUTTON_LEFT, 1);
+  SDL_SetModState(SDL_KMOD_NONE);
+  idle_tick(*runtime);
+  send(SDL_EVENT_MOUSE_BUTTON_UP, last, SDL_BUTTON_LEFT, 1);
+  EXPECT_EQ(builds_queued(), 2u);
+  idle_tick(*runtime);
+  EXPECT_FALSE(placing_building(*runtime));
+}
+
 TEST_F(BuildTool, RefusesAPlaceThatIsPlannedForAnother) {
   click(on_canvas(unit()), SDL_BUTTON_LEFT);
   ASSERT_NE(arm_building(), 0);

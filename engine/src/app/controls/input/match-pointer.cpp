@@ -39,6 +39,7 @@
 #include "app/screens/frontend/pictures/presentation-screens.h"
 #include "app/screens/frontend/widgets/event-conversion.h"
 #include "app/screens/settings/apply-settings.h"
+#include "base/scoped-value.h"
 #include "ui/battle-panels/resource-panel.h"
 #include "ui/engine-settings/settings.h"
 #include "view/pointer.h"
@@ -188,6 +189,16 @@ bool press_panel(Runtime& runtime, const SDL_Event& event, const PointerEvent& p
   return event.type == SDL_EVENT_MOUSE_BUTTON_UP && std::exchange(pressed, false);
 }
 
+// A click counts with the Shift of its press: many let go of it a moment before the button.
+std::optional<u16> modifiers_for(Runtime& runtime, const SDL_Event& event) {
+  const auto& now = runtime.state.event_modifiers;
+  if (event.type == SDL_EVENT_MOUSE_MOTION || event.button.button != SDL_BUTTON_LEFT) return now;
+  const u16 held = now.value_or(SDL_GetModState());
+  const bool down = event.type == SDL_EVENT_MOUSE_BUTTON_DOWN;
+  const u16 at_press = std::exchange(pointer_state(runtime).left_shift, down ? held & SDL_KMOD_SHIFT : 0);
+  return down ? held : held | at_press;
+}
+
 void release_left(Runtime& runtime, const PointerEvent& pointer) {
   const bool click = match_drag_is_click(runtime);
   const DragCorners corners = match_drag_corners(runtime);
@@ -212,6 +223,7 @@ bool take_match_pointer(Runtime& runtime, const SDL_Event& original) {
   pointer_state(runtime).mouse =
       (event.type == SDL_EVENT_MOUSE_MOTION ? event.motion.which : event.button.which) != SDL_TOUCH_MOUSEID;
   update_pointer(runtime, pointer.x, pointer.y);
+  const base::ScopedValue modifiers{runtime.state.event_modifiers, modifiers_for(runtime, event)};
   record_pointer_event(runtime, event);
   drop_idle_command(runtime);
   if (follow_match_right_drag(runtime, event)) return true;
@@ -269,6 +281,7 @@ void turn_match_wheel(Runtime& runtime, const SDL_Event& event) {
 void drop_match_presses(Runtime& runtime) {
   PointerState& pointer = pointer_state(runtime);
   pointer.left.active = pointer.left_pressed = false;
+  pointer.left_shift = 0;
   pointer.dragged_unit = 0;
   pointer.radar.reset();
   if (pointer.right.active) cancel_match_right_drag(runtime);

@@ -67,6 +67,7 @@ struct PointerState {
   bool look_begins = false;    // mouse look, in this frame
   bool panel_pressed = false;  // the unit information, or a panel of the touch controls
   bool left_pressed = false;   // on the battlefield or the radar
+  u16 left_shift = 0;          // the Shift keys that were held then, while the left button is down
   bool command_spent = false;  // the last click gave an order with a command, which is gone since
   StrayClicks strays;
   LeftDrag left;
