@@ -292,6 +292,28 @@ TEST_P(FingersInAMatch, AreAskedForTheTargetOfAnAttackOnBareGround) {
   EXPECT_EQ(run.armed(), sim::gameplay_input::OrderCommand::attack);
 }
 
+TEST_P(FingersInAMatch, QueueAnAttackWhoseTargetTheyNameAfterTheRing) {
+  run.paused() = true;
+  const u16 soldier = run.troopers[0];
+  const Unit& own = run.match().state.units[soldier];
+  const u16 enemy =
+      run.match()
+          .create(
+              {.player = 1, .type = run.type_of("ARMPW"), .place = {own.x - (64 << 16), own.y, own.z}, .finished = 1})
+          ->index;
+  run.begin_with(soldier);
+  run.tap(run.ground_beside(soldier, 0, -64));
+  ASSERT_EQ(run.queue_of(soldier).size(), 1u);
+  run.hold_release(run.ground_beside(soldier, 0, -96));
+  ASSERT_TRUE(run.hud().radial_open);
+  run.tap(Control::radial_hub, "QUEUE");
+  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::attack))->rect));
+  for (const std::size_t orders : {2u, 1u}) {
+    run.tap(run.unit_point(enemy));
+    EXPECT_EQ(run.queue_of(soldier).size(), orders) << "it holds for this one alone";
+  }
+}
+
 TEST_P(FingersInAMatch, PutAwayWithQueueWhatTheyHaveQueuedWithIt) {
   run.paused() = true;
   run.begin_with(run.troopers[0]);

@@ -16,7 +16,7 @@ struct CommandState {
   u16 builder_type = 0;        // whose page offered it
   u32 buildings_chosen = 0;    // rises with each, also when it is the same again
   bool queues = false;         // orders were queued with it, and it goes when Shift does
-  bool row = false;            // a pad has queued such buildings: the next one goes behind them, and is the last
+  bool row = false;            // the next order goes behind the others, and is the last with this command
   bool snapped_point = false;  // the order's point was moved onto what lies nearby
   BuildToolState tool;
 };
