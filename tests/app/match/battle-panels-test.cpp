@@ -283,6 +283,22 @@ TEST_F(ModdedPanels, TheResourcePanelCanBeMoved) {
   EXPECT_GT(changed(with, battlefield(), {panel.x - 128, panel.y - 32, panel.x + 60, panel.y}), 500);
 }
 
+TEST_F(ModdedPanels, AHiddenResourcePanelIsNotDragged) {
+  profile.ui.resource_panel.on = true;
+  play();
+  runtime->shared_cameras.make().shown[1] = true;
+  const auto& panel = runtime->resource_panel.make();
+  const MapPoint grip{panel.x + 100, panel.y + 10};
+  const i32 x = panel.x;
+  send(SDL_EVENT_MOUSE_MOTION, grip, 0, 0);
+  send(SDL_EVENT_MOUSE_BUTTON_DOWN, grip, SDL_BUTTON_LEFT, 1);
+  key(SDLK_F4, SDL_SCANCODE_F4);
+  send(SDL_EVENT_MOUSE_BUTTON_UP, grip, SDL_BUTTON_LEFT, 1);
+  for (int turns = 0; panel.hidden && turns < 3; ++turns) key(SDLK_F4, SDL_SCANCODE_F4);
+  send(SDL_EVENT_MOUSE_MOTION, {grip.x + 60, grip.y}, 0, 0);
+  EXPECT_EQ(panel.x, x);
+}
+
 TEST_F(ModdedPanels, UnitInformationTakesClicksBeforeWhatLiesBelow) {
   profile.ui.megamap.on = profile.ui.resource_panel.on = true;
   play();

@@ -189,6 +189,7 @@ bool resource_panel_f4_key(Runtime& runtime) {
   const bool pinned = runtime.view->display_flags & display_option::kill_board_pinned;
   if (pinned != panel.hidden) return false;
   panel.hidden = !panel.hidden;
+  panel.dragging = false;
   return true;
 }
 
