@@ -12,6 +12,7 @@
 #include "app/match/hud/side-column/build-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/setup/seats/seating.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/view-settings.h"
@@ -103,6 +104,16 @@ i32 wind_generator_output(const World& world) {
   return usual;
 }
 
+// Elsewhere nothing of it would show, though it took the clicks.
+void keep_on_battlefield(const ui::display_layout::MatchLayout& layout, ResourcePanel& panel, i32 height) {
+  constexpr i32 left = 128, top = 32, bottom_bar = 448;  // in the picture of column and bars
+  const MapSize room = battlefield_size(layout);
+  const i32 right = left + static_cast<i32>(room.width / layout.scale);
+  const i32 bottom = std::min(top + static_cast<i32>(room.height / layout.scale), bottom_bar);
+  panel.x = std::clamp(panel.x, left, std::max(left, right - ui::hud::resource_panel_width));
+  panel.y = std::clamp(panel.y, top, std::max(top, bottom - height));
+}
+
 }  // namespace
 
 void draw_resource_panel_overlay(Runtime& runtime) {
@@ -110,6 +121,7 @@ void draw_resource_panel_overlay(Runtime& runtime) {
   ResourcePanel& panel = runtime.resource_panel.make();
   const ResourcePanelRows rows = rows_of(runtime);
   if (panel.hidden || rows.empty()) return;
+  keep_on_battlefield(runtime.layout, panel, rows.height());
   panel.flash = !panel.flash;
   const World& world = runtime.match->world;
   PanelPainter paint{runtime, panel.x, panel.y, view_settings(runtime).panel_background};
