@@ -1,9 +1,12 @@
 // Fingers on the battlefield: the map to its edges, its units, and orders to them.
 #include <set>
 
+#include "app/controls/touch/fingers/gadget-search.h"
 #include "app/controls/touch/fingers/radial-orders.h"
 #include "app/controls/touch/layer/touch-layer.h"
 #include "app/controls/touch/touch-state.h"
+#include "app/core/options/options.h"
+#include "app/drawing/scene/match-scene.h"
 #include "app/match/battle-panels/message-log.h"
 #include "app/match/console/chat-line.h"
 #include "app/match/hud/match-messages.h"
@@ -11,14 +14,19 @@
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/frame-comparison.h"
 #include "data/legacy-defs.h"
+#include "data/mods/mod-profile.h"
 #include "finger-game.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/match.h"
 #include "sim/match-runtime/orders/queues.h"
 #include "sim/rules/sight/match-knowledge.h"
+#include "ui/battle-panels/resource-panel.h"
+#include "ui/battle-panels/shared-cameras.h"
+#include "ui/display-layout/layout-mapping.h"
 #include "view/messages.h"
 
 using namespace zq;
@@ -312,6 +320,39 @@ TEST_P(FingersInAMatch, QueueAnAttackWhoseTargetTheyNameAfterTheRing) {
     run.tap(run.unit_point(enemy));
     EXPECT_EQ(run.queue_of(soldier).size(), orders) << "it holds for this one alone";
   }
+}
+
+TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.resource_panel.on = true;
+  runtime.options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+  load_profile_layers(runtime);
+  World& world = run.match().world;
+  world.setups[world.local_player].options |= setup_option::watching;
+  render_match_surface(runtime);
+  const auto& panel = runtime.resource_panel.make();
+  const auto enemys_row = source_to_canvas(runtime.layout, panel.x + 130, panel.y + 25);
+  run.double_tap(frame_point(enemys_row));
+  EXPECT_EQ(world.viewing_player, 1);
+}
+
+TEST_P(FingersInAMatch, PressTheButtonsThatLieOverTheResourcePanel) {
+  data::mod_profile::ModProfile profile;
+  profile.ui.resource_panel.on = true;
+  runtime.options.mod_profile = std::make_shared<data::mod_profile::ModProfile>(profile);
+  load_profile_layers(runtime);
+  runtime.shared_cameras.make().shown[1] = true;
+  run.begin_with(run.commander);
+  if (run.phone) run.open_drawer();
+  const FramePoint button = run.gadget_point(run.gadget_named("ARMSOLAR").value());
+  auto& panel = runtime.resource_panel.make();
+  panel.x =
+      128 + static_cast<i32>((button.x - static_cast<f32>(runtime.layout.side_width)) / runtime.layout.scale) - 99;
+  panel.y =
+      32 + static_cast<i32>((button.y - static_cast<f32>(runtime.layout.top_bar_height)) / runtime.layout.scale) - 15;
+  render_match_surface(runtime);
+  run.tap(button);
+  EXPECT_TRUE(run.armed_building(run.type_of("ARMSOLAR")));
 }
 
 TEST_P(FingersInAMatch, PutAwayWithQueueWhatTheyHaveQueuedWithIt) {

@@ -104,14 +104,20 @@ i32 wind_generator_output(const World& world) {
   return usual;
 }
 
+// In the picture of column and bars.
+constexpr i32 field_left = 128, field_top = 32, picture_width = 640, bottom_bar = 448;
+
+// Phones have column and bars in pieces, and the battlefield between them.
+bool in_pieces(const ui::display_layout::MatchLayout& layout) { return layout.placed || layout.region_count > 0; }
+
 // Elsewhere nothing of it would show, though it took the clicks.
 void keep_on_battlefield(const ui::display_layout::MatchLayout& layout, ResourcePanel& panel, i32 height) {
-  constexpr i32 left = 128, top = 32, bottom_bar = 448;  // in the picture of column and bars
   const MapSize room = battlefield_size(layout);
-  const i32 right = left + static_cast<i32>(room.width / layout.scale);
-  const i32 bottom = std::min(top + static_cast<i32>(room.height / layout.scale), bottom_bar);
-  panel.x = std::clamp(panel.x, left, std::max(left, right - ui::hud::resource_panel_width));
-  panel.y = std::clamp(panel.y, top, std::max(top, bottom - height));
+  i32 right = field_left + static_cast<i32>(room.width / layout.scale);
+  if (in_pieces(layout)) right = std::min(right, picture_width);
+  const i32 bottom = std::min(field_top + static_cast<i32>(room.height / layout.scale), bottom_bar);
+  panel.x = std::clamp(panel.x, field_left, std::max(field_left, right - ui::hud::resource_panel_width));
+  panel.y = std::clamp(panel.y, field_top, std::max(field_top, bottom - height));
 }
 
 }  // namespace
@@ -165,11 +171,21 @@ void draw_clock_line(Runtime& runtime) {
   }
 }
 
+namespace {
+
+ui::display_layout::Point panel_point(const ui::display_layout::MatchLayout& layout, f32 x, f32 y) {
+  if (!in_pieces(layout)) return canvas_to_source(layout, static_cast<i32>(x), static_cast<i32>(y));
+  return {field_left + static_cast<i32>((x - static_cast<f32>(layout.side_width)) / layout.scale),
+          field_top + static_cast<i32>((y - static_cast<f32>(layout.top_bar_height)) / layout.scale)};
+}
+
+}  // namespace
+
 bool resource_panel_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32 y) {
   if (!enabled(runtime)) return false;
   ResourcePanel& panel = runtime.resource_panel.make();
   if (panel.hidden) return false;
-  const auto at = ui::display_layout::canvas_to_source(runtime.layout, static_cast<i32>(x), static_cast<i32>(y));
+  const auto at = panel_point(runtime.layout, x, y);
   if (event.type == SDL_EVENT_MOUSE_MOTION && panel.dragging) {
     panel.x += at.x - panel.grip_x;
     panel.y += at.y - panel.grip_y;
@@ -180,6 +196,7 @@ bool resource_panel_pointer(Runtime& runtime, const SDL_Event& event, f32 x, f32
   if (event.type == SDL_EVENT_MOUSE_BUTTON_UP && event.button.button == SDL_BUTTON_LEFT)
     return std::exchange(panel.dragging, false);
   if (event.type != SDL_EVENT_MOUSE_BUTTON_DOWN || event.button.button != SDL_BUTTON_LEFT) return false;
+  if (region_at(runtime.layout, {static_cast<i32>(x), static_cast<i32>(y)})) return false;  // a button lies over it
 
   const ResourcePanelRows rows = rows_of(runtime);
   const auto hit = resource_panel_hit(panel, rows, at.x, at.y);
