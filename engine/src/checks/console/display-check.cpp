@@ -326,7 +326,7 @@ void check_console_display_commands(Runtime& runtime) {
   check.tell(
       "+shading, +antialias and +shadow flip, save and redraw the models, +tshadow and +fshadow flip unsaved and drop "
       "the unit and feature shadows, +dither shades the fog, +light relights the buildings, +screenchat saves, +gamma "
-      "20 doubles every channel, +clock saves and draws the game time, +bigbrother follows the units");
+      "0 halves every channel, +clock saves and draws the game time, +bigbrother follows the units");
 }
 
 }  // namespace zq::app
