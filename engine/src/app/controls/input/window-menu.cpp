@@ -172,6 +172,7 @@ bool run_over_game_window(SDL_Window* window, forms::Form& form) {
     SDL_PumpEvents();
     const bool left = left_by_key() || left_by_pad();
     SDL_FlushEvents(SDL_EVENT_KEY_DOWN, SDL_EVENT_MOUSE_WHEEL);
+    SDL_FlushEvents(SDL_EVENT_FINGER_DOWN, SDL_EVENT_FINGER_CANCELED);
     return !left && !SDL_HasEvent(SDL_EVENT_QUIT) && !SDL_HasEvent(SDL_EVENT_WINDOW_CLOSE_REQUESTED);
   });
   keep_pointer_on_screen(window);
