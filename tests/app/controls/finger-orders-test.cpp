@@ -312,14 +312,20 @@ TEST_P(FingersInAMatch, QueueAnAttackWhoseTargetTheyNameAfterTheRing) {
   run.begin_with(soldier);
   run.tap(run.ground_beside(soldier, 0, -64));
   ASSERT_EQ(run.queue_of(soldier).size(), 1u);
-  run.hold_release(run.ground_beside(soldier, 0, -96));
-  ASSERT_TRUE(run.hud().radial_open);
-  run.tap(Control::radial_hub, "QUEUE");
-  run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::attack))->rect));
+  const auto pick_attack = [&](FramePoint at, bool queued) {
+    run.hold_release(at);
+    ASSERT_TRUE(run.hud().radial_open);
+    if (queued) run.tap(Control::radial_hub, "QUEUE");
+    run.tap(centre_of(run.hud().radial.slot_of(touch_hud::radial_item(touch_hud::Order::attack))->rect));
+  };
+  pick_attack(run.ground_beside(soldier, 0, -96), true);
   for (const std::size_t orders : {2u, 1u}) {
     run.tap(run.unit_point(enemy));
     EXPECT_EQ(run.queue_of(soldier).size(), orders) << "it holds for this one alone";
   }
+  pick_attack(run.ground_beside(soldier, 0, -96), true);
+  pick_attack(run.unit_point(enemy), false);
+  EXPECT_EQ(run.queue_of(soldier).size(), 1u) << "that takes the same order back";
 }
 
 TEST_P(FingersInAMatch, ChooseInTheResourcePanelWhoseViewTheyWatch) {

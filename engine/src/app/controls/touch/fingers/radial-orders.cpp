@@ -37,10 +37,9 @@ std::optional<RadialItem> suggested_item(Runtime& runtime) {
 void give_order(Runtime& runtime, Order order, FramePoint at, bool queued) {
   if (!arm_match_command(runtime, order_name(order), false) || order == Order::stop) return;
   // On bare ground such an order waits for its target, and so does its QUEUE. An attack would shoot at the ground.
-  if (order_wants_unit(order) && pointer_state(runtime).cursor_unit == 0) {
-    command_state(runtime).row = queued;
-    return play_haptic(runtime, Haptic::armed);
-  }
+  const bool waits = order_wants_unit(order) && pointer_state(runtime).cursor_unit == 0;
+  command_state(runtime).row = waits && queued;
+  if (waits) return play_haptic(runtime, Haptic::armed);
   {
     u16& modifiers = touch_state(runtime).virtual_modifiers;
     const base::ScopedValue shift{modifiers, static_cast<u16>(queued ? modifiers | SDL_KMOD_LSHIFT : modifiers)};
