@@ -12,6 +12,7 @@
 #include "app/match/match-clock.h"
 #include "app/match/menus/match-menus.h"
 #include "app/match/setup/meteors.h"
+#include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/selection/selected-units.h"
@@ -374,6 +375,24 @@ TEST_F(LoadedMatches, AUnitAtTheFarEdgeOfTheLargestMapsCanBeSaved) {
   unit->x = 32'760 * 65536;
   EXPECT_TRUE(save_match_game(*runtime, file, "", 1)) << runtime->state.status_text;
   unit->x = place;
+}
+
+TEST_F(LoadedMatches, StillKnowWhoStartedWhere) {
+  start_program(4, 2);
+  start_benchmark_skirmish(*runtime);
+  frontend_session(*runtime).preferences.skirmish_location = 0;
+  runtime->options.seed = 16;
+  start_skirmish(*runtime, run_unit_limit(*runtime));
+  const StartPositions dealt = start_positions(*runtime);
+  EXPECT_FALSE(std::ranges::is_sorted(std::span{dealt}.first(3))) << "which another deal could not give back";
+  save();
+  for (int again = 0; again < 2; ++again) {
+    start_program();
+    runtime->options.seed = 25;
+    ASSERT_TRUE(load());
+    EXPECT_EQ(start_positions(*runtime), dealt);
+    save();
+  }
 }
 
 TEST_F(LoadedMatches, SettingsStoredMeanwhileKeepThePlayersOwnSkirmish) {

@@ -85,8 +85,7 @@ TEST_F(MapUnitsInAMatch, NoStartPositionIsGivenTwice) {
   for (const u8 slot : {0, 2}) session.skirmish.slots[slot] = session.skirmish.slots[0];
   session.skirmish.slots[1].controller = controller::computer;
   start({{"CORAK", 1, 0}, {"CORAK", 2, 0}, {"CORAK", 11, 0}});
-  EXPECT_EQ(count("CORAK", 1), 1);
-  EXPECT_EQ(count("CORAK", 2), 0) << "the computer stands there already";
+  for (const u8 player : {0, 1, 2}) EXPECT_EQ(count("CORAK", player), 1) << int{player};
 }
 
 TEST_F(MapUnitsInAMatch, TheComputerThatStartsLastLeadsWhatBelongsToNobody) {

@@ -1,6 +1,8 @@
 // Matches of the fixture game, started as a player starts them, without a window.
 #include <gmock/gmock.h>
 
+#include <set>
+
 #include "../quiet-program.h"
 #include "app/core/options/options.h"
 #include "app/core/services/offline-services.h"
@@ -77,6 +79,24 @@ TEST_F(MatchStart, CommandersStandWhereTheMapSays) {
     EXPECT_EQ(world().players[player].metal, 1000);
   }
   EXPECT_FALSE(allied(*runtime->match, 0, 1));
+}
+
+TEST_F(MatchStart, RandomLocationsAreTheFixedOnesDealtOutAnew) {
+  start_benchmark_skirmish(*runtime);
+  using Places = std::array<i32, 2>;
+  const Places fixed{commander(0)->x, commander(1)->x}, swapped{fixed[1], fixed[0]};
+  const auto seen = [&](i32 location) {
+    frontend_session(*runtime).preferences.skirmish_location = location;
+    std::set<Places> places;
+    for (u32 seed = 1; seed <= 8; ++seed) {
+      runtime->options.seed = seed;
+      start_skirmish(*runtime, run_unit_limit(*runtime));
+      places.insert({commander(0)->x, commander(1)->x});
+    }
+    return places;
+  };
+  EXPECT_THAT(seen(1), testing::ElementsAre(fixed));
+  EXPECT_THAT(seen(0), testing::UnorderedElementsAre(fixed, swapped));
 }
 
 TEST_F(MatchStart, TheSmallGamePlaysByItsOwnRules) {

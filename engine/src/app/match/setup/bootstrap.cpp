@@ -310,6 +310,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   if (shared) map_player_capacity(runtime, playing_count(*shared));
   MatchContent& content = match_content(runtime);
   content.sight_blocked = false;
+  content.location_seed.reset();
   const LoadingScreenScope loading{runtime};
   if (request.start_positions && selected_map(runtime).start_markers.empty()) {
     throw std::runtime_error("selected map has no start-position schema");

@@ -3,6 +3,7 @@
 
 #include <array>
 #include <map>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -54,10 +55,11 @@ struct MatchContent {
   std::vector<sim::visibility_state::AltitudeCell> altitude_cells;
   std::vector<sim::visibility_state::AltitudeSightPattern> sight_patterns;
 
-  u16 lobby_options = 0;       // bit 0: the room that the match was set up in is locked
-  u8 local_slot = 0;           // of the roster, whose view is shown
-  bool local_watches = false;  // nobody plays on this machine, computers alone do
-  bool sight_blocked = false;  // the match cannot start for want of sight data
+  std::optional<u32> location_seed;  // by which a skirmish's start positions were dealt out, if they were
+  u16 lobby_options = 0;             // bit 0: the room that the match was set up in is locked
+  u8 local_slot = 0;                 // of the roster, whose view is shown
+  bool local_watches = false;        // nobody plays on this machine, computers alone do
+  bool sight_blocked = false;        // the match cannot start for want of sight data
 };
 
 MatchContent& match_content(Runtime&);

@@ -259,6 +259,8 @@ void load_skirmish(Runtime& runtime, persist::Bank& bank, const LoadSummary& sum
   request.local_plays = request.skirmish_roster = request.resuming = true;
   bootstrap_match(runtime, request);
   if (!runtime.match || match_content(runtime).sight_blocked) refuse("Saved game start was blocked");
+  if (persist::bank_has_field(bank, "LocationSeed"))
+    match_content(runtime).location_seed = static_cast<u32>(persist::bank_get_int(bank, "LocationSeed", 0));
   restore_session(runtime, bank, continuity);
   regroup_allies(runtime);
   adopt_unit_limit(runtime, summary.unit_limit);

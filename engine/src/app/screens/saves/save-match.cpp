@@ -11,6 +11,7 @@
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
 #include "app/match/menus/match-menus.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/setup/meteors.h"
 #include "app/match/setup/seats/seating.h"
 #include "app/match/view/camera/match-camera.h"
@@ -53,6 +54,8 @@ void write_rules(Runtime& runtime, persist::Bank& bank) {
   const auto& rules = preferences.skirmish_rules;
   persist::bank_set_int(bank, "CommanderDeath", rules.commander_death);
   persist::bank_set_int(bank, "Location", preferences.skirmish_location);
+  if (const auto seed = match_content(runtime).location_seed)
+    persist::bank_set_int(bank, "LocationSeed", static_cast<i32>(*seed));
   persist::bank_set_int(bank, "Mapping", rules.mapping);
   persist::bank_set_int(bank, "LineOfSight", rules.line_of_sight);
   persist::bank_set_int(bank, "LineOfSightType", rules.los_type);

@@ -8,7 +8,6 @@
 #include "app/core/runtime/runtime.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/screens/campaign/campaign-state.h"
-#include "app/screens/frontend/frontend-session.h"
 #include "app/screens/settings/profile-layers.h"
 #include "data/mods/mod-profile.h"
 #include "sim/match-runtime/match.h"
@@ -65,21 +64,6 @@ std::vector<MapUnitPick> take_start(Runtime& runtime, u8 seat, const StartPositi
   return picks;
 }
 
-std::vector<MapUnitPick> take_best_start(Runtime& runtime, u8 seat, StartPositions& starts) {
-  auto picks = take_start(runtime, seat, starts);
-  const bool shared = runtime.match->world.tick_flags & game_flag::network;  // its host has chosen for all
-  const bool random_places = !shared && frontend_session(runtime).preferences.skirmish_location == 0;
-  if (!picks.empty() || !random_places || !mission_units::has_neutral_map_units(units_of_map(runtime))) return picks;
-  std::array<u8, player_count> controllers;
-  for (u32 i = 0; i < player_count; ++i) controllers[i] = runtime.match->world.players[i].controller;
-  StartPositions moved = starts;
-  i32 start = starts[seat];
-  mission_units::move_computer_last(moved, controllers, start);
-  if (!std::equal(starts.begin(), starts.begin() + seat, moved.begin())) return picks;  // that one stands already
-  starts = moved;
-  return take_start(runtime, seat, starts);
-}
-
 }  // namespace
 
 void begin_map_units(Runtime& runtime) {
@@ -96,12 +80,21 @@ void begin_map_units(Runtime& runtime) {
   state.timed.resize(mission_units::order_timed_map_units(units, state.timed));
 }
 
-void resume_map_units(Runtime& runtime, StartPositions starts) {
+void let_a_computer_start_last(Runtime& runtime, StartPositions& starts) {
+  const MapUnits* const state = runtime.map_units.get();
+  if (!state || !state->active || !mission_units::has_neutral_map_units(units_of_map(runtime))) return;
+  std::array<u8, player_count> controllers;
+  for (u32 i = 0; i < player_count; ++i) controllers[i] = runtime.match->world.players[i].controller;
+  i32 of_nobody = -1;
+  mission_units::move_computer_last(starts, controllers, of_nobody);
+}
+
+void resume_map_units(Runtime& runtime, const StartPositions& starts) {
   begin_map_units(runtime);
   MapUnits& state = runtime.map_units.make();
   if (!state.active) return;
   for (u8 seat = 0; seat < player_count; ++seat) {
-    if (starts[seat] >= 0) take_best_start(runtime, seat, starts);
+    if (starts[seat] >= 0) take_start(runtime, seat, starts);
   }
   const auto units = units_of_map(runtime);
   const auto tick = static_cast<u32>(runtime.match->world.game_tick);
@@ -110,10 +103,10 @@ void resume_map_units(Runtime& runtime, StartPositions starts) {
   state.next_timed = static_cast<std::size_t>(coming - state.timed.begin());
 }
 
-bool place_map_units(Runtime& runtime, u8 seat, StartPositions& starts) {
+bool place_map_units(Runtime& runtime, u8 seat, const StartPositions& starts) {
   MapUnits& state = runtime.map_units.make();
   if (!state.active) return false;
-  const std::vector<MapUnitPick> picks = take_best_start(runtime, seat, starts);
+  const std::vector<MapUnitPick> picks = take_start(runtime, seat, starts);
   if (picks.empty()) return false;
   const auto units = units_of_map(runtime);
   World& world = runtime.match->world;

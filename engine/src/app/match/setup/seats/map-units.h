@@ -15,11 +15,12 @@ using StartPositions = std::array<i32, player_count>;
 // Only mods ask for them, and only in matches that are no missions.
 void begin_map_units(Runtime&);
 // The same in a match that goes on from a saved game: what has come already does not come again.
-void resume_map_units(Runtime&, StartPositions starts);
+void resume_map_units(Runtime&, const StartPositions& starts);
 
-// Gives a seat the units of its start position. False when the map has none for it. A computer player may first change
-// places with a human, so that it comes last and leads the units that belong to nobody.
-bool place_map_units(Runtime&, u8 seat, StartPositions& starts);
+// Where the map has units that belong to nobody, a computer player changes places with a human to lead them.
+void let_a_computer_start_last(Runtime&, StartPositions& starts);
+// Gives a seat the units of its start position. False when the map has none for it.
+bool place_map_units(Runtime&, u8 seat, const StartPositions& starts);
 
 // Those whose time has come.
 void step_timed_map_units(Runtime&);

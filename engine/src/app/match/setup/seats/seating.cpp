@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <random>
 #include <stdexcept>
 #include <string_view>
+#include <vector>
 
 #include "app/core/runtime/runtime.h"
 #include "app/match/setup/bootstrap.h"
@@ -53,6 +55,18 @@ bool lacks_sight_data(std::string_view fault) {
 
 sim::unit_spawn::PlayerSetup setup_of(const SkirmishSlot& seat) {
   return {static_cast<u8>(seat.side), static_cast<u8>(seat.color), seat.metal, seat.energy};
+}
+
+bool random_locations(Runtime& runtime) { return frontend_session(runtime).preferences.skirmish_location == 0; }
+
+void deal_anew(StartPositions& positions, u32 seed) {
+  std::mt19937 random{seed};
+  std::vector<i32*> dealt;
+  for (i32& position : positions) {
+    if (position < 0) continue;
+    dealt.push_back(&position);
+    std::swap(position, *dealt[random() % dealt.size()]);
+  }
 }
 
 }  // namespace
@@ -137,12 +151,15 @@ StartPositions start_positions(Runtime& runtime) {
   for (u8 slot = 0; slot < player_count; ++slot) {
     positions[slot] = !roster.slots[slot].enabled() ? -1 : gaps ? slot : next++;
   }
+  if (const auto seed = match_content(runtime).location_seed) deal_anew(positions, *seed);
+  if (random_locations(runtime)) let_a_computer_start_last(runtime, positions);
   return positions;
 }
 
 u32 start_commanders(Runtime& runtime) {
   const SkirmishSettings& roster = roster_of(runtime);
-  StartPositions positions = start_positions(runtime);
+  if (random_locations(runtime)) match_content(runtime).location_seed = runtime.match->inputs.seed;
+  const StartPositions positions = start_positions(runtime);
   u32 started = 0;
   try {
     for (u8 slot = 0; slot < player_count; ++slot) {

@@ -27,7 +27,7 @@ void bind_alliances(Runtime&, const MatchBootstrap& request, bool spectator);
 
 // As many as there are up to the last that is taken. The map's schema is chosen for them.
 u32 seats_to_last(const ui::frontend_state::game_entry::SkirmishSettings& roster);
-// A seat's own, unless the map has too few for the gaps between the players.
+// A seat's own, unless the map has too few for the gaps between the players. Random ones are then dealt out anew.
 StartPositions start_positions(Runtime&);
 // A commander for each player, or what the map has for them, and what the roster gives them to start with. Answers how
 // many players there are.
