@@ -6,15 +6,18 @@
 #include <fstream>
 
 #include "app/core/options/options.h"
+#include "app/core/runtime/runtime.h"
 #include "app/drawing/output/window/start-settings.h"
 #include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "app/program/startup/beside-program.h"
+#include "app/program/startup/built-in-extensions.h"
 #include "app/program/startup/intro-movies.h"
 #include "app/program/startup/lookup-log.h"
 #include "app/program/startup/mod-switch-memory.h"
 #include "app/program/startup/program-entry.h"
 #include "app/program/startup/start-pass.h"
+#include "app/screens/settings/apply-settings.h"
 #include "platform/storage/preferences.h"
 #include "support/command.h"
 #include "support/places.h"
@@ -41,14 +44,15 @@ struct Program : testing::Test {
   const std::string game = (test::program_folder() / "Content").string();
 
   // With preferences of its own and without a window.
-  Ended run(std::vector<std::string> arguments) {
+  Ended run(std::vector<std::string> arguments,
+            std::span<const RegisteredExtension> extensions = registered_extensions()) {
     arguments.insert(arguments.begin(), {"game", "--preferences-file", (folder / "preferences.conf").string()});
     std::vector<char*> argv;
     for (std::string& argument : arguments) argv.push_back(argument.data());
     testing::internal::CaptureStdout();
     testing::internal::CaptureStderr();
     Ended result;
-    result.exit_code = program_entry(static_cast<int>(argv.size()), argv.data());
+    result.exit_code = program_entry(static_cast<int>(argv.size()), argv.data(), extensions);
     result.output = testing::internal::GetCapturedStdout();
     result.errors = testing::internal::GetCapturedStderr();
     return result;
@@ -172,6 +176,25 @@ TEST_F(Program, DoesNotTryAGameFolderAgainThatItCannotStart) {
   EXPECT_TRUE(holds(problem, game + " (The game could not start with it: a.gaf is damaged)")) << problem;
   forget_failed_starts();
   EXPECT_TRUE(find_game_directory(options, nullptr));
+}
+
+TEST_F(Program, BeginsInTheMainMenuOnceTheModWasChanged) {
+  static int starts, matches;
+  starts = matches = 0;
+  constexpr RegisteredExtension change{"change", [](Extension& extension) {
+                                         extension.start_scene = [](void*, Runtime& runtime) {
+                                           if (++starts == 1) request_soft_restart(runtime.state);
+                                           return false;
+                                         };
+                                         extension.match_game = [](void*, World&) { ++matches; };
+                                       }};
+  SDL_SetHint(SDL_HINT_VIDEO_DRIVER, "dummy");
+  const Ended run = this->run(
+      {"--game-dir", game, "--mute", "--skip-intro", "--frames", "1", "--campaign", "arm basics", "--mission", "3"},
+      {&change, 1});
+  EXPECT_EQ(run.exit_code, 0) << run.errors;
+  EXPECT_EQ(starts, 2);
+  EXPECT_EQ(matches, 1);
 }
 
 TEST(StartPass, AsksForTheGameFolderOnlyOnce) {

@@ -303,7 +303,10 @@ void zq_extension_init_netgame(Extension& extension) {
   extension.app_mode_set = [](void*, Runtime& runtime, int mode) {
     close_handlers_mode_set(close_handlers, mode, close_observation(runtime));
   };
-  extension.shutdown = [](void*, Runtime& runtime) { net_leave(NetworkPlay::of(runtime)); };
+  extension.shutdown = [](void*, Runtime& runtime) {
+    net_leave(NetworkPlay::of(runtime));
+    netgame_context().options.demo_file.clear();  // with another mod the game begins in its menu
+  };
   extension.release_runtime = release_runtime;
   extension.check_multiplayer_menu = [](void*, Runtime& runtime) { run_modes().network.menu(runtime); };
   extension.check_console = [](void*, Runtime& runtime, void (*enter)(void*, const char*), void* context) {

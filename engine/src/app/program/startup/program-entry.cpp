@@ -103,7 +103,7 @@ bool can_go_on_without(const StartAttempt& attempt, const std::string& reason) {
   return true;
 }
 
-int run_passes(const Options& options, const Extension& extension) {
+int run_passes(Options options, const Extension& extension) {
   GameFilesStart game_files = begin_game_files(options);
   HostDisplay display;
   std::unique_ptr<LookupLog> lookups;
@@ -118,6 +118,9 @@ int run_passes(const Options& options, const Extension& extension) {
       const int result =
           run_once(options_of_pass(options, pass), {extension, display, game_files, lookups.get(), memory, attempt});
       if (result != start_again) return result;
+      options.load_file.clear();  // what the game was started for is over
+      options.campaign.clear();
+      options.mission.reset();
     } catch (const std::exception& error) {
       if (!can_go_on_without(attempt, fatal_text(error))) throw;
     }
@@ -151,7 +154,7 @@ int start(int argument_count, char** arguments, std::span<const RegisteredExtens
   }
   for (const fs::path& package : options.install_mods) mod_install::post_mod_file(package);
   register_file_type(options);
-  return run_passes(options, extensions.combined());
+  return run_passes(std::move(options), extensions.combined());
 }
 
 }  // namespace
