@@ -82,6 +82,15 @@ TEST(ModResolver, TheGamesOwnRulesHoldWhereAModSaysNothing) {
   EXPECT_EQ(profile.limits.effects.reserve, 6000) << "of which the mod says nothing";
 }
 
+TEST(ModResolver, AMistakeInTheGamesOwnRulesIsToldAsOne) {
+  const std::string game = "zqmod: 1\nid: game\nname: Game\nhacks: {no-such-rule: true}\n";
+  ResolveOptions options;
+  options.game_rules.assign(game.begin(), game.end());
+  const ResolveResult result = resolve("limits: {effects: {queue: 500}}\n", options);
+  EXPECT_THAT(lines(result.errors),
+              ElementsAre("gamedata/rules.yaml:4:9: hacks.no-such-rule: is not a rule that this program knows"));
+}
+
 TEST(ModResolver, SectionsWithoutLinesSayNothing) {
   EXPECT_EQ(digests(profile_of("hacks:\nlimits:\nidentity:\nsettings:\n")), digests(profile_of("")));
 }

@@ -160,7 +160,11 @@ class Resolver {
 
   void take_game_rules() {
     ResolveResult game = resolve_profile(options_.game_rules, "gamedata/rules.yaml", {});
-    if (game.resolution) values_ = std::move(game.resolution->values);
+    if (game.resolution) {
+      values_ = std::move(game.resolution->values);
+    } else {
+      add_baseline();
+    }
     result_.errors.insert(result_.errors.end(), game.errors.begin(), game.errors.end());
   }
 

@@ -178,7 +178,8 @@ OfflineInputs match_inputs(Runtime& runtime, const MatchBootstrap& request) {
   } else if (const auto own = runtime.assets.try_read("gamedata/rules.yaml")) {
     // A game may bring rules of its own, written as a mod's. The profile of a mod has them in it.
     const auto rules = data::mod_profile::resolve_profile(own->bytes, "gamedata/rules.yaml", {});
-    if (!rules.resolution) throw std::runtime_error("cannot start the match: gamedata/rules.yaml has errors");
+    if (!rules.resolution)
+      throw std::runtime_error("cannot start the match: " + format_diagnostic(rules.errors.front()));
     inputs.limits = rules.resolution->profile.limits;
     inputs.rules = std::make_shared<data::match_rules::MatchRules>(rules.resolution->profile.match_rules);
   }

@@ -158,6 +158,8 @@ void load_profile_layers(Runtime& runtime) {
   if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution) {
     layers.base_digest = result.resolution->profile.full_digest;
     layers.base_states = data::mod_profile::hack_states(result.resolution->values);
+  } else {
+    for (const auto& error : result.errors) std::fprintf(stderr, "zaqmire: %s\n", format_diagnostic(error).c_str());
   }
 
   const auto& roots = options.content_roots;
