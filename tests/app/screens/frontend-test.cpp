@@ -394,6 +394,7 @@ TEST_F(Menus, ARefusedStartSaysWhy) {
 
 TEST_F(Menus, TypedNumbersChangeTheRows) {
   open_skirmish();
+  write_preference_text(*runtime, "Brunmark\\Skirmish", "Player7Side", "9");  // by a mod with as many
   click("Player2");
   const struct {
     char key;
@@ -406,6 +407,12 @@ TEST_F(Menus, TypedNumbersChangeTheRows) {
   EXPECT_NE(widget(*runtime, "Energy7"), nullptr);
   EXPECT_EQ(widget(*runtime, "Energy8"), nullptr);
   EXPECT_EQ(text("Player2"), "Computer") << "what was set stays";
+  const auto& last = session().skirmish.slots[7];
+  EXPECT_EQ(last.side, 0);
+  click("Player7");
+  ASSERT_TRUE(last.enabled());
+  for (const char key : {'+', 'I', 'V'}) record_typed_key(*runtime, static_cast<u8>(key));
+  EXPECT_FALSE(last.enabled()) << "nobody plays who isn't shown";
 }
 
 TEST_F(Menus, AHeldKeyClosesOneMessage) {

@@ -163,6 +163,7 @@ void load_slots(const Section& section, SkirmishSettings& skirmish) {
     slot.metal = load_resources(section, prefix + "Metal");
     slot.energy = load_resources(section, prefix + "Energy");
   }
+  std::fill(skirmish.slots.begin() + skirmish.slot_count, skirmish.slots.end(), SkirmishSlot{});  // there were more
 }
 
 void save_slots(const Section& section, const SkirmishSettings& skirmish) {

@@ -245,6 +245,7 @@ void handle_player_count_code(State& state, SkirmishSettings& settings, Preferen
     settings.slot_count = code.players;
     initialization::write_skirmish_player_count(settings, store);
     initialization::load_preferences(state, settings, preferences, store, initialization::base_display_mode_setting);
+    settle_slots(settings, ui.side_count);
     host.set_widget_count(static_cast<i16>(ui.base_widget_count));
     populate(settings, preferences, ui, host);
     host.play_ui_sound(player_count_sound, 0);
