@@ -12,6 +12,7 @@
 #include "app/files/mod-packages/pending-change.h"
 #include "app/files/user-folder/player-folder.h"
 #include "app/files/user-folder/user-paths.h"
+#include "app/match/view/match-entry.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
@@ -22,6 +23,7 @@
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
 #include "checks/frames/presented-frames.h"
+#include "checks/headless/headless-match.h"
 #include "checks/mods/install-driver.h"
 #include "checks/settings-clicks.h"
 #include "ui/engine-settings/dialog/dialog-input.h"
@@ -238,6 +240,11 @@ struct InstallCheck : InstallDriver {
     offer(pack_example("1.0", 4), "UPDATE MOD", "The game reloads its data for the mod",
           "the update does not say the game reloads");
     answer(Answer::replace);
+    start_benchmark_skirmish(runtime);  // as a client may
+    leave_match(runtime);               // the player still looks at its end
+    for (int i = 0; i < 400 && !runtime.state.soft_restart; ++i) tell_mod_installs(runtime);
+    require(!runtime.state.soft_restart, "the update of the mod played cut a match or its end off");
+    load(runtime, Screen::main_menu);
     for (int i = 0; i < 400 && !runtime.state.soft_restart; ++i) tell_mod_installs(runtime);
     require(runtime.state.soft_restart, "the update of the mod played did not end the run");
     require(revision(mod) == 3, "the mod played changed before its run ended");

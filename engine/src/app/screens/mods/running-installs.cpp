@@ -165,7 +165,10 @@ struct Installer {
     } while (status == Unpacking::Status::working && std::chrono::steady_clock::now() - start < unpacking_per_frame);
     if (status == Unpacking::Status::failed) return refuse(problem);
     if (status == Unpacking::Status::working) return show_progress();
-    if (is_played(runtime, target())) return change_after_the_run();
+    if (is_played(runtime, target())) {
+      if (runtime.state.screen == Screen::main_menu) change_after_the_run();  // else when the player is back there
+      return;
+    }
     state.placing = true;  // in the next frame, when the player has seen it
     state.shown = placing_prompt();
   }
