@@ -8,6 +8,7 @@
 #include "app/core/options/options.h"
 #include "app/drawing/renderer/renderer-host.h"
 #include "app/files/game-folder/chooser/chooser-state.h"
+#include "app/files/game-folder/failed-starts.h"
 #include "support/places.h"
 
 using namespace zq;
@@ -56,6 +57,15 @@ TEST_F(FolderChooser, AHeldKeyOpensOneFolder) {
     }
   };
   EXPECT_EQ(browse(hold_return), (folder / "games").string());
+}
+
+// Whoever is asked again may have mended what kept the game from starting.
+TEST_F(FolderChooser, AFolderThatFailedCanBePickedAgain) {
+  const auto game = test::program_folder() / "Content";
+  note_failed_start({game}, "a.gaf is damaged");
+  ChooserScreen chooser{options, shown.window, host, {}};
+  chooser.browse_to(game);
+  EXPECT_TRUE(chooser.model.folder_playable) << chooser.model.folder_verdict;
 }
 
 TEST_F(FolderChooser, ADoubleClickOpensOneFolder) {

@@ -49,6 +49,9 @@ std::optional<fs::path> failed_game_folder() {
 }
 
 void forget_failed_starts() { failed.clear(); }
+void forget_failed_games() {
+  std::erase_if(failed, [](const FailedStart& start) { return start.choice.mod_folder.empty(); });
+}
 
 void tell_later_of(LostMod mod) { lost_mod = std::move(mod); }
 std::optional<LostMod> take_lost_mod() { return std::exchange(lost_mod, {}); }

@@ -19,6 +19,7 @@ bool note_failed_start(const StartChoice& choice, const std::string& reason);
 std::string failed_start_reason(const StartChoice& choice);  // empty when it hasn't failed
 std::optional<std::filesystem::path> failed_game_folder();   // the last one that failed without a mod
 void forget_failed_starts();
+void forget_failed_games();  // without a mod: whoever is asked for the folder again may have mended it
 
 // A chosen mod that the game goes on without. The player is told once the main menu shows.
 struct LostMod {

@@ -151,6 +151,7 @@ std::optional<GameDirectory> find_game_directory(const Options& options, GameFil
   GameDirectoryHost host = native.callbacks();
 #ifndef ZQ_WITHOUT_FOLDER_DIALOG
   host.pick = [&native](const fs::path& start, fs::path& picked, std::string& error) {
+    forget_failed_games();
     return native.dialogs.pick_folder(start, picked, error);
   };
 #endif

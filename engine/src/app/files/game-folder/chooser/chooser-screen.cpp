@@ -14,6 +14,7 @@
 #include "app/files/game-folder/chooser/folder-browsing.h"
 #include "app/files/game-folder/chooser/native-dialogs.h"
 #include "app/files/game-folder/chooser/start-language.h"
+#include "app/files/game-folder/failed-starts.h"
 #include "app/files/game-folder/game-folder-search.h"
 #include "platform/storage/what-is-there.h"
 #include "ui/folder-chooser/chooser-layout.h"
@@ -65,6 +66,7 @@ ChooserScreen::ChooserScreen(const Options& options, SDL_Window* window, Rendere
       needed_(needed),
       window_(window, host.renderer.get(), "the folder chooser"),
       home_(platform::game_installs::home_folder()) {
+  forget_failed_games();
   int count = 0;
   if (SDL_JoystickID* ids = SDL_GetGamepads(&count)) {
     for (int i = 0; i < count; ++i) open_pad(ids[i]);
