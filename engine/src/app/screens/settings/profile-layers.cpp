@@ -176,7 +176,9 @@ void load_profile_layers(Runtime& runtime) {
   layers.source->options.game_rules = base.options.game_rules;
   const auto result = resolve_profile(layers.source->text, layers.source->name, layers.source->options);
   if (result.resolution) {
-    options.mod_profile = std::make_shared<const ModProfile>(result.resolution->profile);
+    auto profile = std::make_shared<ModProfile>(result.resolution->profile);
+    profile->identity.registry_root = options.mod_profile->identity.registry_root;  // the preferences come from there
+    options.mod_profile = std::move(profile);
     layers.active = layers.played = options.mod_profile;
     layers.base_states = data::mod_profile::hack_states(result.resolution->values);
   } else {
