@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <chrono>
+#include <thread>
 #include <utility>
 
 #include "app/core/options/names.h"
@@ -133,7 +134,11 @@ bool Unpacking::work(Problem& problem) {
   if (folders_made_ < package_.folders.size()) return make_folder(problem);
   if (file_open_) return copy_some(problem);
   if (files_done_ < package_.files.size()) return open_file(problem);
-  if (!flushing_.valid()) flushing_ = std::async(std::launch::async, platform::flush_to_storage, staging());
+  if (!flushing_.valid()) {
+    std::packaged_task<void(fs::path)> flush{platform::flush_to_storage};
+    flushing_ = flush.get_future();
+    std::thread{std::move(flush), staging()}.detach();  // whoever cancels doesn't wait for the disk
+  }
   finished_ = flushing_.wait_for(longest_step) == std::future_status::ready;
   return true;
 }
