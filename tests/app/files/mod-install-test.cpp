@@ -154,8 +154,11 @@ TEST_F(ModInstall, AnUpdateKeepsTheVersionBeforeAndCanBeRolledBack) {
   EXPECT_TRUE(roll_back().done);
   EXPECT_EQ(state(), "3.0 keeps 2.0");
 
+  const auto discards = recover_changes(mods, moves).discards;
+  ASSERT_FALSE(discards.empty());
+  fs::permissions(discards[0] / "units", fs::perms::owner_write, fs::perm_options::remove);  // copied from a disc
   Discarder discarder;
-  discarder.add(recover_changes(mods, moves).discards);
+  discarder.add(discards);
   EXPECT_GT(folders_left(), 0u);
   for (int steps = 0; discarder.busy() && steps < 1000; ++steps) discarder.step();
   EXPECT_EQ(folders_left(), 0u);

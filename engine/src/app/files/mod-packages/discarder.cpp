@@ -27,16 +27,24 @@ void Discarder::add(std::span<const fs::path> folders) {
   }
 }
 
-void Discarder::remove(const fs::path& entry) {
+std::error_code Discarder::remove(const fs::path& entry) {
   std::error_code error;
-  if (fs::remove(entry, error) || !is_there(entry)) return;
+  if (fs::remove(entry, error) || !is_there(entry)) return {};
   undeletable_.push_back(entry);
   log_line("cannot delete " + path_to_utf8(entry) + ": " + error.message());
+  return error;
+}
+
+// What was copied from a medium that can't be written to is often read-only itself.
+void Discarder::enter(const fs::path& folder) {
+  std::error_code not_ours;
+  if (is_real_folder(folder)) fs::permissions(folder, fs::perms::owner_write, fs::perm_options::add, not_ours);
+  stack_.push_back(folder);
 }
 
 // The deepest folder that was reached loses one entry, or goes itself.
 void Discarder::remove_next() {
-  if (stack_.empty()) stack_.push_back(pending_.front());
+  if (stack_.empty()) enter(pending_.front());
   const fs::path folder = stack_.back();
   if (is_real_folder(folder)) {
     std::error_code error;
@@ -44,9 +52,9 @@ void Discarder::remove_next() {
          entry.increment(error)) {
       if (contains(undeletable_, entry->path())) continue;
       if (is_real_folder(entry->path())) {
-        stack_.push_back(entry->path());
-      } else {
-        remove(entry->path());
+        enter(entry->path());
+      } else if (remove(entry->path()) == std::errc::permission_denied) {
+        break;  // nor can the others be deleted
       }
       return;
     }

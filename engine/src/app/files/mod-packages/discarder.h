@@ -15,7 +15,8 @@ class Discarder {
 
  private:
   void remove_next();
-  void remove(const std::filesystem::path& entry);
+  std::error_code remove(const std::filesystem::path& entry);
+  void enter(const std::filesystem::path& folder);
 
   std::vector<std::filesystem::path> pending_, stack_;  // the stack leads from the first pending one down
   std::vector<std::filesystem::path> undeletable_;      // until the next start
