@@ -262,6 +262,26 @@ TEST_F(ModInstall, AFolderThatCannotBeWrittenIsNotTakenForABusyOne) {
   EXPECT_EQ(refusal_to_write(std::make_error_code(std::errc::permission_denied)), Refusal::no_rights);
 }
 
+TEST_F(ModInstall, AVersionThatCouldNotBePutBackIsToldWithItsPlace) {
+  install("1.0", 1);
+  moves.rename = [aside = false](const fs::path& from, const fs::path& to) mutable {
+    std::error_code error;
+    if (std::exchange(aside, true)) return std::make_error_code(std::errc::file_exists);  // another program's
+    fs::rename(from, to, error);
+    return error;
+  };
+  const ChangeResult result = install("2.0", 1);
+  ASSERT_FALSE(result.done);
+  const fs::path old = mods / ".zqmod-old-tanks";
+  EXPECT_TRUE(fs::exists(old / "zqmod.yaml"));
+  EXPECT_NE(result.text.find(old.string()), std::string::npos) << result.text;
+  const ModPrompt prompt = refused_prompt("tanks.zqmod", result.problem(), result.left.empty());
+  EXPECT_EQ(prompt.prompt.paragraphs.back().text, old.string());
+  const ModPrompt not_back = not_rolled_back_prompt("Tanks", result.problem());
+  EXPECT_EQ(not_back.prompt.title, "MOD NOT ROLLED BACK");
+  EXPECT_EQ(not_back.prompt.paragraphs.back().text, old.string());
+}
+
 TEST_F(ModInstall, TheModThatIsPlayedChangesBetweenTwoRuns) {
   install("1.0", 1);
   install("2.0", 1);

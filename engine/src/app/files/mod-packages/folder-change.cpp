@@ -28,7 +28,10 @@ struct ChangeRun {
   }
   // Puts a folder back; when even that fails, the player is told where it is.
   void put_back(const fs::path& from, const fs::path& to) {
-    if (moves.move(from, to)) result.left = from;
+    const std::error_code error = moves.move(from, to);
+    if (!error) return;
+    moves.note("cannot put " + path_to_utf8(from) + " back", error);
+    result.left = from;
   }
   void keep_elsewhere(std::string_view what, std::error_code error, const fs::path& folder) {
     moves.note(what, error);
@@ -147,6 +150,12 @@ struct ChangeRun {
 };
 
 }  // namespace
+
+Problem ChangeResult::problem() const {
+  Problem problem{.kind = refusal, .detail = text};
+  if (!left.empty()) problem.lines = {path_to_utf8(left)};
+  return problem;
+}
 
 ChangeResult commit_change(const fs::path& mods_folder, const std::string& name, Change change,
                            const InstalledMod& expected, const MoveOptions& options) {

@@ -21,6 +21,8 @@ struct ChangeResult {
   Refusal refusal = Refusal::none;
   std::string text{};  // for the log
   std::vector<std::filesystem::path> discards{};
+
+  Problem problem() const;  // of a refusal
 };
 
 // Nothing happens when the folder holds something else than `expected`.

@@ -318,9 +318,14 @@ ModPrompt lost_mod_prompt(const fs::path& folder, const std::string& title, cons
   return writer.finish_with_folder(false);
 }
 
-ModPrompt not_rolled_back_prompt(const std::string& title) {
+ModPrompt not_rolled_back_prompt(const std::string& title, const Problem& problem) {
   PromptWriter writer{"MOD NOT ROLLED BACK"};
-  writer.say("{title} could not be rolled back; nothing was changed.", {{"title", title}});
+  if (problem.lines.empty()) {
+    writer.say("{title} could not be rolled back; nothing was changed.", {{"title", title}});
+  } else {
+    writer.say_as_it_is(refusal_text(problem));
+    for (const std::string& line : problem.lines) writer.say_as_it_is(line);
+  }
   return writer.finish_with_ok();
 }
 

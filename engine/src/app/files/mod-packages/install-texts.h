@@ -30,7 +30,7 @@ ModPrompt refused_prompt(const std::string& name, const Problem& problem, bool n
 // `reason`: empty when the folder is gone. `kept_version`: empty when there is none to go back to.
 ModPrompt lost_mod_prompt(const std::filesystem::path& folder, const std::string& title, const std::string& reason,
                           const std::string& kept_version);
-ModPrompt not_rolled_back_prompt(const std::string& title);
+ModPrompt not_rolled_back_prompt(const std::string& title, const Problem& problem = {});
 ModPrompt kept_version_refused_prompt(const std::string& title, const std::string& version, const std::string& reason);
 
 }  // namespace zq::app::mod_install

@@ -42,7 +42,7 @@ struct Problem {
   Refusal kind = Refusal::none;
   std::string name{};                // of the file, folder or mod that it is about
   std::string detail{};              // for the log; shown only for a path that is too long
-  std::vector<std::string> lines{};  // of a profile with errors
+  std::vector<std::string> lines{};  // shown as they are: errors of a profile, or a path
   u64 size = 0, limit = 0;           // bytes: what it takes, and what there is
 
   explicit operator bool() const { return kind != Refusal::none; }

@@ -179,7 +179,7 @@ struct Installer {
         commit_change(mods_folder(runtime), state.folder, state.change, state.installed, waiting_moves());
     state.discarder.add(result.discards);
     state.shown_folder = target();
-    if (!result.done) return refuse({.kind = result.refusal, .detail = result.text}, true);
+    if (!result.done) return refuse(result.problem(), result.left.empty());
     log("installed in " + path_to_utf8(target()));
     const bool play = can_play_now(runtime);
     tell(state.change == Change::install
@@ -213,9 +213,10 @@ struct Installer {
       tell(updated_prompt(change.change, change.incoming, change.installed.mod, state.shown_folder, outcome.result,
                           false));
     } else {
-      Problem problem{.kind = outcome.result.refusal, .detail = outcome.result.text};
+      Problem problem = outcome.result.problem();
       name_folder(problem, change.mods_folder);
-      tell(refused_prompt(change.shown_name.empty() ? change.name : change.shown_name, problem, true));
+      tell(refused_prompt(change.shown_name.empty() ? change.name : change.shown_name, problem,
+                          outcome.result.left.empty()));
     }
   }
 
@@ -357,7 +358,11 @@ RollBack roll_back_mod(Runtime& runtime, const fs::path& folder) {
   }
   const ChangeResult result = commit_change(folder.parent_path(), name, Change::roll_back, mod, waiting_moves());
   state.discarder.add(result.discards);
-  if (!result.done) return refuse(not_rolled_back_prompt(title), result.text);
+  if (!result.done) {
+    Problem problem = result.problem();
+    name_folder(problem, folder.parent_path());
+    return refuse(not_rolled_back_prompt(title, problem), result.text);
+  }
   log_line(path_to_utf8(folder) + ": rolled back to " + kept->mod.version);
   list_offered_mods(runtime);
   return RollBack::done;
