@@ -14,6 +14,7 @@
 #include "app/match/hud/match-messages.h"
 #include "app/match/match-clock.h"
 #include "app/match/menus/pause-menu.h"
+#include "app/match/view/match-entry.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/campaign/mission-start.h"
@@ -26,6 +27,8 @@
 #include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/next-game.h"
 #include "checks/headless/headless-match.h"
 #include "checks/match-dialogs/panel-clicks.h"
 #include "checks/synthetic-clicks.h"
@@ -35,6 +38,7 @@
 #include "ui/dialogs/dialog-composition.h"
 #include "ui/dialogs/dialog-input.h"
 #include "ui/dialogs/dialog-panel.h"
+#include "ui/engine-settings/settings.h"
 #include "ui/gadgets/gadget-state.h"
 #include "ui/gadgets/lists/panel-scrolling.h"
 #include "ui/gadgets/panel-focus.h"
@@ -292,6 +296,24 @@ TEST_F(SavedGames, TellWhatTheyAre) {
   press("DELETE");
   EXPECT_EQ(saved(), 0u);
   EXPECT_EQ(text("GAMENAME"), "First Light, 0 min");
+}
+
+TEST_F(SavedGames, AreThereWhateverRulesThePlayerChanges) {
+  start_benchmark_skirmish(*runtime);
+  ui::engine_settings::EngineSettings settings = engine_settings(*runtime);
+  settings.hack_overrides = {{"ui.whiteboard", true, {}}};
+  for (const bool changed : {false, true, false}) {
+    settings.developer_mode = changed;
+    leave_match(*runtime);
+    apply_engine_settings(*runtime, settings);
+    for (const auto& game : find_saved_games(*runtime)) {
+      EXPECT_TRUE(load_saved_game(*runtime, game.file.path)) << runtime->state.status_text;
+    }
+    if (!runtime->match) start_skirmish(*runtime, run_unit_limit(*runtime));
+    const auto file = save_roots(*runtime).saves / (changed ? "changed.SAV" : "plain.SAV");
+    ASSERT_TRUE(save_match_game(*runtime, file, "one", 1)) << runtime->state.status_text;
+  }
+  EXPECT_EQ(saved(), 2u);
 }
 
 TEST_F(SavedGames, AreNotDeletedUnseen) {

@@ -113,7 +113,8 @@ const fs::path& user_folder(const Runtime& runtime) { return runtime.user_folder
 
 std::string_view files_mod_id(const Runtime& runtime) {
   const auto* profile = mod_profile(runtime);
-  return profile ? std::string_view{profile->id} : std::string_view{};
+  const bool of_mod = profile && profile->id != data::mod_profile::base_game_id;  // not just the player's own changes
+  return of_mod ? std::string_view{profile->id} : std::string_view{};
 }
 
 fs::path saves_folder(const Runtime& runtime) { return saves_folder(user_folder(runtime), files_mod_id(runtime)); }
@@ -122,8 +123,11 @@ SaveRoots save_roots(const Runtime& runtime) {
   const std::string_view mod = files_mod_id(runtime);
   SaveRoots roots{earlier_folder(runtime), saves_folder(runtime), {}};
   if (!mod.empty()) roots.base = roots.base / "mods" / path_from_utf8(mod);
-  const fs::path loose = user_folder(runtime) / "Saves";
-  if (mod.empty() && holds_a_file(loose)) roots.extra.push_back(loose);
+  // Where they lay earlier, in the second those with rules that the player had changed.
+  for (const fs::path& earlier :
+       {user_folder(runtime) / "Saves", saves_folder(user_folder(runtime), data::mod_profile::base_game_id)}) {
+    if (mod.empty() && holds_a_file(earlier)) roots.extra.push_back(earlier);
+  }
   std::error_code error;
   const auto earlier = entry_without_case(roots.base, "SAVEGAME");
   if (earlier && fs::is_directory(*earlier, error)) roots.extra.push_back(*earlier);

@@ -25,6 +25,7 @@
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
+#include "app/screens/settings/settings-state.h"
 #include "assets/store/asset-store.h"
 #include "base/scoped-value.h"
 #include "data/mods/mod-profile.h"
@@ -50,7 +51,7 @@ constexpr const char* nobody_plays = "Savegame has no human player";
 
 [[noreturn]] void refuse(const std::string& why) { throw SaveRefused(why); }
 
-void check_writer(const Runtime& runtime, persist::Bank& bank) {
+void check_writer(Runtime& runtime, persist::Bank& bank) {
   if (const auto writer = persist::save_read_compatibility(bank)) {
     if (writer->format != 1 || writer->simulation != 1) {
       refuse("Unsupported saved-game format " + std::to_string(writer->format) + " / simulation schema " +
@@ -65,11 +66,12 @@ void check_writer(const Runtime& runtime, persist::Bank& bank) {
   if (!saved) return;
   const std::string label = "Savegame belongs to mod profile " + saved->id + " " + saved->version;
   const auto* profile = next_match_profile(runtime);
-  if (!profile) refuse(label + "; this game plays base 3.1c");
-  const std::string own = data::mod_profile::digest_text(profile->simulation_digest);
+  if (!profile && saved->id != data::mod_profile::base_game_id) refuse(label + "; this game plays base 3.1c");
+  const std::string own = data::mod_profile::digest_text(profile ? profile->simulation_digest
+                                                                 : engine_settings_state(runtime).layers.base_rules);
   if (own == saved->simulation_hash) return;
-  refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " + profile->id + " " + profile->version +
-         " (sim hash " + own + ")");
+  refuse(label + " (sim hash " + saved->simulation_hash + "); this game plays " +
+         (profile ? profile->id + " " + profile->version : "base 3.1c") + " (sim hash " + own + ")");
 }
 
 SavedGameKind read_kind(persist::Bank& bank) {

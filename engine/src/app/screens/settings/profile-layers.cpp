@@ -157,6 +157,7 @@ void load_profile_layers(Runtime& runtime) {
     base.options.game_rules = std::move(game_rules->bytes);
   if (const auto result = resolve_profile(base.text, base.name, base.options); result.resolution) {
     layers.base_digest = result.resolution->profile.full_digest;
+    layers.base_rules = result.resolution->profile.simulation_digest;
     layers.base_states = data::mod_profile::hack_states(result.resolution->values);
   } else {
     for (const auto& error : result.errors) std::fprintf(stderr, "zaqmire: %s\n", format_diagnostic(error).c_str());

@@ -22,7 +22,7 @@ struct ProfileLayers {
   std::optional<data::mod_profile::ProfileSource> source;  // resolved again with each change
   std::string overrides_id;                                // under which the player's changes are kept
   std::vector<data::mod_profile::HackState> base_states;   // without them
-  data::mod_profile::Digest base_digest{};                 // of the game without a mod
+  data::mod_profile::Digest base_digest{}, base_rules{};   // of the game without a mod; of its simulation alone
   Profile active;                                          // with the player's changes; none: the game's own rules
   Profile played;                                          // the same, but a match keeps what it began with
   std::vector<std::string> messages;                       // last told
