@@ -17,6 +17,7 @@
 #include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/screens/frontend/frontend-session.h"
 #include "app/screens/frontend/pictures/screen-composition.h"
+#include "app/screens/frontend/preferences/preference-host.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
@@ -30,6 +31,8 @@
 #include "data/mods/mod-profile.h"
 #include "formats/pictures/png.h"
 #include "support/settings-parts.h"
+#include "ui/dialogs/dialog-input.h"
+#include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/developer/developer-rows.h"
 #include "ui/frontend-state/preferences.h"
 #include "ui/multiplayer/screen-host.h"
@@ -162,6 +165,19 @@ TEST_F(Settings, TheKeyThatClosesThemReachesNoMenuWhileItIsHeld) {
   send(escape);
   key(SDLK_ESCAPE);
   EXPECT_EQ(runtime->state.screen, Screen::main_menu);
+}
+
+TEST_F(Settings, ThatCannotBeSavedAreToldOnEveryMenu) {
+  const auto own = std::exchange(runtime->preferences.make().file, "/dev/full/preferences.conf");
+  for (const Screen screen : {Screen::main_menu, Screen::skirmish, Screen::single_player}) {
+    load(*runtime, screen);
+    EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 0u) << "none of them is left behind by the menu before";
+    key(SDLK_COMMA, SDL_KMOD_LCTRL);
+    click_part("OK");
+    EXPECT_EQ(ui::frontend_dialogs::dialog_count(), 1u);
+    ui::frontend_dialogs::reset_dialogs();
+  }
+  runtime->preferences.make().file = own;
 }
 
 TEST_F(Settings, DeveloperModeChangesTheRules) {

@@ -96,8 +96,11 @@ void report_failed_save(Runtime& runtime, const std::string& error) {
   const std::string text = typed_game_text(runtime, ui::engine_settings::translated("Settings were not saved."));
   constexpr i32 wrap_width = 300;
   constexpr u8 nobody = 10;
-  if (runtime.state.screen == Screen::main_menu) show_frontend_message(runtime, text, wrap_width);
-  if (runtime.state.screen == Screen::match) post_match_message(runtime, text, sim::messages::news, 0, nobody);
+  if (runtime.state.screen == Screen::match) {
+    post_match_message(runtime, text, sim::messages::news, 0, nobody);
+  } else {
+    show_frontend_message(runtime, text, wrap_width);
+  }
 }
 
 }  // namespace zq::app
