@@ -11,6 +11,7 @@
 #include "app/match/hud/side-column/hud-pages.h"
 #include "app/match/hud/side-column/side-hud.h"
 #include "app/match/megamap/megamap.h"
+#include "app/match/setup/match-content.h"
 #include "app/match/view/match-entry.h"
 #include "app/match/view/match-pictures.h"
 #include "app/match/view/pointer/match-pointer-state.h"
@@ -21,6 +22,7 @@
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
 #include "data/mods/mod-profile.h"
+#include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/land/placement.h"
 #include "ui/battle-panels/kill-board.h"
 #include "ui/battle-panels/resource-panel.h"
@@ -60,6 +62,27 @@ TEST_F(BattlePanels, ManyBuildersThatStopAtOncePushNoChatAway) {
   const std::size_t before = match_message_lines(*runtime).size();
   for (int builder = 0; builder < 6; ++builder) post_unit_report(*runtime, commander, "Construction stopped");
   EXPECT_EQ(match_message_lines(*runtime).size(), before + 1);
+}
+
+TEST_F(BattlePanels, AReportThatIsRepeatedLeadsToWhoMadeItLast) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "ARMPW");
+  const auto attacked = [&](i32 x) {
+    const FixedVec3 place{x * 65536, 0, unit().z};
+    const u16 index = runtime->match->create({.player = 0, .type = type, .place = place, .finished = 1})->index;
+    post_unit_report(*runtime, index, "Under Attack");
+    return index;
+  };
+  post_unit_report(*runtime, commander, "Under Attack");
+  const u16 fallen = attacked(400);
+  for (i32 seen = 0; seen < 2; ++seen) key(SDLK_F3, SDL_SCANCODE_F3);
+  kill_unit(*runtime->match, fallen, sim::match_runtime::DeathKind::weapon);
+  ticks(60);
+  const u16 next = attacked(900);
+  ASSERT_EQ(match_message_lines(*runtime).size(), 2u);
+  key(SDLK_F3, SDL_SCANCODE_F3);
+  const MapPoint shown = view_camera(*runtime);
+  center_camera_on_unit(*runtime, next);
+  EXPECT_EQ(view_camera(*runtime), shown);
 }
 
 TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {

@@ -139,11 +139,14 @@ void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 un
   if (!runtime.match) return;
   World& world = runtime.match->world;
   const std::string line{text.substr(0, messages::line_bytes - 1)};
-  MessageEntry& newest =
-      runtime.view->messages[(runtime.view->message_head + messages::ring_size - 1) % messages::ring_size];
+  const u32 place = (runtime.view->message_head + messages::ring_size - 1) % messages::ring_size;
+  MessageEntry& newest = runtime.view->messages[place];
   if (player == no_player && runtime.view->message_head != runtime.view->message_tail && line == newest.text) {
     newest.tick = world.game_tick;  // it stays, and pushes nobody's words away
+    auto& fallen = runtime.messages.make().fallen[place];
+    if (newest.unit != unit || fallen) newest.flags &= ~messages::entry_flag::visited;  // it leads elsewhere now
     newest.unit = unit;
+    fallen = {};
     return;
   }
   add_line(runtime, line, kind, unit, player);
