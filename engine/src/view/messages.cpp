@@ -22,16 +22,6 @@ constexpr std::size_t text_bytes = line_bytes - 1;
 u16 after(u16 place) { return place + 1u < ring_size ? static_cast<u16>(place + 1) : u16{0}; }
 u16 before(u16 place) { return static_cast<u16>((place ? place : ring_size) - 1); }
 
-// Where a text has to end so that it fits and no character is cut in two.
-std::size_t fitting_bytes(std::string_view text) {
-  if (text.size() <= text_bytes) return text.size();
-  for (std::size_t place = text_bytes; --place;) {
-    std::string_view rest = text.substr(place);
-    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
-  }
-  return text_bytes;
-}
-
 std::string_view bounded(const char* text, std::size_t most) { return {text, strnlen(text, most)}; }
 
 // The first "%s" becomes the name, the first "%d" the number; nothing else is replaced.
@@ -145,6 +135,15 @@ void cycle_reported_units(WorldView& view, const Hooks& hooks) {
 }
 
 // --- Writing ---
+
+std::size_t fitting_bytes(std::string_view text) {
+  if (text.size() <= text_bytes) return text.size();
+  for (std::size_t place = text_bytes; --place;) {
+    std::string_view rest = text.substr(place);
+    if (base::take_utf8(rest) && text.size() - rest.size() > text_bytes) return place;
+  }
+  return text_bytes;
+}
 
 void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks) {
   if (!text || *text == 0 || view.line_capacity == 0) return;

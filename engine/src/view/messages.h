@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstddef>
+#include <string_view>
 
 #include "base/numbers.h"
 #include "view/world-view.h"
@@ -61,6 +62,7 @@ bool track_reported_unit(WorldView& view, MessageEntry& entry, const Hooks& hook
 bool track_next_reported_unit(WorldView& view, const Hooks& hooks);
 void cycle_reported_units(WorldView& view, const Hooks& hooks);
 
+std::size_t fitting_bytes(std::string_view text);  // where it has to end, with a whole character
 void post_message(WorldView& view, const char* text, u8 kind, u16 unit, u8 player_byte, const Hooks& hooks);
 void post_notice(WorldView& view, const char* text, const Hooks& hooks);
 void post_elimination(WorldView& view, const Player& player, const Hooks& hooks);

@@ -85,6 +85,14 @@ TEST_F(BattlePanels, AReportThatIsRepeatedLeadsToWhoMadeItLast) {
   EXPECT_EQ(view_camera(*runtime), shown);
 }
 
+TEST_F(BattlePanels, ALongMessageEndsWithAWholeLetter) {
+  const std::string fits(62, 'a');
+  for (const char* again : {"", "again"}) {
+    post_match_message(*runtime, fits + "\u00e9 and so on", sim::messages::notice, 0, no_player);
+    EXPECT_EQ(match_message_lines(*runtime), std::vector{fits}) << again;
+  }
+}
+
 TEST_F(BattlePanels, MessagesStandInTheUpperLeftCorner) {
   const std::vector<u8> before = battlefield();
   post_match_message(*runtime, "Construction complete", 1, commander, 10);

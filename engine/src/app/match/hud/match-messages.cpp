@@ -138,7 +138,7 @@ void bind_message_log(Runtime& runtime) {
 void post_match_message(Runtime& runtime, std::string_view text, u8 kind, u16 unit, u8 player) {
   if (!runtime.match) return;
   World& world = runtime.match->world;
-  const std::string line{text.substr(0, messages::line_bytes - 1)};
+  const std::string line{text.substr(0, messages::fitting_bytes(text))};
   const u32 place = (runtime.view->message_head + messages::ring_size - 1) % messages::ring_size;
   MessageEntry& newest = runtime.view->messages[place];
   if (player == no_player && runtime.view->message_head != runtime.view->message_tail && line == newest.text) {
