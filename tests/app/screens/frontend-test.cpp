@@ -248,6 +248,23 @@ TEST_F(Menus, APackOfPicturesSharpensTheColumnOfAMatch) {
   EXPECT_TRUE(match_hud_regions(*runtime).empty()) << "too large a window";
 }
 
+TEST_F(Menus, APackLeavesTheColumnToTheSideThatAModHasDrawnItFor) {
+  options.content_roots = {folder / "over", test::program_folder() / "Content"};
+  const auto panel = assets.read("guis/corgen.gui").bytes;
+  replace_file("guis/corgen.gui", {panel.begin(), panel.end()});
+  start_with_pictures("main-menu=plate.png;");
+  for (const i32 side : {0, 1, 0}) {
+    open_skirmish();
+    session().skirmish.slots[0].side = side;
+    click("Start");
+    ASSERT_EQ(screen(), Screen::match);
+    lay_out_match(*runtime, 1280, 960);
+    EXPECT_EQ(match_hud_painter(*runtime) == nullptr, side == 1);
+    leave_match(*runtime);
+    load(*runtime, Screen::main_menu);
+  }
+}
+
 TEST_F(Menus, AButtonIsPressedOnlyWhereItIsReleased) {
   const auto& button = widget(*runtime, "SINGLE")->common;
   SDL_Event event{};

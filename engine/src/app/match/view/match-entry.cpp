@@ -102,6 +102,7 @@ void teardown_match(Runtime& runtime) {
   pointer_state(runtime).strays = strays;
   runtime.command.reset();
   runtime.hud_page.reset();
+  runtime.hud_presentation.reset();  // the next match may show another side
   runtime.radar.reset();
   if (writes_in_match(runtime)) stop_text_input(runtime);
   runtime.whiteboard.reset();
