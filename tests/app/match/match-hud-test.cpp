@@ -164,6 +164,15 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
 }
 
+TEST_F(MatchHud, HasTheBarsOfTheSideThatIsWatched) {
+  for (const u8 player : {1, 0}) {
+    world().viewing_player = player;
+    show_match_orders_page(*runtime);
+    ASSERT_EQ(match_view_side(runtime->match.get()), player);
+    EXPECT_EQ(hud_look(*runtime).side, player);
+  }
+}
+
 TEST_F(MatchHud, KeysDoWhatButtonsDo) {
   key(SDLK_3, SDL_SCANCODE_3);
   EXPECT_EQ(hud_page(*runtime).build_page, 2);

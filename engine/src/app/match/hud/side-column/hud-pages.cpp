@@ -159,6 +159,7 @@ void load_side_art(Runtime& runtime, HudPage& page) {
   const std::string side = match_side_prefix(runtime.match.get(), side_table(runtime)),
                     tile = "bitmaps/" + side + "guisidetile.pcx";
   if (page.side == side) return;
+  if (hud_look(runtime).side != match_view_side(runtime.match.get())) load_side_hud(runtime);
   page.resources = ui::frontend_renderer::load_screen_art(
       runtime.assets,
       {.layout = {},
