@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <stdexcept>
 
+#include "app/controls/touch/touch-state.h"
 #include "app/core/clocks/match-time.h"
 #include "app/core/runtime/runtime.h"
 #include "app/core/text/text-paths.h"
@@ -23,6 +24,7 @@
 #include "app/screens/saves/modern-save.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
+#include "app/screens/settings/apply-settings.h"
 #include "app/screens/settings/next-game.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/screens/settings/settings-state.h"
@@ -40,6 +42,7 @@
 #include "sim/match-runtime/match-outcome.h"
 #include "sim/match-runtime/match.h"
 #include "sim/rules/scenario/scenario.h"
+#include "ui/engine-settings/settings.h"
 
 namespace zq::app {
 namespace {
@@ -279,7 +282,8 @@ void restore_camera(Runtime& runtime, persist::Bank& bank) {
   const persist::SavedCamera camera = persist::save_read_camera(bank, {view.x, view.y});
   constexpr f32 least_zoom = 0.1f;  // what this window allows comes with its first picture
   MatchCamera& flat = match_camera(runtime);
-  if (camera.zoom >= least_zoom && camera.zoom <= MatchCamera::greatest_zoom)
+  const bool zooms = engine_settings(runtime).wheel_zoom || touch_controls_active(runtime);
+  if (zooms && camera.zoom >= least_zoom && camera.zoom <= MatchCamera::greatest_zoom)
     flat.zoom = flat.target_zoom = camera.zoom;
   // In a window of another size the middle stays.
   const MapSize now = visible_map_size(runtime);
