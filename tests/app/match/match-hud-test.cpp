@@ -21,6 +21,7 @@
 #include "app/match/view/radar.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/screens/campaign/campaign-state.h"
+#include "checks/hud/finished-structure.h"
 #include "data/mission-types.h"
 #include "sim/match-runtime/combat/health.h"
 #include "sim/match-runtime/contest.h"
@@ -162,6 +163,16 @@ TEST_F(MatchHud, TheLastOfAGroupShowsWhatItBuilds) {
   ticks(60);
   pick_cursor_unit(*runtime, false);
   EXPECT_EQ(hud_page(*runtime).build_page, 1);
+}
+
+TEST_F(MatchHud, NamesTheRoundsThatASiloStores) {
+  const u16 type = sim::unit_spawn::find_type_index(match_content(*runtime).type_names, "FXASILO");
+  const u16 silo = spawn_finished_unit(*runtime, type, unit().x + (130 << 16), unit().z)->index;
+  clear_local_selection(*runtime);
+  world().units[silo].state_flags |= unit_state::selected;
+  adopt_selected_units(*runtime);
+  press("FXMAKENUKE");
+  EXPECT_EQ(runtime->state.status_text, "Build Weapon x1");
 }
 
 TEST_F(MatchHud, HasTheBarsOfTheSideThatIsWatched) {

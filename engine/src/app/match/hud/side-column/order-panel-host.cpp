@@ -17,6 +17,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/match/view/suspended-input.h"
+#include "app/screens/frontend/frontend-services.h"
 #include "app/screens/settings/profile-layers.h"
 #include "app/sound/sounds.h"
 #include "assets/store/asset-store.h"
@@ -127,7 +128,10 @@ void change_queue(void* user, const char* name, const Unit& unit, i32 amount) {
       const u8 kind = data::mission_types::index_for_name(change.mission);
       change_queued_count(*runtime.match, unit.index, kind, change.type, amount);
     }
-    const std::string built{data::languages::unit_display_name(runtime.match->world.unit_defs[change.type])};
+    const UnitDef& type = runtime.match->world.unit_defs[change.type];
+    const std::string built = change.kind == QueueChangeKind::weapon
+                                  ? translate_ui("Weapon")
+                                  : std::string{data::languages::unit_display_name(type)};
     runtime.state.status_text =
         "Build " + built + " x" + std::to_string(queued_build_count(*runtime.match, unit.index, change.type));
   } catch (const std::exception& error) {
