@@ -38,6 +38,29 @@ TEST(Output, ShowsTheMenuInTheWindow) {
   EXPECT_NE(std::count(shown.pixels.begin(), shown.pixels.end(), 0), static_cast<std::ptrdiff_t>(shown.pixels.size()));
 }
 
+// Whatever was drawn before, as the edges of letters in a match.
+TEST(Output, IsBlackBesideTheMenu) {
+  test::TemporaryFolder folder;
+  const auto content = test::program_folder() / "Content";
+  AssetStore assets{content, 10'000};
+  assets.discover("", {});
+  app::Options options;
+  options.game_dir = content;
+  options.preferences_file = folder / "preferences.conf";
+  options.mute = options.unattended = true;
+  test::HiddenWindow hidden{800, 480};
+  app::Runtime runtime{options, assets, {}, hidden.window, hidden.renderer, nullptr};
+  Picture shown;
+  app::output_layers(runtime).capture_target = &shown;
+  app::output_layers(runtime).native_readback = true;
+
+  SDL_SetRenderDrawColor(hidden.renderer, 250, 10, 10, 255);
+  app::render(runtime);
+  ASSERT_EQ(shown.width, 800u);
+  EXPECT_EQ(shown.pixels.front(), 0);
+  EXPECT_EQ(shown.pixels.back(), 0);
+}
+
 TEST(Ppm, WritesAPictureOrSaysWhyNot) {
   test::TemporaryFolder folder;
   const Picture picture{2, 1, {1, 2, 3, 4, 5, 6}};

@@ -153,7 +153,7 @@ void present_front_end(Runtime& runtime, const Surface* picture) {
   if (!picture) picture = composed_frontend_picture(runtime);
   const bool large = picture != nullptr;
   if (!picture) picture = &frontend_view(runtime).frame;
-  if (!SDL_RenderClear(renderer)) throw_present_error("SDL render");
+  if (!SDL_SetRenderDrawColor(renderer, 0, 0, 0, 255) || !SDL_RenderClear(renderer)) throw_present_error("SDL render");
 
   if (!picture->pixels.empty()) {
     OutputLayers& layers = output_layers(runtime);
