@@ -4,6 +4,7 @@
 #include "app/match/view/pointer/match-pointer-state.h"
 #include "app/match/view/selection/selected-units.h"
 #include "metal-match.h"
+#include "sim/match-runtime/combat/health.h"
 #include "view/world-view.h"
 
 using namespace zq;
@@ -143,4 +144,18 @@ TEST_F(MetalMatch, TheGroundObserverWalksAndLeavesTheMapAsItWas) {
   press(SDLK_G, 1, SDL_KMOD_LSHIFT);
   EXPECT_FALSE(metal_ground_view(*runtime));
   EXPECT_EQ(view_camera(*runtime), before);
+}
+
+TEST_F(MetalMatch, BackFromTheGroundTheMapFollowsNoStranger) {
+  const u16 followed = spawn("ARMPW", 0, 60, 0);
+  begin_match_tracking(*runtime, followed);
+  draw();
+  press(SDLK_G, 1, SDL_KMOD_LSHIFT);
+  ASSERT_TRUE(metal_ground_view(*runtime));
+  kill_unit(*runtime->match, followed, sim::match_runtime::DeathKind::weapon);
+  ticks(60);
+  draw();
+  ASSERT_EQ(spawn("ARMPW", 0, 60, 0), followed);
+  press(SDLK_G, 1, SDL_KMOD_LSHIFT);
+  EXPECT_FALSE(match_camera(*runtime).tracking);
 }

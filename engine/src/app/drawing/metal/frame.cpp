@@ -12,6 +12,7 @@
 #include "app/drawing/output/match-fog.h"
 #include "app/drawing/scene/match-models.h"
 #include "app/match/setup/match-content.h"
+#include "app/match/view/camera/match-camera.h"
 #include "app/screens/frontend/maps/selected-map.h"
 #include "base/float-precision.h"
 #include "base/measures.h"
@@ -90,7 +91,11 @@ MetalState& build_state(Runtime& runtime) {
 }
 
 void update_camera(Runtime& runtime, MainCamera& view) {
-  if (view.on_ground() && view.saved_map_view) hold_map_view(runtime, *view.saved_map_view);
+  if (view.on_ground() && view.saved_map_view) {
+    SavedMapView& map = *view.saved_map_view;
+    hold_map_view(runtime, map);
+    map.tracking &= match_unit_present(runtime, map.tracked_unit);  // before another one takes its number
+  }
   view.camera.aspect = battlefield_aspect(runtime.layout);
   refresh_metal_map_camera(runtime);
   view.changed();
