@@ -125,6 +125,26 @@ TEST_F(PanelMatch, ShowsAStrikeFarFromTheViewAndExportsAMajorOneOnce) {
   EXPECT_FALSE(std::filesystem::exists(exported));
 }
 
+TEST_F(PanelMatch, ShowsAKillWhereItWasAlsoWhenThePanelWasPausedBefore) {
+  reveal_map();
+  const u16 first = spawn("CORSOLAR", 1, 120, 0);
+  frame();
+  panel().set_paused(true);
+  frame();
+  strike(first, commander, 30'000);
+  ticks(5);
+  const u16 next = spawn("CORSOLAR", 1, 0, 400);
+  ASSERT_EQ(next, first);
+  const render::Vec3 place = place_of(next);
+  panel().set_paused(false);
+  poll_cinematic_panel(*runtime);
+  strike(next, commander, 30'000);
+  ticks(5);
+  draw();
+  ASSERT_TRUE(combat().shot);
+  EXPECT_NEAR(combat().shot->focus.z, place.z, 16);
+}
+
 TEST_F(PanelMatch, LooksThroughTheEyesOfACommanderWhoIsSeen) {
   panel().select_camera_feed(0, 1);
   ASSERT_TRUE(hand.until([&] { return panel().last_frame() && panel().last_frame()->cameras[0].pitch == 0; }));

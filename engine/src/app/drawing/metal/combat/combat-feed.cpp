@@ -253,6 +253,8 @@ void direct_combat_cameras(Runtime& runtime, MetalState& state) {
   if (!state.view.follow_action && !state.panel_live) {
     // Measuring every unit is dear, and nobody looks.
     combat.pending_impacts.clear();
+    combat.subjects.clear();
+    combat.subject_of_unit.clear();
     combat.shot.reset();
     combat.ground_cameras.reset();
     return;
