@@ -295,9 +295,13 @@ TEST_F(MatchOrders, AreTracedWhenAskedFor) {
   runtime->options.trace_input = true;
   testing::internal::CaptureStderr();
   click(on_canvas(unit(), 60, 40), SDL_BUTTON_LEFT);
+  key(SDLK_M, SDL_SCANCODE_M);
   const std::string trace = testing::internal::GetCapturedStderr();
   EXPECT_NE(trace.find("input order resolution tick="), std::string::npos);
   EXPECT_NE(trace.find("index=0 count=1 unit=" + std::to_string(commander)), std::string::npos) << trace;
+  EXPECT_NE(trace.find(" command=2 pending_build=0 "), std::string::npos) << trace;
+  EXPECT_NE(trace.find(" selected_local=1 selected_ids=" + std::to_string(commander) + "\n"), std::string::npos)
+      << trace;
 }
 
 TEST_F(MatchOrders, AreGivenWhileTheMatchIsPausedButNotBelowItsMenu) {

@@ -2,18 +2,29 @@
 
 #include <SDL3/SDL.h>
 
+#include <algorithm>
 #include <iostream>
 #include <string>
+#include <utility>
 
 #include "app/core/options/options.h"
 #include "app/core/runtime/runtime.h"
+#include "app/match/battle-panels/unit-info.h"
+#include "app/match/console/chat-line.h"
 #include "app/match/hud/side-column/hud-pages.h"
+#include "app/match/match-clock.h"
+#include "app/match/megamap/megamap.h"
+#include "app/match/menus/outcome.h"
+#include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera-and-modifiers.h"
 #include "app/match/view/key-bindings.h"
 #include "app/match/view/pointer/armed-commands.h"
 #include "app/match/view/pointer/match-pointer-state.h"
+#include "app/match/view/selection/selected-units.h"
+#include "app/match/view/whiteboard.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "sim/match-runtime/match.h"
+#include "sim/match-runtime/units/carry.h"
 #include "ui/controls/keyboard-profile.h"
 
 namespace zq::app {
@@ -60,6 +71,28 @@ void trace_renderer(SDL_Renderer* renderer) {
             << " render_target=" << (renderer && SDL_GetRenderTarget(renderer));
 }
 
+// What may keep a key from doing its work.
+void trace_state(Runtime& runtime) {
+  const WhiteboardState* whiteboard = runtime.whiteboard.get();
+  std::cerr << " paused=" << match_clock(runtime).paused << " finished=" << outcome_title_shown(runtime)
+            << " chat=" << chat_open(runtime) << " annotation=" << (whiteboard && whiteboard->typing)
+            << " megamap=" << megamap_shown(runtime) << " unit_info=" << unit_info_open(runtime)
+            << " question=" << match_question_open(runtime) << " input_enabled=" << frontend_view(runtime).input_enabled
+            << " command=" << static_cast<i32>(armed_command(runtime))
+            << " pending_build=" << command_state(runtime).build_type;
+}
+
+void trace_own_units(Runtime& runtime) {
+  const World& world = runtime.match->world;
+  const auto eligible = std::ranges::count_if(player_units(world, world.players[world.local_player]), [&](auto& unit) {
+    return unit.type_index != 0 && selectable(*runtime.match, unit.index);
+  });
+  const std::vector<u16> selected = selected_local_ids(runtime);
+  std::cerr << " tick=" << world.game_tick << " eligible_local=" << eligible << " selected_local=" << selected.size()
+            << " selected_ids=";
+  for (const char* between = ""; const u16 unit : selected) std::cerr << std::exchange(between, ",") << unit;
+}
+
 }  // namespace
 
 void trace_keyboard_input(Runtime& runtime, const SDL_Event& event, const char* stage, const char* route) {
@@ -72,9 +105,12 @@ void trace_keyboard_input(Runtime& runtime, const SDL_Event& event, const char* 
             << " scancode=" << key.scancode << " event_mod=" << key.mod << " current_mod=" << SDL_GetModState()
             << " effective_mod=" << input_modifiers(runtime) << " down=" << key.down << " repeat=" << key.repeat
             << " keyboard_focus=" << id_of(SDL_GetKeyboardFocus())
-            << " screen=" << static_cast<unsigned>(runtime.state.screen)
-            << " binding=" << (command ? kry::controls::commands()[*command].id : "none")
-            << " remap_eligible=" << keys_remapped(runtime) << '\n';
+            << " screen=" << static_cast<unsigned>(runtime.state.screen);
+  trace_state(runtime);
+  std::cerr << " binding=" << (command ? kry::controls::commands()[*command].id : "none")
+            << " remap_eligible=" << keys_remapped(runtime);
+  if (runtime.match) trace_own_units(runtime);
+  std::cerr << '\n';
 }
 
 void trace_mouse_input(Runtime& runtime, const SDL_Event& event, const char* stage) {
