@@ -25,6 +25,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
+#include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
 #include "app/screens/campaign/end-panel.h"
 #include "app/screens/campaign/endgame.h"
@@ -651,6 +652,17 @@ TEST_F(Menus, ABriefingLeadsToItsMission) {
   EXPECT_EQ(selected_map(*runtime).name + ".ota", campaign_state(*runtime).mission_files[0]);
   leave_match(*runtime);
   EXPECT_FALSE(campaign_state(*runtime).session_active);
+}
+
+TEST_F(Menus, ABriefingLeadsToItsMissionAfterAMatchThatEndedDuringItsOwn) {
+  for (i32 times = 0; times < 2; ++times) {
+    for (const char* button : {"SINGLE", "AnyMsn", "Start", "Start"}) click(button);
+    ASSERT_EQ(screen(), Screen::match);
+    show_in_game_briefing(*runtime);
+    ASSERT_EQ(screen(), Screen::briefing);
+    leave_match(*runtime);
+    load(*runtime, Screen::main_menu);
+  }
 }
 
 TEST_F(Menus, TheMenuOfAMatchHoldsItAndLeavesIt) {

@@ -148,6 +148,7 @@ void show_mission_briefing(Runtime& runtime) {
   const Screen from = runtime.state.screen;
   const bool returns = from == Screen::any_mission || from == Screen::campaign_end;
   briefing_of(runtime).return_screen = returns ? from : Screen::new_campaign;
+  briefing_of(runtime).in_match = false;  // that may have ended during its own
   if (state.campaign_names.empty()) discover_campaigns(runtime);
   if (!bind_selected_mission(runtime)) {
     runtime.state.status_text = campaign_problem().empty() ? "No campaign mission is selected." : campaign_problem();
