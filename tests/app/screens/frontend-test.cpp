@@ -370,6 +370,16 @@ TEST_F(Menus, AMapIsChosen) {
   EXPECT_EQ(session().skirmish.map_name, third);
 }
 
+// As whoever steers the program from outside may do at any time.
+TEST_F(Menus, TheMapSelectionOpensAgainAfterItWasLeftForTheMainMenu) {
+  for (i32 times = 0; times < 2; ++times) {
+    open_skirmish();
+    click("SelectMap");
+    EXPECT_EQ(screen(), Screen::map_selection);
+    load(*runtime, Screen::main_menu);
+  }
+}
+
 TEST_F(Menus, OddAndDamagedMapsAreNoObstacleInTheList) {
   open_skirmish();
   const auto file = assets.read("maps/Embar Plateau.ota").bytes;

@@ -215,6 +215,7 @@ void FrontendHosts::capture_input() {}
 void FrontendHosts::play_ui_sound(std::string_view name, u32) { play_interface_sound(runtime, name); }
 bool FrontendHosts::open_map_selection() {
   FrontendSession& session = frontend_session(runtime);
+  session.map_modal = {};  // its screen may have been left by whoever steers the program
   return front::map_selection::open(session.map_modal, session.skirmish, *this);
 }
 
