@@ -42,6 +42,8 @@
 #include "app/screens/frontend/screen-packages.h"
 #include "app/screens/frontend/widgets/menu-widget-host.h"
 #include "app/screens/frontend/widgets/scroll-bindings.h"
+#include "app/screens/saves/load-match.h"
+#include "app/screens/saves/save-dialogs.h"
 #include "app/screens/saves/save-load-state.h"
 #include "app/screens/saves/save-match.h"
 #include "app/screens/settings/dialog-actions.h"
@@ -988,6 +990,35 @@ TEST_F(Menus, AWonMissionLeadsToTheNext) {
   EXPECT_EQ(screen(), Screen::campaign_end) << "the first victory still isn't saved";
   ui::frontend_dialogs::answer_dialog(screen_context(*runtime), *ui::frontend_dialogs::dialog_top(), "CHOICE1");
   EXPECT_EQ(screen(), Screen::main_menu);
+}
+
+TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
+  const auto description = assets.read("maps/ac02.ota").bytes;
+  std::string too_many_units{description.begin(), description.end()};
+  too_many_units.insert(too_many_units.find('{') + 1, "maxunits=7000;");
+  replace_file("maps/ac02.ota", too_many_units);
+  end_of_mission(1);
+  for (i32 i = 0; i < 60; ++i) ++*runtime->endgame.make().pinned_clock, idle_tick(*runtime);
+  set_endgame_state(*runtime, static_cast<i32>(EndgameStep::panel));
+  for (const char* button : {"Start", "Start"}) click(button);
+  ASSERT_EQ(runtime->match, nullptr);
+  key(SDLK_RETURN);  // of the message that says why
+  click("PrevMenu");
+  ASSERT_EQ(screen(), Screen::campaign_end);
+  click("SaveGame");
+  EXPECT_TRUE(save_dialog_open(*runtime));
+}
+
+TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {
+  end_of_mission(0);
+  const auto saves = save_roots(*runtime).saves;
+  ASSERT_TRUE(save_match_game(*runtime, saves / "one.SAV", "one", 1));
+  runtime->match->contest->outcome = 1;
+  for (i32 i = 0; i < 60; ++i) ++*runtime->endgame.make().pinned_clock, idle_tick(*runtime);
+  set_endgame_state(*runtime, static_cast<i32>(EndgameStep::panel));
+  replace_file("gamedata/moveinfo.tdf", "[");
+  ASSERT_FALSE(load_saved_game(*runtime, saves / "one.SAV"));
+  EXPECT_FALSE(save_between_missions(*runtime, saves / "two.SAV", "two", 1));
 }
 
 TEST_F(Menus, WhileTheFiguresRunAButtonAlreadyDoesWhatItSays) {

@@ -301,7 +301,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
     throw std::runtime_error("the mod's files are missing, so its games cannot start");
   }
   teardown_match(runtime);
-  release_endgame(runtime);
+  if (!request.mission || request.resuming) release_endgame(runtime);
   const auto& roster = frontend_session(runtime).skirmish;
   const SharedStart* const shared = request.shared;
   const bool spectator = shared ? request.demo_playback || local_seat_watches(*shared)
@@ -339,6 +339,7 @@ void bootstrap_match(Runtime& runtime, const MatchBootstrap& request) {
   set_load_progress(runtime, LoadingBar::explosions, 100);
   open_trace(runtime);
   tell_summary(runtime, placed, request.mission);
+  release_endgame(runtime);  // without the next mission, the player goes back to the end of the last
 }
 
 }  // namespace zq::app
