@@ -4,6 +4,7 @@
 
 #include <fstream>
 
+#include "../output-window.h"
 #include "../quiet-program.h"
 #include "app/controls/input/dispatch.h"
 #include "app/controls/input/keys.h"
@@ -1007,6 +1008,21 @@ TEST_F(Menus, AVictoryCanBeSavedWhenTheNextMissionCannotStart) {
   ASSERT_EQ(screen(), Screen::campaign_end);
   click("SaveGame");
   EXPECT_TRUE(save_dialog_open(*runtime));
+}
+
+TEST_F(Menus, WhoClosesTheWindowWhileTheNextMissionLoadsIsAskedFirst) {
+  const test::HiddenWindow window{640, 480};
+  start(window.window, window.renderer);
+  for (const char* button : {"SINGLE", "AnyMsn", "Start"}) click(button);
+  campaign_state(*runtime).unsaved_victory = true;
+  SDL_Event close{};
+  close.type = SDL_EVENT_QUIT;
+  SDL_PushEvent(&close);
+  click("Start");
+  EXPECT_EQ(screen(), Screen::match);
+  run_frame(*runtime, running);
+  EXPECT_TRUE(running && match_question_open(*runtime));
+  runtime.reset();
 }
 
 TEST_F(Menus, NoOtherGameThatFailsToLoadIsSavedAsTheVictory) {

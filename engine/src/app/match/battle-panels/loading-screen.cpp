@@ -10,6 +10,7 @@
 #include "app/controls/game-code-services.h"
 #include "app/core/clocks/loading-phase.h"
 #include "app/core/options/options.h"
+#include "app/core/runtime/end-signals.h"
 #include "app/core/runtime/runtime.h"
 #include "app/drawing/output/frontend-frame.h"
 #include "app/drawing/output/render.h"
@@ -17,6 +18,8 @@
 #include "app/drawing/output/window/renderer-faults.h"
 #include "app/drawing/output/window/session-display.h"
 #include "app/match/hud/active-palette.h"
+#include "app/screens/campaign/campaign-state.h"
+#include "app/screens/campaign/end-panel.h"
 #include "app/screens/frontend/frontend-services.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/presentation-screens.h"
@@ -34,6 +37,7 @@ namespace zq::app {
 
 struct LoadingScreen {
   bool shown = false;
+  bool closing = false;  // as soon as the match can ask
   GameColours colours;
   std::array<u8, 1024> text_palette{};  // the same, with black for what isn't written
   bool art_read = false;
@@ -158,11 +162,13 @@ void draw_high_resolution(Runtime& runtime, LoadingScreen& screen, renderer::Pre
   }
 }
 
-// The window stays alive, and can be closed.
-void take_events(Runtime& runtime) {
+// The window stays alive, and can be closed. Who would lose a victory by that is asked first, which takes a match.
+void take_events(Runtime& runtime, LoadingScreen& screen) {
   SDL_Event event;
   while (SDL_PollEvent(&event)) {
     if (event.type == SDL_EVENT_QUIT || event.type == SDL_EVENT_WINDOW_CLOSE_REQUESTED) {
+      screen.closing = !end_signalled() && loses_victory(campaign_state(runtime), runtime.assets);
+      if (screen.closing) continue;
       runtime.state.quit_requested = true;
       throw std::runtime_error("loading cancelled");
     }
@@ -184,6 +190,10 @@ LoadingScreenScope::~LoadingScreenScope() {
   screen->shown = false;
   runtime_.state.screen = before_;
   apply_output_mode(runtime_);
+  if (!std::exchange(screen->closing, false)) return;
+  SDL_Event close{};
+  close.type = SDL_EVENT_QUIT;
+  SDL_PushEvent(&close);
 }
 
 void begin_loading_screen(Runtime& runtime, const std::array<u8, loading_bar_count>& progress) {
@@ -212,7 +222,7 @@ void set_load_progress(Runtime& runtime, LoadingBar bar, u32 percent) {
     if (done) draw_loading_screen(runtime);
     return;
   }
-  take_events(runtime);
+  take_events(runtime, *screen);
   if (done || SDL_GetTicks() - screen->last_drawn >= frame_ms) draw_loading_screen(runtime);
 }
 
