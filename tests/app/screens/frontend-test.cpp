@@ -24,6 +24,7 @@
 #include "app/match/menus/pause-menu.h"
 #include "app/match/view/camera/match-camera.h"
 #include "app/match/view/match-entry.h"
+#include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/selection/selected-units.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/briefing.h"
@@ -810,6 +811,7 @@ TEST_F(Menus, SavedGamesAreChosenInHighResolutionWithAPackOfPictures) {
   load(*runtime, Screen::single_player);
   click("LoadGame");
   ASSERT_EQ(screen(), Screen::load_game);
+  EXPECT_EQ(game_cursors(*runtime).current, normal_cursor) << "nobody has to wait any more";
   EXPECT_EQ(shown_width(), large);
   EXPECT_EQ(text("GAMETYPE"), "Skirmish (2 players)");
   const auto& panel = frontend_view(*runtime).resources.layout.front().common;

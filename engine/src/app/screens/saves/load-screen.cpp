@@ -3,6 +3,7 @@
 #include <exception>
 
 #include "app/core/runtime/runtime.h"
+#include "app/match/view/pointer/game-cursors.h"
 #include "app/screens/campaign/endgame.h"
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/pictures/panel-placement.h"
@@ -70,6 +71,7 @@ void enter_load_game(const ScreenContext& context, void*) {
   for (const char* heading : {"TITLE", "LoadGame", "TEXT1", "TEXT2", "TEXT3", "TEXT4", "TEXT5"}) {
     hide(runtime, heading);  // the picture has its own
   }
+  select_game_cursor(runtime, normal_cursor);
   SaveLoadState& saves = runtime.save_load.make();
   saves.listed = true;
   saves.titles.clear();
