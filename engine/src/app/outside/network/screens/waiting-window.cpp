@@ -15,7 +15,8 @@ namespace {
 
 // Whoever closes the window gives up first; the program's own loop then hears of it.
 bool gives_up(Runtime& runtime) {
-  const bool told = !ui::frontend_multiplayer::multiplayer_host().message.empty();
+  const auto& screens = ui::frontend_multiplayer::multiplayer_host();
+  const bool told = !screens.message.empty() && !multiplayer_waits(screens);
   bool result = false;
   std::vector<SDL_Event> closing;
   for (SDL_Event event; SDL_PollEvent(&event);) {
