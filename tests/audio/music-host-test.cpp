@@ -170,10 +170,13 @@ TEST_F(MusicHostTest, SettingsCanBeTakenBack) {
   for (const bool accepted : {false, true}) {
     host->begin_settings();
     cd_set_track_type(host->mixer, 2, 3);
+    for (const bool active : {false, true}) host->park_while_inactive(active);
+    EXPECT_EQ(cd_track_type(host->mixer, 2), 3);
     host->finish_settings(accepted);
     EXPECT_EQ(cd_track_type(host->mixer, 2), accepted ? 3 : before);
+    EXPECT_EQ(cd_track_type(start()->mixer, 2), accepted ? 3 : before);
   }
-  EXPECT_EQ(flushes, flushed + 1);
+  EXPECT_EQ(flushes, flushed + 2);
 }
 
 TEST_F(MusicHostTest, TheSettingsDialogHasItsRows) {

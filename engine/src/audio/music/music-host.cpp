@@ -223,11 +223,8 @@ void MusicHost::begin_settings() {
 void MusicHost::finish_settings(bool accepted) {
   if (!settings_open_) return;
   settings_open_ = false;
-  if (accepted) {
-    save_kinds();
-  } else {
-    mixer.cd.track_kinds = saved_kinds_;
-  }
+  if (!accepted) mixer.cd.track_kinds = saved_kinds_;
+  save_kinds();  // behind another window they were stored as they stood then
 }
 
 void fill_settings_music(const MusicHost& host, MusicRows& rows) {
