@@ -240,6 +240,26 @@ TEST(MusicTimers, CallBackUntilTheyAreCancelled) {
   EXPECT_EQ(table.schedule(table.user, 1, count, &calls), no_timer);
 }
 
+TEST_F(MusicHostTest, AMatchPassesOverTracksThatCannotBePlayed) {
+  choices.play_mode = static_cast<u8>(PlayMode::in_order);
+  const MatchMusic match;
+  const auto goes_on_after = [&](std::initializer_list<int> damaged) {
+    for (const int track : damaged)
+      test::write_file(folder / ("Music/" + std::to_string(track) + ".wav"), test::riff_file({}));
+    const auto host = start();
+    host->begin_match(0);
+    EXPECT_FALSE(cd_play_track(host->mixer, 2));  // as its turn comes
+    for (int frame = 0; frame < 20; ++frame) host->step(choices, false, &match);
+    const i32 track = cd_current_track(host->mixer);
+    host->step(choices, false, &match);
+    EXPECT_EQ(cd_current_track(host->mixer), track) << "it doesn't search for ever";
+    return heard();
+  };
+  EXPECT_EQ(goes_on_after({3}), 400);
+  EXPECT_EQ(goes_on_after({4, 5}), 200);
+  EXPECT_EQ(goes_on_after({2}), 0);
+}
+
 TEST_F(MusicHostTest, ADamagedTrackIsNamedOnce) {
   test::write_file(folder / "Music/3.wav", test::riff_file({}));
   const auto host = start();

@@ -150,7 +150,11 @@ void MusicHost::step(const MusicChoices& choices, bool panel_open, const MatchMu
   if (mixer.cd.open) sound_output().keep_device(no_device);
   if (sdl_music_device_poll_complete(device_.get())) cd_on_play_complete(mixer, true);
   const std::string problem = sdl_music_device_take_track_problem(device_.get());
-  if (!problem.empty()) problems_.tell("music", problem);
+  if (!problem.empty()) {
+    problems_.tell("music", problem);
+    if (in_match_ && passed_over_++ < disc_.last_track) cd_advance(mixer);  // they may all be damaged
+  }
+  if (cd_is_playing(mixer)) passed_over_ = 0;
   take_choices(choices);
   panel_open = panel_open || settings_open_;
   if (!panel_open && panel_open_) music_panel_leave(session);
