@@ -8,13 +8,16 @@
 #include "app/screens/frontend/pictures/frontend-view.h"
 #include "app/screens/frontend/screen-loading.h"
 #include "app/screens/settings/apply-settings.h"
+#include "app/screens/settings/profile-layers.h"
 #include "app/screens/text/interface-texts.h"
 #include "assets/store/asset-store.h"
+#include "data/mods/mod-profile.h"
 #include "present/text/underlines.h"
 #include "support/places.h"
 #include "ui/engine-settings/settings.h"
 #include "ui/frontend-renderer/screen-rendering.h"
 #include "ui/frontend-renderer/text/game-text-drawing.h"
+#include "ui/gadgets/gadget-kinds.h"
 
 using namespace zq;
 using namespace zq::ui::frontend_renderer;
@@ -288,6 +291,28 @@ TEST_F(GameTextDrawing, ARowThatIsTooLongForItsListEndsInDots) {
   while (measure_fnt_game_text({menu.font, "W" + shown}) <= list->common.width - 2) shown.insert(0, "W");
   EXPECT_TRUE(drawn(std::string(200, 'W')) == drawn(shown)) << shown;
   EXPECT_FALSE(drawn(shown) == drawn(shown.substr(0, shown.size() - 3)));
+}
+
+TEST_F(GameTextDrawing, ALineOfALabelEndsWithAWholeLetter) {
+  const auto profile = std::make_shared<data::mod_profile::ModProfile>();
+  profile->ui.text_rendering.on = profile->ui.text_rendering.unicode = true;
+  program->options.mod_profile = profile;
+  load_profile_layers(*program);
+  ScreenResources menu = app::frontend_view(*program).resources;
+  ui::gui_layout::Gadget label;
+  label.common.id = ui::gui_layout::kinds::label;
+  label.common.active = 1;
+  label.common.height = 100;
+  const std::string letter = "\u3042", line = letter + letter + letter;
+  label.common.width = static_cast<i16>(measure_fnt_game_text({menu.label_font, line + letter}) - 1);
+  const auto drawn = [&](const std::string& text) {
+    label.fields.emplace<ui::gui_layout::LabelFields>().text = text;
+    menu.layout = {menu.layout.front(), label};
+    Picture picture;
+    render_screen_into(picture, menu, {}, {});
+    return picture.pixels;
+  };
+  EXPECT_TRUE(drawn(line + line) == drawn(line + "\r" + line));
 }
 
 TEST_F(GameTextDrawing, APressedButtonMayHaveAPictureOfOneFrame) {

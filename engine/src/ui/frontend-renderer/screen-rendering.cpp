@@ -135,13 +135,16 @@ void draw_list(Surface& surface, const Colours& colours, const Gadget& gadget, c
 
 // The text up to where the next line begins. Lines break at spaces and at carriage returns.
 std::string_view next_line(const formats::fnt::Font& font, std::string_view text, i32 width) {
-  std::size_t last_space = 0;
+  const bool utf8 = present::game_text_settings().utf8;
+  std::size_t last_space = 0, letter = 0;
   for (std::size_t i = 0; i < text.size(); ++i) {
     if (text[i] == '\r') return text.substr(0, i);
     if (text[i] == ' ') last_space = i + 1;
+    if (utf8 && i + 1 < text.size() && (text[i + 1] & 0xC0) == 0x80) continue;  // within a character
     if (width_of(font, text.substr(0, i + 1)) > std::max(width, 0)) {
-      return text.substr(0, std::max<std::size_t>(last_space ? last_space : i, 1));
+      return text.substr(0, last_space ? last_space : letter ? letter : i + 1);
     }
+    letter = i + 1;
   }
   return text;
 }
