@@ -215,14 +215,20 @@ TEST(SharedMatch, GuestsWhoDoNotHearEachOtherStayAsLongAsTheHostHearsThem) {
   }
 }
 
-TEST(SharedMatch, WhoHearsNobodyAnyMoreHasNotWon) {
-  LinkedMatches all{3};
-  all.tick(10);
-  all[1].stopped = all[2].stopped = true;
-  all.wait(152'000);
-  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::ended);
-  EXPECT_EQ(all[0].game->world.players[0].leave_reason, net::leave_reason::lost_connection);
-  EXPECT_EQ(all[0].game->world.players[1].leave_reason, 0);
+TEST(SharedMatch, WhoHearsNobodyAnyMoreHasNotWonUnlessTheOthersOnlyWatch) {
+  for (const bool watch : {false, true}) {
+    LinkedMatches all{3};
+    for (const u32 other : {1, 2}) {
+      if (watch) all[0].game->world.setups[other].options |= setup_option::watching;
+    }
+    all.tick(10);
+    all[1].stopped = all[2].stopped = true;
+    all.wait(152'000);
+    const World& world = all[0].game->world;
+    EXPECT_EQ(all[0].net.phase == net::NetMatch::Phase::ended, !watch);
+    EXPECT_EQ(world.players[0].leave_reason, watch ? 0 : net::leave_reason::lost_connection);
+    EXPECT_EQ(world.players[1].leave_reason, watch ? net::leave_reason::lost_connection : 0);
+  }
 }
 
 TEST(SharedMatch, GoesOnWithoutItsHost) {

@@ -64,15 +64,17 @@ void name_as_silent(NetMatch& net, u8 machine) {
   }
 }
 
-// Then its own line has failed, and they play on. Of two machines neither can tell whose it was.
+// Then its own line has failed, and the match goes on elsewhere. Of two machines neither can tell whose it was.
 bool hears_nobody(const NetMatch& net) {
   int peers = 0;
+  bool any_plays = false;
   for (u8 i = 0; i < player_count; ++i) {
     if (!is_peer(net, i)) continue;
     if (net.now() - net.seats[i].heard_ms <= patience_ms) return false;
     ++peers;
+    any_plays |= machine_plays(net, i);
   }
-  return peers > 1;
+  return peers > 1 && any_plays;
 }
 
 }  // namespace
