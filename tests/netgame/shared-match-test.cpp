@@ -231,6 +231,18 @@ TEST(SharedMatch, WhoHearsNobodyAnyMoreHasNotWonUnlessTheOthersOnlyWatch) {
   }
 }
 
+TEST(SharedMatch, WhoseSilenceNobodyMindsYetIsNotMissed) {
+  LinkedMatches all{3};
+  all[0].net.link.player_timeout = 300;
+  all.tick(10);
+  all[1].stopped = true;
+  all.wait(298'000);
+  all[2].stopped = true;
+  all.wait(124'000);
+  EXPECT_EQ(all[0].game->world.players[1].leave_reason, net::leave_reason::lost_connection);
+  EXPECT_EQ(all[0].net.phase, net::NetMatch::Phase::running);
+}
+
 TEST(SharedMatch, GoesOnWithoutItsHost) {
   LinkedMatches all{3};
   ally(all, 0, 1);

@@ -70,7 +70,7 @@ bool hears_nobody(const NetMatch& net) {
   bool any_plays = false;
   for (u8 i = 0; i < player_count; ++i) {
     if (!is_peer(net, i)) continue;
-    if (net.now() - net.seats[i].heard_ms <= patience_ms) return false;
+    if (net.now() - net.seats[i].heard_ms <= std::max(timeout_ms(net), patience_ms)) return false;
     ++peers;
     any_plays |= machine_plays(net, i);
   }
