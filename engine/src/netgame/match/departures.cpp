@@ -103,8 +103,8 @@ void net_match_remove_player(NetMatch& net, u8 player, u8 reason) {
   expel(net, player, reason);
 }
 
-// The judge sends away whom it will. Anybody may give up on a machine, which counts where that one is silent too; and
-// on that one itself, when it knows that it was away.
+// The judge sends away whom it will. A new one's word may be here before the news that the old one has left: so
+// anybody's counts where that machine is silent too, and on that one itself, when it knows that it was away.
 Verdict apply(NetMatch& net, Sender sender, const Removal& record) {
   if (record.player >= player_count || net.seats[record.player].machine == no_machine || record.reason == 0) {
     return {"a number is out of range"};

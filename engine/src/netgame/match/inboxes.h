@@ -18,7 +18,7 @@ struct Inboxes {
   bool behind = false;        // something that has arrived waits for the next frame
 };
 
-// A machine that tells more than can ever be heard is given up.
+// Of a machine that tells more than can ever be heard, all that waits is forgotten; the judge also gives it up.
 void inboxes_put(Inboxes&, NetMatch&, Arrival arrival);
 // Hears the machines in turn for as long as a frame may take.
 void inboxes_hear(Inboxes&, NetMatch&);
