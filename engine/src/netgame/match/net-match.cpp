@@ -5,7 +5,6 @@
 
 #include "data/legacy-defs.h"
 #include "netgame/match/net-parts.h"
-#include "sim/match-runtime/contest.h"
 #include "sim/match-runtime/match-listeners.h"
 #include "sim/match-runtime/match.h"
 
@@ -140,7 +139,6 @@ void net_match_attach(NetMatch& net, Match& match) {
                          net.feature_types);
   world.tick_flags |= game_flag::network | game_flag::launched;
   world.judged_elsewhere = net.replay() || net_match_judge(net) != net.own_machine;
-  match.contest->outcome_settings.host_watch = net.rules.host_stays;
   bind_replication_hooks(net);
   begin_feature_watch(net);
   for (u8 i = 0; i < player_count; ++i) {
