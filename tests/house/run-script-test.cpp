@@ -35,8 +35,8 @@ struct RunScript : testing::Test {
 TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
   // The game tells that this one's data is of another version.
   constexpr const char* other_game = "does not name Revision.GPF";
-  fs::copy(program_folder() / "Content", home / "my game", fs::copy_options::recursive);
-  std::ofstream{home / "my game/gamedata/version.tdf"} << "[Version]{GPFVersion=v9;}";
+  fs::copy(program_folder() / "Content", home / "my \"game\"", fs::copy_options::recursive);
+  std::ofstream{home / "my \"game\"/gamedata/version.tdf"} << "[Version]{GPFVersion=v9;}";
 
   const std::string first = play({"small"});
   EXPECT_THAT(first, Not(HasSubstr(other_game)));
@@ -46,12 +46,17 @@ TEST_F(RunScript, PlaysTheSmallGameUntilAnotherIsRemembered) {
   EXPECT_THAT(preferences.str(), HasSubstr((program_folder() / "Content").string()))
       << "for a mod that the desktop opens";
   EXPECT_THAT(play({}), Not(HasSubstr(other_game)));
-  EXPECT_THAT(play({"--remember-game-dir", home / "my game"}), HasSubstr(other_game));
+  EXPECT_THAT(play({"--remember-game-dir", home / "my \"game\""}), HasSubstr(other_game));
   EXPECT_THAT(play({}), HasSubstr(other_game));
   EXPECT_THAT(play({"small"}), Not(HasSubstr(other_game)));
   EXPECT_THAT(play({}), HasSubstr(other_game));
   EXPECT_THAT(play({"small", "--windowless-control"}), Not(HasSubstr(other_game)));
-  EXPECT_THAT(play({"--windowless-control"}), HasSubstr(other_game)) << "it reads no preferences";
+
+  // Nobody watches a few frames: the program itself then reads no preferences.
+  const fs::path usual = home / ".local/share/HalveksBrunmark";
+  fs::create_directories(usual);
+  fs::copy(home / "p.conf", usual / "preferences.conf");
+  EXPECT_THAT(run({"--frames", "2", "--mute", "--skip-intro"}), HasSubstr(other_game));
 }
 
 TEST_F(RunScript, StartsTheTools) {
