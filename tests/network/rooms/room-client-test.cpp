@@ -121,7 +121,8 @@ TEST_F(RoomClient, CredentialsThatAreNotSoundAreNotStored) {
 }
 
 TEST_F(RoomClient, ThePanelCreatesARoomAndItsHostAdmitsAndRefuses) {
-  setenv("XDG_DATA_HOME", home.c_str(), 1);
+  fs::create_directory_symlink(home, home / "link");  // some systems reach the home folder by one
+  setenv("XDG_DATA_HOME", (home / "link").c_str(), 1);
   RoomPanel panel;
   auto& form = panel.window();
   const auto shows = [&](int id, const char* text) {

@@ -82,9 +82,10 @@ JoinedRoom save_room_credentials(std::string_view answer, const RoomOptions& opt
   json::set(session, "contentFingerprint", json::string(fingerprint));
   json::set(session, "gameDirectory", json::string(plain(options.content_directory).string()));
 
-  const fs::path folder =
-      plain(options.session_directory.empty() ? zq::platform::preferences::data_directory() / "Online Sessions"
-                                              : options.session_directory);
+  // Some systems reach the home folder through a link of their own, and `write_private` follows none.
+  const fs::path folder = options.session_directory.empty()
+                              ? fs::weakly_canonical(zq::platform::preferences::data_directory()) / "Online Sessions"
+                              : plain(options.session_directory);
   fs::create_directories(folder.parent_path());
   const std::string room{json::text(session, "roomId")};
   const fs::path file = folder / (room + '-' + std::to_string(participant_id_of(session, "participantId")) + ".json");
