@@ -52,7 +52,7 @@ void activate_main_menu(Runtime& runtime) {
       return show_missing_content(runtime, MissingContent::multiplayer_maps);
     }
     if (refuse_incomplete_mod_start(runtime, false)) return hosts.play_sound(front::main_menu::Sound::big_button, 0);
-    if (!call_hook_or_raise(runtime.extension, &Extension::select_multiplayer, runtime)) return;
+    if (call_hook_or_raise(runtime.extension, &Extension::select_multiplayer, runtime) != 1) return;
   }
   front::main_menu::handle_event(frontend_session(runtime).state, pressed, hosts);
 }
