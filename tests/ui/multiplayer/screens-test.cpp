@@ -155,6 +155,18 @@ TEST_F(Screens, WhatIsTypedReplacesAnOldName) {
   }
 }
 
+TEST_F(Screens, AHostIsCalledAsTheOthersKnowHim) {
+  host.lobby.net.name_of = [](void*, u32) { return std::string{"Ada)"}; };
+  multiplayer_open(host);
+  for (const char* name : {"SELECT", "STARTNEW"}) press(name);
+  control("GAMENAME").text = "Evening";
+  control("NICKNAME").text = "Ada>";
+  press("OK");
+  ASSERT_EQ(host.screen, MultiplayerScreen::battle_room);
+  EXPECT_STREQ(local_player(host.lobby).name, "Ada)");
+  EXPECT_STREQ(local_player(host.lobby).chat_name, "Ada)");
+}
+
 TEST_F(Screens, ALaunchedGuestWaitsTwentySecondsForTheHost) {
   block.kind = launch_kind::tcpip;
   block.address = "192.0.2.1";

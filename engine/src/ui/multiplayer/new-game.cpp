@@ -15,8 +15,13 @@ void sit_down(Lobby& lobby, bool hosts, const std::string& name) {
 
 void take_id(Lobby& lobby, u32 id) {
   lobby.game->tick_flags |= game_flag::network;
-  local_player(lobby).network_id = static_cast<i32>(id);
+  Player& player = local_player(lobby);
+  player.network_id = static_cast<i32>(id);
   local_info(lobby).player_id = id;
+  if (!lobby.net.name_of) return;
+  const std::string name = lobby.net.name_of(lobby.net.context, id);  // not always what he wished for
+  set_text(player.name, name);
+  set_text(player.chat_name, name);
 }
 
 }  // namespace
@@ -92,7 +97,7 @@ bool connect_join(Lobby& lobby, ConnectState& state, bool watch) {
   state.waiting = false;
   lobby_message(lobby, code == refusal::none || code == refusal::left ? "" : reject_reason_text(static_cast<u8>(code)));
   if (code != refusal::none) return false;
-  sit_down(lobby, false, lobby.net.name_of ? lobby.net.name_of(lobby.net.context, id) : session.nickname);
+  sit_down(lobby, false, session.nickname);
   take_id(lobby, id);
   set_option(local_info(lobby), setup_option::watching, watch);
   lobby_send_player_info(lobby);
