@@ -26,6 +26,7 @@
 #include "app/match/view/match-entry.h"
 #include "app/match/view/pointer/game-cursors.h"
 #include "app/match/view/selection/selected-units.h"
+#include "app/outside/network/screens/multiplayer-screens.h"
 #include "app/program/frame.h"
 #include "app/screens/campaign/briefing.h"
 #include "app/screens/campaign/campaign-state.h"
@@ -62,6 +63,7 @@
 #include "ui/dialogs/dialog-panel.h"
 #include "ui/dialogs/dialog-stack.h"
 #include "ui/engine-settings/dialog/dialog.h"
+#include "ui/multiplayer/screen-host.h"
 #include "ui/screens/screen-registry.h"
 
 using namespace zq;
@@ -1193,6 +1195,17 @@ TEST_F(Menus, TheEndOfASkirmishHasTheEmblemOfTheSideThatWasPlayed) {
   };
   const auto coalition = emblem_after_match(0);
   EXPECT_TRUE(emblem_after_match(1) != coalition);
+}
+
+TEST_F(Menus, WhateverLeadsOutOfTheMultiplayerScreensEndsTheirSession) {
+  using namespace ui::frontend_multiplayer;
+  register_multiplayer_screens(runtime->screens);
+  load(*runtime, multiplayer_screen);
+  multiplayer_click("SELECT");
+  ASSERT_TRUE(multiplayer_loopback().is_open);
+  load(*runtime, Screen::main_menu);
+  EXPECT_FALSE(multiplayer_showing());
+  EXPECT_FALSE(multiplayer_loopback().is_open);
 }
 
 TEST_F(Menus, AreOperatedWithKeysAndStayStillUnderDialogs) {

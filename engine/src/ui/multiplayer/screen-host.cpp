@@ -66,22 +66,14 @@ void return_to_restrictions(ScreenHost& host) {
   restrict_follow_list(host.lobby, host.restrictions, host.over.panel);
 }
 
-void leave_screens(ScreenHost& host) {
-  const LobbyNet& net = host.lobby.net;
-  if (net.close) net.close(net.context);
-  host.game->tick_flags &= static_cast<u8>(~game_flag::network);
-  close_side_panel(host);
-  host.screen = MultiplayerScreen::none;
-}
-
 void return_to_main_menu(ScreenHost& host) {
-  leave_screens(host);
+  multiplayer_close(host);
   if (host.hooks.main_menu) host.hooks.main_menu();
 }
 
 void leave_program(ScreenHost& host, bool with_reason) {
   if (const auto& leave = host.lobby.launch_link.leave_launched_game) return leave(with_reason);
-  leave_screens(host);
+  multiplayer_close(host);
   if (host.hooks.quit) host.hooks.quit();
 }
 
@@ -335,6 +327,14 @@ void multiplayer_reset(ScreenHost& host) {
 void multiplayer_open(ScreenHost& host) {
   multiplayer_reset(host);
   open_providers(host);
+}
+
+void multiplayer_close(ScreenHost& host) {
+  const LobbyNet& net = host.lobby.net;
+  if (net.close) net.close(net.context);
+  host.game->tick_flags &= static_cast<u8>(~game_flag::network);
+  close_side_panel(host);
+  host.screen = MultiplayerScreen::none;
 }
 
 void multiplayer_tick(ScreenHost& host) {

@@ -113,6 +113,7 @@ void multiplayer_bind_launch_link(const LaunchLink& link, ScreenHost& host = mul
 
 void multiplayer_reset(ScreenHost& host = multiplayer_host());  // no screen, nobody seated
 void multiplayer_open(ScreenHost& host = multiplayer_host());   // at the first screen; needs the assets
+void multiplayer_close(ScreenHost& host = multiplayer_host());  // leaves the session, too
 void multiplayer_tick(ScreenHost& host = multiplayer_host());   // every frame
 // Presses the control of that name in the topmost panel, as a click does. False when it takes no press.
 bool multiplayer_click(std::string_view control, u8 press_value = left_button, ScreenHost& host = multiplayer_host());

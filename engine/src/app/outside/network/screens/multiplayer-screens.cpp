@@ -153,6 +153,7 @@ void leave(const ScreenContext& context, void*) {
   multiplayer_host().ground = {};
   if (std::exchange(multiplayer_host().typing, false)) context.services->set_text_input(context.runtime, 0);
   remember_game(*context.runtime);
+  if (multiplayer_showing()) multiplayer_close();  // a fault or another program leads out of them
 }
 
 i32 take_input(const ScreenContext& context, void*) {
