@@ -249,6 +249,17 @@ TEST_F(Screens, LeavingTheMapChoiceKeepsTheOldMap) {
   EXPECT_EQ(host.map_name, before);
 }
 
+TEST_F(Screens, TheMapViewNamesTheHostsMapAgainAfterOneThatIsMissing) {
+  Panel panel = load_panel(assets, "viewmap", nullptr, nullptr).panel;
+  ASSERT_TRUE(host.lobby.maps.select("Mesa"));
+  viewmap_open(host.lobby, panel);
+  for (const char* map : {"Not here", "Mesa"}) {
+    viewmap_follow_host(host.lobby, panel, map);
+    EXPECT_EQ(panel_text(panel, "MAPNAME"), map);
+  }
+  EXPECT_FALSE(viewmap_follow_host(host.lobby, panel, "Mesa"));
+}
+
 TEST_F(Screens, ADotInAMapsNameBeginsNoExtension) {
   const MapServices& maps = host.lobby.maps;
   ASSERT_TRUE(maps.select("Inlet v1.2"));

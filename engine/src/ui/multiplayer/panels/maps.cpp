@@ -100,7 +100,8 @@ void map_summary_update(Lobby& lobby, Panel& panel) {
 void viewmap_open(Lobby& lobby, Panel& panel) { map_summary_update(lobby, panel); }
 
 bool viewmap_follow_host(Lobby& lobby, Panel& panel, const std::string& map) {
-  if (base::same_letters(map, map_name(lobby))) return false;
+  const bool shown = panel_text(panel, "MAPNAME") == selected_map_title(lobby);  // not after one that is missing here
+  if (shown && base::same_letters(map, map_name(lobby))) return false;
   if (lobby.maps.select && lobby.maps.select(map)) {
     map_summary_update(lobby, panel);
     return true;
