@@ -160,7 +160,7 @@ TEST(Recording, MissingStatesSpoilItsPace) {
   TemporaryFolder folder;
   RecordingHeader header;
   header.spacing = 15;
-  header.unit_limit = 100;
+  header.unit_limit = 6553;  // the most that a mod may allow
   header.seats[0].active = 1;
   header.setups[0].state = controller::human;
   for (const i32 second : {30, 31, 700}) {

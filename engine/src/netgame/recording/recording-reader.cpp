@@ -64,7 +64,7 @@ bool read_header(MessageReader in, Recording& recording, std::size_t& verdict_co
   header.map = in.text(longest_map_name);
   // Units are numbered in 16 bits.
   return in.whole() && flags <= compressed_flag && header.viewer < player_count && header.unit_limit > 0 &&
-         header.unit_limit < UINT16_MAX / player_count;
+         header.unit_limit <= UINT16_MAX / player_count;
 }
 
 bool read_player(MessageReader in, RecordingHeader& header) {
