@@ -153,6 +153,20 @@ TEST_F(RelayDriver, TellsTheRoomWhatIsChosenAndStartsItOnce) {
                           R"("computerPlayers":[{"faction":"core","color":4,"team":0,"difficulty":"medium"}]}})");
 }
 
+TEST_F(RelayDriver, TheRoomHearsNothingOfTheComputersOfAnEarlierGame) {
+  End& owner = host();
+  u32 computer = 0;
+  ASSERT_EQ(owner.net.add_player(owner.net.context, "AI", "", &computer), 0);
+  owner.say_setup({.state = 2, .side = 1}, computer);
+  for (const bool earlier : {true, false}) {
+    owner.say_setup({.map_name = "Mesa", .state = 1, .max_units = 250});
+    EXPECT_EQ(owner.driver().published_settings.find("difficulty") != std::string::npos, earlier);
+    owner.net.leave(owner.net.context);
+    const HostRequest request;
+    ASSERT_EQ(owner.net.host(owner.net.context, &request, &owner.id), 0);
+  }
+}
+
 TEST_F(RelayDriver, NobodySpeaksForAnother) {
   End& owner = host();
   End& victim = join();

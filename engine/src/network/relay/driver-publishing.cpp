@@ -95,6 +95,7 @@ void Driver::observe(u32 player, bool local, u8 team, std::span<const u8> messag
   if (message[0] == lobby_kind::launch && local && owns_room()) {
     start_requested = true;
   } else if (zq::netgame::PlayerInfoRecord told; message[0] == lobby_kind::player_info && read_record(message, told)) {
+    if (local && own_player_id != 0 && player != own_player_id) setups.clear();  // of an earlier session
     Setup& setup = setups[player];
     setup.record = told.setup;
     setup.team = team;
