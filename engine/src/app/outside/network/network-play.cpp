@@ -105,6 +105,7 @@ void net_leave(NetworkPlay& play) {
   net_match_detach(play.shared->net);
   play.shared.reset();
   net_connection_close(*play.connection);  // while it is open, every match counts as one between machines
+  play.connection->packets.send_error_percent = netgame_context().switches.send_error;  // the console's was the match's
   room::multiplayer_reset(*play.screens);
 }
 
