@@ -226,6 +226,7 @@ TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
   EXPECT_EQ(document().briefing, "Hold");
   EXPECT_EQ(document().map_id, "untitled");
   EXPECT_EQ(document().map.attributes[64 * 128 + 64].height, 36);
+  press(id::undo);
   EXPECT_TRUE(document().dirty() && document().path.empty() && app->controller.catalog);
   press(id::save, {home.path()});
   EXPECT_FALSE(fs::exists(app->recovery_path));
