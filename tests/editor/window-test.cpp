@@ -246,6 +246,16 @@ TEST_F(EditorWindow, TwoThatAreOpenAtOnceKeepTheirUnsavedWorkApart) {
   EXPECT_EQ(document().map.sea_level, 9u);
 }
 
+TEST_F(EditorWindow, ADifficultyThatIsGoneIsNoLongerWorkedOn) {
+  app->window.type(id::source_edit, "[GlobalHeader] { [Schema 0] { Type=Network 1; } }");
+  app->window.choose(id::tool_list, native::place_unit);
+  point(Pointer::left_down);
+  point(Pointer::left_up);
+  EXPECT_THAT(app->window.at(id::schema_list).items, testing::ElementsAre("0: Network 1"));
+  EXPECT_EQ(document().header().children.size(), 1u);
+  EXPECT_EQ(document().schema(0).child("units").children.size(), 1u);
+}
+
 TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
   type("name", "Unsaved");
   app->window.choose(id::installed_map_list, 3);

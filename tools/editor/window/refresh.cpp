@@ -73,8 +73,6 @@ std::vector<std::string> schema_rows(const Document& document) {
 void App::refresh() {
   show_texts();
   show_condition();
-  window.set_items(id::schema_list, schema_rows(controller.document));
-  window.select(id::schema_list, controller.schema);
   std::vector<std::string> maps = controller.catalog ? controller.catalog->map_files : std::vector<std::string>{};
   for (std::string& name : maps) name = shown(name);
   window.set_items(id::installed_map_list, std::move(maps));
@@ -88,6 +86,11 @@ void App::refresh() {
 
 void App::show_texts() {
   const Refreshing guard{*this};
+  // An edit may have removed the chosen difficulty.
+  const std::vector<std::string> schemas = schema_rows(controller.document);
+  if (controller.schema >= std::ssize(schemas)) controller.schema = native::first_shown_schema(controller.document);
+  window.set_items(id::schema_list, schemas);
+  window.select(id::schema_list, controller.schema);
   sound_source = controller.document.mission.serialize();
   window.set_text(id::source_edit, shown(sound_source));
   window.set_text(id::briefing_edit, shown(controller.document.briefing));
