@@ -262,6 +262,14 @@ TEST_F(EditorWindow, TheMapChosenBeforeASaveIsTheOneImported) {
   press(id::import_installed, {"yes", home.path()});
   EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[3]));
   EXPECT_EQ(Document::open(home / "untitled.krymap").header().get("MissionName"), "Unsaved");
+
+  type("water", "x");  // keeps the next save from being whole, so nothing is imported
+  app->window.choose(id::installed_map_list, 2);
+  press(id::import_installed, {"yes", "ok", home.path()});
+  type("water", "9");
+  app->window.choose(id::installed_map_list, 1);
+  press(id::import_installed, {"no"});
+  EXPECT_TRUE(document().sources.at(0).ends_with(':' + app->controller.catalog->map_files[1]));
 }
 
 TEST_F(EditorWindow, APlaytestPlaysTheSchemaThatIsShownAtAnyDifficulty) {

@@ -144,11 +144,12 @@ void import_installed(App& app, bool tiles_only) {
   if (index >= files.size()) throw std::runtime_error("Select an installed map");
   const std::string name = std::exchange(app.pending_installed_map, std::nullopt).value_or(files[index]);
   if (!tiles_only && !app.may_replace(id::import_installed)) {
-    // Only a save that succeeds repeats the command; after any other the list counts again.
+    // Only a save that leaves nothing pending repeats the command; after any other the list counts again.
     if (app.busy) {
       app.job.continuation = [&app, name, repeat = std::move(app.job.continuation)] {
         app.pending_installed_map = name;
         repeat();
+        app.pending_installed_map.reset();
       };
     }
     return;
