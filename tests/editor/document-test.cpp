@@ -67,6 +67,10 @@ TEST(EditorBrushes, ATerrainFeatureJoinsTheMapByItsName) {
   EXPECT_EQ(map.features.size(), 2u);
   EXPECT_EQ(map.attributes[2 * 16 + 3].feature, 0);
   EXPECT_EQ(parse_terrain(controller.document.terrain_bytes()).features.at(1).name, "rock");
+
+  const auto preview = native::build_preview(controller.document, 0, native::grayscale_palette(), nullptr);
+  const render::Vec3 tip = preview.scene.instances.back().mesh->vertices[4].position;
+  EXPECT_EQ(std::pair(tip.x, tip.z), std::pair(3.0f * cell_size, 2.0f * cell_size)) << "where a click means its cell";
 }
 
 TEST(EditorPlacements, FeaturesAreStoredInCellsAndFoundInWorldUnits) {

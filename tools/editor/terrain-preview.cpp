@@ -58,15 +58,16 @@ Mesh marker() {
           {0, 4, 1, 1, 4, 2, 2, 4, 3, 3, 4, 0, 0, 1, 2, 0, 2, 3}};
 }
 
-// The trees, rocks and ore of the terrain itself: one mesh, since they can be tens of thousands.
+// The trees, rocks and ore of the terrain itself: one mesh, since they can be tens of thousands. Like what is placed,
+// they stand where a click means their cell.
 void add_terrain_features(Preview& preview, const tnt::Map& map) {
   constexpr float size = 0.6f;
   const Mesh one = marker();
   Mesh all;
   for (std::size_t cell = 0; cell < map.attributes.size(); ++cell) {
     if (map.attributes[cell].feature >= map.features.size()) continue;
-    const float x = static_cast<float>(cell % map.width * cell_size + cell_size / 2);
-    const float z = static_cast<float>(cell / map.width * cell_size + cell_size / 2);
+    const float x = static_cast<float>(cell % map.width * cell_size);
+    const float z = static_cast<float>(cell / map.width * cell_size);
     const auto first = static_cast<std::uint32_t>(all.vertices.size());
     for (Vertex vertex : one.vertices) {
       vertex.position = {x + size * vertex.position.x, map.attributes[cell].height + size * vertex.position.y,
