@@ -233,14 +233,18 @@ TEST_F(EditorWindow, UnsavedWorkIsOfferedAgainButNotSavedInsideAStroke) {
 }
 
 TEST_F(EditorWindow, TwoThatAreOpenAtOnceKeepTheirUnsavedWorkApart) {
-  const std::unique_ptr<App> first = std::move(app);
+  std::unique_ptr<App> first = std::move(app);
+  first->window.type(first->fields.at("water"), "8");
+  first->autosave();
+  first->finish_recovery_copy();
   start();
   type("water", "9");
   app->autosave();
   const fs::path copy = app->recovery_path;
   EXPECT_NE(copy, first->recovery_path);
 
-  forms::scripted_answers() = {"yes"};  // to the next, as if this one had been killed
+  first.reset();
+  forms::scripted_answers() = {"yes"};  // to the next, as if both had been killed
   start();
   EXPECT_EQ(app->recovery_path, copy);
   EXPECT_EQ(document().map.sea_level, 9u);

@@ -40,13 +40,16 @@ void App::save_preferences() const {
                     {{"game-data", game_data.string()}, {"game-executable", game_executable.string()}});
 }
 
-// Editors that are open at once have a folder each. What a killed one has left, the next to start takes up.
+// Editors that are open at once have a folder each. What killed ones have left, the next to start takes up, the newest
+// first.
 void App::take_recovery_folder(const fs::path& first) {
   constexpr std::size_t most_editors = 20;
   std::vector<fs::path> folders{first};
   while (folders.size() < most_editors) folders.push_back(first.string() + ' ' + std::to_string(folders.size() + 1));
   std::error_code error;
-  std::ranges::stable_partition(folders, [&](const fs::path& f) { return fs::exists(f / "current.krymap", error); });
+  std::ranges::stable_sort(folders, std::greater{}, [&](const fs::path& folder) {
+    return fs::last_write_time(folder / "current.krymap", error);  // the least where there is none
+  });
   for (const fs::path& folder : folders) {
     recovery_path = folder / "current.krymap";
     fs::create_directories(folder, error);
