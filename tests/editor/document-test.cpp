@@ -208,6 +208,14 @@ TEST(EditorController, AStrokeThatTheGameCouldNotPlayIsRefusedWithWhatItCan) {
   EXPECT_EQ(controller.document.schema(0).child("units").children.back().get("Player"), "11");
 }
 
+TEST(EditorController, AFaultyFileOfTheGameIsNamed) {
+  const test::TemporaryFolder mod;
+  fs::create_directory(mod / "features");
+  put(mod / "features/trees.tdf", "[Tree12] {");
+  EXPECT_THAT(refusal_of([&] { native::load_catalog(test::program_folder() / "Content", nullptr, mod.path()); }),
+              testing::StartsWith("features/trees.tdf: a section has no closing brace"));
+}
+
 TEST(EditorController, UnitsThatTheListOfAMissionLacksAreTold) {
   Controller controller{Document::create(32, 32)};
   controller.catalog = fixture_catalog();

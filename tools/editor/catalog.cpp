@@ -107,8 +107,12 @@ std::shared_ptr<Catalog> load_catalog(const fs::path& folder, const std::atomic<
   for (const std::string& file : store.list_effective_recursive("features", ".tdf")) {
     check_cancel(cancel);
     const auto bytes = store.read(file).bytes;
-    const Node definitions = Node::parse(std::string(bytes.begin(), bytes.end()));
-    for (const Node& section : definitions.children) catalog->features.insert(zq::base::lower(section.name));
+    try {
+      const Node definitions = Node::parse(std::string(bytes.begin(), bytes.end()));
+      for (const Node& section : definitions.children) catalog->features.insert(zq::base::lower(section.name));
+    } catch (const std::exception& error) {
+      throw std::runtime_error(file + ": " + error.what());
+    }
   }
   if (catalog->units.empty()) throw std::runtime_error("This folder has no readable unit definitions");
   take_palette(*catalog);
