@@ -84,12 +84,10 @@ class Sequence {
   void sweep_catalog() {
     if (!shown_.catalog || shown_.catalog->unit_keys().empty()) return;
     const auto& keys = shown_.catalog->unit_keys();
-    const std::string chosen = shown_.model->key;
     for (const std::size_t index : std::set{std::size_t{0}, keys.size() / 2, keys.size() - 1}) {
       require(bench_.select(keys[index], error_));
       capture("catalog-" + std::to_string(index));
     }
-    if (chosen != keys.front()) require(bench_.select(chosen, error_));  // the user has named it
   }
 
   void walk(int list, const std::string& label, std::initializer_list<int> items, int left_at = 0) {

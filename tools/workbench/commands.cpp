@@ -23,7 +23,7 @@ std::string capture_in_background(const Controller& shown, const std::filesystem
   if (!hidden.create(false, error)) return error;
   hidden.controller() = std::move(*shown.fork());
   hidden.refresh();
-  return hidden.capture_sequence(parent / name, 800, 500, error)
+  return hidden.capture_sequence(parent / name, 800, 500, error, shown.model ? shown.model->key : "")
              ? "Capture sequence saved in a new workbench-capture folder; the inspected unit is unchanged."
              : error;
 }
