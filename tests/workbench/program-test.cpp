@@ -89,6 +89,12 @@ TEST_F(WorkbenchProgram, AModsUnitIsShownByItsOwnModel) {
   fs::rename(home / "mod/units", home / "mod/unitsE");
   fs::remove(home / "new.png");
   EXPECT_EQ(run(with_mod), 0) << output;
+
+  Controller controller;
+  std::string error;
+  ASSERT_TRUE(controller.open(content_folder(), visuals_folder(), error, home / "mod"));
+  ASSERT_TRUE(controller.select("newpw", error) && controller.compare(content_folder(), visuals_folder(), error));
+  EXPECT_TRUE(controller.comparison_model && controller.comparison_model->model);
 }
 
 TEST_F(WorkbenchProgram, BadInputIsToldAndCrashesNothing) {

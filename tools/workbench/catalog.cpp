@@ -73,6 +73,7 @@ struct Catalog::Impl {
   render::UnitVisualPack visuals;
   render::WorldMaterialPack materials;
   std::shared_ptr<const render::PhotographicEnvironment> environment;
+  std::filesystem::path mod;
   std::vector<std::string> keys = {};
   std::optional<formats::gaf::Archive> effects = {};
   std::map<std::string, std::shared_ptr<const UnitModel>> models = {};
@@ -117,7 +118,8 @@ std::optional<Catalog> Catalog::open(const std::filesystem::path& content, const
                                unit_files_of(folders),
                                *units,
                                *materials,
-                               render::load_photographic_environment(visuals)});
+                               render::load_photographic_environment(visuals),
+                               mod});
   Impl& impl = *catalog.impl_;
   impl.assets.discover("31", {});
   impl.keys = units->unit_keys();
@@ -137,6 +139,7 @@ std::optional<Catalog> Catalog::open_application(const std::filesystem::path& fo
   return open(folder / "Contents/Resources/Content", folder / "Contents/Resources/Visuals", error);
 }
 
+const std::filesystem::path& Catalog::mod() const { return impl_->mod; }
 const std::vector<std::string>& Catalog::unit_keys() const { return impl_->keys; }
 bool Catalog::lists(std::string_view key) const { return std::ranges::count(impl_->keys, key) != 0; }
 std::shared_ptr<const render::PhotographicEnvironment> Catalog::environment() const { return impl_->environment; }

@@ -30,6 +30,7 @@ class Catalog {
                                      std::string& error, const std::filesystem::path& mod = {});
   static std::optional<Catalog> open_application(const std::filesystem::path& folder, std::string& error);
 
+  const std::filesystem::path& mod() const;
   const std::vector<std::string>& unit_keys() const;  // sorted
   bool lists(std::string_view key) const;
   std::shared_ptr<const render::PhotographicEnvironment> environment() const;

@@ -23,7 +23,7 @@ constexpr struct {
 } presets[] = {{0, 0.95f}, {2.96f, 0.30f}, {-0.18f, 0.30f}, {1.39f, 0.25f}, {0, 1.5f}};
 
 std::optional<Catalog> open_catalog(const fs::path& content, const fs::path& visuals, std::string& error,
-                                    const fs::path& mod = {}) {
+                                    const fs::path& mod) {
   try {
     error.clear();
     return Catalog::open(content, visuals, error, mod);
@@ -80,7 +80,7 @@ bool Controller::open(const fs::path& content, const fs::path& visuals, std::str
 }
 
 bool Controller::compare(const fs::path& content, const fs::path& visuals, std::string& error) {
-  auto opened = open_catalog(content, visuals, error);
+  auto opened = open_catalog(content, visuals, error, catalog ? catalog->mod() : fs::path{});
   if (!opened) return false;
   comparison = std::move(opened);
   find_comparison(*this);
