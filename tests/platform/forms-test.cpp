@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <sys/wait.h>
 
+#include <fstream>
 #include <thread>
 
 #include "platform/forms/dialogs.h"
@@ -256,6 +257,21 @@ TEST_F(ShownForm, TheChooserTakesATypedPathAndTimersWaitForIt) {
   }};
   EXPECT_EQ(open_folder(&form, "Choose"), folder / "x.krymap");
   EXPECT_FALSE(fired);
+}
+
+TEST_F(ShownForm, TheChooserOfANewFileRefusesOneThatIsThere) {
+  test::TemporaryFolder folder;
+  std::ofstream{folder / "old.png"};
+  std::jthread user{[&] {
+    test::Hand other{test::display_of_this_process().name()};
+    other.await("Save");
+    other.type((folder / "old.png").string());
+    other.key("Return");  // it stays open, and asks nothing
+    other.key("Control_L+a");
+    other.type((folder / "new.png").string());
+    other.key("Return");
+  }};
+  EXPECT_EQ(save_file(&form, "Save", {"PNG image", "*.png"}, "a.png"), folder / "new.png");
 }
 
 TEST(DetachedProgram, GetsItsWordsAsTheyAreAndLeavesNoChild) {

@@ -129,7 +129,7 @@ class Chooser {
     if (wanted_ == Wanted::file) return fs::is_regular_file(status) || refuse("There is no file " + name + '.');
     if (wanted_ == Wanted::new_file) {
       if (!fs::is_directory(path.parent_path(), failure)) return refuse("That folder does not exist.");
-      return !fs::exists(status) || agrees(name + " exists already. Replace it?");
+      return !fs::exists(status) || refuse(name + " exists already.");
     }
     if (fs::exists(status)) return fs::is_directory(status) || refuse(name + " is not a folder.");
     if (wanted_ == Wanted::folder) return refuse("There is no folder " + name + '.');
