@@ -145,16 +145,19 @@ TEST_F(ForeignData, AUnitThatCannotBeReadIsLeftOutAndTheMatchIsPlayed) {
   replace("units/corak.fbi", "}", "");
   replace("units/armsam.fbi", "Objectname=", "Objectname=no");
   replace("units/armflash.fbi", "corpse=", "corpse=no");
+  change("objects3d/armtship.3do", [](std::string& model) { model.resize(40); });
   const std::string told = start_skirmish();
   ASSERT_TRUE(runtime->match) << told;
   for (const char* line : {"armpw.FBI: a section name has no", "armpw.FBI: the unit is left out",
                            "corak.FBI: a section has no closing brace", "armsam.FBI: Objectname: there is no model 'no",
+                           "armtship.FBI: Objectname: there is no model 'armtship",
                            "'noARMFLASH_Wreck' is unknown; the unit leaves no wreck"}) {
     EXPECT_THAT(told, HasSubstr(line));
   }
   const auto& names = match_content(*runtime).type_names;
   EXPECT_THAT(names, testing::Contains("ARMFLASH"));
-  for (const char* lost : {"ARMPW", "CORAK", "ARMSAM"}) EXPECT_THAT(names, testing::Not(testing::Contains(lost)));
+  for (const char* lost : {"ARMPW", "CORAK", "ARMSAM", "ARMTSHIP"})
+    EXPECT_THAT(names, testing::Not(testing::Contains(lost)));
 }
 
 TEST_F(ForeignData, FaultyAndMissingFeaturesAreLeftOutAndTheMatchIsPlayed) {

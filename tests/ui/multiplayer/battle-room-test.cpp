@@ -1,4 +1,5 @@
 // The battle rooms of several machines stay in step, whatever their players do and whatever a peer sends.
+#include <fstream>
 #include <random>
 #include <set>
 
@@ -498,6 +499,17 @@ TEST_F(BattleRoom, ADifferingUnitStaysOutWhoeverComesAndGoes) {
   brian.press("PREVMENU");
   pass();
   EXPECT_TRUE(unit_sync_lookup(ada.lobby(), differing).agreed);
+}
+
+TEST_F(BattleRoom, HasNoUnitWhoseModelCannotBeUsed) {
+  const test::TemporaryFolder folder;
+  std::filesystem::create_directory(folder / "objects3d");
+  std::ofstream{folder / "objects3d/armtship.3do"} << "cut short";
+  assets = AssetStore{{folder.path(), test::program_folder() / "Content"}, 10'000};
+  assets.discover("", {});
+  const auto& units = enter("Ada").lobby().units;
+  EXPECT_EQ(std::ranges::count(units, "ARMTSHIP", &LobbyUnit::file_name), 0);
+  EXPECT_EQ(std::ranges::count(units, "ARMFLASH", &LobbyUnit::file_name), 1);
 }
 
 TEST_F(BattleRoom, DoesNotStartWithoutACommanderThatSomebodyNeeds) {

@@ -14,6 +14,7 @@
 #include "data/languages.h"
 #include "data/text-keys.h"
 #include "formats/ota.h"
+#include "sim/orders/units/unit-model.h"
 
 namespace zq::ui::frontend_multiplayer {
 namespace {
@@ -166,7 +167,7 @@ void select_default_map(ScreenHost& host) {
   }
 }
 
-std::vector<LobbyUnit> load_units(const AssetStore& assets) {
+std::vector<LobbyUnit> load_units(const AssetStore& assets, bool playable) {
   const data::defs::Files files = data::defs::asset_files(assets);
   data::defs::UnitHeaderSources sources;
   sources.texts = data::languages::unit_text_sink();
@@ -178,7 +179,7 @@ std::vector<LobbyUnit> load_units(const AssetStore& assets) {
     formats::tdf::OwnedDocument document;
     UnitDef header;
     if (!file || !document.parse(file.text()) || !load_unit_header(files, path.c_str(), header, sources) ||
-        data::defs::unit_def_is_unavailable(header))
+        data::defs::unit_def_is_unavailable(header) || (playable && !sim::unit_spawn::has_model(files, header)))
       continue;
     const u32 id = netgame::sync::unit_type_id(header.unit_name);
     if (std::ranges::count(units, id, &LobbyUnit::id)) continue;  // a second file for the same unit

@@ -9,7 +9,7 @@ namespace zq::ui::frontend_multiplayer {
 void bind_host_services(ScreenHost& host);
 // The first map of the list, unless one is selected.
 void select_default_map(ScreenHost& host);
-// The units that this machine could bring into a match, in entries from 1.
-std::vector<LobbyUnit> load_units(const AssetStore& assets);
+// The units that this machine has, in entries from 1. `playable`: only those whose model can be used.
+std::vector<LobbyUnit> load_units(const AssetStore& assets, bool playable = false);
 
 }  // namespace zq::ui::frontend_multiplayer

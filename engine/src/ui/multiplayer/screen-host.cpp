@@ -108,7 +108,7 @@ void open_game_list(ScreenHost& host) {
 }
 
 void open_battle_room(ScreenHost& host) {
-  if (host.lobby.units.empty()) host.lobby.units = load_units(*host.assets);
+  if (host.lobby.units.empty()) host.lobby.units = load_units(*host.assets, true);
   host.lobby.launch_locked = lobby_launch_block_active(host.lobby) && host.lobby.launch_link.block->launch_locked;
   if (host.game->units_per_player) host.lobby.session.default_unit_limit = host.game->units_per_player;
   host.room_pass.reset();

@@ -4,28 +4,21 @@
 #include "data/data-warnings.h"
 #include "data/definitions/files.h"
 #include "data/definitions/units.h"
-#include "sim/orders/units/unit-spawn.h"
+#include "sim/orders/units/unit-model.h"
 
 namespace zq::app {
-namespace {
 
 using namespace data::defs;
-
-bool has_model(const Files& files, const UnitDef& unit) {
-  const auto model = sim::unit_spawn::base_name(unit.object_name);
-  return model && files.exists(files.context, ("objects3d/" + *model + ".3DO").c_str());
-}
-
-}  // namespace
 
 void read_unit_header(const Files& files, std::string_view name, const UnitHeaderSources& sources, UnitDef& record) {
   char path[256];
   build_variant_path(files, path, sizeof path, directory_name(DataDirectory::units), name, unit_extension(), nullptr);
   if (!load_unit_header(files, path, record, sources)) {
     data::warn_of_data(path, {}, "the unit is left out");
-  } else if (!unit_def_is_unavailable(record) && !has_model(files, record)) {
-    data::warn_of_data(path, "Objectname",
-                       "there is no model '" + std::string(record.object_name) + "'; the unit is left out");
+  } else if (!unit_def_is_unavailable(record) && !sim::unit_spawn::has_model(files, record)) {
+    data::warn_of_data(
+        path, "Objectname",
+        "there is no model '" + std::string(record.object_name) + "' that can be used; the unit is left out");
     record = {};  // a mission that names the unit can't bring it back
   }
 }
