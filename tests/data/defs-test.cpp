@@ -223,7 +223,8 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   LoadedGame game;
   game.memory.add("weapons/torn.tdf", "[LANCE] { ID=9;");
   game.memory.add("weapons/twins.tdf",
-                  "[FIRST] { ID=20; range=1; } [NOTHING] { ID=0; range=5; } [NOBODY] { ID=0; } [first] { ID=21; }");
+                  "[FIRST_OF_ALL_WITH_A_NAME_OF_38_LETTERS] { ID=20; range=1; } [NOTHING] { ID=0; range=5; }"
+                  "[NOBODY] { ID=0; } [first_of_all_with_a_name_of_38_letters] { ID=21; }");
   game.memory.add("weapons/semi.tdf",
                   "[BOW] { ID=30;\n range=5\n reloadtime=2;\r\n noise\r\n burst=3;\n }"
                   "[SLING] { ID=31\n [DAMAGE] { default=9; } }");
@@ -252,7 +253,7 @@ TEST(Definitions, AllThatIsDroppedOrReplacedIsToldOnce) {
   const std::string told = testing::internal::GetCapturedStderr();
   const char* lines[] = {"torn.tdf: a section has no closing brace",
                          "twins.tdf: NOBODY: ID 0 already belongs to NOTHING",
-                         "twins.tdf: first: a weapon of this name already has ID 20",
+                         "twins.tdf: first_of_all_with_a_name_of_38_letters: a weapon of this name already has ID 20",
                          "semi.tdf: reloadtime: the value of 'range' before it has no semicolon",
                          "semi.tdf: burst: the text before it has no semicolon",
                          "semi.tdf: [DAMAGE]: the value of 'ID' before it has no semicolon",

@@ -34,6 +34,12 @@ TEST(WeaponRegistry, FindsNamesInEitherCase) {
   EXPECT_FALSE(weapons.find(""));
 }
 
+TEST(WeaponRegistry, FindsNamesThatAreLongerThanARecordHolds) {
+  WeaponRegistry weapons;
+  weapons.install(weapon("HAMMERHEAD_SECONDARY_PLASMA_CAN", 4, 50, 45), {});
+  EXPECT_TRUE(weapons.find("HAMMERHEAD_SECONDARY_PLASMA_CANNON"));
+}
+
 TEST(WeaponRegistry, DamageDependsOnTheTarget) {
   WeaponRegistry weapons = registry();
   weapons.install_damage_override(4, "ArmPW", 7);

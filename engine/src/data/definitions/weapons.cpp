@@ -188,8 +188,9 @@ void read_weapons(std::string_view file, const tdf::Block& root, WeaponTable& ta
       ++table.skipped;
       continue;
     }
+    const std::string_view kept_name = std::string_view{section->name}.substr(0, sizeof WeaponDef::name - 1);
     const auto twin = std::ranges::find_if(table.slots, [&](const WeaponSlot& other) {
-      return other.valid && base::same_letters(text_of(other.def.name), section->name);
+      return other.valid && base::same_letters(text_of(other.def.name), kept_name);
     });
     if (twin != table.slots.end()) {
       warn_of_data(

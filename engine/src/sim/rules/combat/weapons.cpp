@@ -86,6 +86,7 @@ void WeaponRegistry::install_damage_override(u8 weapon, std::string_view unit_na
 
 const WeaponDefinition* WeaponRegistry::find(std::string_view name) const {
   if (name.empty()) return nullptr;
+  name = name.substr(0, sizeof WeaponDef::name - 1);  // as much as records keep
   for (u32 id = 0; id < weapon_type_count; ++id) {
     if (base::same_letters(slots_->names[id], name)) return &slots_->definitions[id];
   }
