@@ -28,10 +28,11 @@ TEST(GuiLayout, ReadsEachKindOfGadget) {
 [GADGET2] { [common] { id=1; } text=On|Off; quickkey=27; }
 [GADGET3] { [common] { id=3; } maxchars=500; text=me; }
 [GADGET4] { [common] { id=8; } filename=art; }
-[GADGET5] { [common] { id=12; } text=not read; })"),
+[GADGET5] { [common] { id=12; } text=not read; }
+[GADGET6] { [common] { id=1; name=A_UNIT_OF_20_LETTERS; commonattribs=4; } })"),
                             {nullptr, german});
   ASSERT_TRUE(layout);
-  ASSERT_EQ(layout.value->size(), 6u);
+  ASSERT_EQ(layout.value->size(), 7u);
   const auto& panel = std::get<PanelFields>((*layout.value)[0].fields);
   EXPECT_EQ(panel.totalgadgets, 3);
   EXPECT_EQ(panel.escdefault, "CANCEL");
@@ -50,6 +51,7 @@ TEST(GuiLayout, ReadsEachKindOfGadget) {
   EXPECT_EQ(std::get<TextBoxFields>((*layout.value)[3].fields).maxchars, 128);
   EXPECT_EQ(std::get<FileResourceFields>((*layout.value)[4].fields).filename, "art");
   EXPECT_TRUE(std::holds_alternative<CommonOnlyFields>((*layout.value)[5].fields));
+  EXPECT_EQ((*layout.value)[6].common.name, "A_UNIT_OF_20_LETTERS");
 
   EXPECT_FALSE(parse(bytes("[GADGET0] { id=0; }"))) << "no common section";
   EXPECT_FALSE(parse(bytes("[GADGET0] {")));

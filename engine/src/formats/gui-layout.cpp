@@ -60,7 +60,6 @@ CommonFields read_common(const tdf::Block* block, const TranslationLookup& looku
   CommonFields common;
   common.id = number<u8>(block, "id");
   common.assoc = number<u8>(block, "assoc");
-  common.name = text(block, "name", 15);
   common.xpos = number<i16>(block, "xpos");
   common.ypos = number<i16>(block, "ypos");
   common.width = number<i16>(block, "width");
@@ -72,6 +71,7 @@ CommonFields read_common(const tdf::Block* block, const TranslationLookup& looku
   common.fontnumber = number<u8>(block, "fontnumber");
   common.active = number<u8>(block, "active");
   common.commonattribs = number<u8>(block, "commonattribs");
+  common.name = text(block, "name", common.commonattribs & builds_unit ? 31 : 15);
   common.gaffile = flag(block, "gaffile");
   caption(block, "help", lookup, 127, common.raw_help, common.help);
   return common;

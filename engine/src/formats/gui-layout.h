@@ -12,6 +12,9 @@ namespace zq::ui::gui_layout {
 
 // Of each text that players read there are two: `raw_…` as written, and the one to show.
 
+// Bits of `commonattribs`.
+inline constexpr u8 builds_unit = 4, builds_weapon = 8;
+
 struct CommonFields {
   u8 id = 0;     // what kind of gadget
   u8 assoc = 0;  // gadgets with the same number work together
@@ -19,7 +22,7 @@ struct CommonFields {
   i16 xpos = 0, ypos = 0, width = 0, height = 0, colorf = 0, colorb = 0;
   u32 attribs = 0;
   bool gaffile = false;
-  std::string name;  // at most 15 characters
+  std::string name;  // at most 15 characters, or 31 of a unit
   std::string raw_help, help;
   bool operator==(const CommonFields&) const = default;
 };

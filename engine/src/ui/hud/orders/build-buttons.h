@@ -4,12 +4,12 @@
 #include <span>
 #include <string>
 
+#include "formats/gui-layout.h"
 #include "sim/match-runtime/legacy-records.h"
 
 namespace zq::ui::hud {
 
-// Bits of a gadget's `commonattribs`.
-constexpr u8 builds_unit = 4, builds_weapon = 8;
+using gui_layout::builds_unit, gui_layout::builds_weapon;
 
 struct QueueCounts {
   void* user_data = nullptr;
