@@ -13,7 +13,8 @@ TEST(DoubleClicks, AreMadeInOnePlace) {
   Hand hand{display.name()};
   StartedProgram game{{"HalveksBrunmark", "--preferences-file", "p.conf", "--mute", "--skip-intro", "--trace-input"},
                       home.path(),
-                      {"DISPLAY=" + display.name(), "SDL_MOUSE_DOUBLE_CLICK_TIME=60000"}};
+                      {"DISPLAY=" + display.name(), "SDL_MOUSE_DOUBLE_CLICK_TIME=60000",
+                       "SDL_MOUSE_FOCUS_CLICKTHROUGH=1"}};  // the last for another game
   const auto told = [&](const std::string& x, const std::string& clicks) {
     return testing::Matches(testing::ContainsRegex("x=" + x + " y=[0-9]+ button=1 clicks=" + clicks))(game.output());
   };
