@@ -40,6 +40,8 @@ TEST(Damage, ArmourAndExperienceSoftenHits) {
       {"armoured veteran", 2, 25, 200, 80},
       {"the strongest that armour stops", 2, 0, 29999, 14999},
       {"too strong for armour", 2, 0, 30000, 30000},
+      {"more than any unit has", 1, 0, 50000, 32767},
+      {"far more, for a veteran", 1, 25, 99'999'999, 32767},
   };
   for (const auto& c : cases) {
     RecordingHost host;

@@ -15,17 +15,15 @@ using activation_bit::armoured;
 using game_option::double_shot, game_option::half_shot;
 constexpr i32 armour_limit = 29999;  // what hurts more goes through
 
-i32 damage_taken(const Unit& target, i32 amount, const Rules& rules) {
-  if (amount <= armour_limit && (target.activation & armoured)) {
-    amount = static_cast<i32>(i64{amount} * target.type->damage_modifier >> 16);
-  }
+i64 damage_taken(const Unit& target, i64 amount, const Rules& rules) {
+  if (amount <= armour_limit && (target.activation & armoured)) amount = amount * target.type->damage_modifier >> 16;
   return amount * veteran_damage_taken_percent(rules, target.type_index, target.kill_count) / 100;
 }
 
 }  // namespace
 
 i32 projectile_damage(i32 base, f32 scale, const zq::Unit* shooter, const World& world, const Rules& rules) {
-  i32 damage = trunc_i32(static_cast<f64>(scale) * base);
+  i64 damage = trunc_i32(static_cast<f64>(scale) * base);
   const bool shooter_lives = shooter && shooter->type_index != 0;  // of the dead a saved game knows nothing
   if (shooter_lives) {
     damage = damage * veteran_damage_dealt_percent(rules, shooter->type_index, shooter->kill_count) / 100;
@@ -33,7 +31,7 @@ i32 projectile_damage(i32 base, f32 scale, const zq::Unit* shooter, const World&
   const u16 cheats = damage_cheat_flags(world);
   if (cheats & double_shot) damage <<= 1;
   if (cheats & half_shot) damage /= 2;
-  return damage;
+  return static_cast<i32>(std::min<i64>(damage, INT32_MAX));
 }
 
 // Full at the centre, falling off with the square of the way to the rim.
@@ -51,7 +49,9 @@ u16 damage_cheat_flags(const World& world) { return world.game_options; }
 
 HealthEvent make_health_event(const Unit* source, const Unit& target, i32 amount, u8 kind, u16 direction,
                               const Rules& rules) {
-  if (kind != healing && target.type) amount = damage_taken(target, amount, rules);
+  if (kind != healing && target.type) {  // 16 bits of it travel, and no unit has more health
+    amount = static_cast<i32>(std::clamp<i64>(damage_taken(target, amount, rules), INT16_MIN, INT16_MAX));
+  }
   return {.target = {target.index},
           .source = {source ? source->index : u16{0}},
           .amount = static_cast<u16>(amount),
