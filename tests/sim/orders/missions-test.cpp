@@ -279,6 +279,7 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   wreck.metal = 60;
   setup.features = {wreck};
   setup.kinds[test::type_tank].definition.corpse = 0;
+  setup.kinds[test::type_tank].definition.unit_flags |= unit_flag_activate_when_built;
   test::ScriptAssembler script;
   script.program = *setup.kinds[test::type_tank].script;
   script.function("Killed").push(1).pop_local(1).answer(0);
@@ -305,7 +306,8 @@ TEST(Missions, WrecksAreReclaimedOrRaisedAgain) {
   EXPECT_TRUE(match.run_until([&] { return feature_at(500, 400) == feature_word::none; }, 3000));
   match.tick(5);
   EXPECT_TRUE(std::any_of(match->state.units.begin(), match->state.units.end(), [](const zq::Unit& unit) {
-    return unit.type_index == test::type_tank && unit.player_id == 0 && unit.build_remaining == 0;
+    return unit.type_index == test::type_tank && unit.player_id == 0 && unit.build_remaining == 0 &&
+           (unit.activation & activation_bit::active);
   }));
 }
 

@@ -176,6 +176,8 @@ u32 TickHost::GroundMissions::raise_wreck(const ground::FeatureSite& site) {
   }
   unit->legacy.build_remaining = 0;
   unit->legacy.health = 1;
+  if (def_of(unit->legacy).unit_flags & unit_flag_activate_when_built)
+    match.set_activation(host.slot(*unit), activation_bit::active, true);
   report_finished(match, unit->legacy.index, slot.index);
   refresh_selection();
   return step_next;
